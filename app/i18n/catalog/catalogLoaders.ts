@@ -1,0 +1,44 @@
+import type { Locale } from '#app/i18n/locale.ts'
+import type { LocaleCatalog } from '#locales/assembleCatalog.ts'
+import { EDITION } from '#packages/core/markets/edition.ts'
+import { applyCatalogOverrides, type CatalogOverrides } from './applyCatalogOverrides.ts'
+
+export interface CatalogLoaders {
+  loadCatalog(locale: Locale): Promise<LocaleCatalog>
+  loadLearningCenter(locale: Locale): Promise<LocaleCatalog | undefined>
+}
+
+const CATALOGS = {
+  'zh-CN': () => import('#locales/zh-CN.ts'),
+  'zh-TW': () => import('#locales/zh-TW.ts'),
+  en: () => import('#locales/en.ts'),
+  ja: () => import('#locales/ja.ts'),
+  ko: () => import('#locales/ko.ts'),
+}
+const LEARNING_CENTERS = import.meta.glob<LocaleCatalog>('/locales/learningCenter/*.ts', { import: 'learningCenter' })
+const OVERRIDE_MODULES = import.meta.glob<Record<string, CatalogOverrides>>('/locales/overrides/global.*.ts')
+
+/** The endings of the tables' names, in the order in which they apply. A language has only the tables it needs. */
+const CATALOG_TABLES = ['OVERRIDES', 'COMPLIANCE_OVERRIDES', 'RESIDUE_OVERRIDES', 'LOCALIZE_OVERRIDES']
+const LEARNING_CENTER_TABLES = ['LEARNING_CENTER_OVERRIDES', 'LEARNING_CENTER_LOCALIZE_OVERRIDES']
+
+export const catalogLoaders: CatalogLoaders = {
+  async loadCatalog(locale) {
+    const [{ catalog }, overrides] = await Promise.all([CATALOGS[locale](), loadOverrides(locale, CATALOG_TABLES)])
+    return applyCatalogOverrides(catalog, overrides)
+  },
+  async loadLearningCenter(locale) {
+    const [texts, overrides] = await Promise.all([
+      LEARNING_CENTERS[`/locales/learningCenter/${locale}.ts`]?.(),
+      loadOverrides(locale, LEARNING_CENTER_TABLES),
+    ])
+    return texts && applyCatalogOverrides(texts, overrides)
+  },
+}
+
+async function loadOverrides(locale: Locale, endings: string[]): Promise<CatalogOverrides> {
+  if (EDITION !== 'global') return {}
+  const tables = await OVERRIDE_MODULES[`/locales/overrides/global.${locale}.ts`]?.()
+  const prefix = `GLOBAL_${locale.toUpperCase().replace('-', '_')}`
+  return Object.assign({}, ...endings.map((ending) => tables?.[`${prefix}_${ending}`]))
+}

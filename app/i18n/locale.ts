@@ -1,0 +1,53 @@
+import { byEdition } from '#packages/core/markets/edition.ts'
+
+export const SUPPORTED_LOCALES = ['zh-CN', 'zh-TW', 'en', 'ja', 'ko'] as const
+export type Locale = (typeof SUPPORTED_LOCALES)[number]
+
+export const DEFAULT_LOCALE = byEdition<Locale>({ cn: 'zh-CN', global: 'en' })
+
+/** As written into the document and into request headers. */
+export const LOCALE_LANGUAGE_TAGS: Record<Locale, string> = {
+  'zh-CN': 'zh-CN',
+  'zh-TW': 'zh-TW',
+  en: 'en',
+  ja: 'ja',
+  ko: 'ko',
+}
+
+/** Each language in its own words, so that a user finds theirs whatever the interface speaks. */
+export const LOCALE_NAMES: Record<Locale, string> = {
+  'zh-CN': '简体中文',
+  'zh-TW': '繁體中文',
+  en: 'English',
+  ja: '日本語',
+  ko: '한국어',
+}
+
+/** The first match decides. */
+const TAG_RULES: [RegExp, Locale][] = [
+  [/^zh-(hant(-|$)|tw|hk|mo)/, 'zh-TW'],
+  [/^zh/, 'zh-CN'],
+  [/^ja/, 'ja'],
+  [/^ko/, 'ko'],
+  [/^en/, 'en'],
+]
+
+export function isLocale(value: unknown): value is Locale {
+  return SUPPORTED_LOCALES.some((locale) => locale === value)
+}
+
+export function normalizeLocaleTag(tag: string | null | undefined): Locale {
+  const plain = (tag ?? '').trim().toLowerCase().replaceAll('_', '-')
+  return TAG_RULES.find(([pattern]) => pattern.test(plain))?.[1] ?? DEFAULT_LOCALE
+}
+
+export interface SystemLanguages {
+  language?: string
+  languages?: readonly string[]
+}
+
+/** A tag that only ends at the default may be one that we don't speak, so the search goes on past it, unless it is Chinese. */
+export function detectSystemLocale(system: SystemLanguages | undefined): Locale {
+  const decides = (tag: string) => normalizeLocaleTag(tag) !== DEFAULT_LOCALE || /^\s*zh/i.test(tag)
+  return normalizeLocaleTag(system?.languages?.find(decides) ?? system?.language)
+}

@@ -1,0 +1,27 @@
+import type { Context, MiddlewareHandler } from 'hono'
+
+const LOOPBACK_HOST = /^(?:127\.0\.0\.1|localhost|\[::1\])(?::(\d+))?$/i
+const HTTP_PORT = 80
+
+export type Refuse = (context: Context, code: string, message: string) => Response
+
+/**
+ * Any site that the user visits can send requests to this machine. The `Host` rule stops one that points its own
+ * name at 127.0.0.1, the `Origin` rule one that calls from its page.
+ */
+export function guardLoopback(isPagePort: (port: number) => boolean, refuse: Refuse): MiddlewareHandler {
+  return async (context, next) => {
+    const host = context.req.header('Host') ?? new URL(context.req.url).host
+    if (!LOOPBACK_HOST.test(host)) return refuse(context, 'HOST_NOT_ALLOWED', 'Only loopback hosts are served.')
+    const origin = context.req.header('Origin')
+    if (origin !== undefined && !isPageOrigin(origin, isPagePort)) {
+      return refuse(context, 'ORIGIN_NOT_ALLOWED', 'Only the workspace page may call this service.')
+    }
+    await next()
+  }
+}
+
+function isPageOrigin(origin: string, isPagePort: (port: number) => boolean): boolean {
+  const match = origin.startsWith('http://') ? LOOPBACK_HOST.exec(origin.slice('http://'.length)) : null
+  return match !== null && isPagePort(Number(match[1] ?? HTTP_PORT))
+}

@@ -1,0 +1,39 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { getRequestListener } from '@hono/node-server'
+
+export interface LoopbackServer {
+  port: number
+  origin: string
+  /** Also cuts open connections: a stream would never end by itself. */
+  close(): Promise<void>
+}
+
+type Handler = Parameters<typeof getRequestListener>[0]
+
+export async function serveOnLoopback(
+  handle: Handler,
+  { port, settingName }: { port: number; settingName: string },
+): Promise<LoopbackServer> {
+  const listener = getRequestListener(handle)
+  const server = createServer((request, response) => void listener(request, response))
+  try {
+    await once(server.listen(port, '127.0.0.1'), 'listening')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
+    throw new Error(`Port ${port} is taken. End the program that uses it, or set ${settingName} to another port.`, {
+      cause: error,
+    })
+  }
+  const bound = (server.address() as AddressInfo).port
+  return {
+    port: bound,
+    origin: `http://127.0.0.1:${bound}`,
+    async close() {
+      const closed = once(server.close(), 'close')
+      server.closeAllConnections()
+      await closed
+    },
+  }
+}

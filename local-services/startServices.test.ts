@@ -1,0 +1,74 @@
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { get, type IncomingMessage } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readSettings, type Settings } from './readSettings.ts'
+import { startServices, type RunningServices } from './startServices.ts'
+
+const folder = mkdtempSync(join(tmpdir(), '工作 区-'))
+const settings: Settings = {
+  ...readSettings({ KESTRUNE_PAGE_PORT: '0', KESTRUNE_DATA_PORT: '0', KESTRUNE_DATA_DIR: join(folder, 'data') }),
+  pageFolder: join(folder, 'page'),
+}
+let services: RunningServices
+
+beforeAll(async () => {
+  mkdirSync(settings.pageFolder)
+  writeFileSync(join(settings.pageFolder, 'index.html'), 'the page')
+  writeFileSync(join(folder, 'secret.txt'), 'the secret')
+  services = await startServices(settings)
+})
+afterAll(async () => {
+  await services.close()
+  rmSync(folder, { recursive: true })
+})
+
+/** `fetch` would not let us write the path and the `Host` header as an attacker can. */
+async function ask(origin: string, path: string, headers: Record<string, string> = {}) {
+  const [response] = (await once(get(origin, { path, headers }), 'response')) as [IncomingMessage]
+  return { status: response.statusCode, body: await text(response) }
+}
+
+test.each([
+  { path: '/', status: 200, body: 'the page' },
+  { path: '/app/some/screen', status: 200, body: 'the page' },
+  { path: '/..%2fsecret.txt', status: 200, body: 'the page' },
+  { path: '/assets/gone.js', status: 404, body: 'NOT_FOUND' },
+  { path: '/api/v1/users/me', status: 404, body: '{"success":false,"error":{"code":"NOT_FOUND"' },
+])('$path answers $status', async ({ path, status, body }) => {
+  expect(await ask(services.pageOrigin, path)).toEqual({ status, body: expect.stringContaining(body) })
+})
+
+test.each<[Record<string, string>, number]>([
+  [{ Host: 'localhost:1' }, 404],
+  [{ Host: 'thief.example' }, 403],
+  [{ Host: '127.0.0.1.thief.example' }, 403],
+  [{ Origin: 'http://localhost:5173' }, 404],
+  [{ Origin: 'http://localhost:5174' }, 403],
+  [{ Origin: 'https://thief.example' }, 403],
+  [{ Origin: 'null' }, 403],
+])('both services answer a request with %j by %i', async (headers, status) => {
+  expect((await ask(services.pageOrigin, '/api/none', headers)).status).toBe(status)
+  expect((await ask(services.dataOrigin, '/none', headers)).status).toBe(status)
+})
+
+test('the page may call the data service', async () => {
+  expect((await ask(services.dataOrigin, '/none', { Origin: services.pageOrigin })).status).toBe(404)
+})
+
+test.each([
+  ['pagePort', 'KESTRUNE_PAGE_PORT'],
+  ['dataPort', 'KESTRUNE_DATA_PORT'],
+])('a taken %s names its setting', async (setting, name) => {
+  const port = Number(new URL(services.pageOrigin).port)
+  await expect(startServices({ ...settings, [setting]: port })).rejects.toThrow(
+    `Port ${port} is taken. End the program that uses it, or set ${name}`,
+  )
+})
+
+test('a port that is no port names its setting', () => {
+  expect(() => readSettings({ KESTRUNE_PAGE_PORT: '80a' })).toThrow('KESTRUNE_PAGE_PORT')
+})

@@ -1,0 +1,7 @@
+export default {
+  close: 'Close',
+  cancel: 'Cancel',
+  confirm: 'Confirm',
+  loading: 'Loading…',
+  retry: 'Try again',
+}

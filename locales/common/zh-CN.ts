@@ -1,0 +1,7 @@
+export default {
+  close: '关闭',
+  cancel: '取消',
+  confirm: '确认',
+  loading: '加载中…',
+  retry: '重试',
+}

@@ -1,0 +1,7 @@
+export default {
+  close: '關閉',
+  cancel: '取消',
+  confirm: '確認',
+  loading: '載入中…',
+  retry: '重試',
+}

@@ -1,0 +1,5 @@
+export default {
+  title: 'Welcome to Kestrune',
+  description: 'A workspace to watch, analyze and review markets.',
+  language: 'Interface language',
+}

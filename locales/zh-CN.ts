@@ -1,0 +1,5 @@
+import { assembleCatalog, type LocaleCatalog } from './assembleCatalog.ts'
+
+export const catalog = assembleCatalog(
+  import.meta.glob<LocaleCatalog>(['./*/**/zh-CN.ts', '!./learningCenter/**'], { eager: true, import: 'default' }),
+)

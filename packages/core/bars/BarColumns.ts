@@ -1,0 +1,42 @@
+import type { Candle } from './Candle.ts'
+
+/** One value for each bar, oldest first; NaN where the value is empty. JSON borders write null instead. */
+export type Column = Float64Array
+
+/**
+ * A long series of bars. Every column has exactly `length` values: an owner that keeps room to grow hands out
+ * views (`subarray`). Readers never write to them.
+ */
+export interface BarColumns {
+  readonly length: number
+  readonly time: Column
+  readonly open: Column
+  readonly high: Column
+  readonly low: Column
+  readonly close: Column
+  readonly volume: Column
+}
+
+export function emptyColumn(length: number): Column {
+  return new Float64Array(length).fill(NaN)
+}
+
+export function createBarColumns(length: number): BarColumns {
+  const column = () => new Float64Array(length)
+  return { length, time: column(), open: column(), high: column(), low: column(), close: column(), volume: column() }
+}
+
+export function toBarColumns(candles: readonly Candle[]): BarColumns {
+  const bars = createBarColumns(candles.length)
+  const { time, open, high, low, close, volume } = bars
+  for (let i = 0; i < candles.length; i++) {
+    const candle = candles[i]!
+    time[i] = candle.time
+    open[i] = candle.open
+    high[i] = candle.high
+    low[i] = candle.low
+    close[i] = candle.close
+    volume[i] = candle.volume
+  }
+  return bars
+}

@@ -1,0 +1,41 @@
+/** "forming" is the live bar; "provisional" is sealed, but may still be revised. */
+export type CandleFactState = 'forming' | 'provisional' | 'final' | 'corrected' | 'rejected'
+
+export type LimitFlag = 'up' | 'down'
+
+/** One bar. Times are epoch milliseconds; A-share volume is in shares and turnover in yuan. Long series are `BarColumns`. */
+export interface Candle {
+  /** The bar's start, unless `timeLabel` says otherwise. */
+  time: number
+  startTime?: number
+  /** Exclusive. */
+  endTime?: number
+  timeLabel?: 'open' | 'close' | 'unspecified'
+  open: number
+  high: number
+  low: number
+  close: number
+  volume: number
+  turnover?: number
+  /** Open interest. */
+  oi?: number
+  /** Settlement price. */
+  settle?: number
+
+  /** A chart adds these two to its own copies; they are never sent or stored. */
+  prevClose?: number
+  limitFlag?: LimitFlag
+
+  _factRevision?: number
+  _factState?: CandleFactState
+  _factOrigin?: string
+  _factPlane?: 'history' | 'hot'
+  _factUpdatedAt?: number
+  _factLineageId?: string
+  /** Time of the live quote that last patched the bar. */
+  _quoteTimestamp?: number
+  _degradedOhlc?: boolean
+  _source?: string
+  _volumeBaseline?: number
+  _turnoverBaseline?: number
+}

@@ -1,0 +1,33 @@
+export type IndicatorParams = Record<string, number | number[]>
+
+export type IndicatorLineStyle = 'solid' | 'dashed' | 'dotted'
+
+/** The lists hold one entry for each line, in the order of the indicator's line names. */
+export interface IndicatorStyle {
+  /** Empty means the catalogue's colours. */
+  colors: string[]
+  lineWidth: number
+  /** Take precedence over `lineWidth`. */
+  lineWidths?: number[]
+  lineVisibility?: boolean[]
+  lineStyles?: IndicatorLineStyle[]
+}
+
+/** An indicator that the user has put on the chart, as the workspace stores it. */
+export interface IndicatorConfig {
+  type: string
+  params: IndicatorParams
+  style: IndicatorStyle
+  /** Absent counts as visible. */
+  visible?: boolean
+  /** Absent counts as "sub". */
+  panelId?: 'main' | 'sub'
+  /** The input series chosen in the settings. */
+  source?: string
+  /** The type of the analysis that adds and removes this instance as part of its bundle. */
+  bundledBy?: string
+  /** The agent's layer that added the instance. */
+  origin?: { layerId: string }
+  /** When not empty, the instance is drawn on these timeframes only. */
+  visibleTimeframes?: string[]
+}

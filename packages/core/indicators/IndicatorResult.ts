@@ -1,0 +1,11 @@
+import type { Column } from '#packages/core/bars/BarColumns.ts'
+
+/** Shared by the caches and every caller once returned, so nobody changes it. */
+export interface IndicatorResult {
+  type: string
+  /**
+   * Series by name; none holds an infinity. Their order counts, since legends and renderers pair series with line
+   * names by position. So no name may look like a whole number: a record would move it to the front.
+   */
+  values: Record<string, Column>
+}

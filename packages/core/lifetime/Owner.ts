@@ -1,0 +1,58 @@
+import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+
+export type Release = () => void
+
+/** What can be owned: a release function, or something with a lifetime of its own. */
+export type Releasable = Release | { dispose(): void }
+
+const log = createSharedLogger('Owner')
+
+let tracked: Set<Owner> | undefined
+
+/** The base of everything with a lifetime. What it owns is released with it, the last taken first. */
+export class Owner {
+  #owned: Releasable[] | undefined = []
+
+  constructor() {
+    tracked?.add(this)
+  }
+
+  get isDisposed(): boolean {
+    return !this.#owned
+  }
+
+  /** After disposal it releases at once, so that a late asynchronous step leaks nothing. */
+  own<Owned extends Releasable>(owned: Owned): Owned {
+    if (this.#owned) this.#owned.push(owned)
+    else release(owned)
+    return owned
+  }
+
+  dispose(): void {
+    const owned = this.#owned
+    if (!owned) return
+    this.#owned = undefined
+    tracked?.delete(this)
+    owned.reverse().forEach(release)
+  }
+}
+
+/** A release that fails is reported and does not keep the others from running. */
+export function release(owned: Releasable): void {
+  try {
+    if (typeof owned === 'function') owned()
+    else owned.dispose()
+  } catch (error) {
+    log.error('A release failed', error)
+  }
+}
+
+/** For leak checks: the returned function ends the tracking and lists the owners made since that are still alive. */
+export function trackOwners(): () => Owner[] {
+  const alive = new Set<Owner>()
+  tracked = alive
+  return () => {
+    tracked = undefined
+    return [...alive]
+  }
+}

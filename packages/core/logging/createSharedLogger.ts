@@ -1,0 +1,21 @@
+const LEVELS = ['debug', 'info', 'warn', 'error'] as const
+type Level = (typeof LEVELS)[number]
+
+export type Logger = Record<Level, (...values: unknown[]) => void>
+
+/** Only Node processes have an environment; pages and workers log warnings and errors. */
+const environment = (globalThis as { process?: { env?: Record<string, string | undefined> } }).process?.env ?? {}
+const lowestLevel = chooseLogLevel(environment)
+
+export function createSharedLogger(moduleName: string): Logger {
+  const writer = (level: Level) =>
+    LEVELS.indexOf(level) < LEVELS.indexOf(lowestLevel)
+      ? () => {}
+      : (...values: unknown[]) => console[level](`[${moduleName}]`, ...values)
+  return { debug: writer('debug'), info: writer('info'), warn: writer('warn'), error: writer('error') }
+}
+
+export function chooseLogLevel(settings: Record<string, string | undefined>): Level {
+  const named = LEVELS.find((level) => level === settings['KS_LOG_LEVEL'])
+  return named ?? (settings['NODE_ENV'] === 'development' ? 'debug' : 'warn')
+}

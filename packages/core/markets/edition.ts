@@ -1,0 +1,17 @@
+import { parseEdition, type Edition } from './parseEdition.ts'
+
+/** Written in by the build. */
+declare const KESTRUNE_EDITION: string
+
+export const EDITION: Edition = parseEdition(KESTRUNE_EDITION)
+
+export function getEdition(): Edition {
+  return EDITION
+}
+
+export function byEdition<Value>(table: Record<Edition, Value>): Value {
+  return table[EDITION]
+}
+
+/** Whether a crypto instrument shows the tag of its trading venue. */
+export const SHOW_CRYPTO_VENUE_TAG = byEdition({ cn: false, global: true })

@@ -1,0 +1,8 @@
+/** Undefined, which no JSON text can mean, for a text that is not JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,31 @@
+export const UI_FONT_FALLBACK =
+  'system-ui, -apple-system, "PingFang SC", "Microsoft YaHei UI", "Microsoft YaHei", sans-serif'
+
+export type FontWeight = number | 'bold' | 'normal'
+
+let readFamily = () => ''
+let cachedFamily = ''
+
+/**
+ * Tells this thread where the interface font comes from: the page's theme code reads its style variable,
+ * a worker answers with what its page has sent. An empty answer means "not known yet", and is asked again.
+ */
+export function provideUiFontFamily(read: () => string): void {
+  readFamily = read
+  resetUiFontFamilyCache()
+}
+
+export function resetUiFontFamilyCache(): void {
+  cachedFamily = ''
+}
+
+export function getUiFontFamily(): string {
+  cachedFamily ||= readFamily().replace(/\s+/g, ' ').trim()
+  return cachedFamily || UI_FONT_FALLBACK
+}
+
+/** The `font` of a canvas, in one of the three weights that the interface font has. */
+export function canvasFont(sizePx: number, weight: FontWeight = 400): string {
+  const asked = weight === 'bold' ? 600 : weight === 'normal' ? 400 : weight
+  return `${asked >= 600 ? 600 : asked >= 500 ? 500 : 400} ${sizePx}px ${getUiFontFamily()}`
+}

@@ -1,0 +1,27 @@
+import { byEdition } from '#packages/core/markets/edition.ts'
+
+/** An empty text is not configured. */
+export interface ConfiguredOrigins {
+  operations: string
+  marketData: string
+  dataKline: string
+  dataMarket: string
+  officialSite: string
+  /** The official site of a desktop window that shows the development page. */
+  desktopDevelopmentSite: string
+}
+
+/** The ending ".example" is reserved, so no link ever leads to a stranger's host. */
+export const OFFICIAL_SITE_ORIGIN = byEdition({ cn: 'https://cn.kestrune.example', global: 'https://kestrune.example' })
+
+const LOCAL_DATA_SERVICE = 'http://127.0.0.1:8020'
+
+export const CONFIGURED_ORIGINS: ConfiguredOrigins = {
+  // The page's own origin serves.
+  operations: '',
+  marketData: LOCAL_DATA_SERVICE,
+  dataKline: LOCAL_DATA_SERVICE,
+  dataMarket: LOCAL_DATA_SERVICE,
+  officialSite: OFFICIAL_SITE_ORIGIN,
+  desktopDevelopmentSite: '',
+}

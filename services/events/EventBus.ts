@@ -1,0 +1,78 @@
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+
+const MAX_RECENT = 50
+
+const log = createSharedLogger('EventBus')
+
+type Handler<Payload> = (payload: Payload) => unknown
+
+export interface RecentEvent<Events> {
+  key: keyof Events
+  event: Events[keyof Events] | undefined
+  time: number
+}
+
+/** Synchronous publish and subscribe. `Events` maps each key to its payload, `undefined` for none. */
+export class EventBus<Events> {
+  private readonly handlers = new Map<keyof Events, Set<Handler<never>>>()
+  private readonly lastStickyEvents = new Map<keyof Events, unknown>()
+  private readonly recentEvents: RecentEvent<Events>[] = []
+
+  /** The last payload of a sticky key is kept for subscribers that come late. */
+  constructor(private readonly stickyKeys: readonly string[] = []) {}
+
+  on<Key extends keyof Events>(key: Key, handler: Handler<Events[Key]>): Release {
+    const handlers = this.handlers.get(key) ?? new Set()
+    this.handlers.set(key, handlers.add(handler))
+    return () => void handlers.delete(handler)
+  }
+
+  once<Key extends keyof Events>(key: Key, handler: Handler<Events[Key]>): Release {
+    const remove = this.on(key, (payload) => {
+      remove()
+      handler(payload)
+    })
+    return remove
+  }
+
+  /** Removes every handler of the key. */
+  off(key: keyof Events): void {
+    this.handlers.get(key)?.clear()
+  }
+
+  emit<Key extends keyof Events & string>(
+    key: Key,
+    ...[payload]: undefined extends Events[Key] ? [Events[Key]?] : [Events[Key]]
+  ): void {
+    this.recentEvents.push({ key, event: payload, time: Date.now() })
+    if (this.recentEvents.length > MAX_RECENT) this.recentEvents.shift()
+    if (this.stickyKeys.includes(key)) this.lastStickyEvents.set(key, payload)
+
+    const handlers = this.handlers.get(key)
+    if (!handlers) return
+    // Over a copy: a handler that subscribes anew while it runs would otherwise be called without end.
+    for (const handler of Array.from(handlers)) {
+      try {
+        if (handlers.has(handler)) handler(payload as never)
+      } catch (error) {
+        log.error(`Handler error for "${key}":`, error)
+      }
+    }
+  }
+
+  getLastEvent<Key extends keyof Events>(key: Key): Events[Key] | undefined {
+    return this.lastStickyEvents.get(key) as Events[Key] | undefined
+  }
+
+  /** Oldest first. */
+  getRecentEvents(key?: keyof Events): RecentEvent<Events>[] {
+    return this.recentEvents.filter((entry) => key === undefined || entry.key === key)
+  }
+
+  /** Forgets handlers and sticky payloads; the recent events stay, for diagnosis. */
+  clear(): void {
+    for (const handlers of this.handlers.values()) handlers.clear()
+    this.lastStickyEvents.clear()
+  }
+}

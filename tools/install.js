@@ -1,0 +1,27 @@
+// Gets a fresh clone ready: the packages that package-lock.json names and, for the tests, a browser and fonts.
+// Plain JavaScript without packages, because it runs before they are installed.
+import { execSync, spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { findBrowser } from './browser.js'
+import { whenChanged } from './whenChanged.js'
+
+const run = (/** @type {string} */ command) => execSync(command, { stdio: 'inherit' })
+
+await whenChanged('node_modules/.installed', [readFileSync('package-lock.json')], () => run('npm ci --include=dev'))
+if (process.argv[2] === 'browser') installBrowser()
+
+function installBrowser() {
+  const missing = [...(findBrowser() ? [] : ['chromium']), ...(hasChineseFont() ? [] : ['fonts-noto-cjk'])]
+  if (missing.length > 0 && process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
+    run('apt-get update')
+    run(`apt-get -o DPkg::Lock::Timeout=300 install -y --no-install-recommends fontconfig ${missing.join(' ')}`)
+  }
+  if (!existsSync(findBrowser() ?? '')) {
+    console.error('The tests need Chromium or Chrome on PATH, or its path in the setting BROWSER_PATH.')
+    process.exit(1)
+  }
+}
+
+function hasChineseFont() {
+  return Boolean(spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' }).stdout)
+}

@@ -1,0 +1,56 @@
+import { playwright } from '@vitest/browser-playwright'
+import { defaultExclude, defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
+import { findBrowser } from './tools/browser.js'
+import page, { buildSettings } from './vite.config.ts'
+
+const GLOBAL_EDITION_TESTS = '**/*.global.test.ts'
+const TIMEOUT_MS = 30_000
+
+function project(
+  test: TestProjectInlineConfiguration['test'],
+  define = buildSettings(),
+): TestProjectInlineConfiguration {
+  return {
+    plugins: page.plugins,
+    worker: page.worker,
+    define,
+    test: { isolate: false, testTimeout: TIMEOUT_MS, ...test },
+  }
+}
+
+export default defineConfig({
+  test: {
+    projects: [
+      project({
+        name: 'node',
+        include: ['**/*.test.ts'],
+        exclude: [...defaultExclude, 'e2e/**', GLOBAL_EDITION_TESTS],
+      }),
+      project({ name: 'global', include: [GLOBAL_EDITION_TESTS] }, buildSettings('global')),
+      {
+        ...project({
+          name: 'page',
+          include: ['**/*.test.tsx'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            viewport: { width: 1280, height: 800 },
+            provider: playwright({ launchOptions: { executablePath: findBrowser() } }),
+            instances: [{ browser: 'chromium' }],
+          },
+          // Files share a browser but not a document: what one leaves on the page must not reach the next.
+          isolate: true,
+        }),
+        optimizeDeps: { include: [...page.optimizeDeps!.include!, 'vitest-browser-react'] },
+      },
+      project({
+        name: 'journeys',
+        include: ['e2e/**/*.test.ts'],
+        globalSetup: 'e2e/harness/setup.ts',
+        testTimeout: 4 * TIMEOUT_MS,
+        expect: { poll: { timeout: 10_000 } },
+      }),
+    ],
+  },
+})
