@@ -4,4 +4,5 @@ export default {
   confirm: 'Confirm',
   loading: 'Loading…',
   retry: 'Try again',
+  informationalOnly: 'For information only. Not investment advice.',
 }

@@ -4,4 +4,5 @@ export default {
   confirm: '確認',
   loading: '読み込み中…',
   retry: '再試行',
+  informationalOnly: '情報提供のみを目的としており、投資助言ではありません。',
 }

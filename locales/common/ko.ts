@@ -4,4 +4,5 @@ export default {
   confirm: '확인',
   loading: '불러오는 중…',
   retry: '다시 시도',
+  informationalOnly: '정보 제공 목적이며 투자 권유가 아닙니다.',
 }

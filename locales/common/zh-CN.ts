@@ -4,4 +4,5 @@ export default {
   confirm: '确认',
   loading: '加载中…',
   retry: '重试',
+  informationalOnly: '内容仅供参考，不构成投资建议。',
 }

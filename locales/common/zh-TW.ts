@@ -4,4 +4,5 @@ export default {
   confirm: '確認',
   loading: '載入中…',
   retry: '重試',
+  informationalOnly: '內容僅供參考，不構成投資建議。',
 }

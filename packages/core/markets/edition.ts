@@ -15,3 +15,6 @@ export function byEdition<Value>(table: Record<Edition, Value>): Value {
 
 /** Whether a crypto instrument shows the tag of its trading venue. */
 export const SHOW_CRYPTO_VENUE_TAG = byEdition({ cn: false, global: true })
+
+/** Whether analyses carry the notice that they are information, not advice. */
+export const SHOW_INFORMATIONAL_FOOTER = byEdition({ cn: false, global: true })

@@ -1,0 +1,40 @@
+import { t } from '#app/i18n/i18n.ts'
+import { formatFixed, isFiniteNumber, MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
+import {
+  formatCompactAmount,
+  formatEnglishMagnitude,
+  getMagnitudeWords,
+  joinValueAndUnit,
+  usesEnglishMagnitudes,
+  WAN,
+} from './magnitudes.ts'
+
+/** From here on one decimal is enough. */
+const THOUSAND_YI_IN_WAN = 10_000_000
+
+export function formatCompactWithUnit(value: MaybeNumber, unit = ''): string {
+  if (!isFiniteNumber(value)) return MISSING_NUMBER
+  return (Math.abs(value) >= WAN ? formatCompactAmount(value) : formatFixed(value, 2)) + unit
+}
+
+export function formatWanAmount(valueInWan: MaybeNumber): string {
+  if (!isFiniteNumber(valueInWan)) return MISSING_NUMBER
+  if (usesEnglishMagnitudes()) return formatEnglishMagnitude(valueInWan * WAN)
+  const { wan, yi } = getMagnitudeWords()
+  const size = Math.abs(valueInWan)
+  if (size < WAN) return formatFixed(valueInWan, 2) + wan
+  return formatFixed(valueInWan / WAN, size >= THOUSAND_YI_IN_WAN ? 1 : 2) + yi
+}
+
+export function formatWanShares(sharesInWan: MaybeNumber): string {
+  if (!isFiniteNumber(sharesInWan)) return MISSING_NUMBER
+  return joinValueAndUnit(formatWanAmount(sharesInWan), t('platformUi.formatters.shares'))
+}
+
+/** Without a currency, which the chart does not know. */
+export function formatTurnoverText(value: MaybeNumber): string {
+  return isFiniteNumber(value) ? formatCompactAmount(value) : MISSING_NUMBER
+}
+
+/** Turnover per trade. */
+export const formatAverageTradeText = formatTurnoverText

@@ -1,0 +1,54 @@
+import { t } from '#app/i18n/i18n.ts'
+import { isFuturesSymbol } from '#packages/core/markets/codes/futuresSymbols.ts'
+import { isCnBondInstrument, isCnIndexInstrument } from '#packages/core/markets/codes/mainlandInstruments.ts'
+import { normalizeAssetType } from '#packages/core/markets/codes/normalizeAssetType.ts'
+import { isAShareMarket, normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { upperText } from '#packages/core/records/trimmedText.ts'
+import { isFiniteNumber, MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
+import { formatCompactAmount, joinValueAndUnit, WAN } from './magnitudes.ts'
+
+const SHARES_PER_LOT = 100
+const SHARE_TYPES = new Set(['STOCK', 'US-STOCK', 'ETF'])
+
+/** "mainlandShares" arrive as shares and are shown as lots. */
+type VolumeUnit = 'lots' | 'mainlandShares' | 'shares' | 'none'
+
+export function formatVolumeByAsset(
+  volume: MaybeNumber,
+  marketOrType?: string | null,
+  symbol?: string | null,
+  { decimals = 2 }: { decimals?: number } = {},
+): string {
+  if (!isFiniteNumber(volume)) return MISSING_NUMBER
+  switch (volumeUnitOf(marketOrType, symbol)) {
+    case 'lots':
+      return formatLots(volume)
+    case 'mainlandShares':
+      return formatLots(volume / SHARES_PER_LOT)
+    case 'shares':
+      return joinValueAndUnit(
+        formatCompactAmount(volume, decimals),
+        t('platformUi.formatters.shares', { count: volume }),
+      )
+    case 'none':
+      return formatCompactAmount(volume, decimals)
+  }
+}
+
+function formatLots(lots: number): string {
+  const text = Math.abs(lots) < WAN ? String(Math.round(lots)) : formatCompactAmount(lots)
+  return joinValueAndUnit(text, t('platformUi.formatters.lots', { count: text }))
+}
+
+function volumeUnitOf(marketOrType: unknown, symbol: unknown): VolumeUnit {
+  const market = normalizeMarketCode(marketOrType, symbol)
+  if (market === 'FUTURES' || market === 'CSI' || normalizeAssetType(marketOrType) === 'index') return 'lots'
+  if (isFuturesSymbol(symbol)) return 'lots'
+  if (market === 'FX') return 'none'
+  // Korean codes have six digits too, so the mainland's code ranges hold only there.
+  if (market && !isAShareMarket(market)) return 'shares'
+  if (isCnIndexInstrument(market, symbol)) return 'lots'
+  if (!market && upperText(marketOrType) !== 'CN') return SHARE_TYPES.has(upperText(marketOrType)) ? 'shares' : 'none'
+  // A lot of bonds is not a hundred.
+  return isCnBondInstrument(symbol, marketOrType) ? 'none' : 'mainlandShares'
+}

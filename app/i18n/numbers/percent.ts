@@ -1,0 +1,11 @@
+import { formatFixed, formatSigned, isFiniteNumber, MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
+
+/** A share or rate: 5.5 gives 5.50%. */
+export function formatPercent2(percent: MaybeNumber): string {
+  return isFiniteNumber(percent) ? `${formatFixed(percent, 2)}%` : MISSING_NUMBER
+}
+
+/** A change: 1.25 gives +1.25%. */
+export function formatPercentLabel(percent: MaybeNumber, decimals = 2): string {
+  return isFiniteNumber(percent) ? `${formatSigned(percent, decimals)}%` : MISSING_NUMBER
+}

@@ -1,0 +1,57 @@
+import type { Day } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { Catalogue } from './catalogue/Catalogue.ts'
+import type { Instrument } from './catalogue/Instrument.ts'
+import { PriceHistory } from './prices/PriceHistory.ts'
+import { readBars, type BarPage, type BarQuery } from './readings/readBars.ts'
+import { readAuction, readDay, type AuctionReport, type DayReport } from './readings/readDay.ts'
+import { readQuote, type MarketQuote } from './readings/readQuote.ts'
+
+export const DEFAULT_SEED = 20_260_105
+
+/** More than the catalogue has; the bound is for contracts that expired, of which there is no end. */
+const MAX_HISTORIES = 1500
+
+/**
+ * Markets that open, trade and close by the real calendars. Every answer is a function of seed, instrument and time,
+ * so nothing is stored, and what is kept here only saves work. No figure is given away before its time.
+ */
+export class SimulatedMarket {
+  private catalogue: Catalogue | undefined
+  private readonly histories = new Map<string, PriceHistory>()
+
+  constructor(readonly seed = DEFAULT_SEED) {}
+
+  /** Listings and expiries happen on the mainland, so the catalogue changes at midnight in Beijing. */
+  catalogueAt(nowMs: number): Catalogue {
+    const day = zonedDay(nowMs, BEIJING_TIME_ZONE)
+    if (this.catalogue?.day !== day) this.catalogue = new Catalogue(day)
+    return this.catalogue
+  }
+
+  bars(instrument: Instrument, query: BarQuery): BarPage {
+    return readBars(this.historyOf(instrument), query)
+  }
+
+  quote(instrument: Instrument, nowMs: number): MarketQuote {
+    return readQuote(this.historyOf(instrument), nowMs)
+  }
+
+  day(instrument: Instrument, day: Day, nowMs: number): DayReport | undefined {
+    return readDay(this.historyOf(instrument), day, nowMs)
+  }
+
+  auction(instrument: Instrument, day: Day, nowMs: number): AuctionReport | undefined {
+    return readAuction(this.historyOf(instrument), day, nowMs)
+  }
+
+  private historyOf(instrument: Instrument): PriceHistory {
+    let history = this.histories.get(instrument.instrumentId)
+    if (!history) {
+      if (this.histories.size >= MAX_HISTORIES) this.histories.delete(this.histories.keys().next().value!)
+      this.histories.set(instrument.instrumentId, (history = new PriceHistory(instrument, this.seed)))
+    }
+    return history
+  }
+}

@@ -1,0 +1,44 @@
+import type { Day } from '#packages/core/markets/zones/days.ts'
+import { establishedAShares, newAShares } from './aShares.ts'
+import { globalMarkets } from './globalMarkets.ts'
+import type { Instrument } from './Instrument.ts'
+import { continuousFutures, datedFutures, expiredContract } from './mainlandFutures.ts'
+import { mainlandIndicesAndFunds } from './mainlandIndicesAndFunds.ts'
+import { overseasStocks } from './overseasStocks.ts'
+
+const HONG_KONG_IN_MAINLAND_FORM = /^(?:cn|hk)\.stock\.hkex\.(\d{5})$/
+const DATED_CONTRACT = /^cn\.futures\.[a-z]+\.([a-z]+)(\d{4})$/
+
+let lasting: Instrument[] | undefined
+
+/** The instruments of one day: shares are listed and contracts expire as time goes on. */
+export class Catalogue {
+  readonly instruments: readonly Instrument[]
+  private readonly byId: ReadonlyMap<string, Instrument>
+
+  constructor(readonly day: Day) {
+    lasting ??= [
+      ...establishedAShares(),
+      ...mainlandIndicesAndFunds(),
+      ...overseasStocks(),
+      ...globalMarkets(),
+      ...continuousFutures(),
+    ]
+    this.instruments = [...lasting, ...newAShares(day), ...datedFutures(day)].filter(
+      ({ listedDay }) => listedDay <= day,
+    )
+    this.byId = new Map(this.instruments.map((instrument) => [instrument.instrumentId, instrument]))
+  }
+
+  /** Also finds Hong Kong shares by their older identifiers, and contracts that have expired. */
+  find(instrumentId: string): Instrument | undefined {
+    const id = instrumentId.trim().toLowerCase().replace(HONG_KONG_IN_MAINLAND_FORM, 'global.hk-stock.infoway.$1-hk')
+    return this.byId.get(id) ?? this.findExpired(id)
+  }
+
+  private findExpired(id: string): Instrument | undefined {
+    const [, product, digits] = DATED_CONTRACT.exec(id) ?? []
+    const contract = product && digits ? expiredContract(product.toUpperCase(), digits, this.day) : undefined
+    return contract?.instrumentId === id ? contract : undefined
+  }
+}

@@ -1,0 +1,94 @@
+import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
+import type { AssetType } from '#packages/core/markets/assetType.ts'
+import type { MarketCode } from '#packages/core/markets/marketCode.ts'
+import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
+import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
+
+export interface Names {
+  zh: string
+  en: string
+}
+
+/** How an instrument's days come about. Instruments with the same `key` follow one path. */
+export interface PriceModel {
+  key: string
+  /** The first day of the path. */
+  firstDay: Day
+  /** The price that the path is pulled towards, and its issue price. */
+  referencePrice: number
+  /** The deviation of a usual day's return. */
+  volatility: number
+  /** The market whose moves it shares, and how much of its variance they explain. */
+  market: string
+  marketShare: number
+  sector?: string
+  /** A usual day's volume, in lots. */
+  dailyLots: number
+}
+
+export type FuturesRole = { kind: 'index' } | { kind: 'main' } | { kind: 'dated'; deliveryMonth: number }
+
+export interface Instrument {
+  instrumentId: InstrumentId
+  /** As users write it: 600519.SH, AAPL, RB9999.SHF, EUR/USD. */
+  displaySymbol: string
+  names: Names
+  aliases: string[]
+  market: MarketCode
+  type: AssetType
+  assetClass: string
+  productKind: string
+  exchange: string
+  marketGroup: string
+  /** Who would deliver its prices if they were real. */
+  provider: string
+  currency: string
+  tickSize: number
+  /** Volume comes in multiples of this. */
+  lotSize: number
+  /** Turnover is price × volume × this. */
+  multiplier: number
+  schedule: TradingSchedule
+  model: PriceModel
+  listedDay: Day
+  /** The last day on which it trades; infinite while no end is in sight. */
+  lastDay: Day
+  /** After `lastDay` it stays listed, but does not trade. */
+  isSuspended?: boolean
+  /** Its first days close at the upper limit. */
+  isNewListing?: boolean
+  industry?: string
+  concepts?: string[]
+  sharesOutstanding?: number
+  futures?: FuturesRole
+}
+
+type Defaulted = 'aliases' | 'lotSize' | 'multiplier' | 'listedDay' | 'lastDay' | 'productKind' | 'provider'
+
+export type InstrumentFacts = Omit<Instrument, Defaulted | 'schedule'> &
+  Partial<Pick<Instrument, Defaulted>> & { sessionProfile?: SessionProfileId }
+
+export function defineInstrument({ sessionProfile, ...facts }: InstrumentFacts): Instrument {
+  return {
+    aliases: [],
+    lotSize: 1,
+    multiplier: 1,
+    listedDay: facts.model.firstDay,
+    lastDay: Infinity,
+    productKind: facts.assetClass,
+    provider: facts.instrumentId.startsWith('cn.') ? 'tushare' : 'infoway',
+    schedule: tradingScheduleOf({
+      symbol: facts.displaySymbol,
+      market: facts.market,
+      type: facts.type,
+      sessionProfile,
+    }),
+    ...facts,
+  }
+}
+
+export function statusOn(instrument: Instrument, day: Day): 'active' | 'suspended' | 'inactive' {
+  if (day <= instrument.lastDay) return 'active'
+  return instrument.isSuspended ? 'suspended' : 'inactive'
+}

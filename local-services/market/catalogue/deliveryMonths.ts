@@ -1,0 +1,33 @@
+// Every product has a contract for every month. A month is counted as year × 12 + (month − 1).
+import { dateOfDay, dayOfDate, type Day } from '#packages/core/markets/zones/days.ts'
+
+const EXPIRY_DAY_OF_MONTH = 15
+
+/** Each contract's share of the product's volume, the nearest first. Those further out share the rest. */
+const VOLUME_SHARES = [0.2, 0.55, 0.15, 0.06]
+const FAR_VOLUME_SHARE = 0.005
+
+export const LISTED_MONTHS = VOLUME_SHARES.length
+export const CONTRACT_LIFE_MONTHS = 12
+
+export function expiryDay(month: number): Day {
+  return dayOfDate(Math.floor(month / 12), (month % 12) + 1, EXPIRY_DAY_OF_MONTH)
+}
+
+export function nearestMonth(day: Day): number {
+  const date = dateOfDay(day)
+  return date.year * 12 + date.month - (date.day <= EXPIRY_DAY_OF_MONTH ? 1 : 0)
+}
+
+export function busiestMonth(day: Day): number {
+  return nearestMonth(day) + VOLUME_SHARES.indexOf(Math.max(...VOLUME_SHARES))
+}
+
+export function volumeShare(month: number, day: Day): number {
+  return VOLUME_SHARES[month - nearestMonth(day)] ?? FAR_VOLUME_SHARE
+}
+
+/** As in RB2705. */
+export function contractDigits(month: number): string {
+  return String((Math.floor(month / 12) % 100) * 100 + (month % 12) + 1).padStart(4, '0')
+}

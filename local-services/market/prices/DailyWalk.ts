@@ -1,0 +1,118 @@
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { bell, hashText, mix, uniform, wave } from '#local-services/market/random.ts'
+import { limitHistoryOf } from '#packages/core/markets/price-limits/historicalLimitPct.ts'
+import { inferPriceLimitPct } from '#packages/core/markets/price-limits/inferPriceLimitPct.ts'
+import { isWeekend, type Day } from '#packages/core/markets/zones/days.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import type { Figures } from './Figures.ts'
+
+/** The share of the distance to the reference price that a day makes up. */
+const PULL = 0.004
+const SECTOR_SHARE = 0.2
+/** The share of a day's move that happens overnight, where there is a night. */
+const GAP_SHARE = 0.3
+/** Large, calm companies have none. */
+const LIMIT_RUN = { fromVolatility: 0.017, startChance: 0.004, upShare: 0.65, goOnChance: 0.45, afterListing: 3 }
+/** Markets that open on Sunday evening in New York have a short first UTC day. */
+const SUNDAY = { move: 0.3, volume: 0.06 }
+
+export interface PriceLimits {
+  up: number
+  down: number
+}
+
+/** The daily bars of one path, each from the close before it. Only arithmetic that every machine rounds alike is used. */
+export class DailyWalk {
+  readonly issuePrice: number
+  private readonly keys: { own: number; market: number; sector: number }
+  private readonly limitPctAt: ((timeMs: number) => number) | undefined
+  private close: number
+  /** +1 or −1 after a day at a limit. */
+  private limitRun = 0
+  private daysWalked = 0
+
+  constructor(
+    private readonly instrument: Instrument,
+    seed: number,
+  ) {
+    const { model, displaySymbol, names, tickSize, assetClass } = instrument
+    const keyOf = (name: string) => mix(seed, hashText(name))
+    this.keys = { own: keyOf(model.key), market: keyOf(model.market), sector: keyOf(`${model.market} ${model.sector}`) }
+    this.limitPctAt =
+      assetClass === 'cn-stock' ? limitHistoryOf(displaySymbol, names.zh, inferPriceLimitPct(displaySymbol)) : undefined
+    this.issuePrice = this.close = Math.round(model.referencePrice / tickSize)
+  }
+
+  limitsOn(day: Day, previousClose: number): PriceLimits | undefined {
+    const percent = Math.round(100 * (this.limitPctAt?.(this.instrument.schedule.dailyBarTime(day)) ?? 0))
+    if (percent === 0) return undefined
+    return {
+      up: Math.round((previousClose * (100 + percent)) / 100),
+      down: Math.round((previousClose * (100 - percent)) / 100),
+    }
+  }
+
+  /** Without turnover, which depends on what a contract makes of the prices. */
+  next(day: Day): Figures {
+    const { model, schedule } = this.instrument
+    const key = mix(this.keys.own, day)
+    const isShort = schedule.dayKind === 'utc' && !schedule.profile.is247 && isWeekend(day)
+    const mood = this.moodOn(day)
+    const deviation = model.volatility * mood * (isShort ? SUNDAY.move : 1)
+    const surprise = this.surpriseOn(day)
+    const previous = this.close
+    const move = deviation * surprise + (PULL * (this.issuePrice - previous)) / ((this.issuePrice + previous) / 2)
+    const gap =
+      schedule.dayKind === 'utc' && !isShort ? 0 : GAP_SHARE * (move * uniform(key, 1) + deviation * bell(key, 2))
+
+    const limits = this.limitsOn(day, previous)
+    const run = limits ? this.nextLimitRun(key) : 0
+    const toPrice = (change: number) =>
+      clamp(Math.round(previous * (1 + change)), limits?.down ?? 1, limits?.up ?? Infinity)
+    // The later days of a run often open at the limit and never leave it.
+    const isLocked = run !== 0 && run === this.limitRun && uniform(key, 3) < 0.4
+    const open = toPrice(isLocked ? run : gap + run * deviation)
+    const close = toPrice(run || move)
+    const wick = (index: number) => (isLocked ? 0 : deviation * (0.1 + 0.5 * Math.abs(bell(key, index))))
+    const high = Math.max(open, close, toPrice(Math.max(open, close) / previous - 1 + wick(4)))
+    const low = Math.min(open, close, toPrice(Math.min(open, close) / previous - 1 - wick(5)))
+
+    const activity = isLocked ? 0.25 : 0.45 + 0.35 * Math.min(8, (high - low) / previous / deviation)
+    const lots = model.dailyLots * mood * activity * (0.75 + 0.5 * uniform(key, 6)) * (isShort ? SUNDAY.volume : 1)
+    this.close = close
+    this.limitRun = run
+    this.daysWalked++
+    return { open, high, low, close, lots: Math.ceil(lots), turnover: 0 }
+  }
+
+  /** Quiet and wild weeks, around 1. */
+  private moodOn(day: Day): number {
+    const level = 1 + 0.35 * wave(mix(this.keys.market, 1), day, 24) + 0.15 * wave(mix(this.keys.own, 1), day, 11)
+    return level * level
+  }
+
+  private surpriseOn(day: Day): number {
+    const { marketShare, sector } = this.instrument.model
+    const sectorShare = sector ? SECTOR_SHARE : 0
+    const part = (key: number, share: number) => Math.sqrt(share) * shock(key, day)
+    return (
+      part(this.keys.market, marketShare) +
+      part(this.keys.sector, sectorShare) +
+      part(this.keys.own, 1 - marketShare - sectorShare)
+    )
+  }
+
+  private nextLimitRun(key: number): number {
+    if (this.instrument.isNewListing && this.daysWalked < LIMIT_RUN.afterListing) return 1
+    if (this.limitRun !== 0) return uniform(key, 7) < LIMIT_RUN.goOnChance ? this.limitRun : 0
+    if (this.instrument.model.volatility < LIMIT_RUN.fromVolatility || uniform(key, 7) >= LIMIT_RUN.startChance)
+      return 0
+    return uniform(key, 8) < LIMIT_RUN.upShare ? 1 : -1
+  }
+}
+
+/** A day's news, now and then a big piece, on top of a trend that lasts for weeks. */
+function shock(key: number, day: Day): number {
+  const size = uniform(mix(key, 2), day) < 0.04 ? 2.4 : 0.88
+  return size * bell(mix(key, 3), day) + 0.22 * wave(mix(key, 4), day, 30)
+}

@@ -1,0 +1,49 @@
+import type { Day } from '#packages/core/markets/zones/days.ts'
+import type { Figures } from './Figures.ts'
+
+const FIELDS = 7
+const DAYS_AT_FIRST = 256
+
+/** An instrument's days in one typed array: thousands of records would take five times the memory. */
+export class DaySeries {
+  length = 0
+  private numbers = new Float64Array(FIELDS * DAYS_AT_FIRST)
+
+  push(day: Day, { open, high, low, close, lots, turnover }: Figures): void {
+    if (FIELDS * (this.length + 1) > this.numbers.length) this.grow()
+    this.numbers.set([day, open, high, low, close, lots, turnover], FIELDS * this.length++)
+  }
+
+  dayAt(index: number): Day {
+    return this.numbers[FIELDS * index]!
+  }
+
+  figuresAt(index: number): Figures {
+    const [numbers, at] = [this.numbers, FIELDS * index]
+    return {
+      open: numbers[at + 1]!,
+      high: numbers[at + 2]!,
+      low: numbers[at + 3]!,
+      close: numbers[at + 4]!,
+      lots: numbers[at + 5]!,
+      turnover: numbers[at + 6]!,
+    }
+  }
+
+  /** The index of the last trading day up to `day`; −1 before the first. */
+  indexUpTo(day: Day): number {
+    let [low, high] = [0, this.length]
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (this.dayAt(middle) <= day) low = middle + 1
+      else high = middle
+    }
+    return low - 1
+  }
+
+  private grow(): void {
+    const larger = new Float64Array(FIELDS * Math.ceil(this.length * 1.25))
+    larger.set(this.numbers)
+    this.numbers = larger
+  }
+}

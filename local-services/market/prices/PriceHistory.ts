@@ -1,0 +1,127 @@
+import { busiestMonth, expiryDay, volumeShare } from '#local-services/market/catalogue/deliveryMonths.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { hashText, mix, uniform, wave } from '#local-services/market/random.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
+import { DailyWalk, type PriceLimits } from './DailyWalk.ts'
+import { DayPath } from './DayPath.ts'
+import { DaySeries } from './DaySeries.ts'
+import type { Figures } from './Figures.ts'
+
+/** A year's premium of a dated contract, at most, in daily deviations. */
+const MAX_CARRY = 5
+const OPEN_INTEREST_IN_DAYS = 1.6
+
+/** Everything that one instrument has traded and, for today, will trade. Days are worked out as they are asked for. */
+export class PriceHistory {
+  readonly days = new DaySeries()
+  /** The turnover of one lot for one tick of price. */
+  private readonly tickValue: number
+  private readonly ticksToPrice: { numerator: number; denominator: number }
+  private readonly key: number
+  private readonly walk: DailyWalk
+  private walkedUntil: Day
+  private lastPath: { index: number; path: DayPath } | undefined
+
+  constructor(
+    readonly instrument: Instrument,
+    seed: number,
+  ) {
+    const { model, tickSize, lotSize, multiplier } = instrument
+    this.tickValue = tickSize * lotSize * multiplier
+    this.ticksToPrice = asFraction(tickSize)
+    this.key = mix(seed, hashText(`${model.key} course`))
+    this.walk = new DailyWalk(instrument, seed)
+    this.walkedUntil = model.firstDay - 1
+  }
+
+  /** The index of the last trading day up to `day`; −1 before the first. */
+  indexUpTo(day: Day): number {
+    const { schedule, listedDay, lastDay } = this.instrument
+    while (this.walkedUntil < Math.min(day, lastDay)) {
+      const next = ++this.walkedUntil
+      if (!schedule.isTradingDay(next)) continue
+      const figures = this.walk.next(next)
+      if (next >= listedDay) this.days.push(next, this.withTurnover(this.asContract(figures, next)))
+    }
+    return this.days.indexUpTo(day)
+  }
+
+  pathAt(index: number): DayPath {
+    if (this.lastPath?.index === index) return this.lastPath.path
+    const { schedule } = this.instrument
+    const day = this.days.dayAt(index)
+    const path = new DayPath({
+      figures: this.days.figuresAt(index),
+      windows: schedule.windowsOf(day),
+      isContinuous: schedule.dayKind === 'utc',
+      key: mix(this.key, day),
+      tickValue: this.tickValue,
+    })
+    this.lastPath = { index, path }
+    return path
+  }
+
+  /** In ticks. Before the first day it is the issue price. */
+  closeBefore(index: number): number {
+    if (index > 0) return this.days.figuresAt(index - 1).close
+    return this.instrument.futures && this.days.length > 0 ? this.days.figuresAt(0).open : this.walk.issuePrice
+  }
+
+  limitsAt(index: number): PriceLimits | undefined {
+    return this.walk.limitsOn(this.days.dayAt(index), this.closeBefore(index))
+  }
+
+  /** The day's average price, in ticks. */
+  settlementAt(index: number): number {
+    const { lots, turnover } = this.days.figuresAt(index)
+    return Math.round(turnover / lots / this.tickValue)
+  }
+
+  openInterestAt(index: number): number {
+    const day = this.days.dayAt(index)
+    const month = this.deliveryMonthOn(day)
+    const share = month === undefined ? 1 : volumeShare(month, day)
+    return Math.ceil(
+      this.instrument.model.dailyLots * OPEN_INTEREST_IN_DAYS * share * (1 + 0.25 * wave(this.key, day, 18)),
+    )
+  }
+
+  /** A division of whole numbers gives the number nearest to the decimal, which a product with 0.01 does not. */
+  toPrice(ticks: number): number {
+    return (ticks * this.ticksToPrice.numerator) / this.ticksToPrice.denominator
+  }
+
+  private deliveryMonthOn(day: Day): number | undefined {
+    const role = this.instrument.futures
+    return role?.kind === 'dated' ? role.deliveryMonth : role?.kind === 'main' ? busiestMonth(day) : undefined
+  }
+
+  /** A dated contract is its product's path times a premium that shrinks to nothing at delivery. */
+  private asContract(figures: Figures, day: Day): Figures {
+    const month = this.deliveryMonthOn(day)
+    if (month === undefined) return figures
+    const carry = (2 * uniform(this.key, -2) - 1) * MAX_CARRY * this.instrument.model.volatility
+    const price = (ticks: number) => Math.round(ticks * (1 + (carry * (expiryDay(month) - day)) / 365))
+    const { open, high, low, close, lots } = figures
+    return {
+      open: price(open),
+      high: price(high),
+      low: price(low),
+      close: price(close),
+      lots: Math.ceil(lots * volumeShare(month, day)),
+      turnover: 0,
+    }
+  }
+
+  private withTurnover(figures: Figures): Figures {
+    const { open, high, low, close, lots } = figures
+    figures.turnover = Math.round(((open + 2 * high + 2 * low + close) / 6) * lots * this.tickValue)
+    return figures
+  }
+}
+
+function asFraction(tickSize: number): { numerator: number; denominator: number } {
+  let denominator = 1
+  while (Math.round(tickSize * denominator) / denominator !== tickSize) denominator *= 10
+  return { numerator: Math.round(tickSize * denominator), denominator }
+}

@@ -1,0 +1,136 @@
+import { bell, mix, uniform } from '#local-services/market/random.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import type { Figures } from './Figures.ts'
+
+/** As shares of the parent's range, divided by √count: together they give children the range of a random walk. */
+const STEP_SHARE = 0.62
+const WICK_SHARE = 0.45
+
+export interface CutPlan {
+  count: number
+  /** A child's usual share of the volume. */
+  weightOf: (child: number) => number
+  key: number
+  /** The turnover of one lot for one tick of price. */
+  tickValue: number
+}
+
+// Shared by all cuts, which never overlap: a page of twelve-hour bars takes a thousand, and fresh lists doubled its time.
+const MAX_CHILDREN = 128
+const path = new Float64Array(MAX_CHILDREN + 1)
+const shares = new Float64Array(MAX_CHILDREN)
+
+/** Cuts a bar into children whose aggregate is exactly the parent. */
+export function cutBar(parent: Figures, { count, weightOf, key, tickValue }: CutPlan): Figures[] {
+  const averagePrice = parent.lots > 0 ? parent.turnover / parent.lots / tickValue : middleOf(parent)
+  tracePath(parent, count, key)
+  bendPath(parent, count, averagePrice)
+  const children = shapeChildren(parent, count, mix(key, 1))
+
+  const usualRange = Math.max(1, parent.high - parent.low) / Math.sqrt(count)
+  const volumeKey = mix(key, 2)
+  for (let i = 0; i < count; i++) {
+    const { high, low } = children[i]!
+    shares[i] = weightOf(i) * (0.3 + uniform(volumeKey, i)) * (0.4 + (high - low) / usualRange)
+  }
+  leanShares(children, averagePrice)
+  shareOut(parent.lots, count)
+  for (let i = 0; i < count; i++) {
+    children[i]!.lots = shares[i]!
+    shares[i]! *= middleOf(children[i]!)
+  }
+  shareOut(parent.turnover, count)
+  for (let i = 0; i < count; i++) children[i]!.turnover = shares[i]!
+  return children
+}
+
+/** From open to close in three legs that come near both extremes, so that neither is a lone spike. */
+function tracePath({ open, high, low, close }: Figures, count: number, key: number): void {
+  const unit = (high - low) / Math.sqrt(count)
+  const top = Math.max(high - unit / 3, open, close)
+  const bottom = Math.min(low + unit / 3, open, close)
+  const isLowFirst = uniform(key, -1) * (high - low) < (high - open + close - low) / 2
+  const turns = isLowFirst ? [open, bottom, top, close] : [open, top, bottom, close]
+  for (let leg = 0; leg < 3; leg++)
+    shares[leg] = (Math.abs(turns[leg + 1]! - turns[leg]!) + unit) * (0.3 + uniform(key, -2 - leg))
+  shareOut(count, 3)
+
+  path[0] = open
+  for (let leg = 0, first = 0; leg < 3; first += shares[leg++]!) {
+    const steps = shares[leg]!
+    for (let i = first + 1; i <= first + steps; i++) path[i] = path[i - 1]! + STEP_SHARE * unit * bell(key, i)
+    const missPerStep = (turns[leg + 1]! - path[first + steps]!) / steps
+    for (let i = 1; i <= steps; i++) path[first + i] = reflect(path[first + i]! + missPerStep * i, low, high)
+  }
+  path[count] = close
+}
+
+function reflect(price: number, low: number, high: number): number {
+  if (price > high) return Math.max(low, 2 * high - price)
+  return price < low ? Math.min(high, 2 * low - price) : price
+}
+
+/** Lets the path dwell around the average price, its ends and extremes kept. Volume alone would have to lean too far. */
+function bendPath({ high, low }: Figures, count: number, averagePrice: number): void {
+  const range = Math.max(1, high - low)
+  const leewayAt = (i: number) => ((path[i]! - low) * (high - path[i]!) * Math.min(3, i, count - i)) / (3 * range)
+  let miss = 0
+  let leeway = 0
+  for (let i = 1; i < count; i++) {
+    miss += averagePrice - path[i]!
+    leeway += leewayAt(i)
+  }
+  const bend = leeway > 0 ? clamp(miss / leeway, -1, 1) : 0
+  for (let i = 1; i < count; i++) path[i] = Math.round(path[i]! + bend * leewayAt(i))
+}
+
+function shapeChildren(parent: Figures, count: number, key: number): Figures[] {
+  const wick = (WICK_SHARE * (parent.high - parent.low)) / Math.sqrt(count)
+  const children: Figures[] = []
+  let highest = 0
+  let lowest = 0
+  for (let i = 0; i < count; i++) {
+    // As small integers the prices stay inside their record; as fractions each would be an object of its own.
+    const open = path[i]! | 0
+    const close = path[i + 1]! | 0
+    const high = Math.min(parent.high, Math.max(open, close) + ((uniform(key, 2 * i) * (wick + 1)) | 0))
+    const low = Math.max(parent.low, Math.min(open, close) - ((uniform(key, 2 * i + 1) * (wick + 1)) | 0))
+    children.push({ open, high, low, close, lots: 0, turnover: 0 })
+    if (high > children[highest]!.high) highest = i
+    if (low < children[lowest]!.low) lowest = i
+  }
+  children[highest]!.high = parent.high
+  children[lowest]!.low = parent.low
+  return children
+}
+
+/** Moves volume to the dearer or the cheaper children until they average `price`; else each would trade outside its range. */
+function leanShares(children: readonly Figures[], price: number): void {
+  let above = 0
+  let below = 0
+  for (let i = 0; i < children.length; i++) {
+    const pull = shares[i]! * (middleOf(children[i]!) - price)
+    if (pull > 0) above += pull
+    else below -= pull
+  }
+  if (above === 0 || below === 0) return
+  for (let i = 0; i < children.length; i++) if (middleOf(children[i]!) > price) shares[i]! *= below / above
+}
+
+function middleOf({ high, low }: Figures): number {
+  return (high + low) / 2
+}
+
+/** Turns the first `count` shares into whole numbers of the same proportions that add up to `total`. */
+function shareOut(total: number, count: number): void {
+  let all = 0
+  for (let i = 0; i < count; i++) all += shares[i]!
+  let covered = 0
+  let given = 0
+  for (let i = 0; i < count; i++) {
+    covered += shares[i]!
+    const upToHere = all > 0 ? Math.floor(total * (covered / all) + 0.5) : total
+    shares[i] = upToHere - given
+    given = upToHere
+  }
+}

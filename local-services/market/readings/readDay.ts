@@ -1,0 +1,53 @@
+import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
+import type { PriceHistory } from '#local-services/market/prices/PriceHistory.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
+import { toPrices, type Prices } from './MarketBar.ts'
+import { AUCTION_LEAD_MS } from './readQuote.ts'
+
+export interface DayReport extends Prices {
+  day: Day
+  previousClose: number
+  /** A-shares only. */
+  limits: { up: number; down: number } | undefined
+}
+
+export interface AuctionReport {
+  price: number
+  previousClose: number
+  /** Those of the day's first tick, which trades at the open. */
+  volume: number
+  turnover: number
+}
+
+/** Undefined for a day without trading, and until the day has closed. */
+export function readDay(history: PriceHistory, day: Day, nowMs: number): DayReport | undefined {
+  const closeMs = history.instrument.schedule.windowsOf(day).at(-1)?.endMs ?? Infinity
+  const index = closeMs <= nowMs ? indexOfDay(history, day) : undefined
+  if (index === undefined) return undefined
+  const limits = history.limitsAt(index)
+  return {
+    day,
+    ...toPrices(history, history.days.figuresAt(index)),
+    previousClose: history.toPrice(history.closeBefore(index)),
+    limits: limits && { up: history.toPrice(limits.up), down: history.toPrice(limits.down) },
+  }
+}
+
+/** Undefined for a day without trading, and until the auction has matched. */
+export function readAuction(history: PriceHistory, day: Day, nowMs: number): AuctionReport | undefined {
+  const openingMs = history.instrument.schedule.windowsOf(day)[0]?.startMs ?? Infinity
+  const index = openingMs - AUCTION_LEAD_MS <= nowMs ? indexOfDay(history, day) : undefined
+  if (index === undefined) return undefined
+  const { open, volume } = toPrices(history, history.pathAt(index).between(openingMs, openingMs + TICK_MS)!)
+  return {
+    price: open,
+    previousClose: history.toPrice(history.closeBefore(index)),
+    volume,
+    turnover: Math.round(open * volume),
+  }
+}
+
+function indexOfDay(history: PriceHistory, day: Day): number | undefined {
+  const index = history.indexUpTo(day)
+  return index >= 0 && history.days.dayAt(index) === day ? index : undefined
+}

@@ -1,0 +1,81 @@
+import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
+import type { PriceHistory } from '#local-services/market/prices/PriceHistory.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { lastBegunDay, lastTickMs, revealedDay, toPrices } from './MarketBar.ts'
+
+/** The opening auction's price is known from 09:25. */
+export const AUCTION_LEAD_MS = 5 * MINUTE_MS
+
+export interface MarketQuote {
+  /** The time of the last tick. It changes exactly when the figures do. */
+  asOfMs: number
+  /** Rises with `asOfMs`. */
+  revision: number
+  last: number
+  /** Null before a new listing's first price. */
+  open: number | null
+  high: number | null
+  low: number | null
+  previousClose: number
+  /** Futures only. */
+  previousSettlement: number | null
+  openInterest: number | null
+  volume: number
+  turnover: number
+}
+
+export function readQuote(history: PriceHistory, nowMs: number): MarketQuote {
+  const { instrument, days } = history
+  const index = lastBegunDay(history, nowMs)
+  const auctionIndex = instrument.assetClass === 'cn-stock' ? lastBegunDay(history, nowMs + AUCTION_LEAD_MS) : index
+  if (auctionIndex > index) {
+    const openingMs = instrument.schedule.windowsOf(days.dayAt(auctionIndex))[0]!.startMs
+    return untraded(
+      history,
+      auctionIndex,
+      openingMs - AUCTION_LEAD_MS,
+      history.toPrice(days.figuresAt(auctionIndex).open),
+    )
+  }
+  if (index < 0)
+    return untraded(history, 0, Math.min(nowMs, instrument.schedule.dailyBarTime(instrument.listedDay)), null)
+
+  const { open, high, low, close, volume, turnover } = toPrices(history, revealedDay(history, index, nowMs))
+  const asOfMs = lastTickMs(history, index, nowMs)
+  const previousClose = history.toPrice(history.closeBefore(index))
+  const previousSettlement = index > 0 ? history.toPrice(history.settlementAt(index - 1)) : previousClose
+  return {
+    asOfMs,
+    revision: revisionAt(asOfMs),
+    last: close,
+    open,
+    high,
+    low,
+    previousClose,
+    previousSettlement: instrument.futures ? previousSettlement : null,
+    openInterest: instrument.futures ? history.openInterestAt(index) : null,
+    volume,
+    turnover,
+  }
+}
+
+function untraded(history: PriceHistory, index: number, asOfMs: number, auctionPrice: number | null): MarketQuote {
+  const previousClose = history.toPrice(history.closeBefore(index))
+  return {
+    asOfMs,
+    revision: revisionAt(asOfMs),
+    last: auctionPrice ?? previousClose,
+    open: auctionPrice,
+    high: auctionPrice,
+    low: auctionPrice,
+    previousClose,
+    previousSettlement: null,
+    openInterest: null,
+    volume: 0,
+    turnover: 0,
+  }
+}
+
+function revisionAt(asOfMs: number): number {
+  return Math.floor(asOfMs / TICK_MS)
+}

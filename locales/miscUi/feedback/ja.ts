@@ -1,0 +1,7 @@
+export default {
+  loadingPlain: '読み込み中',
+  loadingDots: '読み込み中…',
+  loadFailed: '読み込めませんでした',
+  retry: '再試行',
+  or: 'または',
+}

@@ -1,0 +1,7 @@
+export default {
+  loadingPlain: '불러오는 중',
+  loadingDots: '불러오는 중…',
+  loadFailed: '불러오지 못했습니다',
+  retry: '다시 시도',
+  or: '또는',
+}

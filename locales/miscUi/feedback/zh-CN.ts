@@ -1,0 +1,7 @@
+export default {
+  loadingPlain: '加载中',
+  loadingDots: '加载中…',
+  loadFailed: '加载失败',
+  retry: '重试',
+  or: '或',
+}

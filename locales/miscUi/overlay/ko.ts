@@ -1,0 +1,3 @@
+export default {
+  inputClear: '지우기',
+}

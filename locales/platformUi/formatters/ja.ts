@@ -1,0 +1,4 @@
+export default {
+  lots: 'ロット',
+  shares: '株',
+}

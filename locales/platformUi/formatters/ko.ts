@@ -1,0 +1,4 @@
+export default {
+  lots: '랏',
+  shares: '주',
+}

@@ -1,0 +1,4 @@
+export default {
+  lots: '手',
+  shares: '股',
+}

@@ -1,0 +1,1 @@
+export default { mainAria: 'ローソク足のメインチャート' }

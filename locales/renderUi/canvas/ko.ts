@@ -1,0 +1,1 @@
+export default { mainAria: '메인 캔들 차트' }

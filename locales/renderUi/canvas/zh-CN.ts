@@ -1,0 +1,1 @@
+export default { mainAria: 'K 线主图' }

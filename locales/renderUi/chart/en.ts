@@ -1,0 +1,4 @@
+export default {
+  beijingTime: 'Beijing time {time}',
+  localTime: 'Local time {time}',
+}

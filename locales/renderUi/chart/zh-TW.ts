@@ -1,0 +1,4 @@
+export default {
+  beijingTime: '北京時間 {time}',
+  localTime: '本地時間 {time}',
+}

@@ -1,0 +1,3 @@
+export default {
+  unit: { minute: ' min', hour: ' h', day: ' d', week: ' wk', month: ' mo' },
+}

@@ -1,0 +1,3 @@
+export default {
+  unit: { minute: '분봉', hour: '시간봉', day: '일봉', week: '주봉', month: '개월봉' },
+}

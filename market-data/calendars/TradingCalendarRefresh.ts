@@ -1,0 +1,121 @@
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { byEdition } from '#packages/core/markets/edition.ts'
+import { dateOfDay, DAY_MS, dayOfDate } from '#packages/core/markets/zones/days.ts'
+import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { applyExchangeCalendar, type CalendarExchange } from './applyExchangeCalendar.ts'
+import { injectInfowayCalendar, type InfowayCoverage, type InfowayMarket } from './injectInfowayCalendar.ts'
+
+const FRESH_FOR_MS = DAY_MS
+const CHECK_INTERVAL_MS = DAY_MS / 2
+
+/** They are read along with Hong Kong; their failures count for nothing. */
+const OTHER_MARKETS = byEdition<InfowayMarket[]>({ cn: ['US', 'KS'], global: ['US', 'JP', 'KS', 'IN', 'TW'] })
+
+const CALENDARS = ['cn', 'hk'] as const
+type Calendar = (typeof CALENDARS)[number]
+
+const logger = createSharedLogger('TradingCalendarBootstrap')
+
+export interface CalendarServices {
+  now(): number
+  isSignedIn(): boolean
+  onLogin(listener: () => void): () => void
+  startVisibilityAwarePoll(task: () => void, intervalMs: number): () => void
+  /** Dates as YYYYMMDD. */
+  fetchTradeCal(exchange: CalendarExchange, startDate: string, endDate: string): Promise<readonly unknown[]>
+  fetchInfowayReference(type: 'infoway_trading_days', parameters: Record<string, string>): Promise<readonly unknown[]>
+  readInfowayCoverage(rows: readonly unknown[]): InfowayCoverage | undefined
+}
+
+/** Lays the exchanges' calendars over the built-in ones. No failure reaches a caller: the previous calendar stays. */
+export class TradingCalendarRefresh extends Owner {
+  private readonly refreshedAtMs = new Map<Calendar, number>()
+  private inFlight: Promise<void> | undefined
+  private isStarted = false
+
+  constructor(private readonly services: CalendarServices) {
+    super()
+  }
+
+  async initTradingCalendarHydration(): Promise<void> {
+    if (this.isStarted) return
+    this.isStarted = true
+    this.own(this.services.startVisibilityAwarePoll(() => void this.refreshIfSignedIn(), CHECK_INTERVAL_MS))
+    this.own(this.services.onLogin(() => void this.ensureTradingCalendarHydrated()))
+    await this.refreshIfSignedIn()
+  }
+
+  /** Refreshes what is stale. Callers share the refresh that is under way. */
+  async ensureTradingCalendarHydrated(): Promise<void> {
+    const nowMs = this.services.now()
+    const stale = CALENDARS.filter(
+      (calendar) => nowMs - (this.refreshedAtMs.get(calendar) ?? -Infinity) >= FRESH_FOR_MS,
+    )
+    if (stale.length === 0) return
+    this.inFlight ??= this.hydrate(stale).then(() => (this.inFlight = undefined))
+    await this.inFlight
+  }
+
+  /** Reads everything, stale or not. True when the mainland and Hong Kong both loaded. */
+  hydrateRuntimeTradingCalendars(): Promise<boolean> {
+    return this.hydrate(CALENDARS)
+  }
+
+  private async refreshIfSignedIn(): Promise<void> {
+    if (this.services.isSignedIn()) await this.ensureTradingCalendarHydrated()
+  }
+
+  private async hydrate(asked: readonly Calendar[]): Promise<boolean> {
+    const [loaded] = await Promise.all([
+      Promise.all(asked.map((calendar) => this.load(calendar))),
+      ...(asked.includes('hk') ? OTHER_MARKETS : []).map((market) => attempt(this.loadVendorList(market))),
+    ])
+    const failures = loaded.filter((isLoaded) => !isLoaded).length
+    if (failures > 0)
+      logger.warn(`[TradingCalendar] ${failures} runtime calendars unavailable; static fallback remains active`)
+    return failures === 0
+  }
+
+  private async load(calendar: Calendar): Promise<boolean> {
+    const isLoaded =
+      calendar === 'cn'
+        ? await attempt(this.loadExchangeCalendar('SSE'))
+        : (await attempt(this.loadVendorList('HK'))) || (await attempt(this.loadExchangeCalendar('HKEX')))
+    if (isLoaded) this.refreshedAtMs.set(calendar, this.services.now())
+    return isLoaded
+  }
+
+  private async loadExchangeCalendar(exchange: CalendarExchange): Promise<boolean> {
+    const year = this.yearIn(exchange)
+    const rows = await this.services.fetchTradeCal(exchange, `${year - 1}0101`, `${year + 1}1231`)
+    return applyExchangeCalendar(exchange, rows, {
+      first: dayOfDate(year - 1, 1, 1),
+      last: dayOfDate(year + 1, 12, 31),
+    })
+  }
+
+  private async loadVendorList(market: InfowayMarket): Promise<boolean> {
+    const year = this.yearIn(market === 'KS' ? 'KR' : market)
+    const rows = await this.services.fetchInfowayReference('infoway_trading_days', {
+      market,
+      beginDay: `${year}0101`,
+      endDay: `${year}1231`,
+      cache_only: 'true',
+      lang: 'en',
+    })
+    return injectInfowayCalendar(market, rows, this.services.readInfowayCoverage(rows))
+  }
+
+  private yearIn(market: string): number {
+    return dateOfDay(zonedDay(this.services.now(), marketTimeZoneForMarket(market))).year
+  }
+}
+
+function attempt(load: Promise<boolean>): Promise<boolean> {
+  return load.catch((error: unknown) => {
+    logger.debug('A calendar could not be read', error)
+    return false
+  })
+}

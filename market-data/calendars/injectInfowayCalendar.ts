@@ -1,0 +1,75 @@
+import {
+  HK_HALF_DAY,
+  US_HALF_DAY,
+  US_PROFILES,
+  type CalendarEntry,
+} from '#packages/core/markets/calendars/builtinCalendars.ts'
+import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
+import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import { amendCalendars, daysFrom } from './amendCalendars.ts'
+
+const MAX_RANGE_DAYS = 400
+/** Taipei's lunar new year comes to 12. A longer gap between two trading days is a hole in the list. */
+const MAX_GAP_DAYS = 14
+/** New Year's holidays and a weekend. */
+const MAX_LEADING_CLOSED_DAYS = 4
+
+/** "KS" is Korea. */
+export type InfowayMarket = 'HK' | 'US' | 'JP' | 'KS' | 'IN' | 'TW'
+
+/** The range that an answer really covers, where the service tells. */
+export interface InfowayCoverage {
+  coverageBegin?: string
+  coverageEnd?: string
+}
+
+const MARKETS: Record<InfowayMarket, { profiles: readonly SessionProfileId[]; halfDay?: CalendarEntry }> = {
+  HK: { profiles: ['hk-stock'], halfDay: HK_HALF_DAY },
+  US: { profiles: US_PROFILES, halfDay: US_HALF_DAY },
+  JP: { profiles: ['jp-stock-rth'] },
+  KS: { profiles: ['kr-stock-rth'] },
+  IN: { profiles: ['in-stock-rth'] },
+  TW: { profiles: ['tw-stock-rth'] },
+}
+
+/** Applies the vendor's list of trading days. False, and nothing changes, when the answer is unusable. */
+export function injectInfowayCalendar(
+  market: InfowayMarket,
+  [row]: readonly unknown[],
+  coverage?: InfowayCoverage,
+): boolean {
+  if (!isRecord(row)) return false
+  const begin = readDay(coverage?.coverageBegin || row['beginDay'])
+  const end = readDay(coverage?.coverageEnd || row['endDay'])
+  if (!(begin <= end && end - begin <= MAX_RANGE_DAYS)) return false
+
+  const tradeDays = readDays(row['trade_days'], begin, end)
+  const known = vouchedDays(tradeDays, begin)
+  if (!known) return false
+
+  const { profiles, halfDay } = MARKETS[market]
+  const rulings = new Map<Day, CalendarEntry | 'open'>(known.map((day) => [day, 'closed']))
+  for (const day of tradeDays) rulings.set(day, 'open')
+  for (const day of readDays(row['half_trade_days'], begin, end)) rulings.set(day, halfDay ?? 'open')
+  amendCalendars(profiles, rulings)
+  return true
+}
+
+/** The days on which being unlisted means closed. Past its last date a list may simply have been cut short. */
+function vouchedDays(tradeDays: Day[], begin: Day): Day[] | null {
+  const [first, last] = [tradeDays[0], tradeDays.at(-1)]
+  if (first === undefined || last === undefined) return null
+  if (tradeDays.some((day, index) => day - (tradeDays[index - 1] ?? day) > MAX_GAP_DAYS)) return null
+  return daysFrom(first - begin <= MAX_LEADING_CLOSED_DAYS ? begin : first, last)
+}
+
+function readDays(dates: unknown, begin: Day, end: Day): Day[] {
+  const days = Array.isArray(dates) ? dates.map(readDay) : []
+  return days.filter((day) => day >= begin && day <= end).toSorted((a, b) => a - b)
+}
+
+function readDay(date: unknown): Day {
+  return dayOfDateKey(trimmedText(date))
+}

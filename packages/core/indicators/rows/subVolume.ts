@@ -1,0 +1,197 @@
+import { EDITION_DOWN_COLOR, EDITION_UP_COLOR } from '#packages/core/theme/themes.ts'
+import { param, section } from './IndicatorRow.ts'
+
+export const SUB_VOLUME = section('sub', 'volume', {
+  OBV: {
+    name: 'OBV 能量潮',
+    tier: 'core',
+    lineNames: ['OBV'],
+    colors: ['#089981'],
+  },
+  MFI: {
+    name: 'MFI 资金流量',
+    params: { period: param('周期', 14, [1, 200]) },
+    presets: { 经典: {} },
+    lineNames: ['MFI'],
+    colors: ['#7e57c2'],
+  },
+  CMF: {
+    name: 'CMF 蔡金资金流',
+    params: { period: param('周期', 20, [1, 200]) },
+    presets: { 经典: {}, 短周期: { period: 10 } },
+    lineNames: ['CMF'],
+    colors: ['#089981'],
+  },
+  AD: {
+    name: 'A/D 累积派发线',
+    lineNames: ['A/D'],
+    colors: ['#00bcd4'],
+  },
+  CHAIKIN: {
+    name: 'Chaikin Oscillator',
+    params: { fast: param('快线周期', 3, [1, 50]), slow: param('慢线周期', 10, [1, 100]) },
+    presets: { 经典: {} },
+    lineNames: ['Chaikin'],
+    colors: ['#ff5722'],
+  },
+  KLINGER: {
+    name: 'Klinger 成交量振荡器',
+    tier: 'advanced',
+    params: {
+      fast: param('快线周期', 34, [1, 100]),
+      slow: param('慢线周期', 55, [1, 200]),
+      signal: param('信号线周期', 13, [1, 100]),
+    },
+    presets: { 经典: {} },
+    lineNames: ['KVO', '信号线'],
+    colors: ['#5b5ef4', '#ff6d00'],
+  },
+  VOLOSC: {
+    name: 'Volume Oscillator 成交量振荡器',
+    params: { fast: param('快线周期', 5, [1, 100]), slow: param('慢线周期', 10, [1, 200]) },
+    presets: { 经典: {}, 长线: { fast: 14, slow: 28 } },
+    lineNames: ['VO'],
+    colors: [EDITION_UP_COLOR],
+  },
+  NETVOL: {
+    name: 'Net Volume 净成交量',
+    lineNames: ['净量'],
+    colors: [EDITION_UP_COLOR, EDITION_DOWN_COLOR],
+  },
+  PVT: {
+    name: 'PVT 价量趋势',
+    lineNames: ['PVT'],
+    colors: ['#4caf50'],
+  },
+  EOM: {
+    name: 'Ease of Movement 简易波动',
+    params: { period: param('周期', 14, [1, 200]) },
+    presets: { 经典: {} },
+    lineNames: ['EOM'],
+    colors: ['#787b86'],
+  },
+  EMV: {
+    name: 'EMV 简易波动（岫云轩）',
+    tier: 'core',
+    params: { period: param('EMV 周期', 14, [1, 200]), signalPeriod: param('均线周期', 9, [1, 100]) },
+    presets: { 岫云轩经典: {} },
+    lineNames: ['EMV', 'MAEMV'],
+    colors: ['#fdd835', '#1976d2'],
+  },
+  POCKETVOL: {
+    name: 'Pocket Pivot Volume 口袋枢纽量',
+    params: {
+      maLength: param('均量周期', 50, [1, 200]),
+      ppvLookback: param('回看周期', 10, [1, 100], { description: '上涨量超过之前 N 根中最大的下跌量即为口袋枢纽' }),
+      dryFraction: param('地量比例', 0.2, [0.05, 1], {
+        step: 0.05,
+        decimals: 2,
+        advanced: true,
+        description: '成交量低于均量的该比例即为地量',
+      }),
+    },
+    presets: { 经典: {} },
+    lineNames: ['成交量'],
+    colors: ['#2196f3', '#4caf50', '#ee6570', '#ff9800', '#616161'],
+  },
+  CVD: {
+    name: 'CVD 累积量差',
+    tier: 'advanced',
+    params: {
+      smoothing: param('平滑周期', 1, [1, 100], { description: '1=不平滑，大于 1 时对每根K线的量差做该周期的 EMA' }),
+    },
+    presets: { 原始: {}, 平滑: { smoothing: 5 } },
+    lineNames: ['CVD', 'Delta'],
+    colors: ['#2196f3', EDITION_UP_COLOR],
+  },
+  NVI_PVI: {
+    name: 'NVI/PVI 负量正量指数',
+    params: { emaPeriod: param('EMA 周期', 255, [1, 500]) },
+    presets: { 经典: {}, 短周期: { emaPeriod: 60 } },
+    lineNames: ['NVI', 'PVI', 'NVI EMA', 'PVI EMA'],
+    colors: ['#2196f3', '#ff6d00', '#90caf9', '#ffb74d'],
+  },
+  RELVOL_TIME: {
+    name: 'RelVol@Time 时段相对成交量',
+    params: { lookback: param('回看天数', 20, [1, 100], { description: '与之前 N 个交易日同一时刻的均量比较' }) },
+    presets: { 周均: { lookback: 5 }, 月均: {}, 季均: { lookback: 60 } },
+    lineNames: ['RelVol'],
+    colors: ['#4caf50'],
+  },
+  VR: {
+    name: 'VR 成交量比率',
+    tier: 'standard',
+    params: { period: param('周期', 26, [1, 200]), maPeriod: param('均线周期', 6, [1, 100]) },
+    presets: { 经典: {} },
+    lineNames: ['VR', 'MAVR'],
+    colors: ['#ff7043', '#2196f3'],
+  },
+  WEIS_WAVE: {
+    name: 'Weis 波',
+    tier: 'advanced',
+    hidden: true,
+    supportsSource: false,
+    params: {
+      mode: param('切波方式', 0, [0, 1], {
+        description: '收盘价自波段极值回撤超过阈值即转向：0=按 ATR 倍数，1=按回撤比例',
+      }),
+      mult: param('ATR 倍数', 1, [0.1, 10], {
+        step: 0.1,
+        decimals: 1,
+        description: '切波方式为 0 时，回撤超过多少倍 ATR 即转向',
+      }),
+      pct: param('回撤比例', 1.5, [0.1, 30], {
+        step: 0.1,
+        decimals: 1,
+        unit: '%',
+        description: '切波方式为 1 时，回撤超过该百分比即转向',
+      }),
+      showVolumeLabel: param('显示波量标签', 1, [0, 1], {
+        description: '1=在每个已完成波段的最后一根K线标注累计成交量',
+      }),
+      showEffortLabel: param('显示耗量标签', 0, [0, 1], {
+        advanced: true,
+        description: '1=同时标注耗量（价格每移动 1 个 ATR 所用的成交量）',
+      }),
+    },
+    presets: { 标准: {}, 灵敏: { mult: 0.6 }, 长波: { mult: 2 } },
+    outsidePresets: ['showVolumeLabel', 'showEffortLabel'],
+    lineNames: ['Weis 波量'],
+    colors: [EDITION_UP_COLOR, EDITION_DOWN_COLOR],
+  },
+  EFFORT_RESULT: {
+    name: '量价努力',
+    tier: 'advanced',
+    hidden: true,
+    supportsSource: false,
+    params: {
+      hiVol: param('放量阈值', 1.8, [0.5, 10], {
+        step: 0.1,
+        decimals: 1,
+        unit: '倍',
+        description: '成交量达到前 20 根均量的该倍数即为放量',
+      }),
+      loVol: param('缩量阈值', 0.6, [0.05, 2], {
+        step: 0.05,
+        decimals: 2,
+        unit: '倍',
+        description: '成交量不超过前 20 根均量的该倍数即为缩量',
+      }),
+      narrow: param('窄幅阈值', 0.7, [0.1, 3], {
+        step: 0.1,
+        decimals: 1,
+        unit: '倍',
+        description: '振幅（最高价−最低价）不超过 ATR 的该倍数即为窄幅',
+      }),
+      wide: param('宽幅阈值', 1.2, [0.2, 5], {
+        step: 0.1,
+        decimals: 1,
+        unit: '倍',
+        description: '振幅（最高价−最低价）达到 ATR 的该倍数即为宽幅',
+      }),
+    },
+    presets: { 标准: {}, 严格: { hiVol: 2.5, loVol: 0.5, narrow: 0.6, wide: 1.4 } },
+    lineNames: ['相对量'],
+    colors: [EDITION_UP_COLOR, EDITION_DOWN_COLOR],
+  },
+})

@@ -1,0 +1,35 @@
+import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
+import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
+import { buildBuiltinCalendars, type CalendarEntry } from './builtinCalendars.ts'
+
+/**
+ * By "YYYY-MM-DD" in the profile's zone; other dates follow the weekly schedule. A registered calendar is never
+ * changed: profiles share one, and caches notice an update by its being another object.
+ */
+export type HolidayCalendar = ReadonlyMap<string, CalendarEntry>
+
+const calendars = new Map<string, HolidayCalendar>()
+
+/** Every read and replacement calls this first, so that no page or worker can forget it and trade on a holiday. */
+export function registerBuiltinHolidayCalendars(): void {
+  if (calendars.size > 0) return
+  for (const [id, calendar] of buildBuiltinCalendars()) calendars.set(id, calendar)
+}
+
+export function registerHolidayCalendar(id: SessionProfileId, calendar: HolidayCalendar): void {
+  registerBuiltinHolidayCalendars()
+  calendars.set(id, calendar)
+}
+
+export function getHolidayCalendar(id: SessionProfileId): HolidayCalendar | undefined {
+  registerBuiltinHolidayCalendars()
+  return calendars.get(id)
+}
+
+export function calendarEntryOn(id: SessionProfileId, day: Day): CalendarEntry | undefined {
+  return getHolidayCalendar(id)?.get(dateKeyOfDay(day))
+}
+
+export function isHoliday(id: SessionProfileId, day: Day): boolean {
+  return calendarEntryOn(id, day) === 'closed'
+}

@@ -1,0 +1,18 @@
+import { dateKeyOfDay, dateOfDay, dayOfDate, dayOfDateKey, weekdayOfDay, type Day } from './days.ts'
+
+export type CalendarPeriod = '1w' | '1mo' | '1q' | '1y'
+
+export const PERIOD_MONTHS = { '1mo': 1, '1q': 3, '1y': 12 } as const
+
+/** The first date of the period that holds the date. A text that is no date comes back as it is. */
+export function periodStartDate(dateKey: string, period: CalendarPeriod): string {
+  const day = dayOfDateKey(dateKey)
+  return Number.isNaN(day) ? dateKey : dateKeyOfDay(periodStartDay(day, period))
+}
+
+/** Weeks start on Monday. */
+export function periodStartDay(day: Day, period: CalendarPeriod): Day {
+  if (period === '1w') return day - ((weekdayOfDay(day) + 6) % 7)
+  const { year, month } = dateOfDay(day)
+  return dayOfDate(year, month - ((month - 1) % PERIOD_MONTHS[period]), 1)
+}
