@@ -8,7 +8,7 @@ const TIMEOUT_MS = 30_000
 
 function project(
   test: TestProjectInlineConfiguration['test'],
-  define = buildSettings(),
+  define = buildSettings('cn'),
 ): TestProjectInlineConfiguration {
   return {
     plugins: page.plugins,

@@ -4,7 +4,7 @@ import { get, type IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { readSettings, type Settings } from './readSettings.ts'
 import { startServices, type RunningServices } from './startServices.ts'
 
@@ -67,6 +67,21 @@ test.each([
   await expect(startServices({ ...settings, [setting]: port })).rejects.toThrow(
     `Port ${port} is taken. End the program that uses it, or set ${name}`,
   )
+})
+
+test('no token is accepted, and no fault can be asked for, unless the settings say so', async () => {
+  const ownSettings = readSettings({ KESTRUNE_DEV_TOKEN: 'secret', KESTRUNE_DATA_FAULTS: '1' })
+  const { developmentToken, hasFaultRoute } = ownSettings
+  const opened = await startServices({ ...settings, developmentToken, hasFaultRoute })
+  onTestFinished(() => opened.close())
+  const post = async ({ dataOrigin }: RunningServices, path: string, token: string) => {
+    const headers = { Authorization: `Bearer ${token}` }
+    return (await fetch(dataOrigin + path, { method: 'POST', headers, body: '{"instrumentIds":[]}' })).status
+  }
+  for (const token of ['', 'undefined', 'secret']) expect(await post(services, '/v5/k/quotes', token)).toBe(401)
+  expect(await post(services, '/faults', 'secret')).toBe(404)
+  expect(await post(opened, '/faults', 'secre')).toBe(401)
+  expect(await post(opened, '/faults', 'secret')).toBe(200)
 })
 
 test('a port that is no port names its setting', () => {

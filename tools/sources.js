@@ -10,8 +10,8 @@ const PRODUCED = new Set(['node_modules', 'dist', 'screenshots'])
  */
 export function listSources(path = '.') {
   if (statSync(path).isFile()) return [path]
-  const names = readdirSync(path).filter((name) => !name.startsWith('.') && !PRODUCED.has(name))
-  return names.flatMap((name) => listSources(posix.join(path, name)))
+  const children = readdirSync(path).flatMap((name) => (name.startsWith('.') ? [] : [posix.join(path, name)]))
+  return children.filter((child) => !PRODUCED.has(child)).flatMap((child) => listSources(child))
 }
 
 /** The folders and files named on the command line. A name that does not exist ends the script: nothing may pass unseen. */
@@ -21,7 +21,9 @@ export function namedPaths() {
     console.error(`There is no folder or file ${name}.`)
     process.exit(1)
   }
-  return names.map((name) => relative('.', name).replaceAll(sep, '/')).filter(Boolean)
+  const paths = names.map((name) => relative('.', name).replaceAll(sep, '/'))
+  // The root holds all the others.
+  return paths.includes('') ? [] : paths
 }
 
 /** Whether a file lies in one of the paths; no paths mean everywhere. */

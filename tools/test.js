@@ -2,6 +2,9 @@
 import { spawnSync } from 'node:child_process'
 import { isWithin, listSources, namedPaths } from './sources.js'
 
+// Each test says by its file's name which edition it expects; the journeys expect the default one.
+delete process.env['KESTRUNE_EDITION']
+
 const paths = namedPaths()
 const tests = listSources().filter((file) => /\.test\.tsx?$/.test(file) && isWithin(file, paths))
 

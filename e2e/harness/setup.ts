@@ -1,5 +1,6 @@
 // Runs once for all journeys: the built product on free ports, the showcase in both editions, and one browser.
 import { spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -23,6 +24,8 @@ declare module 'vitest' {
   }
 }
 
+const TOKEN = randomUUID()
+
 export default async function setup(project: TestProject) {
   const [cn, global] = await Promise.all([serveShowcase('cn'), serveShowcase('global')])
   const product = await startProduct(cn.port)
@@ -43,7 +46,7 @@ async function serveShowcase(edition: Edition) {
   const server = await createServer({
     logLevel: 'warn',
     cacheDir: `node_modules/.vite/showcase-${edition}`,
-    define: buildSettings(edition),
+    define: { ...buildSettings(edition), 'import.meta.env.VITE_DEV_TOKEN': JSON.stringify(TOKEN) },
     server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
   })
   await server.listen()
@@ -58,6 +61,7 @@ async function startProduct(devPort: string) {
     KESTRUNE_DATA_PORT: '0',
     KESTRUNE_DEV_PORT: devPort,
     KESTRUNE_DATA_DIR: dataFolder,
+    KESTRUNE_DEV_TOKEN: TOKEN,
   }
   const services = spawn(process.execPath, ['dist/node/services.js'], {
     env: { ...process.env, ...settings },

@@ -1,11 +1,171 @@
 import { Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { etag } from 'hono/etag'
+import { TrieRouter } from 'hono/router/trie-router'
 import { guardLoopback } from '#local-services/http/guardLoopback.ts'
+import type { MarketClock } from '#local-services/market/MarketClock.ts'
+import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { upperText } from '#packages/core/records/trimmedText.ts'
+import { ANONYMOUS_INTERVALS } from '#packages/core/wire/bars.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { MAX_QUOTES_PER_REQUEST } from '#packages/core/wire/quotes.ts'
+import { allowPages } from './access/allowPages.ts'
+import { findAccount, loginRequired, requireAccount, type TokenCheck } from './access/tokens.ts'
+import { answerBars } from './bars/answerBars.ts'
+import { readBarsRequest } from './bars/readBarsRequest.ts'
+import { coldFile, hotFile, staticManifest } from './bars/staticFiles.ts'
+import { answerCataloguePage, answerGroupSearch, answerInstrument, answerResolve } from './catalogue/answerCatalogue.ts'
+import { CAPABILITIES } from './catalogue/capabilities.ts'
+import { applyFaultRequest } from './faults/applyFaultRequest.ts'
+import { failRoutes } from './faults/failRoutes.ts'
+import { Faults } from './faults/Faults.ts'
+import { answerMainlandQuotes, answerQuotes } from './quotes.ts'
+import { answerDataset } from './reference/answerDataset.ts'
+import { readBody, readChoice, readTexts } from './requests/readRequest.ts'
+import { notFound, notImplemented, Refusal } from './requests/Refusal.ts'
+import { succeed } from './requests/succeed.ts'
+import type { Sources } from './Sources.ts'
+import { readinessOf } from './stream/freshness.ts'
+import { MarketStreams } from './stream/MarketStreams.ts'
 
-export function createDataService({ isPagePort }: { isPagePort: (port: number) => boolean }): Hono {
-  const app = new Hono()
-  app.use(guardLoopback(isPagePort, (context, code, message) => context.json({ error: { code, message } }, 403)))
-  app.notFound((context) =>
-    context.json({ error: { code: 'not_found', message: `There is no ${context.req.path}.` } }, 404),
-  )
-  return app
+export interface DataServiceOptions {
+  market: SimulatedMarket
+  clock: MarketClock
+  checkToken: TokenCheck
+  isPagePort: (port: number) => boolean
+  /** Opens POST /faults, for a test in another process. */
+  hasFaultRoute: boolean
+}
+
+export interface DataService {
+  fetch: Hono['fetch']
+  faults: Faults
+  /** Ends the open streams. */
+  dispose(): void
+}
+
+const MAX_BODY_BYTES = 2 ** 20
+
+/** Clients know these routes; they are told that the service lacks them, not that the path is wrong. */
+const UNSERVED_ROUTES = {
+  GET: [
+    '/v5/k/market-overview',
+    '/v5/k/market-rank',
+    '/v5/k/market-rank-categories',
+    '/v5/k/plate-members',
+    '/v5/k/plate-heatmap',
+  ],
+  POST: ['/v5/k/resonance', '/v5/k/patterns', '/v5/k/wyckoff', '/v5/k/daily-closes'],
+}
+
+const log = createSharedLogger('DataService')
+
+/** Serves the simulated markets in the formats of `packages/core/wire/`. */
+export function createDataService(options: DataServiceOptions): DataService {
+  const { market, clock, checkToken } = options
+  const sources: Sources = { market, clock, faults: new Faults() }
+  const streams = new MarketStreams(sources)
+
+  // The default router would take the ":snapshot" of "quotes:snapshot" for a parameter.
+  const app = new Hono({ router: new TrieRouter() })
+  app.use(guardLoopback(options.isPagePort, (_, code, message) => new Refusal(403, code, message).toResponse()))
+  app.use(allowPages())
+  app.use(failRoutes(sources.faults))
+  app.post('*', bodyLimit({ maxSize: MAX_BODY_BYTES, onError: refuseLargeBody }))
+
+  addOpenRoutes(app, sources)
+  addBarsRoute(app, sources, checkToken)
+  addAccountRoutes(app, sources, checkToken)
+  addStreamRoutes(app, streams, checkToken)
+  if (options.hasFaultRoute) addFaultRoute(app, sources, checkToken)
+
+  app.notFound(({ req }) => notFound(`${req.method} ${req.path}`).toResponse())
+  app.onError((error, { req }) => {
+    if (error instanceof Refusal) return error.toResponse()
+    log.error(`${req.method} ${req.path} failed`, error)
+    return new Refusal(500, 'internal_error', 'The service failed to answer.').toResponse()
+  })
+  return { fetch: app.fetch, faults: sources.faults, dispose: () => streams.dispose() }
+}
+
+function addOpenRoutes(app: Hono, { market, clock, faults }: Sources): void {
+  const catalogue = () => market.catalogueAt(clock.now())
+  app.get(DATA_ROUTES.readiness, () => Response.json(readinessOf(faults)))
+  app.get(DATA_ROUTES.capabilities, () => succeed(CAPABILITIES))
+  app.get(DATA_ROUTES.instruments, ({ req }) => succeed(answerCataloguePage(catalogue(), req.query())))
+  app.get(`${DATA_ROUTES.instruments}/:id`, ({ req }) => succeed(answerInstrument(catalogue(), req.param('id'))))
+  app.post(DATA_ROUTES.resolve, async (context) => succeed(answerResolve(catalogue(), await readBody(context))))
+  app.post(DATA_ROUTES.search, async (context) => succeed(answerGroupSearch(catalogue(), await readBody(context))))
+
+  app.get(DATA_ROUTES.staticManifest, etag(), () => Response.json(staticManifest(market, clock.now())))
+  for (const [folder, readFile] of Object.entries({ hot: hotFile, cold: coldFile })) {
+    app.get(`/v5/k/static/${folder}/:instrumentId/:file`, etag(), ({ req }) => {
+      const { instrumentId, file } = req.param()
+      return Response.json(readFile(market, { instrumentId, name: file.replace(/\.json$/, ''), nowMs: clock.now() }))
+    })
+  }
+}
+
+function addBarsRoute(app: Hono, sources: Sources, checkToken: TokenCheck): void {
+  app.get(DATA_ROUTES.bars, async (context) => {
+    const account = await findAccount(context, checkToken)
+    const nowMs = sources.clock.now()
+    const request = readBarsRequest(context.req.query(), sources.market.catalogueAt(nowMs))
+    if (!account && !ANONYMOUS_INTERVALS.includes(request.series.interval)) throw loginRequired()
+    return Response.json(answerBars(sources, request, nowMs))
+  })
+}
+
+function addAccountRoutes(app: Hono, { market, clock }: Sources, checkToken: TokenCheck): void {
+  app.get(DATA_ROUTES.marketQuotes, async (context) => {
+    await requireAccount(context, checkToken)
+    readChoice('market', upperText(context.req.query('market')), ['CN'])
+    return Response.json(await answerMainlandQuotes(market, clock.now()))
+  })
+  app.post(DATA_ROUTES.quotes, async (context) => {
+    await requireAccount(context, checkToken)
+    const { instrumentIds } = await readBody(context)
+    return Response.json(
+      await answerQuotes(market, readTexts('instrumentIds', instrumentIds, MAX_QUOTES_PER_REQUEST), clock.now()),
+    )
+  })
+  app.get(`${DATA_ROUTES.reference}/:dataset`, async (context) => {
+    await requireAccount(context, checkToken)
+    const { req } = context
+    return succeed(await answerDataset(req.param('dataset'), { market, query: req.query(), nowMs: clock.now() }))
+  })
+  for (const [method, paths] of Object.entries(UNSERVED_ROUTES)) {
+    app.on(method, paths, async (context) => {
+      await requireAccount(context, checkToken)
+      throw notImplemented(context.req.path)
+    })
+  }
+}
+
+function addStreamRoutes(app: Hono, streams: MarketStreams, checkToken: TokenCheck): void {
+  app.get(DATA_ROUTES.stream, async (context) => {
+    const account = await requireAccount(context, checkToken)
+    const { req } = context
+    // HEAD comes here too. Its body is dropped unread, and would hold one of the account's places for ever.
+    if (req.method !== 'GET') return context.notFound()
+    const client = { account, surface: req.header('X-Kestrune-Client-Surface'), userAgent: req.header('User-Agent') }
+    return streams.open(client, req.raw.signal)
+  })
+  app.post(DATA_ROUTES.subscribe, async (context) => {
+    const account = await requireAccount(context, checkToken)
+    return succeed(streams.subscribe(account, await readBody(context)))
+  })
+}
+
+function addFaultRoute(app: Hono, sources: Sources, checkToken: TokenCheck): void {
+  app.post('/faults', async (context) => {
+    await requireAccount(context, checkToken)
+    applyFaultRequest(sources, await readBody(context))
+    return succeed({ nowMs: sources.clock.now() })
+  })
+}
+
+function refuseLargeBody(): Response {
+  return new Refusal(413, 'body_too_large', `A body may have ${MAX_BODY_BYTES} bytes at most.`).toResponse()
 }

@@ -1,6 +1,6 @@
+import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { median, reportFigure } from '#tools/testing/compareSpeed.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
-import { INTERVALS } from './readings/readBars.ts'
 import { SimulatedMarket } from './SimulatedMarket.ts'
 
 const nowMs = Date.parse('2026-12-22T10:40:07+08:00')
@@ -27,7 +27,7 @@ const sample = market
   .instruments.filter(({ displaySymbol }) =>
     ['600519.SH', 'AAPL', 'CU9999.SHF', 'EUR/USD', 'BTC/USDT'].includes(displaySymbol),
   )
-for (const interval of INTERVALS) {
+for (const interval of BAR_INTERVALS) {
   const times = Array.from({ length: 100 }, (_, i) => {
     const startMs = performance.now()
     JSON.stringify(

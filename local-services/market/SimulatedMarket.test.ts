@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest'
+import { canonicalSymbolKey, symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
 import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { BAR_INTERVALS, type BarInterval } from '#packages/core/wire/bars.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 import { statusOn, type Instrument } from './catalogue/Instrument.ts'
 import { MarketClock } from './MarketClock.ts'
 import type { MarketBar } from './readings/MarketBar.ts'
-import { INTERVALS, type Interval } from './readings/readBars.ts'
 import { SimulatedMarket } from './SimulatedMarket.ts'
 
 const shanghai = (time: string) => Date.parse(`${time}+08:00`)
@@ -14,7 +17,7 @@ const NOW_MS = shanghai('2026-12-22T10:40:07')
 const market = new SimulatedMarket()
 const catalogue = market.catalogueAt(NOW_MS)
 const bySymbol = (symbol: string) => catalogue.instruments.find(({ displaySymbol }) => displaySymbol === symbol)!
-const barsOf = (instrument: Instrument, interval: Interval, limit: number, nowMs = NOW_MS, beforeMs?: number) =>
+const barsOf = (instrument: Instrument, interval: BarInterval, limit: number, nowMs = NOW_MS, beforeMs?: number) =>
   market.bars(instrument, { interval, limit, nowMs, beforeMs }).bars
 
 function aggregate(bars: MarketBar[]): string {
@@ -55,7 +58,7 @@ function contradictions(instrument: Instrument, nowMs: number): string[] {
   if (!minutes.every((bar) => isSound(bar, instrument))) faults.push('an unsound minute')
   if (aggregate([daily]) !== aggregate(minutes)) faults.push('1d is not its minutes')
 
-  for (const interval of INTERVALS.slice(1, INTERVALS.indexOf('1d'))) {
+  for (const interval of BAR_INTERVALS.slice(1, BAR_INTERVALS.indexOf('1d'))) {
     const limit =
       Math.ceil(openMinutes.length / (parseInt(interval) * (interval.endsWith('h') ? 60 : 1))) + windows.length + 1
     const bars = barsOf(instrument, interval, limit, nowMs).filter((bar) => bar.startMs >= openMinutes[0]!)
@@ -64,7 +67,7 @@ function contradictions(instrument: Instrument, nowMs: number): string[] {
     if (aggregate(bars) !== aggregate(minutes) || !bars.slice(-12).every(isItsMinutes))
       faults.push(`${interval} is not its minutes`)
   }
-  for (const interval of INTERVALS.slice(INTERVALS.indexOf('1w'))) {
+  for (const interval of BAR_INTERVALS.slice(BAR_INTERVALS.indexOf('1w'))) {
     const [bar] = barsOf(instrument, interval, 1, nowMs)
     const days = barsOf(instrument, '1d', 366, nowMs).filter(({ startMs }) => startMs >= bar!.startMs)
     if (aggregate([bar!]) !== aggregate(days)) faults.push(`${interval} is not its days`)
@@ -100,6 +103,44 @@ test('identifiers, symbols and names each stand for one instrument', () => {
   expect(new Set(companies.map(({ names }) => names.zh)).size).toBe(companies.length)
 })
 
+test('the page takes every instrument for what it is, with its own key and the same hours', () => {
+  const misread = catalogue.instruments.filter(({ displaySymbol, market, type, assetClass, schedule }) => {
+    // The page has no type for commodities, and goes by their symbols.
+    const givenType = assetClass === 'commodity' ? assetClass : type
+    const stock = normalizeStockInfo({
+      code: displaySymbol,
+      market,
+      type: givenType,
+      sessionProfile: schedule.profile.label,
+    })!
+    const hasItsKey = symbolCodeKey(stock) === displaySymbol && canonicalSymbolKey(displaySymbol) === displaySymbol
+    return !hasItsKey || stock.market !== market || stock.type !== type || tradingScheduleOf(stock) !== schedule
+  })
+  expect(misread.map(({ displaySymbol }) => displaySymbol)).toEqual([])
+})
+
+test.each([
+  ['volume', (bar: MarketBar) => bar.volume],
+  ['range', (bar: MarketBar) => bar.high - bar.low],
+])('the %s of minute bars makes no step at the full hour', (_, sizeOf) => {
+  const bars = barsOf(bySymbol('BTC/USDT'), '1m', 20_000)
+  const sizeFrom = (index: number) => bars.slice(index, index + 5).reduce((sum, bar) => sum + sizeOf(bar), 0)
+  const usualStepAt = (minute: number) => {
+    const edges = [...bars.keys()].slice(5, -5).filter((i) => new Date(bars[i]!.startMs).getUTCMinutes() === minute)
+    return edges.reduce((sum, i) => sum + Math.abs(Math.log(sizeFrom(i) / sizeFrom(i - 5))), 0) / edges.length
+  }
+  expect(usualStepAt(0)).toBeLessThan(1.6 * usualStepAt(20))
+})
+
+test.each([
+  ['IF9999.CFX', '000300.SH'],
+  ['GC1', 'XAU/USD'],
+  ['AU9999.SHF', 'AU9999.SGE'],
+])('%s stays close to %s', (tracker, underlying) => {
+  const [own, followed] = [tracker, underlying].map((symbol) => barsOf(bySymbol(symbol), '1w', 100))
+  expect(Math.max(...own!.map((bar, i) => Math.abs(bar.close / followed![i]!.close - 1)))).toBeLessThan(0.02)
+})
+
 test('the same instant gives the same figures, whatever was asked before, and history never changes', () => {
   const copper = bySymbol('CU9999.SHF')
   const live = new SimulatedMarket().bars(copper, { interval: '5m', limit: 200, nowMs: NOW_MS }).bars
@@ -109,7 +150,7 @@ test('the same instant gives the same figures, whatever was asked before, and hi
   expect(new SimulatedMarket(1).bars(copper, { interval: '5m', limit: 200, nowMs: NOW_MS }).bars).not.toEqual(live)
 })
 
-test.each<Interval>(['4h', '1d', '1w', '1y'])(
+test.each<BarInterval>(['4h', '1d', '1w', '1y'])(
   'pages of %s bars reach back to the listing without a gap or a double',
   (interval) => {
     const share = catalogue.instruments.find(({ isNewListing }) => isNewListing)!
@@ -129,7 +170,7 @@ test.each(['600519.SH', 'RB9999.SHF', '00700.HK', 'AAPL', 'EUR/USD', 'BTC/USDT']
   (symbol) => {
     const instrument = bySymbol(symbol)
     const known = { ...instrument, symbol, sessionProfile: instrument.schedule.profile.label }
-    for (const interval of INTERVALS) {
+    for (const interval of BAR_INTERVALS) {
       const bars = barsOf(instrument, interval, 8)
       expect(
         bars.map((bar) => bar.endMs),

@@ -30,6 +30,11 @@ export class SimulatedMarket {
     return this.catalogue
   }
 
+  /** Works out the instrument's days so far, which its first reading would else do: a few milliseconds, once. */
+  prepare(instrument: Instrument, nowMs: number): void {
+    this.historyOf(instrument).indexUpTo(instrument.schedule.tradingDayOf(nowMs))
+  }
+
   bars(instrument: Instrument, query: BarQuery): BarPage {
     return readBars(this.historyOf(instrument), query)
   }

@@ -2,6 +2,18 @@
 interface PhoneShell {
   isNativePlatform?(): boolean
   getPlatform?(): string
+  Plugins?: { Keyboard?: ShellKeyboard }
+}
+
+interface ShellListening {
+  remove(): unknown
+}
+
+export interface ShellKeyboard {
+  addListener(
+    name: string,
+    listener: (event: { keyboardHeight: number }) => void,
+  ): ShellListening | Promise<ShellListening>
 }
 
 export function isDesktopHost(userAgent: string | undefined = globalThis.navigator?.userAgent): boolean {
@@ -13,10 +25,18 @@ export function isWeb(): boolean {
   return !isDesktopHost()
 }
 
-export function isNativeShell(shell = (globalThis as { Capacitor?: PhoneShell }).Capacitor): boolean {
+export function isNativeShell(shell = findShell()): boolean {
   try {
     return shell?.isNativePlatform?.() === true || ['ios', 'android'].includes(shell?.getPlatform?.() ?? '')
   } catch {
     return false
   }
+}
+
+export function findShellKeyboard(): ShellKeyboard | undefined {
+  return findShell()?.Plugins?.Keyboard
+}
+
+function findShell(): PhoneShell | undefined {
+  return (globalThis as { Capacitor?: PhoneShell }).Capacitor
 }

@@ -1,5 +1,7 @@
 export const LOCALES = ['zh-CN', 'zh-TW', 'en', 'ja', 'ko']
 
+/** @typedef {[locale: string, texts: Map<string, string>][]} Languages */
+
 /** Only languages that have a singular need this form. */
 const SINGULAR = /_one$/
 
@@ -20,19 +22,34 @@ export function compareLanguages(texts) {
     languages.flatMap(([, language]) => [...language.keys()].map((key) => key.replace(SINGULAR, ''))),
   )
   return [...keys].flatMap((key) => {
-    const missing = languages.filter(([, language]) => !language.get(key)).map(([locale]) => locale)
-    if (missing.length > 0) return [{ key, fault: `missing in ${missing.join(', ')}` }]
-    const forms = languages.map(([locale, language]) => ({ locale, names: placeholders(language.get(key) ?? '') }))
-    if (forms.every(({ names }) => names === forms[0]?.names)) return []
-    return [
-      {
-        key,
-        fault: `placeholders differ: ${forms.map(({ locale, names }) => `${locale} ${names || 'none'}`).join(', ')}`,
-      },
-    ]
+    const fault =
+      findMissing(languages, key) ?? findUnequalPlaceholders(languages, key) ?? findOddSingular(languages, key)
+    return fault ? [{ key, fault }] : []
   })
 }
 
-function placeholders(/** @type {string} */ text) {
+function findMissing(/** @type {Languages} */ languages, /** @type {string} */ key) {
+  const locales = languages.filter(([, language]) => !language.get(key)).map(([locale]) => locale)
+  return locales.length > 0 ? `missing in ${locales.join(', ')}` : undefined
+}
+
+function findUnequalPlaceholders(/** @type {Languages} */ languages, /** @type {string} */ key) {
+  const forms = languages.map(([locale, language]) => ({ locale, names: placeholders(language.get(key)) }))
+  if (forms.every(({ names }) => names === forms[0]?.names)) return undefined
+  return `placeholders differ: ${forms.map(({ locale, names }) => `${locale} ${names || 'none'}`).join(', ')}`
+}
+
+/** A singular may spell its count out; all other placeholders are those of the plural. */
+function findOddSingular(/** @type {Languages} */ languages, /** @type {string} */ key) {
+  const odd = languages.find(([, language]) => {
+    const [singular, plural] = [`${key}_one`, key].map((form) =>
+      placeholders(language.get(form)).replace('{count}', ''),
+    )
+    return language.has(`${key}_one`) && singular !== plural
+  })
+  return odd && `placeholders of the singular differ in ${odd[0]}`
+}
+
+function placeholders(text = '') {
   return [...new Set(text.match(/\{\w+\}/g))].sort().join('')
 }

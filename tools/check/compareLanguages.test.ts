@@ -12,6 +12,12 @@ test.each([
     ja: { a: 'x' },
     faults: ['ui.a placeholders differ: en {x}, ja none'],
   },
+  {
+    name: 'a singular keeps the other placeholders',
+    en: { a: '{count} of {x}', a_one: 'One' },
+    ja: { a: '{x}の{count}' },
+    faults: ['ui.a placeholders of the singular differ in en'],
+  },
 ])('$name', ({ en, ja, faults }) => {
   const found = compareLanguages({ en: new Map(flattenTexts(en, 'ui')), ja: new Map(flattenTexts(ja, 'ui')) })
   expect(found.map(({ key, fault }) => `${key} ${fault}`)).toEqual(faults)

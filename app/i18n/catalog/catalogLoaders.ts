@@ -1,4 +1,5 @@
 import type { Locale } from '#app/i18n/locale.ts'
+import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import type { LocaleCatalog } from '#locales/assembleCatalog.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
 import { applyCatalogOverrides, type CatalogOverrides } from './applyCatalogOverrides.ts'
@@ -15,7 +16,7 @@ const CATALOGS = {
   ja: () => import('#locales/ja.ts'),
   ko: () => import('#locales/ko.ts'),
 }
-const LEARNING_CENTERS = import.meta.glob<LocaleCatalog>('/locales/learningCenter/*.ts', { import: 'learningCenter' })
+const LEARNING_CENTERS = import.meta.glob<{ learningCenter: LocaleCatalog }>('/locales/learningCenter/*.ts')
 const OVERRIDE_MODULES = import.meta.glob<Record<string, CatalogOverrides>>('/locales/overrides/global.*.ts')
 
 /** The endings of the tables' names, in the order in which they apply. A language has only the tables it needs. */
@@ -24,21 +25,28 @@ const LEARNING_CENTER_TABLES = ['LEARNING_CENTER_OVERRIDES', 'LEARNING_CENTER_LO
 
 export const catalogLoaders: CatalogLoaders = {
   async loadCatalog(locale) {
-    const [{ catalog }, overrides] = await Promise.all([CATALOGS[locale](), loadOverrides(locale, CATALOG_TABLES)])
+    const [{ catalog }, overrides] = await Promise.all([
+      importWithRecovery(CATALOGS[locale]),
+      loadOverrides(locale, CATALOG_TABLES),
+    ])
     return applyCatalogOverrides(catalog, overrides)
   },
   async loadLearningCenter(locale) {
-    const [texts, overrides] = await Promise.all([
-      LEARNING_CENTERS[`/locales/learningCenter/${locale}.ts`]?.(),
+    const [file, overrides] = await Promise.all([
+      importIfPresent(LEARNING_CENTERS[`/locales/learningCenter/${locale}.ts`]),
       loadOverrides(locale, LEARNING_CENTER_TABLES),
     ])
-    return texts && applyCatalogOverrides(texts, overrides)
+    return file && applyCatalogOverrides(file.learningCenter, overrides)
   },
 }
 
 async function loadOverrides(locale: Locale, endings: string[]): Promise<CatalogOverrides> {
   if (EDITION !== 'global') return {}
-  const tables = await OVERRIDE_MODULES[`/locales/overrides/global.${locale}.ts`]?.()
+  const tables = await importIfPresent(OVERRIDE_MODULES[`/locales/overrides/global.${locale}.ts`])
   const prefix = `GLOBAL_${locale.toUpperCase().replace('-', '_')}`
   return Object.assign({}, ...endings.map((ending) => tables?.[`${prefix}_${ending}`]))
+}
+
+async function importIfPresent<Module>(load: (() => Promise<Module>) | undefined): Promise<Module | undefined> {
+  return load && importWithRecovery(load)
 }

@@ -24,6 +24,11 @@ export function formatSigned(value: number, decimals: number): string {
   return Number(text) > 0 ? `+${text}` : text
 }
 
+/** For the eye only: a hyphen is shorter than the plus, and `Number` cannot read the result. */
+export function withRealMinus(numberText: string): string {
+  return numberText.startsWith('-') && numberText !== MISSING_NUMBER ? `−${numberText.slice(1)}` : numberText
+}
+
 /** At most `decimals`, without trailing zeros; a fraction keeps its significant digits. */
 export function formatPlainNumber(value: number, decimals: number): string {
   const isFraction = Math.abs(value) < 1
@@ -36,4 +41,9 @@ export function decimalsToTell(value: number, fewest: number): number {
   let decimals = Math.min(MAX_DECIMALS, SIGNIFICANT_DIGITS - 1 - Math.floor(Math.log10(size)))
   for (let digits = Math.round(size * 10 ** decimals); decimals > fewest && digits % 10 === 0; digits /= 10) decimals--
   return Math.max(fewest, decimals)
+}
+
+/** 1234567 gives 1,234,567. */
+export function formatCount(count: number): string {
+  return count.toFixed(0).replace(/\B(?=(\d{3})+$)/g, ',')
 }

@@ -4,6 +4,7 @@ import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
+import { UNDERLYING_BY_KEY } from './underlyings.ts'
 
 export interface Names {
   zh: string
@@ -85,6 +86,7 @@ export function defineInstrument({ sessionProfile, ...facts }: InstrumentFacts):
       sessionProfile,
     }),
     ...facts,
+    model: { ...facts.model, ...UNDERLYING_BY_KEY.get(facts.model.key) },
   }
 }
 

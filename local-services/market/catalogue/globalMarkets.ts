@@ -108,7 +108,7 @@ const GROUPS: Group[] = [
     sessionProfile: 'intl-energy-spot',
     rows: [
       ['WTI/USD', '现货美国原油', 'WTI Crude Spot', 68, 0.01, 0.02, 'oil'],
-      ['BRENT/USD', '现货布伦特原油', 'Brent Crude Spot', 72, 0.01, 0.019, 'oil'],
+      ['XBR/USD', '现货布伦特原油', 'Brent Crude Spot', 72, 0.01, 0.019, 'oil'],
     ],
   },
   {

@@ -154,7 +154,8 @@ function listing(
     displaySymbol: market === 'US' ? code : `${code}.${market}`,
     aliases: [market === 'US' ? `${code}.US` : code],
     assetClass: `${region}-${type}`,
-    marketGroup: region,
+    // The picker shows the American indices beside their futures.
+    marketGroup: market === 'US' && type === 'index' ? 'intl-futures' : region,
     market,
     type,
     exchange,

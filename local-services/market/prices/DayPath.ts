@@ -2,6 +2,7 @@ import { mix } from '#local-services/market/random.ts'
 import type { SessionWindow } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { cutBar } from './cutBar.ts'
+import { easeBetween, type Neighbours, type Stretch } from './easeBetween.ts'
 import { extend, type Figures } from './Figures.ts'
 
 export const TICK_MS = 3000
@@ -11,6 +12,9 @@ const LENGTHS_MS = {
   session: [15 * MINUTE_MS, MINUTE_MS, TICK_MS],
   continuous: [60 * MINUTE_MS, MINUTE_MS, TICK_MS],
 }
+
+/** Most trades come at the open, many at the close: in the day's blocks, in their minutes and in their ticks. */
+const RUSH = { opening: 2.5, closing: 0.9, average: 1.4 }
 
 /** The children of one bar, and when each of them trades. */
 interface Cut {
@@ -22,12 +26,16 @@ interface Cut {
   opened: { index: number; cut: Cut } | undefined
 }
 
-export interface DayPlan {
+interface Uncut {
   figures: Figures
   windows: readonly SessionWindow[]
+  neighbours: Neighbours
+  key: number
+}
+
+export interface DayPlan extends Uncut {
   /** Trades around the clock: blocks of an hour, and no rush at open and close. */
   isContinuous: boolean
-  key: number
   tickValue: number
 }
 
@@ -39,9 +47,9 @@ export class DayPath {
 
   /** The ticks from one instant up to another, both on the tick grid; undefined when the market was closed throughout. */
   between(fromMs: number, untilMs: number): Figures | undefined {
-    const { figures, windows, key } = this.plan
+    const { figures, windows, neighbours, key } = this.plan
     if (fromMs <= windows[0]!.startMs && untilMs >= windows.at(-1)!.endMs) return figures
-    this.blocks ??= this.cut(figures, windows, key, 0)
+    this.blocks ??= this.cut({ figures, windows, neighbours, key }, 0)
     return this.sum(this.blocks, 0, fromMs, untilMs, undefined)
   }
 
@@ -64,13 +72,15 @@ export class DayPath {
 
   private open(parent: Cut, index: number, depth: number): Cut {
     if (parent.opened?.index !== index) {
-      const span = { startMs: parent.startsMs[index]!, endMs: parent.endsMs[index]! }
-      parent.opened = { index, cut: this.cut(parent.children[index]!, [span], mix(parent.key, 10 + index), depth) }
+      const windows = [{ startMs: parent.startsMs[index]!, endMs: parent.endsMs[index]! }]
+      const neighbours = { before: childOf(parent, index - 1), after: childOf(parent, index + 1) }
+      const bar = { figures: parent.children[index]!, windows, neighbours, key: mix(parent.key, 10 + index) }
+      parent.opened = { index, cut: this.cut(bar, depth) }
     }
     return parent.opened.cut
   }
 
-  private cut(figures: Figures, windows: readonly SessionWindow[], key: number, depth: number): Cut {
+  private cut({ figures, windows, neighbours, key }: Uncut, depth: number): Cut {
     const { isContinuous, tickValue } = this.plan
     const lengthMs = LENGTHS_MS[isContinuous ? 'continuous' : 'session'][depth]!
     const startsMs: number[] = []
@@ -81,9 +91,15 @@ export class DayPath {
         endsMs.push(Math.min(window.endMs, startMs + lengthMs))
       }
     }
-    const hasRush = depth === 0 && !isContinuous
-    const weightOf = (i: number) => (endsMs[i]! - startsMs[i]!) * (hasRush ? rushAt(i, startsMs.length) : 1)
-    const children = cutBar(figures, { count: startsMs.length, weightOf, key, tickValue })
+    const count = startsMs.length
+    const eased = easeBetween(stretchOf(figures, windows), neighbours, count)
+    const opens = !isContinuous && windows[0]!.startMs === this.plan.windows[0]!.startMs
+    const closes = !isContinuous && windows.at(-1)!.endMs === this.plan.windows.at(-1)!.endMs
+    const rushAt = (i: number) =>
+      1 + (opens ? RUSH.opening / (1 + i * i) : 0) + (closes ? RUSH.closing / (count - i) : 0)
+    const weightOf = (i: number) => (endsMs[i]! - startsMs[i]!) * eased.volumeAt(i) * rushAt(i)
+    const paceOf = opens || closes ? (i: number) => eased.paceAt(i) * Math.sqrt(rushAt(i) / RUSH.average) : eased.paceAt
+    const children = cutBar(figures, { count, weightOf, paceOf, key, tickValue })
     return { startsMs, endsMs, children, key, opened: undefined }
   }
 }
@@ -94,7 +110,11 @@ export function ticksBetween(windows: readonly SessionWindow[], fromMs: number, 
   return openMs / TICK_MS
 }
 
-/** Most trades come at the open, many at the close. */
-function rushAt(block: number, count: number): number {
-  return 1 + 2.5 / (1 + block * block) + 0.9 / (count - block)
+export function stretchOf(figures: Figures, windows: readonly SessionWindow[]): Stretch {
+  return { figures, lengthMs: ticksBetween(windows, -Infinity, Infinity) * TICK_MS }
+}
+
+function childOf({ children, startsMs, endsMs }: Cut, index: number): Stretch | undefined {
+  const figures = children[index]
+  return figures && { figures, lengthMs: endsMs[index]! - startsMs[index]! }
 }

@@ -11,7 +11,15 @@ export class DaySeries {
 
   push(day: Day, { open, high, low, close, lots, turnover }: Figures): void {
     if (FIELDS * (this.length + 1) > this.numbers.length) this.grow()
-    this.numbers.set([day, open, high, low, close, lots, turnover], FIELDS * this.length++)
+    const { numbers } = this
+    const at = FIELDS * this.length++
+    numbers[at] = day
+    numbers[at + 1] = open
+    numbers[at + 2] = high
+    numbers[at + 3] = low
+    numbers[at + 4] = close
+    numbers[at + 5] = lots
+    numbers[at + 6] = turnover
   }
 
   dayAt(index: number): Day {

@@ -3,8 +3,9 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { hashText, mix, uniform, wave } from '#local-services/market/random.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { DailyWalk, type PriceLimits } from './DailyWalk.ts'
-import { DayPath } from './DayPath.ts'
+import { DayPath, stretchOf } from './DayPath.ts'
 import { DaySeries } from './DaySeries.ts'
+import type { Stretch } from './easeBetween.ts'
 import type { Figures } from './Figures.ts'
 
 /** A year's premium of a dated contract, at most, in daily deviations. */
@@ -46,14 +47,22 @@ export class PriceHistory {
     return this.days.indexUpTo(day)
   }
 
+  /** Undefined for a day without trading. */
+  indexOf(day: Day): number | undefined {
+    const index = this.indexUpTo(day)
+    return index >= 0 && this.days.dayAt(index) === day ? index : undefined
+  }
+
   pathAt(index: number): DayPath {
     if (this.lastPath?.index === index) return this.lastPath.path
     const { schedule } = this.instrument
     const day = this.days.dayAt(index)
+    const isContinuous = schedule.dayKind === 'utc'
     const path = new DayPath({
       figures: this.days.figuresAt(index),
       windows: schedule.windowsOf(day),
-      isContinuous: schedule.dayKind === 'utc',
+      neighbours: isContinuous ? { before: this.stretchOn(day - 1), after: this.stretchOn(day + 1) } : {},
+      isContinuous,
       key: mix(this.key, day),
       tickValue: this.tickValue,
     })
@@ -89,6 +98,13 @@ export class PriceHistory {
   /** A division of whole numbers gives the number nearest to the decimal, which a product with 0.01 does not. */
   toPrice(ticks: number): number {
     return (ticks * this.ticksToPrice.numerator) / this.ticksToPrice.denominator
+  }
+
+  private stretchOn(day: Day): Stretch | undefined {
+    const index = this.indexOf(day)
+    return index === undefined
+      ? undefined
+      : stretchOf(this.days.figuresAt(index), this.instrument.schedule.windowsOf(day))
   }
 
   private deliveryMonthOn(day: Day): number | undefined {

@@ -2,14 +2,20 @@ import { bell, mix, uniform } from '#local-services/market/random.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Figures } from './Figures.ts'
 
-/** As shares of the parent's range, divided by √count: together they give children the range of a random walk. */
-const STEP_SHARE = 0.62
-const WICK_SHARE = 0.45
+/** The deviation of a random walk, as a share of its range. */
+const DEVIATION_SHARE = 0.62
+/** A stronger bend presses the bars near one extreme flat. */
+const MAX_BEND = 0.35
+/** What a child keeps of its volume at least, in each round of leaning. */
+const MIN_LEAN = 0.4
+const LEAN_ROUNDS = 4
 
 export interface CutPlan {
   count: number
   /** A child's usual share of the volume. */
   weightOf: (child: number) => number
+  /** How far a child usually moves, where 1 is the average. */
+  paceOf: (child: number) => number
   key: number
   /** The turnover of one lot for one tick of price. */
   tickValue: number
@@ -18,20 +24,23 @@ export interface CutPlan {
 // Shared by all cuts, which never overlap: a page of twelve-hour bars takes a thousand, and fresh lists doubled its time.
 const MAX_CHILDREN = 128
 const path = new Float64Array(MAX_CHILDREN + 1)
+const deviations = new Float64Array(MAX_CHILDREN)
 const shares = new Float64Array(MAX_CHILDREN)
 
 /** Cuts a bar into children whose aggregate is exactly the parent. */
-export function cutBar(parent: Figures, { count, weightOf, key, tickValue }: CutPlan): Figures[] {
+export function cutBar(parent: Figures, { count, weightOf, paceOf, key, tickValue }: CutPlan): Figures[] {
   const averagePrice = parent.lots > 0 ? parent.turnover / parent.lots / tickValue : middleOf(parent)
+  const usualDeviation = (DEVIATION_SHARE * (parent.high - parent.low)) / Math.sqrt(count)
+  for (let i = 0; i < count; i++) deviations[i] = usualDeviation * paceOf(i)
   tracePath(parent, count, key)
   bendPath(parent, count, averagePrice)
   const children = shapeChildren(parent, count, mix(key, 1))
 
-  const usualRange = Math.max(1, parent.high - parent.low) / Math.sqrt(count)
   const volumeKey = mix(key, 2)
   for (let i = 0; i < count; i++) {
     const { high, low } = children[i]!
-    shares[i] = weightOf(i) * (0.3 + uniform(volumeKey, i)) * (0.4 + (high - low) / usualRange)
+    const luck = uniform(volumeKey, i)
+    shares[i] = weightOf(i) * (1 + luck * luck) * (0.5 + (high - low) / (deviations[i]! + 1))
   }
   leanShares(children, averagePrice)
   shareOut(parent.lots, count)
@@ -58,9 +67,14 @@ function tracePath({ open, high, low, close }: Figures, count: number, key: numb
   path[0] = open
   for (let leg = 0, first = 0; leg < 3; first += shares[leg++]!) {
     const steps = shares[leg]!
-    for (let i = first + 1; i <= first + steps; i++) path[i] = path[i - 1]! + STEP_SHARE * unit * bell(key, i)
+    for (let i = first + 1; i <= first + steps; i++) path[i] = path[i - 1]! + deviations[i - 1]! * bell(key, i)
     const missPerStep = (turns[leg + 1]! - path[first + steps]!) / steps
-    for (let i = 1; i <= steps; i++) path[first + i] = reflect(path[first + i]! + missPerStep * i, low, high)
+    for (let i = 1; i <= steps; i++) {
+      const price = reflect(path[first + i]! + missPerStep * i, bottom, top)
+      // Between its turns the path keeps away from the extremes; only reflected, it would lie on them as on a shelf.
+      const inwards = Math.sqrt((i * (steps - i)) / (steps * count))
+      path[first + i] = price + inwards * ((top + bottom) / 2 - price)
+    }
   }
   path[count] = close
 }
@@ -80,12 +94,11 @@ function bendPath({ high, low }: Figures, count: number, averagePrice: number): 
     miss += averagePrice - path[i]!
     leeway += leewayAt(i)
   }
-  const bend = leeway > 0 ? clamp(miss / leeway, -1, 1) : 0
+  const bend = leeway > 0 ? clamp(miss / leeway, -MAX_BEND, MAX_BEND) : 0
   for (let i = 1; i < count; i++) path[i] = Math.round(path[i]! + bend * leewayAt(i))
 }
 
 function shapeChildren(parent: Figures, count: number, key: number): Figures[] {
-  const wick = (WICK_SHARE * (parent.high - parent.low)) / Math.sqrt(count)
   const children: Figures[] = []
   let highest = 0
   let lowest = 0
@@ -93,8 +106,10 @@ function shapeChildren(parent: Figures, count: number, key: number): Figures[] {
     // As small integers the prices stay inside their record; as fractions each would be an object of its own.
     const open = path[i]! | 0
     const close = path[i + 1]! | 0
-    const high = Math.min(parent.high, Math.max(open, close) + ((uniform(key, 2 * i) * (wick + 1)) | 0))
-    const low = Math.max(parent.low, Math.min(open, close) - ((uniform(key, 2 * i + 1) * (wick + 1)) | 0))
+    const top = Math.max(open, close)
+    const bottom = Math.min(open, close)
+    const high = top + wickOf(top - bottom, deviations[i]!, parent.high - top, uniform(key, 2 * i))
+    const low = bottom - wickOf(top - bottom, deviations[i]!, bottom - parent.low, uniform(key, 2 * i + 1))
     children.push({ open, high, low, close, lots: 0, turnover: 0 })
     if (high > children[highest]!.high) highest = i
     if (low < children[lowest]!.low) lowest = i
@@ -104,17 +119,33 @@ function shapeChildren(parent: Figures, count: number, key: number): Figures[] {
   return children
 }
 
+/**
+ * How far a random walk overshoots its ends: the further, the smaller the body, so that neighbours have like ranges.
+ * One that lacks the room is shortened by chance; cut off, a row of bars would lie flat on the parent's extreme.
+ */
+function wickOf(body: number, deviation: number, room: number, luck: number): number {
+  const overshoot = (Math.sqrt(body * body + deviation * deviation * (0.3 + 3.4 * luck)) - body) / 2
+  return (Math.min(overshoot, room * luck) + luck) | 0
+}
+
 /** Moves volume to the dearer or the cheaper children until they average `price`; else each would trade outside its range. */
 function leanShares(children: readonly Figures[], price: number): void {
-  let above = 0
-  let below = 0
-  for (let i = 0; i < children.length; i++) {
-    const pull = shares[i]! * (middleOf(children[i]!) - price)
-    if (pull > 0) above += pull
-    else below -= pull
+  for (let round = 0, isMet = false; !isMet && round < LEAN_ROUNDS; round++) {
+    let miss = 0
+    let spread = 0
+    for (let i = 0; i < children.length; i++) {
+      const distance = middleOf(children[i]!) - price
+      miss += shares[i]! * distance
+      spread += shares[i]! * distance * distance
+    }
+    if (spread === 0) return
+    isMet = true
+    for (let i = 0; i < children.length; i++) {
+      const lean = 1 - (miss / spread) * (middleOf(children[i]!) - price)
+      if (lean < MIN_LEAN) isMet = false
+      shares[i]! *= Math.max(MIN_LEAN, lean)
+    }
   }
-  if (above === 0 || below === 0) return
-  for (let i = 0; i < children.length; i++) if (middleOf(children[i]!) > price) shares[i]! *= below / above
 }
 
 function middleOf({ high, low }: Figures): number {

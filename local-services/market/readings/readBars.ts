@@ -4,6 +4,7 @@ import type { PriceHistory } from '#local-services/market/prices/PriceHistory.ts
 import { barsOfDay } from '#packages/core/markets/bar-grid/barGrid.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
+import type { BarInterval } from '#packages/core/wire/bars.ts'
 import { lastBegunDay, lastTickMs, revealedDay, revealedUntil, toPrices, type MarketBar } from './MarketBar.ts'
 
 const INTRADAY_MINUTES = {
@@ -21,12 +22,9 @@ const INTRADAY_MINUTES = {
 const PERIODS = ['1d', '1w', '1mo', '1q', '1y'] as const
 
 type Period = (typeof PERIODS)[number]
-export type Interval = keyof typeof INTRADAY_MINUTES | Period
-
-export const INTERVALS = [...Object.keys(INTRADAY_MINUTES), ...PERIODS] as readonly Interval[]
 
 export interface BarQuery {
-  interval: Interval
+  interval: BarInterval
   nowMs: number
   /** The newest so many; a forming bar counts. */
   limit: number
@@ -47,7 +45,7 @@ export function readBars(history: PriceHistory, query: BarQuery): BarPage {
     : readIntraday(history, INTRADAY_MINUTES[interval], query)
 }
 
-function isPeriod(interval: Interval): interval is Period {
+function isPeriod(interval: BarInterval): interval is Period {
   return !(interval in INTRADAY_MINUTES)
 }
 

@@ -22,7 +22,7 @@ export interface AuctionReport {
 /** Undefined for a day without trading, and until the day has closed. */
 export function readDay(history: PriceHistory, day: Day, nowMs: number): DayReport | undefined {
   const closeMs = history.instrument.schedule.windowsOf(day).at(-1)?.endMs ?? Infinity
-  const index = closeMs <= nowMs ? indexOfDay(history, day) : undefined
+  const index = closeMs <= nowMs ? history.indexOf(day) : undefined
   if (index === undefined) return undefined
   const limits = history.limitsAt(index)
   return {
@@ -36,7 +36,7 @@ export function readDay(history: PriceHistory, day: Day, nowMs: number): DayRepo
 /** Undefined for a day without trading, and until the auction has matched. */
 export function readAuction(history: PriceHistory, day: Day, nowMs: number): AuctionReport | undefined {
   const openingMs = history.instrument.schedule.windowsOf(day)[0]?.startMs ?? Infinity
-  const index = openingMs - AUCTION_LEAD_MS <= nowMs ? indexOfDay(history, day) : undefined
+  const index = openingMs - AUCTION_LEAD_MS <= nowMs ? history.indexOf(day) : undefined
   if (index === undefined) return undefined
   const { open, volume } = toPrices(history, history.pathAt(index).between(openingMs, openingMs + TICK_MS)!)
   return {
@@ -45,9 +45,4 @@ export function readAuction(history: PriceHistory, day: Day, nowMs: number): Auc
     volume,
     turnover: Math.round(open * volume),
   }
-}
-
-function indexOfDay(history: PriceHistory, day: Day): number | undefined {
-  const index = history.indexUpTo(day)
-  return index >= 0 && history.days.dayAt(index) === day ? index : undefined
 }

@@ -4,4 +4,6 @@ export default {
   loadFailed: '読み込めませんでした',
   retry: '再試行',
   or: 'または',
+  notify: '通知',
+  notifyOverflow: 'ほかに{count}件の通知',
 }

@@ -1,1 +1,1 @@
-export default { mainAria: 'Main candlestick chart' }
+export default { mainAria: 'Main candlestick chart', watermarkBrand: 'Kestrune', blindQuestion: 'Question {n}' }

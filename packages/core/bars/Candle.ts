@@ -17,6 +17,7 @@ export interface Candle {
   close: number
   volume: number
   turnover?: number
+  tradeCount?: number
   /** Open interest. */
   oi?: number
   /** Settlement price. */

@@ -7,6 +7,7 @@ import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { readStockDetails, readTexts, withoutEmptyFields } from './readStockDetails.ts'
+import { withNamedExchange } from './spelling/futuresCodes.ts'
 import { normalizeCodeForMarket, type CodeStyle } from './spelling/normalizeCodeForMarket.ts'
 import { fixedQualifiedCode, hkIndexCode } from './spelling/specialCodes.ts'
 import { tqsdkSymbolToCode } from './spelling/tqsdkSymbols.ts'
@@ -75,7 +76,7 @@ function identify(given: Record<keyof Identity, string>, style: CodeStyle): Iden
   if (indexCode) return { code: indexCode, market: 'HK', type: 'index' }
 
   const givenMarket = normalizeMarketCode(given.market, fixedQualifiedCode(given.code) ?? given.code)
-  const code = givenMarket && normalizeCodeForMarket(given.code, givenMarket, style)
+  const code = givenMarket && normalizeCodeForMarket(withNamedExchange(given.code, given.market), givenMarket, style)
   if (!code) return null
   const market = givenMarket === 'CSI' && SHANGHAI_INDEX.test(code) ? 'SH' : givenMarket
   return { code, market, type: refineType(normalizeAssetType(given.type), market, code) }

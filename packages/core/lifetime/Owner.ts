@@ -47,6 +47,11 @@ export function release(owned: Releasable): void {
   }
 }
 
+/** One release for several, the last first: for an effect that needs no class. */
+export function releaseAll(...owned: Releasable[]): Release {
+  return () => owned.toReversed().forEach(release)
+}
+
 /** For leak checks: the returned function ends the tracking and lists the owners made since that are still alive. */
 export function trackOwners(): () => Owner[] {
   const alive = new Set<Owner>()

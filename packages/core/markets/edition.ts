@@ -1,3 +1,4 @@
+import type { MarketCode } from './marketCode.ts'
 import { parseEdition, type Edition } from './parseEdition.ts'
 
 /** Written in by the build. */
@@ -12,6 +13,11 @@ export function getEdition(): Edition {
 export function byEdition<Value>(table: Record<Edition, Value>): Value {
   return table[EDITION]
 }
+
+/** The stock markets that only some editions offer. Korea is offered by all. */
+export const EDITION_COUNTRY_STOCK_MARKETS: ReadonlySet<MarketCode> = new Set(
+  byEdition<MarketCode[]>({ cn: [], global: ['JP', 'IN', 'TW'] }),
+)
 
 /** Whether a crypto instrument shows the tag of its trading venue. */
 export const SHOW_CRYPTO_VENUE_TAG = byEdition({ cn: false, global: true })

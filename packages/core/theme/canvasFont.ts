@@ -5,6 +5,8 @@ export type FontWeight = number | 'bold' | 'normal'
 
 let readFamily = () => ''
 let cachedFamily = ''
+/** By weight and size. A text that is built anew has to be hashed and copied again by each cache and canvas that gets it. */
+let fonts = { family: '', texts: new Map<number, string>() }
 
 /**
  * Tells this thread where the interface font comes from: the page's theme code reads its style variable,
@@ -27,5 +29,11 @@ export function getUiFontFamily(): string {
 /** The `font` of a canvas, in one of the three weights that the interface font has. */
 export function canvasFont(sizePx: number, weight: FontWeight = 400): string {
   const asked = weight === 'bold' ? 600 : weight === 'normal' ? 400 : weight
-  return `${asked >= 600 ? 600 : asked >= 500 ? 500 : 400} ${sizePx}px ${getUiFontFamily()}`
+  const available = asked >= 600 ? 600 : asked >= 500 ? 500 : 400
+  const family = getUiFontFamily()
+  if (fonts.family !== family) fonts = { family, texts: new Map() }
+  const key = available * 1000 + sizePx
+  let font = fonts.texts.get(key)
+  if (!font) fonts.texts.set(key, (font = `${available} ${sizePx}px ${family}`))
+  return font
 }

@@ -5,6 +5,7 @@ import {
   FUTURES_PRODUCT_EXCHANGE_MAP,
   MAIN_CONTRACT_DIGITS,
   productByCode,
+  productByMainSymbol,
 } from '#packages/core/markets/futures/futuresProducts.ts'
 import { tqsdkSymbolToCode } from './tqsdkSymbols.ts'
 
@@ -35,6 +36,12 @@ export function qualifyFuturesCode(code: string): string | null {
   const { stem, suffix } = splitSuffix(text)
   if (!suffix || stem.includes('.')) return completeFuturesCode(text)
   return stem ? futuresCodeForExchange(stem, normalizeFuturesExchange(suffix)) : null
+}
+
+/** A bare AU9999 is the gold exchange's spot product, unless the record's market names the futures exchange. */
+export function withNamedExchange(code: string, marketText: string): string {
+  const qualified = `${code.toUpperCase()}.${normalizeFuturesExchange(marketText.toUpperCase())}`
+  return productByMainSymbol.has(qualified) ? qualified : code
 }
 
 /** Stored records hold codes like RB2405.SHF.SH, from a time when every code got a stock suffix. */

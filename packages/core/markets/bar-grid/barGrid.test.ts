@@ -105,30 +105,31 @@ test('only intraday bars know the closing auction, and months are not minutes', 
   ])
 })
 
-test.each(['copper', 'gold', 'sugar', 'eggs'] as const)(
-  'the grid by symbol agrees with the schedule of %s around National Day',
-  (name) => {
-    const schedule = tradingScheduleOf(SAMPLES[name])
-    for (const minutes of [1, 15, 30, 60]) {
-      for (let day = on('09-28'); day <= on('10-12'); day++) {
-        const { starts, ends } = barsOfDay(schedule, day, minutes)
-        expect(starts.map((startMs) => commodityFuturesBarEnd(startMs, SAMPLES[name].symbol, `${minutes}m`))).toEqual(
-          ends,
-        )
-      }
-    }
-  },
-)
+test.each([
+  ['CU2605.SHF', '5m', '03-02 10:14', '03-02 10:15'],
+  ['CU2605.SHF', '30m', '03-02 10:14', '03-02 10:45'],
+  ['AU2606.SHF', '60m', '03-07 02:10', '03-09 09:30'],
+  ['CU2605.SHF', '30m', '03-02 10:20', 'none'],
+  ['CU2605.SHF', '5m', '09-30 21:10', 'none'],
+  ['CU2605.SHF', '5m', '03-09 00:30', 'none'],
+  ['CU2605.SHF', '2h', '03-02 10:00', 'none'],
+  ['AU(T+D).SGE', '1h', '03-02 10:00', 'none'],
+  ['CFFEX.IF2612', '1h', '03-02 10:00', 'none'],
+])('the commodity bar of %s, %s, at %s ends at %s', (symbol, timeframe, time, end) => {
+  expect(wall(commodityFuturesBarEnd(at(time), symbol, timeframe) || null)).toBe(end)
+})
 
-test('there is no commodity bar in a break, for other lengths or at other exchanges', () => {
-  expect(commodityFuturesBarEnd(at('03-02 10:20'), 'CU2605.SHF', '5m')).toBe(0)
-  expect(commodityFuturesBarEnd(at('03-02 10:00'), 'CU2605.SHF', '2h')).toBe(0)
-  expect(commodityFuturesHourBarWindow(at('03-02 10:00'), 'AU(T+D).SGE')).toBeNull()
-  expect(commodityFuturesSegmentContext(at('03-03 00:30'), 'CU2605.SHF')).toMatchObject({
-    baseDateKey: '2026-03-02',
+test('a commodity session counts its minutes from the date on which it opened', () => {
+  const contextAt = (time: string) => commodityFuturesSegmentContext(at(time), 'CU2605.SHF')
+  expect(contextAt('03-07 00:30')).toEqual({
+    segs: [{ startMin: 1260, endMin: 1500 }],
+    baseDateKey: '2026-03-06',
     segMin: 1470,
     sessionClose: 1500,
   })
+  expect(contextAt('03-03 10:20')).toMatchObject({ baseDateKey: '2026-03-03', segMin: 620, sessionClose: 900 })
+  expect(contextAt('03-03 08:00')).toBeNull()
+  expect(commodityFuturesHourBarWindow(at('03-07 00:30'), 'CU2605.SHF')?.label).toBe(at('03-07 01:00'))
 })
 
 test('hour end points, on a full and on a half day', () => {

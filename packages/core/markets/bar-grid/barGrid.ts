@@ -12,7 +12,7 @@ export interface DayBars {
 }
 
 /** The lengths that commodity exchanges run through their breaks, though they would fit between them. */
-export const COMMODITY_MINUTES_ACROSS_BREAKS: ReadonlySet<number> = new Set([30, 60])
+const COMMODITY_MINUTES_ACROSS_BREAKS: ReadonlySet<number> = new Set([30, 60])
 
 const NO_BAR: SessionWindow = { startMs: NaN, endMs: NaN }
 

@@ -16,8 +16,11 @@ test.each([
   ['stock', 2025, 243],
   ['stock', 2026, 242],
   ['hongKong', 2025, 246],
+  ['hongKong', 2026, 247],
+  ['hongKong', 2027, 248],
   ['us', 2025, 250],
   ['us', 2026, 251],
+  ['us', 2027, 251],
 ] as const)('%s trades in %i on %i days, as the exchange counts them', (name, year, count) => {
   const schedule = tradingScheduleOf(SAMPLES[name])
   const days = Array.from({ length: 365 }, (_, index) => dayOfDate(year, 1, 1 + index))

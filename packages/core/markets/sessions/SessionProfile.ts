@@ -44,7 +44,7 @@ export interface SessionProfile {
   readonly is247?: boolean
   /** How long after each window's end the market still reports open. */
   readonly postCloseBufferMinutes?: number
-  /** Ascending minutes after midnight at which hour bars end. */
+  /** Ascending minutes after midnight at which hour bars end. They describe the bar grid and do not steer it. */
   readonly customHourEndpoints?: readonly number[]
 }
 

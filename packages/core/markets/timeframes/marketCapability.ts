@@ -1,5 +1,5 @@
 // These lists spell hour, day, week and month by their legacy aliases: compare through `normalizeTimeframe`.
-import { byEdition } from '#packages/core/markets/edition.ts'
+import { EDITION_COUNTRY_STOCK_MARKETS } from '#packages/core/markets/edition.ts'
 
 type Timeframes = readonly string[]
 
@@ -20,7 +20,7 @@ const CHINA_TFS: Timeframes = ['intraday', ...ASIA_INTRADAY_TFS, ...DAILY_TFS]
 
 export const BINANCE_TFS = LONG_SESSION_TFS
 export const OKX_TFS: Timeframes = BINANCE_TFS.filter((timeframe) => timeframe !== '8h')
-export const COUNTRY_STOCK_TFS = byEdition<Timeframes>({ cn: [], global: OVERSEAS_TFS })
+export const COUNTRY_STOCK_TFS: Timeframes = EDITION_COUNTRY_STOCK_MARKETS.size > 0 ? OVERSEAS_TFS : []
 
 export const MARKET_SUPPORTED_TIMEFRAMES: ReadonlyMap<string, Timeframes> = new Map(
   Object.entries({

@@ -1,4 +1,5 @@
 import { CRYPTO_BASE_SYMBOLS } from '#packages/core/markets/codes/cryptoSymbols.ts'
+import { pairBaseOf } from '#packages/core/markets/codes/normalizeAssetType.ts'
 import { beforeFirstDot } from '#packages/core/markets/codes/splitSuffix.ts'
 import { invertGroups } from '#packages/core/records/invertGroups.ts'
 
@@ -14,23 +15,28 @@ export const GROUP_BY_ROOT = invertGroups<CommodityGroup>({
 /** Indices and funds that are asked for without a market. */
 export const US_SYMBOLS: ReadonlySet<string> = new Set(['SPX', 'DJI', 'IXIC', 'NDX', 'RUT', 'SPY', 'QQQ', 'DIA', 'IWM'])
 
-export const CURRENCY_CODES: ReadonlySet<string> = new Set(
+const CURRENCY_CODES: ReadonlySet<string> = new Set(
   'USD EUR JPY GBP CHF AUD NZD CAD CNY CNH HKD SGD TWD KRW INR THB SEK NOK DKK PLN CZK HUF TRY RUB ZAR MXN BRL'.split(
     ' ',
   ),
 )
 
-/** BTCUSDT, XAUUSD: a pair without its slash. */
-const DOLLAR_QUOTE = /USD[TC]?$/
+/** BTCUSDT, XAUUSD, BTC-USDT, BTC-PERP: a pair without its slash. */
+const DOLLAR_QUOTE = /(?:-?USD[TC]?)?(?:-PERP)?$/
 /** HG1, CL2: the front month and the ones behind it. */
 const MONTH_RANK = /\d$/
 
-/** What an upper-case symbol trades: the base of a pair, else the code without suffix, quote currency or month rank. */
+/** What an upper-case symbol trades: its code without venue, suffix, quote currency or month rank. */
 export function rootOf(symbol: string): string {
-  const slash = symbol.indexOf('/')
-  if (slash >= 0) return symbol.slice(0, slash)
-  const code = beforeFirstDot(symbol)
+  const ticker = symbol.slice(symbol.indexOf(':') + 1)
+  const base = pairBaseOf(ticker)
+  const code = base ?? beforeFirstDot(ticker)
   if (GROUP_BY_ROOT.has(code) || CRYPTO_BASE_SYMBOLS.has(code)) return code
   const commodity = code.replace(MONTH_RANK, '')
-  return GROUP_BY_ROOT.has(commodity) ? commodity : code.replace(DOLLAR_QUOTE, '')
+  return GROUP_BY_ROOT.has(commodity) ? commodity : (base ?? code.replace(DOLLAR_QUOTE, ''))
+}
+
+/** EURUSD. */
+export function isJoinedCurrencyPair(code: string): boolean {
+  return CURRENCY_CODES.has(code.slice(0, 3)) && CURRENCY_CODES.has(code.slice(3))
 }

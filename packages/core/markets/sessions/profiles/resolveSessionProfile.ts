@@ -8,7 +8,7 @@ import { suffixExchangeOf } from '#packages/core/markets/sessions/futures/mainla
 import type { SessionInstrument, SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { invertGroups } from '#packages/core/records/invertGroups.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
-import { GROUP_BY_ROOT, rootOf, US_SYMBOLS, type CommodityGroup } from './internationalSymbols.ts'
+import { GROUP_BY_ROOT, isJoinedCurrencyPair, rootOf, US_SYMBOLS, type CommodityGroup } from './internationalSymbols.ts'
 
 /** Trimmed; `kind` in lower case, the others in upper case. */
 interface Facts {
@@ -66,6 +66,9 @@ const COMMODITY_GROUPS: readonly {
   { group: 'index', categories: ['INDEX_FUTURES'], futures: 'cme-index' },
 ]
 
+/** Only crypto venues quote in these, so they tell a coin that the list of known coins lacks. */
+const CRYPTO_ENDING = /(?:USD[TC]|-PERP)$/
+
 const US_TYPES = new Set(['STOCK', 'ETF', 'INDEX'])
 const NON_STOCK_TYPES = new Set(['futures', 'forex', 'crypto'])
 
@@ -109,9 +112,7 @@ function profileBySymbolAndMarket(facts: Facts): SessionProfileId {
     PROFILE_BY_CHINA_MARKET.get(market) ??
     commodityProfile(facts, root) ??
     (US_SYMBOLS.has(root) ? 'us-stock-rth' : undefined) ??
-    (type === 'FOREX' || (market === 'FX' && category === 'FOREX') || isCurrencyPair(facts)
-      ? 'forex-spot'
-      : undefined) ??
+    pairProfile(facts) ??
     PROFILE_BY_COUNTRY_MARKET.get(market) ??
     fallbackProfile(facts)
   )
@@ -122,9 +123,13 @@ function isPlainTicker({ market, symbol, type }: Facts): boolean {
   return isStockMarket && !symbol.includes('/') && !NON_STOCK_TYPES.has(normalizeAssetType(type))
 }
 
-/** Coins and commodities have been ruled out by now, so any two three-letter codes will do. */
-function isCurrencyPair({ symbol }: Facts): boolean {
-  return /^[A-Z]{3}\/[A-Z]{3}$/.test(beforeFirstDot(symbol))
+/** In market FX the symbol outweighs the type, which is "forex" or "stock" wherever the source gave none. */
+function pairProfile({ symbol, market, type, category }: Facts): SessionProfileId | undefined {
+  const code = beforeFirstDot(symbol)
+  if (market === 'FX' && CRYPTO_ENDING.test(code)) return 'crypto-24x7'
+  if (market === 'FX' && (category === 'FOREX' || isJoinedCurrencyPair(code))) return 'forex-spot'
+  // Known coins and commodities have been ruled out by now, so any two three-letter codes will do.
+  return type === 'FOREX' || /^[A-Z]{3}\/[A-Z]{3}$/.test(code) ? 'forex-spot' : undefined
 }
 
 function commodityProfile({ symbol, category }: Facts, root: string): SessionProfileId | undefined {
@@ -151,6 +156,6 @@ function usProfile({ type }: Facts): SessionProfileId {
 
 function fallbackProfile(facts: Facts): SessionProfileId {
   if (facts.market === 'US' || US_TYPES.has(facts.type)) return usProfile(facts)
-  // Nothing in market FX keeps Shanghai's hours; what is left there is a pair without its slash, such as EURUSD.
+  // Nothing in market FX keeps Shanghai's hours.
   return facts.market === 'FX' ? 'forex-spot' : 'cn-stock'
 }

@@ -1,3 +1,4 @@
+import { cutWithinWindow } from '#packages/core/markets/bar-grid/cutBar.ts'
 import {
   CFFEX_INDEX_DAY_SEGMENTS,
   SGE_DAY_SEGMENTS,
@@ -11,6 +12,8 @@ import type {
   WeeklySchedule,
 } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { MARKET_SESSION_STRINGS, parseSessionString } from '#packages/core/markets/sessions/sessionString.ts'
+import { MINUTES_PER_HOUR } from '#packages/core/markets/timeframes/timeframeConfig.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import {
   BEIJING_TIME_ZONE,
   MARKET_TIME_ZONES,
@@ -28,7 +31,7 @@ const INTERNATIONAL_FUTURES_HOURS = newYorkWeek({
 })
 
 const HOURS: Record<SessionProfileId, Hours> = {
-  'cn-stock': { ...regularHours('SH'), customHourEndpoints: [630, 690, 840, 900] },
+  'cn-stock': withHourEndpoints(regularHours('SH')),
   'cn-futures-commodity': regularHours('FUTURES'),
   'cn-futures-cffex': onWeekdays(BEIJING_TIME_ZONE, toSessionSegments(CFFEX_INDEX_DAY_SEGMENTS)),
   'cn-futures-sge': onWeekdays(BEIJING_TIME_ZONE, toSessionSegments(SGE_DAY_SEGMENTS)),
@@ -68,6 +71,19 @@ export function toSessionSegments(segments: readonly DaySegment[]): SessionSegme
 
 function regularHours(market: MarketCode): Hours {
   return onWeekdays(MARKET_TIME_ZONES[market], parseSessionString(MARKET_SESSION_STRINGS[market]))
+}
+
+/** Read off the bar grid, so that the two cannot disagree. For hours whose every window holds a whole hour. */
+function withHourEndpoints(hours: Hours): Hours {
+  const customHourEndpoints: number[] = []
+  for (const { startMinute, endMinute } of hours.weeklySchedule.mon) {
+    const window = { startMs: startMinute * MINUTE_MS, endMs: endMinute * MINUTE_MS }
+    for (let timeMs = window.startMs; timeMs < window.endMs;) {
+      timeMs = cutWithinWindow(window, timeMs, MINUTES_PER_HOUR * MINUTE_MS).endMs
+      customHourEndpoints.push(timeMs / MINUTE_MS)
+    }
+  }
+  return { ...hours, customHourEndpoints }
 }
 
 function onWeekdays(timezone: string, segments: readonly SessionSegment[]): Hours {

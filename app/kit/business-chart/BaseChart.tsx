@@ -1,0 +1,18 @@
+import { Suspense } from 'react'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import type { BaseChartProps } from './BaseChartProps.ts'
+
+const ChartCanvas = lazyWithRetry(() => import('./ChartCanvas.tsx'), 'ChartCanvas', {
+  displayKey: 'platformUi.lazyLoad.chart',
+})
+
+/** Bars, lines, pies and gauges. The charting package loads with the first of them; its room is held meanwhile. */
+export default function BaseChart({ height = 300, className, style, ...chart }: BaseChartProps) {
+  return (
+    <div className={className} style={{ height, width: '100%', ...style }}>
+      <Suspense>
+        <ChartCanvas {...chart} />
+      </Suspense>
+    </div>
+  )
+}

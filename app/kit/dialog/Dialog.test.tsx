@@ -1,0 +1,126 @@
+import { StrictMode } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page, userEvent } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import { closeTopMobileOverlay } from '#app/platform/back/closeTopMobileOverlay.ts'
+import { confirmDialog, useConfirmStore } from './confirm/confirmDialog.ts'
+import { ConfirmDialog } from './confirm/ConfirmDialogHost.tsx'
+import { Dialog, DialogPortal, type DialogProps } from './Dialog.tsx'
+import { DialogContent, type DialogContentProps } from './DialogContent.tsx'
+import { dialogStack } from './dialogStack.ts'
+
+const dialog = page.getByRole('dialog')
+const button = (name: string) => page.getByRole('button', { name })
+
+function Sample({ backdrop, ...state }: Omit<DialogProps, 'children'> & Pick<DialogContentProps, 'backdrop'>) {
+  return (
+    <StrictMode>
+      <Dialog {...state}>
+        <DialogPortal>
+          <DialogContent backdrop={backdrop}>
+            <button>inside</button>
+          </DialogContent>
+        </DialogPortal>
+      </Dialog>
+    </StrictMode>
+  )
+}
+
+beforeEach(async () => {
+  await speak('en')
+  await expect.poll(() => useConfirmStore.getState().questions).toEqual([])
+})
+
+test('a dialog stays for its exit, can reopen during it, and leaves nothing when unmounted in it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { rerender, unmount } = await render(<Sample open />)
+  const panel = dialog.element()
+  await rerender(<Sample open={false} />)
+  expect(panel.className).toContain('--exit')
+  expect(closeTopMobileOverlay()).toBe(false)
+  await rerender(<Sample open />)
+  vi.runAllTimers()
+  vi.useRealTimers()
+  expect([panel.isConnected, document.body.style.overflow]).toEqual([true, 'hidden'])
+  await rerender(<Sample open={false} />)
+  await unmount()
+  expect([dialogStack.getState().stack, document.body.style.overflow]).toEqual([[], ''])
+})
+
+test('the backdrop ignores the click that opened the dialog', async () => {
+  const now = vi.spyOn(performance, 'now').mockReturnValue(1000)
+  const onOpenChange = vi.fn()
+  await render(<Sample open onOpenChange={onOpenChange} />)
+  for (const [atMs, detail] of [
+    [1119, 1],
+    [1300, 2],
+    [1900, 1],
+  ] as const) {
+    now.mockReturnValue(atMs)
+    document.querySelector('.ks-dialog__backdrop')!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }))
+  }
+  now.mockRestore()
+  expect(onOpenChange.mock.calls).toEqual([[false]])
+})
+
+test('a panel without a backdrop leaves the page usable, and still answers Escape', async () => {
+  const onOpenChange = vi.fn()
+  await render(
+    <>
+      <button>page</button>
+      <Sample open backdrop={false} onOpenChange={onOpenChange} />
+    </>,
+  )
+  await button('inside').click()
+  await userEvent.tab({ shift: true })
+  await expect.element(button('page')).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  expect([dialog.element().ariaModal, document.body.style.overflow]).toEqual(['false', ''])
+  expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(false)
+})
+
+test('questions wait their turn, each gets its own answer, and the focus returns after the last', async () => {
+  await render(
+    <>
+      <button>opener</button>
+      <ConfirmDialog />
+    </>,
+  )
+  await button('opener').click()
+  const answers = Promise.all([
+    confirmDialog({ message: 'one', confirmText: 'First' }),
+    confirmDialog({ message: 'two', confirmText: 'Second', initialFocus: 'cancel' }),
+    confirmDialog({ message: 'three', confirmText: 'Third', cancelText: '', initialFocus: 'cancel' }),
+  ])
+  await button('First').dblClick()
+  await expect.element(button('Second')).toBeVisible()
+  await expect.element(button('Cancel')).toHaveFocus()
+  await userEvent.keyboard('{ArrowRight}{Enter}')
+  await expect.element(button('Third')).toHaveFocus()
+  expect(button('Cancel').query()).toBeNull()
+  closeTopMobileOverlay()
+  expect(await answers).toEqual([true, true, false])
+  await expect.element(button('opener')).toHaveFocus()
+})
+
+test('endless texts and markup stay text, and the buttons stay in view, and the keyboard reaches all of it', async () => {
+  await render(<ConfirmDialog />)
+  const text = `<img src=x>${'W'.repeat(2000)}`
+  const answer = confirmDialog({
+    title: text,
+    message: text,
+    detail: text,
+    summary: [{ label: text, value: text }],
+    cancelText: text,
+  })
+  await expect.element(button('Confirm')).toBeInViewport({ ratio: 1 })
+  const body = document.querySelector('.ks-dialog__body')!
+  expect([body.scrollWidth - body.clientWidth, document.querySelector('img')]).toEqual([0, null])
+  await expect.element(button('Confirm')).toHaveFocus()
+  await userEvent.keyboard('{Tab}{End}')
+  await expect.poll(() => body.scrollTop).toBeGreaterThan(0)
+  await button('Confirm').click()
+  expect(await answer).toBe(true)
+})

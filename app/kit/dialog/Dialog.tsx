@@ -1,0 +1,68 @@
+import { useEffect, useMemo, useState, type ReactNode } from 'react'
+import { createPortal } from 'react-dom'
+import { useActivationOrder } from '#app/kit/focus/useActivationOrder.ts'
+import { UprightLayer } from '#app/platform/rotation/rotatedLayer.tsx'
+import { DialogContext } from './DialogContext.ts'
+import { dialogStack } from './dialogStack.ts'
+
+/** As long as the stylesheet's exit motion. */
+export const DIALOG_EXIT_MS = 120
+
+let dialogCount = 0
+
+export interface DialogProps {
+  open: boolean
+  /** Called with false when Escape, the backdrop or the close button asks to close. */
+  onOpenChange?: (open: boolean) => void
+  children: ReactNode
+}
+
+/** Its children exist from opening until the exit motion has ended. */
+export function Dialog({ open, onOpenChange, children }: DialogProps) {
+  const [id] = useState(nextDialogId)
+  const order = useActivationOrder(open)
+  const openedAtMs = useMemo(() => openingTime(open), [open])
+  // Outlasts `order` by the exit, so that a fading dialog keeps its layer.
+  const [shownOrder, setShownOrder] = useState(order)
+  if (open && shownOrder !== order) setShownOrder(order)
+  const isClosing = !open && shownOrder > 0
+
+  useEffect(readDialogLayer, [])
+  useEffect(() => {
+    if (!isClosing) return undefined
+    const timer = setTimeout(() => setShownOrder(0), DIALOG_EXIT_MS)
+    return () => clearTimeout(timer)
+  }, [isClosing])
+
+  const state = useMemo(
+    () => ({
+      id,
+      titleId: `${id}-title`,
+      descriptionId: `${id}-desc`,
+      openedAtMs,
+      order: shownOrder,
+      isClosing,
+      close: () => onOpenChange?.(false),
+    }),
+    [id, openedAtMs, shownOrder, isClosing, onOpenChange],
+  )
+  return shownOrder > 0 && <DialogContext value={state}>{children}</DialogContext>
+}
+
+/** With `upright` the dialog is not turned with a phone's forced landscape. */
+export function DialogPortal({ upright = false, children }: { upright?: boolean; children: ReactNode }) {
+  return createPortal(upright ? <UprightLayer>{children}</UprightLayer> : children, document.body)
+}
+
+function nextDialogId(): string {
+  return `ks-dialog-${++dialogCount}`
+}
+
+function openingTime(open: boolean): number {
+  return open ? performance.now() : 0
+}
+
+function readDialogLayer(): void {
+  const layer = Number(getComputedStyle(document.documentElement).getPropertyValue('--ks-ds-p-z-modal'))
+  if (layer > 0) dialogStack.getState().setBaseZ(layer)
+}

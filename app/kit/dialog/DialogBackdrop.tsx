@@ -1,0 +1,39 @@
+import type { MouseEvent } from 'react'
+import { classNames } from '#app/kit/classNames.ts'
+import { keepClickInside } from '#app/kit/keepClickInside.ts'
+import { useDialog } from './DialogContext.ts'
+import { useDialogZIndex } from './dialogStack.ts'
+
+/** A click this soon is the one that opened the dialog. */
+const OPENING_CLICK_MS = 120
+const BLURS = { none: 'none', sm: 'blur(2px)', md: 'blur(4px)', lg: 'blur(8px)' }
+
+export interface DialogBackdropProps {
+  blur?: keyof typeof BLURS
+  transparent?: boolean
+  className?: string
+}
+
+export function DialogBackdrop({ blur = 'none', transparent = false, className }: DialogBackdropProps) {
+  const { id, openedAtMs, isClosing, close } = useDialog()
+  const zIndex = useDialogZIndex(id) - 1
+
+  function onClick(event: MouseEvent): void {
+    keepClickInside(event)
+    const isOpeningClick = event.detail > 1 || performance.now() - openedAtMs < OPENING_CLICK_MS
+    if (!isClosing && !isOpeningClick) close()
+  }
+
+  return (
+    <div
+      aria-hidden
+      className={classNames(
+        'ks-dialog__backdrop',
+        !transparent && `ks-dialog__backdrop--${isClosing ? 'exit' : 'enter'}`,
+        className,
+      )}
+      style={transparent ? { zIndex, background: 'transparent' } : { zIndex, backdropFilter: BLURS[blur] }}
+      onClick={onClick}
+    />
+  )
+}

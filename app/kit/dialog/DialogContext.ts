@@ -1,0 +1,21 @@
+import { createContext, use } from 'react'
+
+export interface DialogState {
+  id: string
+  titleId: string
+  descriptionId: string
+  /** On the clock of `performance.now()`; 0 while closed. */
+  openedAtMs: number
+  order: number
+  /** Closed, but still on the screen while it fades. */
+  isClosing: boolean
+  close: () => void
+}
+
+export const DialogContext = createContext<DialogState | null>(null)
+
+export function useDialog(): DialogState {
+  const dialog = use(DialogContext)
+  if (!dialog) throw new Error('The parts of a dialog belong inside <Dialog>')
+  return dialog
+}

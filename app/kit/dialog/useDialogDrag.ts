@@ -1,0 +1,38 @@
+import { useState, type PointerEvent } from 'react'
+import { isPressOnGrip, usePointerDrag } from '#app/kit/interaction/usePointerDrag.ts'
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
+import { isUprightOverlayMode, useLandscapeLayer } from '#app/platform/rotation/rotatedLayer.tsx'
+import { clamp } from '#packages/core/math/clamp.ts'
+
+const GRIP_HEIGHT_PX = 60
+const CONTROLS = 'button, input, select, textarea, a, [role="button"], [role="tab"], [role="checkbox"], [role="slider"]'
+
+/** Lets the user push a dialog aside by its top, to see the chart behind it. */
+export function useDialogDrag() {
+  const [offset, setOffset] = useState({ x: 0, y: 0 })
+  const [isDragging, setDragging] = useState(false)
+  const landscapeLayer = useLandscapeLayer()
+  const drag = usePointerDrag()
+
+  function onPointerDown(event: PointerEvent): void {
+    const zoom = readZoomFactor()
+    const { clientX, clientY } = event
+    const depthPx = (clientY - event.currentTarget.getBoundingClientRect().top) / zoom
+    const isTurned = landscapeLayer !== null && !isUprightOverlayMode()
+    if (isTurned || depthPx > GRIP_HEIGHT_PX || !isPressOnGrip(event, CONTROLS)) return
+    event.preventDefault()
+    setDragging(true)
+    drag.start(event, {
+      // The mouse can leave the window; the spot that it holds must not, or nothing could pull the dialog back.
+      onMove: (travel) =>
+        setOffset({
+          x: offset.x + clamp(travel.x, -clientX / zoom, (window.innerWidth - clientX) / zoom),
+          y: offset.y + clamp(travel.y, -clientY / zoom, (window.innerHeight - clientY) / zoom),
+        }),
+      onEnd: () => setDragging(false),
+    })
+  }
+
+  const transform = offset.x || offset.y ? `translate(${offset.x}px, ${offset.y}px)` : undefined
+  return { transform, isDragging, onPointerDown }
+}

@@ -1,0 +1,156 @@
+import { StrictMode, useRef, useState, type ReactNode } from 'react'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page, userEvent } from 'vitest/browser'
+import { lockBodyScroll } from './lockBodyScroll.ts'
+import { useEscapeClose } from './useEscapeClose.ts'
+import { useFocusTrap } from './useFocusTrap.ts'
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+function Trap({ children }: { children?: ReactNode }) {
+  const ref = useFocusTrap()
+  return (
+    <div ref={ref} data-testid="trap">
+      {children}
+    </div>
+  )
+}
+
+function Escapable({
+  enabled = true,
+  onEscape,
+  children,
+}: {
+  enabled?: boolean
+  onEscape: () => void
+  children?: ReactNode
+}) {
+  const ref = useRef<HTMLDivElement>(null)
+  useEscapeClose(onEscape, enabled, ref)
+  return <div ref={ref}>{children}</div>
+}
+
+test.each([
+  { name: 'the first control', content: <button>wanted</button> },
+  {
+    name: 'the marked control',
+    content: [
+      <input key="a" />,
+      <button key="b" data-autofocus>
+        wanted
+      </button>,
+    ],
+  },
+  {
+    name: 'a control that took it itself',
+    content: [
+      <input key="a" />,
+      <button key="b" autoFocus>
+        wanted
+      </button>,
+    ],
+  },
+  {
+    name: 'no hidden or disabled one',
+    content: [<input key="a" data-autofocus hidden />, <input key="b" disabled />, <button key="c">wanted</button>],
+  },
+  { name: 'the container without controls', content: 'wanted' },
+])('the first focus goes to $name', async ({ content }) => {
+  await render(<Trap>{content}</Trap>, { wrapper: StrictMode })
+  await new Promise(requestAnimationFrame)
+  await expect.element(page.getByText('wanted')).toHaveFocus()
+})
+
+test('Tab wraps from a radio group, which is one stop', async () => {
+  await render(
+    <>
+      <Trap>
+        <button>first</button>
+        <input type="radio" name="group" defaultChecked />
+        <input type="radio" name="group" />
+      </Trap>
+      <button>outside</button>
+    </>,
+  )
+  await expect.element(button('first')).toHaveFocus()
+  await userEvent.keyboard('{Tab}{Tab}')
+  await expect.element(button('first')).toHaveFocus()
+})
+
+test('when the opener is gone, Tab stays in the trap below', async () => {
+  function Stack() {
+    const [step, setStep] = useState(0)
+    return (
+      <>
+        <button>page</button>
+        <Trap>
+          {step === 0 && <button onClick={() => setStep(1)}>open</button>}
+          <button>below</button>
+        </Trap>
+        {step === 1 && (
+          <Trap>
+            <button onClick={() => setStep(2)}>close</button>
+          </Trap>
+        )}
+        <button>after</button>
+      </>
+    )
+  }
+  await render(<Stack />)
+  await button('open').click()
+  await button('close').click()
+  await userEvent.tab()
+  await expect.element(button('below')).toHaveFocus()
+})
+
+test('a trap that closes leaves the focus to one that opened in its place', async () => {
+  const stack = (open?: string) => (
+    <>
+      <button>opener</button>
+      {open && (
+        <Trap key={open}>
+          <button>{open}</button>
+        </Trap>
+      )}
+    </>
+  )
+  const { rerender } = await render(stack())
+  await button('opener').click()
+  await rerender(stack('one'))
+  await expect.element(button('one')).toHaveFocus()
+  const onFocus = vi.fn()
+  button('opener').element().addEventListener('focus', onFocus)
+  await rerender(stack('two'))
+  await expect.element(button('two')).toHaveFocus()
+  expect(onFocus).not.toHaveBeenCalled()
+})
+
+test('Escape goes to the latest overlay, unless one inside it holds the focus', async () => {
+  const answers: string[] = []
+  const overlays = (isOuterOpen: boolean) => (
+    <Escapable enabled={isOuterOpen} onEscape={() => answers.push('outer')}>
+      <button>outer</button>
+      <Escapable onEscape={() => answers.push('inner')}>
+        <button>inner</button>
+      </Escapable>
+    </Escapable>
+  )
+  const { rerender } = await render(overlays(false))
+  await rerender(overlays(true))
+  for (const name of ['outer', 'inner']) await userEvent.type(button(name), '{Escape}')
+  expect(answers).toEqual(['outer', 'inner'])
+})
+
+test('scroll locks nest, fill the scroll bar’s room and put the styles back', () => {
+  const { style } = document.body
+  vi.spyOn(document.documentElement, 'clientWidth', 'get').mockReturnValue(innerWidth - 15)
+  onTestFinished(() => void vi.restoreAllMocks())
+  style.paddingRight = '5px'
+  const [first, second] = [lockBodyScroll(), lockBodyScroll()]
+  first()
+  first()
+  expect([style.overflow, style.paddingRight]).toEqual(['hidden', '20px'])
+  second()
+  expect([style.overflow, style.paddingRight]).toEqual(['', '5px'])
+})

@@ -1,0 +1,60 @@
+import { useEffect, useEffectEvent, type RefObject } from 'react'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { isComposingKeyEvent } from './isComposingKeyEvent.ts'
+import { latestOf, useActivationOrder } from './useActivationOrder.ts'
+
+export interface EscapeCloseOptions {
+  /** Hears the key before the focused element does. */
+  capture?: boolean
+  returnFocusRef?: RefObject<HTMLElement | null>
+}
+
+interface Listener {
+  order: number
+  getContainer(): Element | null | undefined
+}
+
+const listeners = new Set<Listener>()
+
+/** Of all open overlays, only the top one answers Escape. */
+export function useEscapeClose(
+  onEscape: () => void,
+  enabled = true,
+  containerRef?: RefObject<Element | null>,
+  { capture = false, returnFocusRef }: EscapeCloseOptions = {},
+): void {
+  const order = useActivationOrder(enabled)
+  const getContainer = useEffectEvent(() => containerRef?.current)
+  const answer = useEffectEvent((event: KeyboardEvent) => {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    returnFocusRef?.current?.focus({ preventScroll: true })
+    onEscape()
+  })
+
+  useEffect(() => {
+    if (!order) return undefined
+    const listener = { order, getContainer: () => getContainer() }
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (isUnclaimedEscape(event) && topListener() === listener) answer(event)
+    }
+    listeners.add(listener)
+    return releaseAll(listen(document, 'keydown', onKeyDown, { capture }), () => void listeners.delete(listener))
+  }, [order, capture])
+}
+
+function isUnclaimedEscape(event: KeyboardEvent): boolean {
+  return event.key === 'Escape' && !event.defaultPrevented && !isComposingKeyEvent(event) && !document.fullscreenElement
+}
+
+/** The latest, unless an overlay inside it holds the focus. */
+function topListener(): Listener | undefined {
+  const latest = latestOf(listeners)
+  const outer = latest?.getContainer()
+  const focusedInside = [...listeners].filter((listener) => {
+    const inner = listener.getContainer()
+    return inner && inner !== outer && outer?.contains(inner) && inner.contains(document.activeElement)
+  })
+  return latestOf(focusedInside) ?? latest
+}

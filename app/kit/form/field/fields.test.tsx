@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
+import '#app/kit/theme/theme.testing.ts'
+import { Input } from './Input.tsx'
+import { Textarea } from './Textarea.tsx'
+
+test.each([{ Field: Input }, { Field: Textarea }, { Field: Checkbox }])(
+  '$Field.name is described by its error, else its hint, unless the caller says',
+  async ({ Field }) => {
+    const { rerender } = await render(<Field label="Period" hint="In bars" />)
+    const control = page.getByLabelText('Period')
+    await expect.element(control).toHaveAccessibleDescription('In bars')
+    await rerender(<Field label="Period" hint="In bars" error="Enter 2 to 250" />)
+    await expect.element(control).toHaveAccessibleDescription('Enter 2 to 250')
+    await expect.element(control).toHaveAttribute('aria-invalid', 'true')
+    await expect.element(page.getByRole('alert')).toBeVisible()
+    await expect.element(page.getByText('In bars')).not.toBeInTheDocument()
+    await rerender(<Field label="Period" error="Enter 2 to 250" aria-describedby="other" />)
+    await expect.element(control).toHaveAttribute('aria-describedby', 'other')
+  },
+)
+
+test('clearing is heard like typing, and the field never loses the focus', async () => {
+  await speak('en')
+  const heard: string[] = []
+  function Search() {
+    const [value, setValue] = useState('ETH')
+    return (
+      <Input
+        clearable
+        value={value}
+        onClear={() => heard.push('clear')}
+        onBlur={() => heard.push('blur')}
+        onChange={({ target }) => {
+          heard.push(`change "${target.value}"`)
+          setValue(target.value)
+        }}
+      />
+    )
+  }
+  await render(<Search />)
+  await page.getByRole('textbox').click()
+  await page.getByRole('button', { name: 'Clear' }).click()
+  expect(heard).toEqual(['clear', 'change ""'])
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
+  await expect.element(page.getByRole('button')).not.toBeInTheDocument()
+})
+
+test('a growing text area stays within its rows, and follows its width and being shown', async () => {
+  const area = (value: string, style = {}) => (
+    <div style={{ width: 600, ...style }}>
+      <Textarea fullWidth autoResize rows={2} maxRows={6} value={value} readOnly />
+    </div>
+  )
+  const { rerender, container } = await render(area(''))
+  const { style } = container.querySelector('textarea')!
+  const look = () => ({ lines: (Number.parseFloat(style.height) - 6) / 20, overflow: style.overflowY })
+  expect(look()).toEqual({ lines: 2, overflow: 'hidden' })
+  await rerender(area('a\n'.repeat(9)))
+  expect(look()).toEqual({ lines: 6, overflow: 'auto' })
+  await rerender(area('a\nb\nc', { display: 'none' }))
+  await new Promise(requestAnimationFrame)
+  await new Promise(requestAnimationFrame)
+  expect(look().lines).toBe(6)
+  await rerender(area('a\nb\nc'))
+  await expect.poll(look).toEqual({ lines: 3, overflow: 'hidden' })
+  await rerender(area('breakout '.repeat(4)))
+  await rerender(area('breakout '.repeat(4), { width: 90 }))
+  await expect.poll(look).toEqual({ lines: 4, overflow: 'hidden' })
+})

@@ -1,0 +1,76 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { render, renderHook } from 'vitest-browser-react'
+import { page, userEvent } from 'vitest/browser'
+import { firstGrapheme } from './firstGrapheme.ts'
+import { nextNavIndex } from './nextNavIndex.ts'
+import { useKeyboardNav, type KeyboardNavOptions } from './useKeyboardNav.ts'
+import { useResendCountdown } from './useResendCountdown.ts'
+
+function List(options: KeyboardNavOptions<'option'>) {
+  const list = useKeyboardNav(options)
+  return (
+    <div {...list.getContainerProps()}>
+      <input />
+      {Array.from({ length: options.itemCount }, (_, index) => (
+        <div key={index} {...list.getItemProps(index)}>
+          {index}
+        </div>
+      ))}
+    </div>
+  )
+}
+
+test.each([
+  { index: -1, key: 'ArrowDown', next: 0 },
+  { index: -1, key: 'ArrowUp', next: 2 },
+  { index: 2, key: 'ArrowDown', next: 0 },
+  { index: 2, key: 'ArrowDown', loop: false, next: 2 },
+  { index: -1, key: 'ArrowUp', loop: false, next: 0 },
+  { index: 0, key: 'End', next: 2 },
+  { index: 0, key: 'ArrowRight', next: undefined },
+  { index: 0, key: 'ArrowRight', orientation: 'horizontal' as const, next: 1 },
+])('$key from $index of three (loop $loop, $orientation) gives $next', ({ index, key, next, ...options }) => {
+  expect(nextNavIndex(index, 3, key, options)).toBe(next)
+})
+
+test('in a list’s search box a space is typed and Enter selects, unless it ends a composition', async () => {
+  const onSelect = vi.fn()
+  await render(<List itemCount={3} initialIndex={1} followMouse={false} onSelect={onSelect} />)
+  const box = page.getByRole('textbox')
+  await userEvent.type(box, 'a b')
+  box.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }))
+  await userEvent.keyboard('{Enter}')
+  await expect.element(box).toHaveValue('a b')
+  expect(onSelect.mock.calls).toEqual([[1]])
+})
+
+test('a list has one tab stop, which follows the keys and a list that shrinks', async () => {
+  const { rerender, container } = await render(<List itemCount={5} followMouse={false} />)
+  const stops = () => [...container.querySelectorAll('[tabindex="0"]')].map((stop) => stop.textContent)
+  expect(stops()).toEqual(['0'])
+  await userEvent.type(page.getByRole('textbox'), '{ArrowUp}')
+  await expect.element(page.getByRole('option', { name: '4', selected: true })).toHaveFocus()
+  await rerender(<List itemCount={2} followMouse={false} />)
+  expect(stops()).toEqual(['1'])
+})
+
+test('the resend countdown runs down to 0, and a new start begins its second anew', async () => {
+  const { result, act } = await renderHook(() => useResendCountdown(2))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const seen: number[] = []
+  for (const step of ['start', 900, 'start', 900, 100, 1000, 1000] as const) {
+    await act(() => (step === 'start' ? result.current.start() : void vi.advanceTimersByTime(step)))
+    seen.push(result.current.remaining)
+  }
+  expect(seen).toEqual([2, 2, 2, 2, 1, 0, 0])
+})
+
+test.each([
+  ['  ', ''],
+  [' 👨‍👩‍👧 x', '👨‍👩‍👧'],
+  ['e\u0301a', 'e\u0301'],
+  ['澈屿', '澈'],
+])('the first character of "%s"', (text, first) => {
+  expect(firstGrapheme(text)).toBe(first)
+})

@@ -1,0 +1,36 @@
+// All in the pixels of styles, which differ from measured ones by the interface zoom.
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
+import type { Point } from './usePointerDrag.ts'
+
+const EDGE_MARGIN_PX = 8
+const CENTERED_MARGIN_PX = 16
+const UNMEASURED_WIDTH_PX = 100
+const UNMEASURED_HEIGHT_PX = 40
+
+export function measurePanel(panel: Element): DOMRect {
+  const { x, y, width, height } = panel.getBoundingClientRect()
+  const zoom = readZoomFactor()
+  return new DOMRect(x / zoom, y / zoom, width / zoom, height / zoom)
+}
+
+/** A panel larger than the window keeps its top left corner in view. */
+export function keepInWindow(position: Point, panel: HTMLElement | null, marginPx = EDGE_MARGIN_PX): Point {
+  const room = roomAround(panel)
+  return {
+    x: Math.max(marginPx, Math.min(position.x, room.x - marginPx)),
+    y: Math.max(marginPx, Math.min(position.y, room.y - marginPx)),
+  }
+}
+
+export function centerInWindow(panel: HTMLElement): Point {
+  const room = roomAround(panel)
+  return keepInWindow({ x: Math.round(room.x / 2), y: Math.round(room.y / 2) }, panel, CENTERED_MARGIN_PX)
+}
+
+function roomAround(panel: HTMLElement | null): Point {
+  const zoom = readZoomFactor()
+  return {
+    x: window.innerWidth / zoom - (panel?.offsetWidth || UNMEASURED_WIDTH_PX),
+    y: window.innerHeight / zoom - (panel?.offsetHeight || UNMEASURED_HEIGHT_PX),
+  }
+}

@@ -1,0 +1,85 @@
+import { useEffectEvent, useLayoutEffect, useRef, useState, type CSSProperties, type PointerEvent } from 'react'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { centerInWindow, keepInWindow, measurePanel } from './panelPlacement.ts'
+import { isPressOnGrip, usePointerDrag, type Point } from './usePointerDrag.ts'
+
+const CONTROLS = 'button, input, select, textarea, [role="tab"], [role="slider"]'
+
+export interface PanelDragOptions {
+  initialPlacement?: 'css' | 'viewport-center'
+  /** Box and position are in the pixels of styles: measured ones divided by `readZoomFactor()`. */
+  resolveInitialPosition?: (panelBox: DOMRect) => Point | null | undefined
+}
+
+/** Moves a floating panel by its header, which needs `touch-action: none`, and keeps it inside the window. */
+export function usePanelDrag<Panel extends HTMLElement = HTMLDivElement>(
+  open: boolean,
+  options: PanelDragOptions = {},
+) {
+  const panelRef = useRef<Panel>(null)
+  const [position, setPosition] = useState<Point>()
+  const drag = usePointerDrag()
+
+  const placeAtFirst = useEffectEvent((panel: Panel) => setPosition(initialPosition(panel, options)))
+  const forget = useEffectEvent(() => {
+    drag.cancel()
+    setPosition(undefined)
+  })
+  useLayoutEffect(() => {
+    const panel = panelRef.current
+    if (!open) return undefined
+    if (!panel) return () => forget()
+    placeAtFirst(panel)
+    return releaseAll(
+      watchRoom(panel, () => setPosition((current) => current && pullInside(current, panel))),
+      () => forget(),
+    )
+  }, [open])
+
+  function handleDragStart(event: PointerEvent): void {
+    const panel = panelRef.current
+    if (!panel || drag.isDragging() || !isPressOnGrip(event, CONTROLS)) return
+    event.preventDefault()
+    const start = position ?? keepInWindow(measurePanel(panel), panel)
+    setPosition(start)
+    drag.start(event, {
+      onMove: (travel) => setPosition(keepInWindow({ x: start.x + travel.x, y: start.y + travel.y }, panel)),
+      onEnd: showGrabbing(),
+    })
+  }
+
+  const dragStyle: CSSProperties | undefined = position && {
+    position: 'fixed',
+    left: position.x,
+    top: position.y,
+    right: 'auto',
+    bottom: 'auto',
+    transform: 'none',
+  }
+  return { panelRef, dragStyle, handleDragStart }
+}
+
+function initialPosition(panel: HTMLElement, options: PanelDragOptions): Point | undefined {
+  const wanted = options.resolveInitialPosition?.(measurePanel(panel))
+  if (wanted) return keepInWindow(wanted, panel)
+  return options.initialPlacement === 'viewport-center' ? centerInWindow(panel) : undefined
+}
+
+function pullInside(position: Point, panel: HTMLElement): Point {
+  const inside = keepInWindow(position, panel)
+  return inside.x === position.x && inside.y === position.y ? position : inside
+}
+
+function watchRoom(panel: HTMLElement, onChange: () => void): Release {
+  const sizes = new ResizeObserver(onChange)
+  sizes.observe(panel)
+  return releaseAll(listen(window, 'resize', onChange), () => sizes.disconnect())
+}
+
+function showGrabbing(): Release {
+  const { style } = document.body
+  const { cursor, userSelect } = style
+  Object.assign(style, { cursor: 'grabbing', userSelect: 'none' })
+  return () => void Object.assign(style, { cursor, userSelect })
+}

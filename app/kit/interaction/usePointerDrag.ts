@@ -1,0 +1,52 @@
+import { useEffect, useRef, type PointerEvent as ReactPointerEvent } from 'react'
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+
+export interface Point {
+  x: number
+  y: number
+}
+
+export interface DragHandlers {
+  /** From where the pointer was pressed, in the pixels of styles at any interface zoom. */
+  onMove: (travel: Point) => void
+  /** Runs once. The drag is cancelled by the system, by `cancel` and by unmounting. */
+  onEnd?: (end: 'released' | 'cancelled') => void
+}
+
+/** Follows one pressed pointer anywhere on the page. A press during a drag is ignored. */
+export function usePointerDrag() {
+  const cancelRef = useRef<Release>(null)
+  useEffect(() => () => cancelRef.current?.(), [])
+
+  function start(press: ReactPointerEvent, { onMove, onEnd }: DragHandlers): boolean {
+    if (cancelRef.current) return false
+    const zoom = readZoomFactor()
+    const follow = (type: string, handle: (event: PointerEvent) => void) =>
+      listen(document, type, (event: PointerEvent) => event.pointerId === press.pointerId && handle(event), {
+        capture: true,
+      })
+    const stopFollowing = releaseAll(
+      follow('pointermove', (event) =>
+        onMove({ x: (event.clientX - press.clientX) / zoom, y: (event.clientY - press.clientY) / zoom }),
+      ),
+      follow('pointerup', () => end('released')),
+      follow('pointercancel', () => end('cancelled')),
+    )
+    function end(how: 'released' | 'cancelled'): void {
+      stopFollowing()
+      cancelRef.current = null
+      onEnd?.(how)
+    }
+    cancelRef.current = () => end('cancelled')
+    return true
+  }
+
+  return { start, cancel: () => cancelRef.current?.(), isDragging: () => cancelRef.current !== null }
+}
+
+/** A press of the main button on the element's own ground: not on one of `controls`, nor in a portal opened from it. */
+export function isPressOnGrip({ button, target, currentTarget }: ReactPointerEvent, controls: string): boolean {
+  return button === 0 && target instanceof Element && currentTarget.contains(target) && !target.closest(controls)
+}

@@ -1,0 +1,16 @@
+import { useCallback, useEffect, useState } from 'react'
+
+const SECOND_MS = 1000
+
+/** The seconds until another one-time code may be asked for. */
+export function useResendCountdown(seconds = 60): { remaining: number; start: () => void } {
+  // A record, so that a start within the first second also begins that second anew.
+  const [count, setCount] = useState({ remaining: 0 })
+  useEffect(() => {
+    if (count.remaining <= 0) return undefined
+    const timer = setTimeout(() => setCount({ remaining: count.remaining - 1 }), SECOND_MS)
+    return () => clearTimeout(timer)
+  }, [count])
+  const start = useCallback(() => setCount({ remaining: seconds }), [seconds])
+  return { remaining: count.remaining, start }
+}

@@ -1,0 +1,52 @@
+import { Suspense } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { lazyWithRetry } from './lazyWithRetry.tsx'
+import { isStaleDevModule, loadWithRetries } from './loadWithRetries.ts'
+
+beforeEach(async () => {
+  await speak('en')
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+test.each([
+  { failures: 2, retries: 3, triedAtMs: [0, 1000, 3000], ok: true },
+  { failures: 9, retries: 3, triedAtMs: [0, 1000, 3000, 6000], ok: false },
+  { failures: 9, retries: 0, triedAtMs: [0], ok: false },
+])('$failures failures with $retries retries', async ({ failures, retries, triedAtMs, ok }) => {
+  vi.useFakeTimers({ now: 0, toFake: ['setTimeout', 'Date'] })
+  const times: number[] = []
+  const load = () => (times.push(Date.now()) > failures ? Promise.resolve() : Promise.reject(new Error('offline')))
+  const outcome = loadWithRetries(load, { tag: 'Panel', retries, isHopeless: () => false })
+  await vi.runAllTimersAsync()
+  expect([(await outcome).ok, times]).toEqual([ok, triedAtMs])
+})
+
+test('only the development server’s failures are given up at once', () => {
+  const failure = new TypeError('Failed to fetch dynamically imported module: http://127.0.0.1:8030/a.js')
+  expect([isStaleDevModule(failure, true), isStaleDevModule(failure, false)]).toEqual([true, false])
+})
+
+test('instances share one load, and the network’s return brings all of them back with one more', async () => {
+  const Greeting = ({ name }: { name: string }) => <h1>{name}</h1>
+  const loader = vi.fn(() => Promise.resolve({ Greeting })).mockRejectedValueOnce(new Error('offline'))
+  const Lazy = lazyWithRetry(loader, 'Greeting', { displayKey: 'platformUi.lazyLoad.chart' }, 0)
+  await render(
+    <Suspense>
+      <Lazy name="one" />
+      <Lazy name="two" />
+    </Suspense>,
+  )
+  await expect.element(page.getByRole('alert').last()).toHaveTextContent('The chart could not be loaded')
+  window.dispatchEvent(new Event('online'))
+  await expect.element(page.getByRole('heading', { name: 'two' })).toBeVisible()
+  window.dispatchEvent(new Event('online'))
+  expect([loader.mock.calls.length, page.getByRole('heading').all().length]).toEqual([2, 2])
+})

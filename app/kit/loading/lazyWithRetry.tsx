@@ -1,0 +1,60 @@
+import { use, type ComponentProps, type ComponentType, type ElementType } from 'react'
+import { create } from 'zustand'
+import { importWithRecovery, UnrecoverableImportError } from '#app/platform/importWithRecovery.ts'
+import { reloadFailedStylesheets } from './failedStylesheets.ts'
+import { LazyLoadErrorScreen, type LazyLabel, type RetryCause } from './LazyLoadErrorScreen.tsx'
+import { isStaleDevModule, loadWithRetries, type LoadOutcome } from './loadWithRetries.ts'
+
+/**
+ * A component whose code loads when it is first shown. It suspends meanwhile; a load that keeps failing ends in a
+ * retry screen, never in a thrown error. `loader` is a bare `() => import(…)`.
+ */
+export function lazyWithRetry<Module extends Record<Name, ElementType>, Name extends keyof Module & string>(
+  loader: () => Promise<Module>,
+  exportName: Name,
+  label: LazyLabel,
+  retries = 3,
+): ComponentType<ComponentProps<Module[Name]>> {
+  // Shared by all instances: one load serves them, and one retry brings them all back.
+  const useAttempt = create(() => 0)
+  let load: Promise<LoadOutcome<ElementType>> | undefined
+
+  const start = (cause?: RetryCause) =>
+    loadWithRetries(() => loadComponent(loader, exportName), {
+      tag: exportName,
+      retries,
+      isHopeless: (failure) =>
+        (cause === 'click' && failure instanceof UnrecoverableImportError) || isStaleDevModule(failure),
+    })
+  const currentLoad = () => (load ??= start())
+
+  function retry(failedAttempt: number, cause: RetryCause): void {
+    if (useAttempt.getState() !== failedAttempt) return
+    load = start(cause)
+    // Only on the user's word: a reload discards what they are in the middle of.
+    if (cause === 'click') void load.then(reloadIfUnrecoverable)
+    useAttempt.setState(failedAttempt + 1)
+  }
+
+  return function LazyComponent(props) {
+    const attempt = useAttempt()
+    const outcome = use(currentLoad())
+    if (!outcome.ok) return <LazyLoadErrorScreen label={label} onRetry={(cause) => retry(attempt, cause)} />
+    return <outcome.value {...props} />
+  }
+}
+
+async function loadComponent<Name extends string>(
+  loader: () => Promise<Record<Name, ElementType>>,
+  exportName: Name,
+): Promise<ElementType> {
+  await reloadFailedStylesheets()
+  const component = (await importWithRecovery(loader))[exportName]
+  // Where the bundler merged the module into a shared file, a copy of that file has other export names.
+  if (!component) throw new UnrecoverableImportError(`The loaded file has no export ${exportName}`)
+  return component
+}
+
+function reloadIfUnrecoverable(outcome: LoadOutcome<unknown>): void {
+  if (!outcome.ok && outcome.failure instanceof UnrecoverableImportError) location.reload()
+}

@@ -1,0 +1,74 @@
+import { holds, tabOrigin } from '#app/kit/focus/attachedSurfaces.ts'
+import { tabDirection } from '#app/kit/focus/tabStops.ts'
+import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+
+export interface DropdownFocusOptions {
+  surface: HTMLElement
+  anchor: HTMLElement
+  /** The caller handles the keys, so Tab is only watched. */
+  hasOwnKeys: boolean
+  /** For what React renders inside the surface but the document holds elsewhere, such as a dialog. */
+  getLastFocused(): EventTarget | null
+  onTabExit(): void
+  /** Answers whether the press closes the drop-down. */
+  onPressOutside(): boolean
+}
+
+/** Tells when Tab or a press leaves an open drop-down, and returns a focus that would be lost with it. */
+export class DropdownFocus extends Owner {
+  private hasFocus: boolean
+  private exitCheck = 0
+
+  constructor(private readonly options: DropdownFocusOptions) {
+    super()
+    const { surface } = options
+    this.hasFocus = this.isInside(document.activeElement)
+    this.own(() => this.returnFocus())
+    this.own(() => cancelAnimationFrame(this.exitCheck))
+    this.own(listen(surface, 'focusin', () => (this.hasFocus = true)))
+    this.own(listen(surface, 'focusout', (event: FocusEvent) => this.onFocusOut(event)))
+    this.own(listen(document, 'keydown', (event: KeyboardEvent) => this.onKeyDown(event), { capture: true }))
+    this.own(listen(document, 'pointerdown', (event: PointerEvent) => this.onPress(event), { capture: true }))
+  }
+
+  private isOwn(target: EventTarget | null): boolean {
+    return holds(this.options.surface, target) || holds(this.options.anchor, target)
+  }
+
+  private isInside(target: EventTarget | null): boolean {
+    return target !== null && (this.isOwn(target) || target === this.options.getLastFocused())
+  }
+
+  private onFocusOut({ relatedTarget }: FocusEvent): void {
+    if (relatedTarget && !this.isInside(relatedTarget)) this.hasFocus = false
+  }
+
+  private onPress({ target }: PointerEvent): void {
+    if (!this.isOwn(target) && this.options.onPressOutside()) this.hasFocus = false
+  }
+
+  private onKeyDown(event: KeyboardEvent): void {
+    const focused = document.activeElement
+    if (event.key !== 'Tab' || hasCommandModifier(event) || !focused || !this.isInside(focused)) return
+    const { surface, hasOwnKeys } = this.options
+    // The key is not consumed: the browser moves on from the anchor, as if the surface stood right there.
+    const origin = !hasOwnKeys && surface.contains(focused) ? tabOrigin(focused, tabDirection(event)) : focused
+    if (origin !== focused && origin instanceof HTMLElement) origin.focus({ preventScroll: true })
+
+    cancelAnimationFrame(this.exitCheck)
+    this.exitCheck = requestAnimationFrame(() => {
+      const now = document.activeElement
+      if (origin === focused && (now === focused || this.isInside(now))) return
+      this.hasFocus = this.isInside(now)
+      this.options.onTabExit()
+    })
+  }
+
+  private returnFocus(): void {
+    const { surface, anchor } = this.options
+    const isLost = document.activeElement === document.body || surface.contains(document.activeElement)
+    if (this.hasFocus && isLost) anchor.focus({ preventScroll: true })
+  }
+}

@@ -1,0 +1,29 @@
+import { CircleAlert, Info, TriangleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { Glyph } from '#app/kit/button/Icon.tsx'
+import { classNames } from '#app/kit/classNames.ts'
+import './InlineNotice.css'
+
+export interface InlineNoticeProps {
+  tone?: 'warning' | 'info' | 'neutral'
+  /** In place of the tone's own glyph. */
+  icon?: Glyph
+  className?: string
+  children: ReactNode
+}
+
+const GLYPHS = { warning: TriangleAlert, info: Info, neutral: CircleAlert }
+
+export function InlineNotice({
+  tone = 'warning',
+  icon: Drawing = GLYPHS[tone],
+  className,
+  children,
+}: InlineNoticeProps) {
+  return (
+    <div role="status" className={classNames('ks-inline-notice', `ks-inline-notice--${tone}`, className)}>
+      <Drawing size={14} strokeWidth={1.8} className="ks-inline-notice__icon" aria-hidden />
+      <span className="ks-inline-notice__text">{children}</span>
+    </div>
+  )
+}

@@ -1,0 +1,81 @@
+import { useLayoutEffect, useRef, type KeyboardEvent, type ReactNode } from 'react'
+import { classNames } from '#app/kit/classNames.ts'
+import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
+import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { placeIndicator } from './placeIndicator.ts'
+import { useTabs, type TabsOrientation } from './TabsContext.ts'
+
+/** Kept in view beside the chosen tab, for its focus ring. */
+const REVEAL_MARGIN_PX = 16
+
+export interface TabListProps {
+  'aria-label': string
+  className?: string
+  children: ReactNode
+}
+
+export function TabList({ className, children, ...naming }: TabListProps) {
+  const { value, orientation } = useTabs()
+  const listRef = useRef<HTMLDivElement>(null)
+  const indicatorRef = useRef<HTMLSpanElement>(null)
+
+  useLayoutEffect(() => {
+    const [list, indicator] = [listRef.current!, indicatorRef.current!]
+    const place = () => placeIndicator(indicator, list, value, orientation)
+    const sizes = new ResizeObserver(place)
+    const observeTabs = () => {
+      sizes.disconnect()
+      for (const element of [list, ...list.querySelectorAll('[role="tab"]')]) sizes.observe(element)
+    }
+    // Tabs that come, go or change places move the chosen one without resizing anything.
+    const members = new MutationObserver(observeTabs)
+    members.observe(list, { childList: true })
+    observeTabs()
+    place()
+    revealChosenTab(list)
+    return () => {
+      sizes.disconnect()
+      members.disconnect()
+    }
+  }, [value, orientation])
+
+  return (
+    <div
+      ref={listRef}
+      role="tablist"
+      aria-orientation={orientation}
+      className={classNames('ks-tab-list', className)}
+      onKeyDown={(event) => moveByKey(event, orientation)}
+      {...naming}
+    >
+      {children}
+      <span ref={indicatorRef} className="ks-tab-list__indicator" aria-hidden />
+    </div>
+  )
+}
+
+function moveByKey(event: KeyboardEvent<HTMLElement>, orientation: TabsOrientation): void {
+  if (hasCommandModifier(event) || event.defaultPrevented) return
+  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]:not(:disabled)')]
+  const at = tabs.findIndex((tab) => tab === document.activeElement)
+  const next = nextNavIndex(at, tabs.length, event.key, { orientation })
+  if (at < 0 || next === undefined) return
+  event.preventDefault()
+  tabs[next]!.focus()
+  tabs[next]!.click()
+}
+
+/** Scrolls the list alone: `scrollIntoView` would move the page around it too. */
+function revealChosenTab(list: HTMLElement): void {
+  const tab = list.querySelector<HTMLElement>('[aria-selected="true"]')
+  if (!tab) return
+  list.scrollTo(
+    scrollToShow(list.scrollLeft, list.clientWidth, tab.offsetLeft, tab.offsetWidth),
+    scrollToShow(list.scrollTop, list.clientHeight, tab.offsetTop, tab.offsetHeight),
+  )
+}
+
+function scrollToShow(scrollPx: number, roomPx: number, startPx: number, lengthPx: number): number {
+  return clamp(scrollPx, startPx + lengthPx + REVEAL_MARGIN_PX - roomPx, startPx - REVEAL_MARGIN_PX)
+}

@@ -1,0 +1,52 @@
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import type { ThemeId } from '#packages/core/theme/ThemeConfig.ts'
+import { parseColorRgb, toHex } from './color/colorText.ts'
+import { resolveThemeId, themeModeOf, type ThemeMode } from './themeIds.ts'
+import { themeVariables, type CustomColors, type ThemeOverrides } from './themeVariables.ts'
+
+/** Read by public/themeBoot.js, which paints the next visit's first frame. */
+const BOOT_MIRROR_KEY = 'ks:boot-theme'
+/** What that script wrote inline. From here on the stylesheet derives them from the theme. */
+const BOOT_VARIABLES = ['--ks-boot-canvas', '--ks-boot-seam', '--ks-boot-ring', '--ks-boot-ring-active']
+
+const log = createSharedLogger('theme')
+const listeners = new Set<() => void>()
+
+/** Restyles the page through the variables of its root; no component has to render for that. */
+export function applyTheme(id: string, customColors: CustomColors = {}, overrides?: ThemeOverrides): void {
+  const themeId = resolveThemeId(id)
+  const mode = themeModeOf(themeId)
+  const variables = themeVariables(themeId, customColors, overrides)
+  const root = document.documentElement
+  markRoot(root, themeId, mode)
+  for (const name of BOOT_VARIABLES) root.style.removeProperty(name)
+  for (const [name, value] of Object.entries(variables)) root.style.setProperty(name, value)
+  // The boot script takes only the "#" form.
+  const background = toHex(parseColorRgb(variables['--ks-ds-s-bg-canvas']!)!)
+  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', background)
+  writeBootMirror({ mode, themeId, background })
+  for (const listener of Array.from(listeners)) listener()
+}
+
+/** For whoever draws the theme's colours on a canvas. */
+export function onThemeApplied(listener: () => void): Release {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+function markRoot(root: HTMLElement, themeId: ThemeId, mode: ThemeMode): void {
+  root.setAttribute('data-theme', mode)
+  root.setAttribute('data-theme-id', themeId)
+  const idClasses = Array.from(root.classList).filter((name) => name.startsWith('theme-id-'))
+  root.classList.remove('theme-dark', 'theme-light', ...idClasses)
+  root.classList.add(`theme-${mode}`, `theme-id-${themeId}`)
+}
+
+function writeBootMirror(mirror: { mode: ThemeMode; themeId: ThemeId; background: string }): void {
+  try {
+    localStorage.setItem(BOOT_MIRROR_KEY, JSON.stringify(mirror))
+  } catch (error) {
+    log.warn('The start-up colors could not be stored.', error)
+  }
+}

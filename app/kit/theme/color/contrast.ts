@@ -1,0 +1,53 @@
+import type { ThemeMode } from '#app/kit/theme/themeIds.ts'
+import { parseColorRgb, type Rgb } from './colorText.ts'
+
+export const WHITE: Rgb = [255, 255, 255]
+export const BLACK: Rgb = [0, 0, 0]
+/** The least contrast of small text with its ground. */
+export const TEXT_CONTRAST = 4.5
+
+const MIX_STEPS = 50
+
+/** `share` is that of `toward`. Channels are rounded, so a contrast measured here is that of the written colour. */
+export function mix(color: Rgb, toward: Rgb, share: number): Rgb {
+  const channel = (i: 0 | 1 | 2) => Math.round(color[i] + (toward[i] - color[i]) * share)
+  return [channel(0), channel(1), channel(2)]
+}
+
+/** The least mix toward another colour that is good enough, or else that colour itself. */
+export function mixUntil(color: Rgb, toward: Rgb, isEnough: (mixed: Rgb) => boolean): Rgb {
+  for (let step = 0; step < MIX_STEPS; step++) {
+    const mixed = mix(color, toward, step / MIX_STEPS)
+    if (isEnough(mixed)) return mixed
+  }
+  return toward
+}
+
+export function contrastRatio(first: Rgb, second: Rgb): number {
+  const ratio = (luminance(first) + 0.05) / (luminance(second) + 0.05)
+  return Math.max(ratio, 1 / ratio)
+}
+
+export interface Tint {
+  color: Rgb
+  alpha: number
+  surfaces: readonly string[]
+}
+
+/** Lightens (dark mode) or darkens a text colour until it reads on every surface, bare and under the tint. */
+export function legibleOnTint(text: Rgb, mode: ThemeMode, { color, alpha, surfaces }: Tint): Rgb {
+  const bare = surfaces.map(parseColorRgb).filter((surface) => surface !== null)
+  const grounds = [...bare, ...bare.map((surface) => mix(surface, color, alpha))]
+  return mixUntil(text, mode === 'dark' ? WHITE : BLACK, (mixed) =>
+    grounds.every((ground) => contrastRatio(mixed, ground) >= TEXT_CONTRAST),
+  )
+}
+
+function luminance([red, green, blue]: Rgb): number {
+  return 0.2126 * toLinear(red) + 0.7152 * toLinear(green) + 0.0722 * toLinear(blue)
+}
+
+function toLinear(channel: number): number {
+  const share = Math.min(channel / 255, 1)
+  return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
+}

@@ -1,0 +1,22 @@
+import { localeStore } from '#app/i18n/i18n.ts'
+import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { provideUiFontFamily, resetUiFontFamilyCache } from '#packages/core/theme/canvasFont.ts'
+
+const WEIGHTS = [400, 500, 600]
+
+const log = createSharedLogger('theme')
+
+/**
+ * Once per page: tells `canvasFont` the interface font and fetches its weights, which a canvas does not wait for.
+ * Never fails; without the files, text stays in the system's font.
+ */
+export async function loadUiFont(): Promise<void> {
+  provideUiFontFamily(() => getComputedStyle(document.documentElement).getPropertyValue('--ks-ds-p-font-family-sans'))
+  // The fonts behind the Latin one differ by language.
+  localeStore.subscribe(resetUiFontFamilyCache)
+  try {
+    await Promise.all(WEIGHTS.map((weight) => document.fonts.load(`${weight} 13px "IBM Plex Sans"`)))
+  } catch (error) {
+    log.warn('The interface font did not load.', error)
+  }
+}

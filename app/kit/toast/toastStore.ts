@@ -1,0 +1,46 @@
+import { create } from 'zustand'
+
+export const VISIBLE_TOAST_LIMIT = 4
+
+export type ToastType = 'success' | 'error' | 'warning' | 'info' | 'loading'
+export type ToastCloseReason = 'auto' | 'manual' | 'swipe'
+
+export interface ToastRecord {
+  id: string
+  type: ToastType
+  title: string
+  description?: string
+  /** Milliseconds. With 0 or less the toast stays until it is closed. */
+  duration: number
+  /** A new value restarts the countdown. */
+  createdAt: number
+  action?: { label: string; onClick: () => void }
+  onClose?: (reason: ToastCloseReason) => void
+  dedupeKey?: string
+  /** Fading out: it answers nothing any more, and no longer holds its key. */
+  isClosing?: boolean
+}
+
+interface ToastStore {
+  /** Newest last. */
+  toasts: ToastRecord[]
+  add(toast: ToastRecord): void
+  /** False when the toast has closed or is closing. */
+  change(id: string, changes: Partial<ToastRecord>): boolean
+  remove: (id: string) => void
+}
+
+export const toastStore = create<ToastStore>((set, get) => ({
+  toasts: [],
+  add: (toast) => set({ toasts: [...get().toasts, toast] }),
+  change(id, changes) {
+    const { toasts } = get()
+    const index = toasts.findIndex((toast) => toast.id === id && !toast.isClosing)
+    if (index >= 0) set({ toasts: toasts.with(index, { ...toasts[index]!, ...changes }) })
+    return index >= 0
+  },
+  remove(id) {
+    const toasts = get().toasts.filter((toast) => toast.id !== id)
+    if (toasts.length < get().toasts.length) set({ toasts })
+  },
+}))

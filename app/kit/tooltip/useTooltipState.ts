@@ -1,0 +1,41 @@
+import { useEffect, useState } from 'react'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { countOpenTooltip, isTooltipWarm } from './warmth.ts'
+
+/** As long as the fade in Tooltip.css. */
+const CLOSING_MS = 80
+
+type Phase = 'closed' | 'waiting' | 'open' | 'closing'
+
+export function useTooltipState({ delayMs, isEnabled }: { delayMs: number; isEnabled: boolean }) {
+  const [phase, setPhase] = useState<Phase>('closed')
+  if (!isEnabled && phase !== 'closed') setPhase('closed')
+
+  useEffect(() => {
+    if (phase === 'open') return countOpenTooltip()
+    if (phase === 'closed') return undefined
+    const timer =
+      phase === 'waiting'
+        ? setTimeout(() => setPhase('open'), delayMs)
+        : setTimeout(() => setPhase('closed'), CLOSING_MS)
+    return () => clearTimeout(timer)
+  }, [phase, delayMs])
+
+  const isPresent = phase === 'open' || phase === 'closing'
+  useEffect(() => {
+    if (!isPresent) return undefined
+    // On the window, ahead of an overlay that keeps the key to itself. It passes on: a hint is no layer to step out of.
+    return listen(window, 'keydown', (event: KeyboardEvent) => event.key === 'Escape' && setPhase('closed'), {
+      capture: true,
+    })
+  }, [isPresent])
+
+  return {
+    isPresent,
+    isOpen: phase === 'open',
+    show: () => setPhase(delayMs <= 0 || isTooltipWarm() ? 'open' : 'waiting'),
+    showNow: () => setPhase('open'),
+    hide: () => setPhase((current) => (current === 'open' || current === 'closing' ? 'closing' : 'closed')),
+    closeNow: () => setPhase('closed'),
+  }
+}

@@ -1,0 +1,6 @@
+/** The interface zoom scales the root: measured boxes are this many times the lengths that a style must give. */
+export function readZoomFactor(): number {
+  const root = document.documentElement
+  const factor = Number.parseFloat(getComputedStyle(root).zoom || root.style.zoom)
+  return Number.isFinite(factor) && factor > 0 ? factor : 1
+}

@@ -1,0 +1,86 @@
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
+
+const STATE_KEY = '__ksOverlay'
+const OVERLAY_ID = /^overlay-(\d+)$/
+
+interface Overlay {
+  onBack(): void
+  /** Of its history entry; 0 while it has none. Numbers rise from older entries to newer ones. */
+  number: number
+}
+
+/** Gives each open overlay a history entry, so that the back button closes the top one and stays on the page. */
+export class OverlayHistory extends Owner {
+  private readonly overlays = new Set<Overlay>()
+  private readonly pendingRemovals = new Map<number, ReturnType<typeof setTimeout>>()
+  /** Entries of overlays that closed beneath another. They cannot be taken out, so going back skips them. */
+  private readonly stale = new Set<number>()
+  private lastNumber = 0
+  private isGoingBack = false
+
+  constructor(private readonly view: Pick<Window, 'history' | 'addEventListener' | 'removeEventListener'>) {
+    super()
+    this.own(listen(view, 'popstate', () => this.arrive()))
+  }
+
+  /** Call the release when the overlay has closed, by whatever means. */
+  open(onBack: () => void): Release {
+    const overlay = { onBack, number: 0 }
+    this.overlays.add(overlay)
+    // An entry written now would be the one that the step under way leaves.
+    if (!this.isGoingBack) this.writeEntry(overlay)
+    return () => {
+      if (this.overlays.delete(overlay) && overlay.number) this.removeEntrySoon(overlay.number)
+    }
+  }
+
+  private currentNumber(): number {
+    const state: unknown = this.view.history.state
+    return Number(OVERLAY_ID.exec(String(isRecord(state) && state[STATE_KEY]))?.[1] ?? 0)
+  }
+
+  private writeEntry(overlay: Overlay): void {
+    const { history } = this.view
+    const current = this.currentNumber()
+    // The history outlives a reload, the counter does not.
+    this.lastNumber = Math.max(this.lastNumber, current) + 1
+    const state = { ...(isRecord(history.state) && history.state), [STATE_KEY]: `overlay-${this.lastNumber}` }
+    try {
+      history[this.pendingRemovals.has(current) ? 'replaceState' : 'pushState'](state, '')
+    } catch {
+      // Browsers ration history writes. The overlay still closes by its other means.
+      this.overlays.delete(overlay)
+      return
+    }
+    overlay.number = this.lastNumber
+    clearTimeout(this.pendingRemovals.get(current))
+    this.pendingRemovals.delete(current)
+  }
+
+  /** The delay lets an overlay that opens in the same moment take the entry over. */
+  private removeEntrySoon(number: number): void {
+    const remove = () => {
+      this.pendingRemovals.delete(number)
+      if (this.currentNumber() === number) this.goBack()
+      else this.stale.add(number)
+    }
+    this.pendingRemovals.set(number, setTimeout(remove))
+  }
+
+  private goBack(): void {
+    this.isGoingBack = true
+    this.view.history.back()
+  }
+
+  private arrive(): void {
+    this.isGoingBack = false
+    const current = this.currentNumber()
+    if (this.stale.has(current)) return this.goBack()
+    const left = [...this.overlays].filter((overlay) => overlay.number > current)
+    for (const overlay of left) this.overlays.delete(overlay)
+    for (const overlay of this.overlays) if (!overlay.number) this.writeEntry(overlay)
+    for (const overlay of left.toReversed()) overlay.onBack()
+  }
+}

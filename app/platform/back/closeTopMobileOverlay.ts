@@ -1,0 +1,24 @@
+const OVERLAYS = '.m2-fullscreen, .m-sheet--open, [role="dialog"], [data-dropdown-portal]'
+const CLOSE_CONTROLS =
+  '.m2-fullscreen__back, .m-sheet__dismiss, .ks-dialog__close, [aria-label="返回"], [aria-label^="关闭"]'
+
+/** For the phone's back gesture. False when nothing is open. */
+export function closeTopMobileOverlay(): boolean {
+  const overlay = [...document.querySelectorAll<HTMLElement>(OVERLAYS)].findLast(isOnScreen)
+  if (!overlay) return false
+  const control = [...overlay.querySelectorAll<HTMLElement>(CLOSE_CONTROLS)].find(
+    (candidate) => !candidate.matches(':disabled') && isOnScreen(candidate),
+  )
+  if (control) control.click()
+  else overlay.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
+  return true
+}
+
+/** An overlay that is fading out is inert, and no longer the one to close. */
+function isOnScreen(element: HTMLElement): boolean {
+  return (
+    element.getClientRects().length > 0 &&
+    getComputedStyle(element).visibility === 'visible' &&
+    !element.closest('[inert]')
+  )
+}

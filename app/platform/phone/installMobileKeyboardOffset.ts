@@ -1,0 +1,26 @@
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { findShellKeyboard } from '#services/config/shell.ts'
+
+/** For the phone shell, whose keyboard covers the page without resizing it. Elsewhere it does nothing. */
+export function installMobileKeyboardOffset(keyboard = findShellKeyboard()): Release {
+  if (!keyboard) return () => {}
+  const handles = [
+    keyboard.addListener('keyboardWillShow', showKeyboard),
+    keyboard.addListener('keyboardDidShow', showKeyboard),
+    keyboard.addListener('keyboardWillHide', hideKeyboard),
+    keyboard.addListener('keyboardDidHide', hideKeyboard),
+  ]
+  return () => {
+    for (const handle of handles) void Promise.resolve(handle).then((listening) => listening.remove())
+  }
+}
+
+function showKeyboard({ keyboardHeight }: { keyboardHeight: number }): void {
+  document.documentElement.setAttribute('data-shell-keyboard-open', 'true')
+  document.documentElement.style.setProperty('--m-keyboard-offset', `${keyboardHeight}px`)
+}
+
+function hideKeyboard(): void {
+  document.documentElement.removeAttribute('data-shell-keyboard-open')
+  document.documentElement.style.setProperty('--m-keyboard-offset', '0px')
+}

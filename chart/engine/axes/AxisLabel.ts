@@ -1,0 +1,43 @@
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import type { Rect } from '#chart/engine/frames/Surface.ts'
+
+/** A text on an axis, with the box that it takes. */
+export interface AxisLabel extends Rect {
+  text: string
+}
+
+/** Glyphs reach a little past their box. */
+const OVERHANG_PX = 1
+const CLEARANCE_PX = 2
+
+/** Whether a label stands so close to a badge that it has to give way. */
+export function crowds(label: Rect, badge: Rect): boolean {
+  return (
+    Math.max(label.x, badge.x) - Math.min(label.x + label.width, badge.x + badge.width) < CLEARANCE_PX &&
+    Math.max(label.y, badge.y) - Math.min(label.y + label.height, badge.y + badge.height) < CLEARANCE_PX
+  )
+}
+
+/** Paints labels over. Leaving them out would not do: they may lie on another canvas, or in a cached picture. */
+export function blankLabels(
+  { ctx, theme }: PassContext,
+  labels: readonly Rect[],
+  ground = theme.colors.background,
+): void {
+  for (const label of labels) {
+    const { x, y, width, height } = coverOf(label)
+    ctx.fillStyle = ground
+    ctx.fillRect(x, y, width, height)
+  }
+}
+
+/** What has to be painted over to make the label go, in whole CSS px. */
+export function coverOf({ x, y, width, height }: Rect): Rect {
+  const left = Math.floor(x) - OVERHANG_PX
+  return {
+    x: left,
+    y: y - OVERHANG_PX,
+    width: Math.ceil(x + width) + OVERHANG_PX - left,
+    height: height + 2 * OVERHANG_PX,
+  }
+}

@@ -1,0 +1,63 @@
+import { FIGURE_DROP_PX } from '#chart/engine/axes/options.ts'
+import { withAlpha } from '#chart/engine/color/colorText.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
+import type { Rect } from '#chart/engine/frames/Surface.ts'
+import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+
+const SIZE_PX = 16
+const RADIUS_PX = 3
+const AXIS_INSET_PX = 5
+const CENTRE_ABOVE_PANE_BOTTOM_PX = { desktop: 9, phone: 10 }
+const CLEARANCE_PX = 2
+const MANUAL_COLOR = '#ff9800'
+
+/** The square at the foot of the price axis that says "A" for an automatic scale and "M" for a manual one. */
+export function scaleBadgeRect(config: ViewportConfig, mobile: boolean): Rect {
+  const centreY = mainPaneBottom(config) - CENTRE_ABOVE_PANE_BOTTOM_PX[mobile ? 'phone' : 'desktop']
+  const x = config.width - config.padding.right + AXIS_INSET_PX
+  return { x, y: centreY - SIZE_PX / 2, width: SIZE_PX, height: SIZE_PX }
+}
+
+export function showsScaleBadge({ showLabels, mobile, viewport }: PassContext): boolean {
+  return showLabels && !(mobile && viewport.getAutoScale())
+}
+
+/** How far down anything else on the price axis may reach. */
+export function priceAxisBottom(context: PassContext): number {
+  const config = context.viewport.getConfig()
+  return showsScaleBadge(context) ? scaleBadgeRect(config, context.mobile).y - CLEARANCE_PX : mainPaneBottom(config)
+}
+
+export function drawScaleBadge({ ctx, viewport, theme, mobile }: PassContext): void {
+  const rect = scaleBadgeRect(viewport.getConfig(), mobile)
+  const { x } = rect
+  const y = Math.round(rect.y)
+  const isAuto = viewport.getAutoScale()
+  const color = isAuto ? theme.colors.highlight : MANUAL_COLOR
+  const fill = ctx.createLinearGradient(0, y, 0, y + SIZE_PX)
+  fill.addColorStop(0, withAlpha(color, 0.24))
+  fill.addColorStop(1, withAlpha(color, 0.1))
+
+  ctx.save()
+  ctx.fillStyle = fill
+  ctx.shadowColor = color
+  ctx.shadowBlur = 6
+  ctx.beginPath()
+  ctx.roundRect(x, y, SIZE_PX, SIZE_PX, RADIUS_PX)
+  ctx.fill()
+  ctx.shadowBlur = 0
+  ctx.globalAlpha = 0.6
+  ctx.beginPath()
+  ctx.roundRect(x, y, 2, SIZE_PX, [RADIUS_PX, 0, 0, RADIUS_PX])
+  ctx.fill()
+
+  ctx.globalAlpha = 1
+  ctx.fillStyle = color
+  ctx.font = canvasFont(12, 600)
+  ctx.textAlign = 'center'
+  ctx.textBaseline = 'middle'
+  ctx.fillText(isAuto ? 'A' : 'M', x + SIZE_PX / 2, y + SIZE_PX / 2 + FIGURE_DROP_PX)
+  ctx.restore()
+}

@@ -1,0 +1,76 @@
+import { resolveDisplayTimeZone } from '#app/i18n/time/zoneTexts.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import { timePartsInZone, type TimeParts } from '#chart/engine/time/TimeParts.ts'
+import { intradayTimeframeMinutes } from '#packages/core/markets/bar-grid/intradayTimeframeMinutes.ts'
+import { resolveBarDisplayTime } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
+import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
+import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { dailyBarTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zoneOffsetMs } from '#packages/core/markets/zones/zoneOffset.ts'
+
+/** Several screens of the thinnest candles. */
+const REMEMBERED_TIMES = 16_384
+
+const readers = new WeakMap<PassContext, { timeframe: string; reader: BarTimeReader }>()
+
+/** The reader for what the chart shows now. */
+export function barTimeReaderOf(context: PassContext): BarTimeReader {
+  const { currentMarket: market, currentSymbolCode: code, currentTimeframe: timeframe } = context
+  const marketZone = context.viewport.getMarketTimezone()
+  const { reader: known, timeframe: knownTimeframe } = readers.get(context) ?? {}
+  const isSameInstrument = known?.instrument.code === code && known.instrument.market === market
+  if (isSameInstrument && known.marketZone === marketZone && knownTimeframe === timeframe) return known
+  const reader = new BarTimeReader({ market, code }, timeframe, marketZone)
+  readers.set(context, { timeframe, reader })
+  return reader
+}
+
+/** Tells by which date and clock time the bars of one instrument and timeframe are named. */
+export class BarTimeReader {
+  /** In its usual spelling. */
+  readonly timeframe: string
+  /** Null unless the timeframe is intraday. */
+  readonly barMinutes: number | null
+  /** Bars of a day and more have a date, and no time of day. */
+  readonly isDated: boolean
+  private readonly zone: string
+  /** A pan asks for the same bars in every frame, and each answer takes a look into the trading hours. */
+  private readonly wallMinutes = new Map<number, number>()
+
+  constructor(
+    readonly instrument: { market: string; code: string },
+    timeframe: string,
+    readonly marketZone: string,
+  ) {
+    this.timeframe = normalizeTimeframe(timeframe)
+    this.barMinutes = intradayTimeframeMinutes(timeframe)
+    this.isDated = this.barMinutes === null && getMinutes(this.timeframe) >= MINUTES_PER_DAY
+    this.zone = this.isDated
+      ? (resolveDisplayTimeZone(instrument.market, instrument.code) ?? dailyBarTimeZone(marketZone))
+      : marketZone
+  }
+
+  displayTime(barTime: number): number {
+    return resolveBarDisplayTime(barTime, this.instrument, this.timeframe)
+  }
+
+  /** The bar's name as minutes since 1970 on the wall clock, so that comparing two needs no calendar. */
+  wallMinute(barTime: number): number {
+    // A map finds small integers much faster than the doubles that milliseconds are.
+    const key = barTime / MINUTE_MS
+    let minute = this.wallMinutes.get(key)
+    if (minute === undefined) {
+      const time = this.displayTime(barTime)
+      minute = Math.floor((time + zoneOffsetMs(time, this.zone)) / MINUTE_MS)
+      if (this.wallMinutes.size >= REMEMBERED_TIMES) this.wallMinutes.clear()
+      this.wallMinutes.set(key, minute)
+    }
+    return minute
+  }
+
+  parts(barTime: number): TimeParts {
+    return timePartsInZone(this.wallMinute(barTime) * MINUTE_MS, 'UTC')
+  }
+}

@@ -1,0 +1,40 @@
+/** A bar, or an element of a derived chart type, at its place on the time axis. */
+export interface TimeAxisMark {
+  readonly x: number
+  readonly time: number
+}
+
+/** The places that could carry a label, from left to right. Read by position, since most of a thousand never are. */
+export interface TickCandidates {
+  /** Inclusive; none when `last < first`. */
+  first: number
+  last: number
+  /** Whether `first - 1` can be read as well. */
+  hasPrevious: boolean
+  xAt(position: number): number
+  timeAt(position: number): number
+}
+
+export interface TimeTick {
+  /** The label's centre. */
+  x: number
+  width: number
+  text: string
+  strong: boolean
+}
+
+/** Where labels may stand, and how wide they come out. */
+export interface LabelRoom {
+  left: number
+  right: number
+  measure(text: string, strong: boolean): number
+}
+
+export function fitsRoom({ x, width }: TimeTick, { left, right }: LabelRoom): boolean {
+  return x - width / 2 >= left && x + width / 2 <= right
+}
+
+/** The free px between two labels. */
+export function gapBetween(left: TimeTick, right: TimeTick): number {
+  return right.x - right.width / 2 - (left.x + left.width / 2)
+}

@@ -1,0 +1,84 @@
+import { axisFont } from '#chart/engine/axes/options.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
+import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { barTimeReaderOf, type BarTimeReader } from './BarTimeReader.ts'
+import { pickBoundaryTicks } from './pickBoundaryTicks.ts'
+import { pickSampledTicks } from './pickSampledTicks.ts'
+import { TIME_PATTERNS, type TimePattern } from './timePatterns.ts'
+import type { LabelRoom, TickCandidates, TimeAxisMark, TimeTick } from './TimeTick.ts'
+import { blindTimeLabel } from './trainingBlind.ts'
+
+const SAMPLED_LABELS = 8
+/** A phone has its landscape button at the right end of the axis. */
+const LANDSCAPE_BUTTON = { widthPx: 24, gapPx: 12 }
+
+const DATED_PATTERNS = new Map<string, TimePattern>([
+  ['1d', TIME_PATTERNS.date],
+  ['1w', TIME_PATTERNS.date],
+  ['1mo', TIME_PATTERNS.month],
+  ['1q', TIME_PATTERNS.month],
+  ['1y', TIME_PATTERNS.year],
+])
+
+/** The labels of the time axis from left to right. */
+export function computeTimeTicks(context: PassContext, marks: readonly TimeAxisMark[] | null): TimeTick[] {
+  const { viewport } = context
+  const { start, end } = viewport.getVisibleRange()
+  if (end < start) return []
+  const { x: left, width } = getPlotClipRect(viewport.getConfig())
+  const right = left + width
+  const candidates = marks ? markCandidates(marks, left, right) : slotCandidates(viewport, left, right)
+  const count = candidates.last - candidates.first + 1
+  if (!(count > 0)) return []
+
+  const reader = barTimeReaderOf(context)
+  const room = labelRoom(context, left, right)
+  if (reader.barMinutes === null || blindTimeLabel(context, candidates.timeAt(candidates.first))) {
+    const step = marks ? 1 : Math.max(1, Math.floor(count / SAMPLED_LABELS))
+    const formatTime = (time: number) => blindTimeLabel(context, time) ?? formatDate(reader, time)
+    return pickSampledTicks(candidates, { step, formatTime }, room)
+  }
+  const barStepPx = marks ? undefined : viewport.getCandleWidth() + viewport.getCandleSpacing()
+  return pickBoundaryTicks(candidates, { reader, barStepPx }, room)
+}
+
+/** The empty slots too. */
+function slotCandidates(viewport: ReadonlyViewport, left: number, right: number): TickCandidates {
+  const nearLeft = viewport.xToIndex(left)
+  const nearRight = viewport.xToIndex(right)
+  const first = viewport.indexToX(nearLeft) < left ? nearLeft + 1 : nearLeft
+  return {
+    first,
+    last: viewport.indexToX(nearRight) > right ? nearRight - 1 : nearRight,
+    hasPrevious: first !== 0,
+    xAt: (index) => viewport.indexToX(index),
+    timeAt: (index) => viewport.indexToTime(index),
+  }
+}
+
+function markCandidates(marks: readonly TimeAxisMark[], left: number, right: number): TickCandidates {
+  const first = marks.findLastIndex(({ x }) => x < left) + 1
+  return {
+    first,
+    last: marks.findLastIndex(({ x }) => x <= right),
+    hasPrevious: first > 0,
+    xAt: (position) => marks[position]!.x,
+    timeAt: (position) => marks[position]!.time,
+  }
+}
+
+function labelRoom({ ctx, mobile }: PassContext, left: number, plotRight: number): LabelRoom {
+  const font = axisFont()
+  return {
+    left,
+    right: mobile ? plotRight - LANDSCAPE_BUTTON.widthPx - LANDSCAPE_BUTTON.gapPx : plotRight,
+    measure: (text, strong) => measureTextInFont(ctx, strong ? axisFont({ strong }) : font, text),
+  }
+}
+
+function formatDate(reader: BarTimeReader, time: number): string {
+  const otherwise = reader.isDated ? TIME_PATTERNS.monthDay : TIME_PATTERNS.clock
+  return (DATED_PATTERNS.get(reader.timeframe) ?? otherwise)(reader.parts(time))
+}

@@ -1,0 +1,96 @@
+import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
+import { dateOfDay } from '#packages/core/markets/zones/days.ts'
+import type { BarTimeReader } from './BarTimeReader.ts'
+import { TIME_PATTERNS, type TimePattern } from './timePatterns.ts'
+import { fitsRoom, gapBetween, type LabelRoom, type TickCandidates, type TimeTick } from './TimeTick.ts'
+
+const GAP_PX = 18
+
+interface Boundary {
+  pattern: TimePattern
+  strong: boolean
+}
+
+const YEAR: Boundary = { pattern: TIME_PATTERNS.year, strong: true }
+const MONTH: Boundary = { pattern: TIME_PATTERNS.month, strong: true }
+const DAY: Boundary = { pattern: TIME_PATTERNS.day, strong: false }
+/** Each divides the one before it, so the labels of a finer one fall evenly between those of a coarser. */
+const CLOCK_BOUNDARIES = [720, 360, 180, 60, 30, 15, 5, 1].map((minutes) => ({
+  pattern: TIME_PATTERNS.clock,
+  strong: false,
+  minutes,
+}))
+/** The weightiest first. */
+const BOUNDARIES: readonly Boundary[] = [YEAR, MONTH, DAY, ...CLOCK_BOUNDARIES]
+
+export interface BoundarySearch {
+  reader: BarTimeReader
+  /** From one bar to the next; none where the candidates do not follow the clock. */
+  barStepPx: number | undefined
+}
+
+/** Labels the bars that open a year, month, day or round clock time. Where two collide the weightier stays, then the left. */
+export function pickBoundaryTicks(candidates: TickCandidates, search: BoundarySearch, room: LabelRoom): TimeTick[] {
+  const ticks: TimeTick[] = []
+  for (const [{ pattern, strong }, positions] of groupByBoundary(candidates, search, room)) {
+    let place = 0
+    for (const position of positions) {
+      const x = candidates.xAt(position)
+      while (place < ticks.length && ticks[place]!.x < x) place++
+      const left = ticks[place - 1]
+      const right = ticks[place]
+      const bare = { x, width: 0, text: '', strong }
+      if (!isClear(left, bare, right)) continue
+      const text = pattern(search.reader.parts(candidates.timeAt(position)))
+      const tick = { x, width: room.measure(text, strong), text, strong }
+      if (fitsRoom(tick, room) && isClear(left, tick, right)) ticks.splice(place, 0, tick)
+    }
+  }
+  return ticks
+}
+
+function isClear(left: TimeTick | undefined, tick: TimeTick, right: TimeTick | undefined): boolean {
+  return (!left || gapBetween(left, tick) >= GAP_PX) && (!right || gapBetween(tick, right) >= GAP_PX)
+}
+
+/** Halves the candidates, and skips each stretch that has no boundary between its two ends. */
+function groupByBoundary(candidates: TickCandidates, search: BoundarySearch, room: LabelRoom) {
+  const clocks = clockBoundariesWithRoom(search, room)
+  const groups = new Map<Boundary, number[]>(BOUNDARIES.map((boundary) => [boundary, []]))
+  const minuteAt = (position: number) => search.reader.wallMinute(candidates.timeAt(position))
+  const collect = (from: number, fromMinute: number, to: number, toMinute: number): void => {
+    const boundary = boundaryBetween(fromMinute, toMinute, clocks)
+    if (!boundary) return
+    if (to === from + 1) {
+      groups.get(boundary)!.push(to)
+      return
+    }
+    const middle = (from + to) >> 1
+    const middleMinute = minuteAt(middle)
+    collect(from, fromMinute, middle, middleMinute)
+    collect(middle, middleMinute, to, toMinute)
+  }
+  const from = candidates.hasPrevious ? candidates.first - 1 : candidates.first
+  collect(from, minuteAt(from), candidates.last, minuteAt(candidates.last))
+  return groups
+}
+
+/** A granularity whose labels cannot all stand would only fill odd gaps: 10:00, 10:07, 10:15. */
+function clockBoundariesWithRoom({ reader, barStepPx }: BoundarySearch, room: LabelRoom) {
+  if (barStepPx === undefined) return CLOCK_BOUNDARIES
+  const pitchPx = room.measure('00:00', false) + GAP_PX
+  return CLOCK_BOUNDARIES.filter(({ minutes }) => Math.max(1, minutes / reader.barMinutes!) * barStepPx >= pitchPx)
+}
+
+function boundaryBetween(previous: number, current: number, clocks: typeof CLOCK_BOUNDARIES): Boundary | undefined {
+  const previousDay = Math.floor(previous / MINUTES_PER_DAY)
+  const day = Math.floor(current / MINUTES_PER_DAY)
+  if (day !== previousDay) {
+    const [before, after] = [dateOfDay(previousDay), dateOfDay(day)]
+    return before.year !== after.year ? YEAR : before.month !== after.month ? MONTH : DAY
+  }
+  for (const clock of clocks) {
+    if (Math.floor(previous / clock.minutes) !== Math.floor(current / clock.minutes)) return clock
+  }
+  return undefined
+}

@@ -1,0 +1,32 @@
+import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
+
+/** A training question hides which instrument is shown, and when. */
+export interface TrainingBlindState {
+  active: boolean
+  questionNo: number
+  /** The time of the bar at which the question is asked. */
+  anchorTime: number | null
+  /** Which chart of the workspace; the engine does not look at it. */
+  chartIndex?: number
+  symbolCode: string | null
+}
+
+interface BlindChart {
+  readonly viewport: Pick<ReadonlyViewport, 'timeToIndex' | 'getAllCandles'>
+  readonly trainingBlind: TrainingBlindState | null
+  readonly currentSymbolCode: string
+}
+
+/** A question that names no symbol hides every one. */
+export function isBlindForSymbol(state: TrainingBlindState | null, { symbolCode }: { symbolCode: string }): boolean {
+  return !!state?.active && (!state.symbolCode || state.symbolCode === symbolCode)
+}
+
+/** What stands for a date while the chart is blind: the bars from the question's own, as in T−12, T, T+3. */
+export function blindTimeLabel(chart: BlindChart, time: number): string | null {
+  const { viewport, trainingBlind, currentSymbolCode: symbolCode } = chart
+  if (!isBlindForSymbol(trainingBlind, { symbolCode })) return null
+  const anchorTime = trainingBlind?.anchorTime ?? viewport.getAllCandles().time[0] ?? time
+  const distance = viewport.timeToIndex(time) - viewport.timeToIndex(anchorTime)
+  return distance === 0 ? 'T' : `T${distance < 0 ? '−' : '+'}${Math.abs(distance)}`
+}

@@ -1,0 +1,296 @@
+import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import { shiftHighlights } from '#chart/engine/navigation/shiftHighlights.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
+import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { toCanonicalTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
+import { alignComparisons } from './comparison/alignComparisons.ts'
+import type { ComparisonInput } from './comparison/ComparisonSeries.ts'
+import { HeldBackBars } from './HeldBackBars.ts'
+import { instrumentOf } from './instrumentOf.ts'
+import { applyLimitFlags, limitRuleFor, type LimitRule } from './limitFlags.ts'
+import { isQuotePrice } from './live/formingBar.ts'
+import { LiveBars } from './live/LiveBars.ts'
+import { markLatestQuotePriceDirty, shownPrice } from './live/markLatestQuotePriceDirty.ts'
+import { fillPrevCloseInBatch } from './previousCloses.ts'
+import { filterRenderableBars } from './validBars.ts'
+
+const log = createSharedLogger('ChartDataManager')
+
+/**
+ * The one way by which bars, quotes and the instrument reach a chart. It checks what comes, completes the chart's own
+ * copy with previous closes and limit flags, keeps all that goes by bar index in step, and asks for the frame.
+ * What the caller hands in is never changed.
+ */
+export class ChartDataManager extends Owner {
+  private readonly heldBack = this.own(new Slot<HeldBackBars>())
+  private readonly live: LiveBars
+  private limitRule: LimitRule | null = null
+  private comparisonInputs: readonly ComparisonInput[] = []
+  private comparisonAlignSignature = ''
+  private isHistoryRecalcDeferred = false
+
+  constructor(private readonly context: ChartContext) {
+    super()
+    this.live = new LiveBars(context, {
+      limitRule: () => this.limitRule,
+      onBarAdded: () => this.syncComparisonAlignment(),
+    })
+  }
+
+  /** Replaces the series. Without a size no window can be chosen, so the bars wait until the container has one. */
+  setCandles(candles: readonly Candle[], keepPosition = false): void {
+    const bars = filterRenderableBars(candles)
+    this.live.dropQueue()
+    if (this.containerHasSize()) {
+      this.heldBack.clear()
+      this.matchContainerSize()
+      this.applyCandlesToViewport(keepPosition ? this.withoutNewDuringPan(bars) : bars, keepPosition, {
+        forceImmediate: true,
+      })
+      return
+    }
+    // The position on screen is not worth keeping when a series that was to replace it never showed.
+    const keeps = keepPosition && (this.heldBack.current?.keepPosition ?? true)
+    this.heldBack.set(new HeldBackBars(bars, keeps, this.context.clock, () => this.retryPendingCandles()))
+  }
+
+  /** For the resize that gives the viewport its size. */
+  applyPendingCandles(): void {
+    const held = this.heldBack.current
+    if (!held) return
+    this.heldBack.clear()
+    this.applyCandlesToViewport(held.candles, held.keepPosition, { forceImmediate: false })
+    this.live.flush()
+  }
+
+  /** One live bar. During a pan the last bar keeps moving, and newer ones wait for its end. */
+  appendCandle(candle: Candle): void {
+    if (this.heldBack.current) return this.live.queue([candle])
+    this.flushPendingTicks()
+    this.live.apply(this.live.queueNewDuringPan([candle]), (times) => log.warn('忽略早于末根的实时 K 线帧', times))
+  }
+
+  updateLatestCandles(candles: readonly Candle[]): void {
+    if (this.heldBack.current) return this.live.queue(candles)
+    this.flushPendingTicks()
+    this.live.apply(this.live.queueNewDuringPan(candles), (times) =>
+      log.warn('忽略非尾部 K 线增量，等待完整快照同步', { ...times, batchSize: candles.length }),
+    )
+  }
+
+  flushPendingTicks(): void {
+    if (!this.heldBack.current && !this.context.isDragging) this.live.flush()
+  }
+
+  /** Older history. A host that defers the recalculation calls `flushDeferredHistoryRecalc` when the pan ends. */
+  prependCandles(candles: readonly Candle[], { deferAdvancedRecalc = false } = {}): void {
+    const { context } = this
+    const bars = filterRenderableBars(candles)
+    if (this.heldBack.current) return this.heldBack.current.prepend(bars)
+    if (bars.length === 0) return
+
+    const addedBars = this.rebuildSeries(() => context.viewport.prependCandles(bars))
+    if (addedBars > 0) {
+      shiftHighlights(context, addedBars)
+      context.scripts?.offsetScriptBarIndices(addedBars)
+      context.analyses?.shiftResults(addedBars)
+      context.indicatorManager?.syncToBars()
+      this.isHistoryRecalcDeferred = true
+      if (!deferAdvancedRecalc) this.flushDeferredHistoryRecalc()
+    }
+    context.redraw()
+  }
+
+  flushDeferredHistoryRecalc(): void {
+    if (!this.isHistoryRecalcDeferred) return
+    this.isHistoryRecalcDeferred = false
+    this.context.analyses?.requestAdvancedRecalc(false, true)
+  }
+
+  /** Without a usable price the price line goes back to the last close. */
+  setLatestQuotePrice(price: number | null | undefined, timestamp = 0): void {
+    const { context } = this
+    const previousPrice = shownPrice(context)
+    context.latestQuotePrice = isQuotePrice(price) ? price : null
+    context.latestQuoteTimestamp = isQuotePrice(price) && timestamp > 0 ? timestamp : 0
+    const hasBarMoved = this.syncFormingCandleToQuote(context.latestQuotePrice, context.latestQuoteTimestamp)
+    if (!hasBarMoved && shownPrice(context) === previousPrice) return
+    markLatestQuotePriceDirty(context, previousPrice)
+    context.render()
+  }
+
+  /** Answers whether the forming bar changed; the caller then asks for a frame. */
+  syncFormingCandleToQuote(price: number | null, timestamp: number): boolean {
+    if (!this.live.followQuote(price, timestamp)) return false
+    this.context.analyses?.requestAdvancedRecalc(true)
+    return true
+  }
+
+  /** Without a market the present one stays. */
+  setSymbol(
+    code: string,
+    name = '',
+    market?: string,
+    assetType?: string,
+    kind?: string,
+    sessionProfile?: string,
+    category?: string,
+  ): void {
+    const { context } = this
+    const isOtherInstrument = code !== context.currentSymbolCode || (!!market && market !== context.currentMarket)
+    context.currentSymbolCode = code
+    context.currentSymbolName = name || code
+    context.currentMarket = market || context.currentMarket
+    context.currentAssetType = assetType
+    context.currentSymbolKind = kind
+    context.currentSessionProfile = sessionProfile
+    context.currentSymbolCategory = category
+    context.latestQuotePrice = null
+    context.latestQuoteTimestamp = 0
+    this.adoptMarketContext()
+
+    if (isOtherInstrument) {
+      this.forgetSeriesState()
+      if (context.viewport.getAllCandles().length > 0) context.analyses?.requestAdvancedRecalc(false, true)
+    }
+    context.redraw()
+  }
+
+  setTimeframe(timeframe: string): void {
+    const { context } = this
+    const canonical = toCanonicalTimeframe(timeframe)
+    if (canonical === context.currentTimeframe) return
+    context.currentTimeframe = canonical
+    this.adoptMarketContext()
+    this.forgetSeriesState()
+    context.redraw()
+  }
+
+  setTheme(theme: ThemeConfig): void {
+    const { context } = this
+    if (JSON.stringify(theme) === JSON.stringify(context.theme)) return
+    context.theme = theme
+    context.renderers.candlestickRenderer.setTheme(theme)
+    context.renderers.pointFigureRenderer.setTheme(theme)
+    context.redraw()
+  }
+
+  setComparisonSeries(inputs: readonly ComparisonInput[]): void {
+    if (inputs.length === 0 && !this.hasComparisonSeries()) return
+    this.comparisonInputs = [...inputs]
+    this.realignComparisons()
+    this.context.redraw()
+  }
+
+  hasComparisonSeries(): boolean {
+    return this.comparisonInputs.length > 0
+  }
+
+  /** Costs nothing while the bars' times and the instrument stay the same. */
+  syncComparisonAlignment(): void {
+    if (this.comparisonSignature() !== this.comparisonAlignSignature) this.realignComparisons()
+  }
+
+  syncScriptReplayMode(): void {
+    this.context.scripts?.syncScriptReplayMode()
+  }
+
+  /** Only of a series that continues the one on screen. */
+  private withoutNewDuringPan(bars: readonly Candle[]): readonly Candle[] {
+    const lastTime = this.context.viewport.getAllCandles().time.at(-1)
+    const continues = this.context.isDragging && bars.findLast(({ time }) => time === lastTime)
+    return continues ? this.live.queueNewDuringPan(bars) : bars
+  }
+
+  private applyCandlesToViewport(
+    bars: readonly Candle[],
+    keepPosition: boolean,
+    { forceImmediate }: { forceImmediate: boolean },
+  ): void {
+    const { context } = this
+    context._noMoreHistory = context._loadMoreRequested = this.isHistoryRecalcDeferred = false
+    this.rebuildSeries(() => context.viewport.setCandles(bars, keepPosition, context.isReplay && keepPosition))
+    if (!keepPosition) context.renderers.candlestickRenderer.resetTailMotion()
+    this.live.followLatestQuote()
+
+    context.analyses?.dropResults()
+    context.scripts?.syncScriptLayersAfterCandlesReplaced()
+    context.indicatorManager?.syncToBars()
+    context.analyses?.requestAdvancedRecalc(false, forceImmediate)
+    context.redraw()
+  }
+
+  /** Around a change that moves bars to other indices. */
+  private rebuildSeries<Result>(change: () => Result): Result {
+    const { viewport, dirtyLayers } = this.context
+    // Closes aligned to the old indices must have no say in the new price range.
+    if (this.hasComparisonSeries()) viewport.setComparePriceSources([])
+    const result = change()
+    fillPrevCloseInBatch(viewport.getAllCandles())
+    applyLimitFlags(viewport.getAllCandles(), this.limitRule)
+    if (this.hasComparisonSeries()) this.realignComparisons()
+    dirtyLayers.candles = dirtyLayers.indicators = true
+    return result
+  }
+
+  private adoptMarketContext(): void {
+    const { viewport, currentSymbolCode: code, currentSymbolName, currentMarket, currentTimeframe } = this.context
+    viewport.setMarketContext(currentMarket, currentTimeframe, code, instrumentOf(this.context))
+    this.limitRule = limitRuleFor(
+      code,
+      currentSymbolName,
+      currentMarket,
+      currentTimeframe,
+      this.context.currentAssetType,
+    )
+    applyLimitFlags(viewport.getAllCandles(), this.limitRule)
+    this.syncComparisonAlignment()
+  }
+
+  /** The bars on screen are about to be replaced by those of another instrument or timeframe. */
+  private forgetSeriesState(): void {
+    const { renderers, analyses } = this.context
+    this.live.dropQueue()
+    renderers.candlestickRenderer.resetTailMotion()
+    analyses?.cancelAllPending()
+    analyses?.dropResults()
+  }
+
+  private realignComparisons(): void {
+    const { context } = this
+    const { time } = context.viewport.getAllCandles()
+    const series = alignComparisons(this.comparisonInputs, time, instrumentOf(context), context.currentTimeframe)
+    this.comparisonAlignSignature = this.comparisonSignature()
+    context.comparisonSeries = series
+    context.viewport.setComparePriceSources(
+      series.filter(({ hidden }) => !hidden).map(({ aligned }) => ({ values: aligned, rebase: true })),
+    )
+  }
+
+  private comparisonSignature(): string {
+    if (!this.hasComparisonSeries()) return ''
+    const { viewport, currentTimeframe, currentMarket, currentSymbolCode } = this.context
+    const { time } = viewport.getAllCandles()
+    return [currentTimeframe, currentMarket, currentSymbolCode, time.length, time[0], time.at(-1)].join('|')
+  }
+
+  private retryPendingCandles(): void {
+    if (!this.containerHasSize()) return
+    this.matchContainerSize()
+    this.applyPendingCandles()
+  }
+
+  private containerHasSize(): boolean {
+    const { clientWidth, clientHeight } = this.context.container
+    return clientWidth > 0 && clientHeight > 0
+  }
+
+  private matchContainerSize(): void {
+    const { container, viewport } = this.context
+    const { width, height } = viewport.getConfig()
+    if (width !== container.clientWidth || height !== container.clientHeight) this.context.resize()
+  }
+}

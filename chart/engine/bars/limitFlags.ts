@@ -1,0 +1,93 @@
+import { LIMIT_CODES, type ChartBars } from './ChartBars.ts'
+import type { Candle, LimitFlag } from '#packages/core/bars/Candle.ts'
+import { isCnMarketCode, marketFromSymbol } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { limitHistoryOf } from '#packages/core/markets/price-limits/historicalLimitPct.ts'
+import { inferPriceLimitPct } from '#packages/core/markets/price-limits/inferPriceLimitPct.ts'
+import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
+import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+
+const CHINA_OFFSET_MS = 8 * 3_600_000
+const HALF_CENT = 0.005
+/** 1.15 × 1.1 is 1.2649999… to a computer, and 1.27 to the exchange. */
+const ROUNDING_SLACK_CENTS = 1e-6
+
+const LONGER_THAN_A_DAY = new Set(['1w', '1mo', '1q', '1y'])
+/** Their codes look like those of stocks. A flag would colour a falling bar as a rising one, on a day up 10 %. */
+const WITHOUT_STOCK_LIMIT = new Set(['index', 'bond'])
+
+/** How the bars of one instrument and timeframe are held against its daily price limit. */
+export interface LimitRule {
+  mode: 'daily' | 'intraday'
+  limitPctForTime: (time: number) => number
+}
+
+/** None outside the mainland stock markets, and for bars that span several days. */
+export function limitRuleFor(
+  code: string,
+  name: string,
+  market: string,
+  timeframe: string,
+  assetType = '',
+): LimitRule | null {
+  const isMainland = [market, marketFromSymbol(code)].every((named) => !named || isCnMarketCode(named))
+  const mode = limitModeForTimeframe(normalizeTimeframe(timeframe))
+  if (!code || !isMainland || !mode || WITHOUT_STOCK_LIMIT.has(assetType)) return null
+  return { mode, limitPctForTime: limitHistoryOf(code, name, inferPriceLimitPct(code)) }
+}
+
+/** Flags the bars of a whole series that closed at their limit. Previous closes must be filled. */
+export function applyLimitFlags(
+  { length, time, close, prevClose, limitFlag }: ChartBars,
+  rule: LimitRule | null,
+): void {
+  limitFlag.fill(0)
+  if (!rule) return
+  let reference = NaN
+  for (let i = 0; i < length; i++) {
+    if (rule.mode === 'daily') reference = prevClose[i]!
+    else if (i > 0 && tradingDayIndex(time[i]!) !== tradingDayIndex(time[i - 1]!)) reference = close[i - 1]!
+    const flag = flagOf(close[i]!, reference, rule.limitPctForTime(time[i]!))
+    if (flag) limitFlag[i] = LIMIT_CODES[flag]
+  }
+}
+
+/** The flag of a live bar that is about to replace or follow the last bar of `series`. */
+export function liveLimitFlag(bar: Candle, series: ChartBars, rule: LimitRule | null): LimitFlag | undefined {
+  if (!rule) return undefined
+  const reference = rule.mode === 'daily' ? bar.prevClose : previousTradingDayClose(bar, series)
+  return flagOf(bar.close, reference ?? NaN, rule.limitPctForTime(bar.time))
+}
+
+function previousTradingDayClose(bar: Candle, { length, time, close }: ChartBars): number | undefined {
+  const day = tradingDayIndex(bar.time)
+  let low = 0
+  let high = length
+  while (low < high) {
+    const middle = (low + high) >>> 1
+    if (tradingDayIndex(time[middle]!) < day) low = middle + 1
+    else high = middle
+  }
+  return close[low - 1]
+}
+
+function limitModeForTimeframe(timeframe: string): LimitRule['mode'] | null {
+  if (timeframe === '1d') return 'daily'
+  const unit = splitCustomTimeframe(timeframe)?.unit
+  const spansDays = unit ? unit !== 'm' && unit !== 'H' : LONGER_THAN_A_DAY.has(timeframe)
+  return spansDays ? null : 'intraday'
+}
+
+function tradingDayIndex(time: number): number {
+  return Math.floor((time + CHINA_OFFSET_MS) / DAY_MS)
+}
+
+function flagOf(close: number, reference: number, pct: number): LimitFlag | undefined {
+  if (!(reference > 0 && pct > 0)) return undefined
+  if (close >= toCents(reference * (1 + pct)) - HALF_CENT) return 'up'
+  return close <= toCents(reference * (1 - pct)) + HALF_CENT ? 'down' : undefined
+}
+
+function toCents(price: number): number {
+  return Math.round(price * 100 + ROUNDING_SLACK_CENTS) / 100
+}

@@ -1,0 +1,110 @@
+import { instrumentOf } from '#chart/engine/bars/instrumentOf.ts'
+import { liveLimitFlag, type LimitRule } from '#chart/engine/bars/limitFlags.ts'
+import { fillPrevCloseFromSeries } from '#chart/engine/bars/previousCloses.ts'
+import { filterRenderableBars } from '#chart/engine/bars/validBars.ts'
+import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import { markLiveBarDirty } from '#chart/engine/frames/markLiveBarDirty.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { barAfterQuote, candleChangeNeedsFullRedraw, isQuotePrice } from './formingBar.ts'
+import { isQuoteInBar } from './isQuoteInBar.ts'
+import { markLatestQuotePriceDirty, shownPrice } from './markLatestQuotePriceDirty.ts'
+
+export interface LiveBarsHost {
+  limitRule(): LimitRule | null
+  onBarAdded(): void
+}
+
+/** Told of a live bar that came too late. */
+type OnLateBar = (times: { candleTime: number; currentLastTime: number }) => void
+
+/** The tail of a chart's series: live bars, queued or at once, and the quote that moves the forming bar. */
+export class LiveBars {
+  /** By time, so the last one queued wins. */
+  private readonly queued = new Map<number, Candle>()
+
+  constructor(
+    private readonly context: ChartContext,
+    private readonly host: LiveBarsHost,
+  ) {}
+
+  /** Bars older than the last one are skipped: the host mends the past by replacing the series. */
+  apply(candles: readonly Candle[], onLateBar?: OnLateBar): void {
+    const bars = filterRenderableBars(candles)
+    if (bars.length === 0) return
+    const { context } = this
+    const previousPrice = shownPrice(context)
+    let hasChanged = false
+    for (const bar of bars) {
+      const currentLastTime = context.viewport.getAllCandles().time.at(-1) ?? -Infinity
+      if (bar.time < currentLastTime) {
+        onLateBar?.({ candleTime: bar.time, currentLastTime })
+      } else {
+        this.put(bar)
+        hasChanged = true
+      }
+    }
+    if (!this.followLatestQuote() && !hasChanged) return
+    markLatestQuotePriceDirty(context, previousPrice)
+    context.analyses?.requestAdvancedRecalc(true)
+    context.render()
+  }
+
+  queue(candles: readonly Candle[]): void {
+    for (const bar of filterRenderableBars(candles)) this.queued.set(bar.time, { ...bar })
+  }
+
+  /** A new bar would move the chart under the hand, so those after the last one wait for the pan's end. Answers the others. */
+  queueNewDuringPan(candles: readonly Candle[]): readonly Candle[] {
+    const lastTime = this.context.viewport.getAllCandles().time.at(-1)
+    if (!this.context.isDragging || lastTime === undefined) return candles
+    this.queue(candles.filter(({ time }) => time > lastTime))
+    return candles.filter(({ time }) => !(time > lastTime))
+  }
+
+  flush(): void {
+    const bars = [...this.queued.values()].sort((a, b) => a.time - b.time)
+    this.dropQueue()
+    this.apply(bars)
+  }
+
+  dropQueue(): void {
+    this.queued.clear()
+  }
+
+  /** Answers whether the forming bar changed. The caller asks for the frame. */
+  followQuote(price: number | null, timestamp: number): boolean {
+    const { context } = this
+    const last = context.viewport.getAllCandles().last
+    if (last?._factState !== 'forming' || !isQuotePrice(price)) return false
+    if (timestamp > 0 && !isQuoteInBar(last, timestamp, instrumentOf(context), context.currentTimeframe)) return false
+    const moved = barAfterQuote(last, price, timestamp)
+    if (moved) this.put(moved)
+    return !!moved
+  }
+
+  /** A stored quote without a time could belong to any bar, and is not applied a second time. */
+  followLatestQuote(): boolean {
+    const { latestQuotePrice, latestQuoteTimestamp } = this.context
+    return latestQuoteTimestamp > 0 && this.followQuote(latestQuotePrice, latestQuoteTimestamp)
+  }
+
+  private put(given: Candle): void {
+    const { viewport, dirtyTracker, dirtyLayers } = this.context
+    const series = viewport.getAllCandles()
+    const last = series.last
+    const bar = { ...given }
+    fillPrevCloseFromSeries(bar, series)
+    bar.limitFlag = liveLimitFlag(bar, series, this.host.limitRule())
+
+    if (last?.time === bar.time) {
+      viewport.updateLastCandle(bar)
+      if (candleChangeNeedsFullRedraw(last, bar)) dirtyTracker.markFullDirty()
+      else markLiveBarDirty(this.context)
+    } else {
+      viewport.appendNewCandle(bar)
+      this.host.onBarAdded()
+      dirtyTracker.markFullDirty()
+    }
+    dirtyLayers.candles = dirtyLayers.indicators = true
+  }
+}

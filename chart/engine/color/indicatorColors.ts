@@ -1,0 +1,47 @@
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
+import { formatRgba, parseRgba, relativeLuminance, withAlpha } from './colorText.ts'
+import { adaptiveScriptColor, isLightTheme } from './themeColors.ts'
+
+const WHITE = '#ffffff'
+const WHITE_ON_LIGHT_GROUND = '#1f2937'
+/** Luminances at which a thin line fades: 3 : 1 against the dark ground, 1.75 : 1 against white. */
+const TOO_DIM_BELOW = 0.115
+const TOO_PALE_ABOVE = 0.55
+const MIXED_SHARE = 0.25
+const MIN_LINE_ALPHA = 0.6
+/** Its translucent colours are fills, and meant to be faint. */
+const TYPE_WITH_FILL_COLORS = 'HALFTREND'
+
+/**
+ * The colours in which an indicator is really drawn. Every instance carries a copy of the catalogue's, the same
+ * for all themes: one that is still the default counts as not chosen, and is kept visible on the theme's ground.
+ */
+export function indicatorColors(type: string, colors: readonly string[], theme: ThemeConfig): readonly string[] {
+  const defaults = getIndicatorMeta(type)?.defaultColors
+  return colors.map((color, position) => {
+    if (color !== defaults?.[position]) return color
+    const isFaintLine = type !== TYPE_WITH_FILL_COLORS && (parseRgba(color)?.a ?? 1) < MIN_LINE_ALPHA
+    return isFaintLine ? withAlpha(color, MIN_LINE_ALPHA) : visibleOnTheme(color, theme)
+  })
+}
+
+/** For a colour that nobody chose. A translucent one stays as it is. */
+export function visibleOnTheme(color: string, theme: ThemeConfig): string {
+  if (parseRgba(color)?.a !== 1) return color
+  if (!isLightTheme(theme)) return luminanceOf(color) < TOO_DIM_BELOW ? mixWith(color, 255) : color
+  if (color === WHITE) return WHITE_ON_LIGHT_GROUND
+  const adapted = adaptiveScriptColor(theme, color)
+  return luminanceOf(adapted) > TOO_PALE_ABOVE ? mixWith(adapted, 0) : adapted
+}
+
+function luminanceOf(color: string): number {
+  const { r, g, b } = parseRgba(color)!
+  return relativeLuminance(r, g, b)
+}
+
+function mixWith(color: string, grey: number): string {
+  const { r, g, b } = parseRgba(color)!
+  const mix = (channel: number) => Math.round(channel + (grey - channel) * MIXED_SHARE)
+  return formatRgba({ r: mix(r), g: mix(g), b: mix(b) }, 1)
+}

@@ -1,0 +1,44 @@
+import type { InertiaWindow } from '#chart/engine/time/PanInertia.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+
+/** All the time a chart knows. Nothing in the engine reads a global clock, so tests can step through frames. */
+export interface ChartClock {
+  /** Steady milliseconds, for motion. */
+  now(): number
+  /** Epoch milliseconds, for countdowns. */
+  dateNow(): number
+  requestFrame(callback: () => void): Release
+  setTimer(callback: () => void, delayMs: number): Release
+  /** The user's system asks for no animation. */
+  prefersReducedMotion?(): boolean
+}
+
+/** A worker has no media queries. */
+const media = globalThis as { matchMedia?(query: string): { matches: boolean } }
+
+export const SYSTEM_CLOCK: ChartClock = {
+  prefersReducedMotion: () => media.matchMedia?.('(prefers-reduced-motion: reduce)').matches ?? false,
+  now: () => performance.now(),
+  dateNow: () => Date.now(),
+  requestFrame(callback) {
+    const id = requestAnimationFrame(() => callback())
+    return () => cancelAnimationFrame(id)
+  },
+  setTimer(callback, delayMs) {
+    const id = setTimeout(callback, delayMs)
+    return () => clearTimeout(id)
+  },
+}
+
+/** For a coast, which has one frame pending at a time. */
+export function toInertiaWindow(clock: ChartClock): InertiaWindow {
+  let cancel: Release | undefined
+  return {
+    performance: clock,
+    requestAnimationFrame(callback) {
+      cancel = clock.requestFrame(callback)
+      return 1
+    },
+    cancelAnimationFrame: () => cancel?.(),
+  }
+}

@@ -1,0 +1,117 @@
+import type { TrainingBlindState } from '#chart/engine/axes/time/trainingBlind.ts'
+import type { ComparisonSeries } from '#chart/engine/bars/comparison/ComparisonSeries.ts'
+import type { DailyBasicIndex } from '#chart/engine/crosshair/dailyBasic.ts'
+import type {
+  PatternArrowMarker,
+  PatternCircleHighlight,
+  PatternGuideLabel,
+  PatternHighlightRange,
+} from '#chart/engine/frames/highlights/highlights.ts'
+import type { SubPanel, SubPanelDivider, SubPanelHeightRatios } from '#chart/engine/frames/layout/SubPanel.ts'
+import type { SupportResistanceLine } from '#chart/engine/price-line/levels/SupportResistanceLine.ts'
+import { CHART_SETTINGS_DEFAULTS as DEFAULTS } from '#packages/core/chart/ChartSettings.ts'
+import { DEFAULT_VOLUME_PROFILE_PARAMS } from '#packages/core/indicators/VolumeProfileParams.ts'
+import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
+import type { LegendContext, MousePosition, OverlayIndicatorEntry, SubIndicatorEntry } from './records.ts'
+
+export const DEFAULT_RESONANCE_THRESHOLD = 0.7
+
+/**
+ * Everything besides the viewport that decides what a chart looks like, with its start values. Plain data only,
+ * so that it can be posted to a worker. Each paragraph has one writer.
+ */
+export class ChartState {
+  // The instrument: the data manager.
+  currentSymbolCode = ''
+  currentSymbolName = ''
+  currentMarket = ''
+  currentAssetType: string | undefined
+  currentSymbolKind: string | undefined
+  currentSessionProfile: string | undefined
+  currentSymbolCategory: string | undefined
+  currentTimeframe = '1d'
+  latestQuotePrice: number | null = null
+  latestQuoteTimestamp = 0
+  comparisonSeries: readonly ComparisonSeries[] = []
+  theme = CLASSIC_DARK_THEME
+
+  // Found anew for each series, see `formatPrice`.
+  priceDecimals = 2
+
+  // The screen: the options, and the frame renderer for the ratio.
+  mobile = false
+  subPanelTitlesInDom = false
+  pixelRatio = 1
+
+  // Display settings: the controller's setters.
+  chartType = DEFAULTS.chartType
+  showGrid = DEFAULTS.showGrid
+  gridIntervalMode = DEFAULTS.gridIntervalMode
+  gridIntervalCandles = DEFAULTS.gridIntervalCandles
+  showLabels = DEFAULTS.showLabels
+  showVolume = DEFAULTS.showVolume
+  /** 0 switches the average off. */
+  volumeMaPeriod = DEFAULTS.volumeMaPeriod
+  showCrosshair = DEFAULTS.showCrosshair
+  showCrosshairInfoPanel = DEFAULTS.showCrosshairInfoPanel
+  showGapMarks = DEFAULTS.showGapMarks
+  showHighLowMarks = DEFAULTS.showHighLowMarks
+  showCurrentPriceLine = true
+  priceLineFollowsView = false
+  hideBarCountdown = false
+  isReplay = false
+  trainingBlind: TrainingBlindState | null = null
+  dailyBasicIndex: DailyBasicIndex | null = null
+  supportResistanceLines: readonly SupportResistanceLine[] = []
+  legendContext: LegendContext | null = null
+  /** CSS px that elements of the host cover. */
+  legendTopInset = 0
+  legendRightInset = 0
+
+  // Results: the indicator manager and the scripts.
+  overlayIndicators: readonly OverlayIndicatorEntry[] = []
+  subIndicators: readonly SubIndicatorEntry[] = []
+  showVolumeProfile = false
+  volumeProfileParams = DEFAULT_VOLUME_PROFILE_PARAMS
+  scriptSubPanels: readonly SubIndicatorEntry[] = []
+
+  // Marks: the controller. Only the marks painter looks inside the records.
+  resonanceBars: readonly unknown[] = []
+  resonanceCanvasMarkersEnabled = false
+  resonanceThreshold = DEFAULT_RESONANCE_THRESHOLD
+  divergenceRecords: readonly unknown[] = []
+  divergenceAnnotationsEnabled = false
+  divergenceIdleAlpha = 0.3
+
+  // Highlights: navigation.
+  patternHighlightRange: PatternHighlightRange | null = null
+  patternArrowMarker: PatternArrowMarker | null = null
+  patternCircleHighlight: PatternCircleHighlight | null = null
+  patternGuideLabel: PatternGuideLabel | null = null
+  patternHighlightAnimStart: number | null = null
+  flashArrow: (PatternArrowMarker & { elapsedMs: number }) | null = null
+
+  // The user's wishes for the panels: input and the controller. Call `updateLayout` after a change.
+  collapsedPanels = new Set<string>()
+  subPanelOrder: string[] = []
+  subPanelHeightRatios: SubPanelHeightRatios = {}
+
+  // The panels as laid out: the frame renderer.
+  subPanels: SubPanel[] = []
+  subPanelDividers: SubPanelDivider[] = []
+
+  // The pointer: input.
+  mousePosition: MousePosition | null = null
+  isDragging = false
+  isPriceAxisDragging = false
+  isTimeAxisDragging = false
+  subPanelDragging: { panelIndex: number } | null = null
+  subPanelResizing: { dividerIndex: number } | null = null
+  /** −2 for none, since −1 is a divider. */
+  hoveredSubPanelDividerIndex = -2
+  hoveredAnnotation: object | null = null
+  /** The middle of the hovered annotation's top. */
+  annotationTooltipPos: { x: number; y: number } | null = null
+  hoveredDivergenceKey: string | null = null
+  hoveredAgentNoteId: string | null = null
+}

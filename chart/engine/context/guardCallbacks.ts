@@ -1,0 +1,21 @@
+import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+
+const log = createSharedLogger('ChartController')
+
+/** Foreign code is called in the middle of gestures and frames. Its failure is logged and counts as the answer false. */
+export function callGuarded<Result>(name: string, call: () => Result): Result | false {
+  try {
+    return call()
+  } catch (error) {
+    log.error(`${name} failed:`, error)
+    return false
+  }
+}
+
+/** A copy of the record in which every `on…` callback is guarded. */
+export function guardCallbacks<Callbacks extends object>(callbacks: Callbacks): Callbacks {
+  const guarded = Object.entries(callbacks)
+    .filter(([name, callback]) => name.startsWith('on') && typeof callback === 'function')
+    .map(([name, callback]) => [name, (...args: unknown[]) => callGuarded(name, () => callback(...args))])
+  return { ...callbacks, ...Object.fromEntries(guarded) }
+}

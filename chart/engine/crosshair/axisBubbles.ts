@@ -1,0 +1,79 @@
+import { blankLabels, crowds, type AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
+import { axisFont, FIGURE_DROP_PX } from '#chart/engine/axes/options.ts'
+import { formatAxisPrice } from '#chart/engine/axes/price/priceLabels.ts'
+import { priceAxisBottom } from '#chart/engine/axes/price/scaleBadge.ts'
+import { barTimeReaderOf } from '#chart/engine/axes/time/BarTimeReader.ts'
+import { blindTimeLabel } from '#chart/engine/axes/time/trainingBlind.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import type { MousePosition } from '#chart/engine/context/records.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
+import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
+import type { Rect } from '#chart/engine/frames/Surface.ts'
+import { drawBox } from '#chart/engine/series/primitives/drawBox.ts'
+import { timeBubbleText } from './barTimeTexts.ts'
+import type { CrosshairStyle } from './crosshairStyle.ts'
+
+/** CSS px, like every size here. */
+const HEIGHT = 20
+const PRICE = { minWidth: 65, padding: 14 }
+const TIME = { blindWidth: 74, padding: 16 }
+const FIGURE_HEIGHT = 8
+
+/** Both bubbles expect the surface in the axis font. */
+export function drawPriceBubble(context: PassContext, { y, price }: MousePosition, style: CrosshairStyle): void {
+  const { viewport, renderers } = context
+  const config = viewport.getConfig()
+  const plot = getPlotClipRect(config)
+  const text = formatAxisPrice(context, price)
+  const width = Math.max(PRICE.minWidth, textWidth(context, text) + PRICE.padding)
+  // A long price reaches into the plot rather than off the canvas.
+  const x = Math.max(0, Math.min(plot.x + plot.width, config.width - width))
+  const top = Math.max(plot.y, Math.min(Math.round(y) - HEIGHT / 2, priceAxisBottom(context) - HEIGHT))
+  const bubble = { text, x, y: top, width, height: HEIGHT }
+  const { gridRenderer, priceLinePass } = renderers
+  // Half a price is worse than none. The badge's tip stays, and tells where the price is.
+  blankLabels(
+    context,
+    priceLinePass.shownBoxes().filter((box) => crowds(figuresOf(box), bubble)),
+  )
+  // Blanking a label that the price badge has replaced would cut a piece out of the badge.
+  drawBubble(
+    context,
+    bubble,
+    gridRenderer.getPriceAxisLabels().filter((label) => !priceLinePass.hides(label)),
+    style,
+  )
+}
+
+export function drawTimeBubble(context: PassContext, { x, time }: MousePosition, style: CrosshairStyle): void {
+  const config = context.viewport.getConfig()
+  const plot = getPlotClipRect(config)
+  const blindLabel = blindTimeLabel(context, time)
+  const text = blindLabel ?? timeBubbleText(barTimeReaderOf(context), time)
+  const width = blindLabel ? TIME.blindWidth : textWidth(context, text) + TIME.padding
+  const left = Math.max(plot.x, Math.min(Math.round(x - width / 2), plot.x + plot.width - width))
+  const bubble = { text, x: left, y: config.height - timeAxisHeight(context.mobile), width, height: HEIGHT }
+  drawBubble(context, bubble, context.renderers.gridRenderer.getTimeAxisLabels(), style)
+}
+
+function figuresOf(box: Rect): Rect {
+  return { ...box, y: box.y + (box.height - FIGURE_HEIGHT) / 2, height: FIGURE_HEIGHT }
+}
+
+function textWidth({ ctx }: PassContext, text: string): number {
+  return Math.ceil(measureTextInFont(ctx, axisFont(), asZeros(text)))
+}
+
+function drawBubble(context: PassContext, bubble: AxisLabel, beneath: readonly AxisLabel[], style: CrosshairStyle) {
+  const { ctx } = context
+  blankLabels(
+    context,
+    beneath.filter((label) => crowds(label, bubble)),
+  )
+  drawBox(ctx, bubble, style.label)
+  ctx.fillStyle = style.labelText
+  ctx.textAlign = 'center'
+  ctx.textBaseline = 'middle'
+  ctx.fillText(bubble.text, bubble.x + bubble.width / 2, bubble.y + bubble.height / 2 + FIGURE_DROP_PX)
+}

@@ -1,0 +1,82 @@
+import type { ChartClock } from '#chart/engine/context/ChartClock.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
+import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+
+/** "all" is the main canvas and the overlay. */
+export type RenderLayer = 'all' | 'overlay'
+
+export interface FramePainter {
+  /** False drops this frame, because preparing has drawn one. */
+  prepare(): boolean
+  drawMain(): void
+  drawOverlay(): void
+}
+
+const RETRY_DELAYS_MS = [200, 400, 800]
+
+const log = createSharedLogger('RenderPipeline')
+
+/** Folds any number of requests into one animation frame, and tries a failed frame again. */
+export class FrameScheduler extends Owner {
+  private readonly frame = this.own(new Slot())
+  private readonly retry = this.own(new Slot())
+  private isMainDue = false
+  private isDrawing = false
+  private failures = 0
+
+  constructor(
+    private readonly clock: ChartClock,
+    private readonly painter: FramePainter,
+  ) {
+    super()
+  }
+
+  get isFrameDue(): boolean {
+    return !!this.frame.current
+  }
+
+  request(layer: RenderLayer): void {
+    if (layer === 'all') this.isMainDue = true
+    if (!this.frame.current && !this.isDisposed) this.frame.set(this.clock.requestFrame(() => this.flush()))
+  }
+
+  /** From inside a frame it only asks for the next one. */
+  drawNow(layer: RenderLayer): void {
+    if (this.isDrawing) return this.request(layer)
+    if (layer === 'all') this.isMainDue = true
+    this.flush()
+  }
+
+  private flush(): void {
+    this.frame.clear()
+    if (this.isDisposed || !this.painter.prepare()) return
+    // Lowered first, so that what is asked for while drawing gets a frame of its own.
+    const withMain = this.isMainDue
+    this.isMainDue = false
+    this.isDrawing = true
+    try {
+      if (withMain) this.painter.drawMain()
+      if (!this.isDisposed) this.painter.drawOverlay()
+      if (withMain) this.recover()
+    } catch (error) {
+      log.error(withMain ? 'render error:' : 'overlay render error:', error)
+      if (withMain) this.scheduleRetry()
+    } finally {
+      this.isDrawing = false
+    }
+  }
+
+  private recover(): void {
+    this.failures = 0
+    this.retry.clear()
+  }
+
+  private scheduleRetry(): void {
+    // A live bar in motion has asked for its next frame already, which would fail at the screen's rate.
+    this.frame.clear()
+    const delayMs = RETRY_DELAYS_MS[this.failures++]
+    if (delayMs === undefined) log.warn('连续渲染失败 3 次，停止重试，等待下次数据变更')
+    else this.retry.set(this.clock.setTimer(() => this.request('all'), delayMs))
+  }
+}

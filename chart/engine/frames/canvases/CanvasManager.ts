@@ -1,0 +1,108 @@
+import { localeStore, t } from '#app/i18n/i18n.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+
+export interface CanvasLayer {
+  readonly canvas: HTMLCanvasElement
+  readonly ctx: CanvasRenderingContext2D
+}
+
+/** Between the main canvas and the overlay, bottom to top. */
+const OPTIONAL_LAYERS = ['annotation', 'drawing'] as const
+type OptionalLayer = (typeof OPTIONAL_LAYERS)[number]
+
+const STACKED = { display: 'block', position: 'absolute', top: '0', left: '0' }
+
+/** The canvases of one chart. Each costs megabytes and a step of compositing, so the optional ones are made when first needed. */
+export class CanvasManager extends Owner {
+  /** In worker mode its `ctx` belongs to a detached dummy: a canvas that has a context cannot be transferred. */
+  readonly main: CanvasLayer
+  readonly overlay: CanvasLayer
+  /** Not in the page; the grid cache sizes it. */
+  readonly staticCache: CanvasLayer
+
+  private readonly optional = new Map<OptionalLayer, CanvasLayer>()
+  private size = { width: 0, height: 0, pixelRatio: 1 }
+
+  constructor(
+    private readonly container: HTMLElement,
+    private readonly options: { useWorker: boolean },
+  ) {
+    // All that can fail comes before anything is put into the page.
+    const create = () => container.ownerDocument.createElement('canvas')
+    const canvas = create()
+    const { ctx } = options.useWorker
+      ? toLayer(create(), 'Failed to get 2D context for dummy canvas')
+      : toLayer(canvas, 'Failed to get 2D context')
+    const overlay = toLayer(create(), 'Failed to get overlay 2D context')
+    const staticCache = toLayer(create(), 'Failed to get static cache 2D context')
+    super()
+    this.main = { canvas, ctx }
+    this.overlay = overlay
+    this.staticCache = staticCache
+
+    const { position } = getComputedStyle(container)
+    if ((position || container.style.position || 'static') === 'static') container.style.position = 'relative'
+    Object.assign(canvas.style, STACKED, {
+      cursor: 'grab',
+      touchAction: 'none',
+      userSelect: 'none',
+      webkitTapHighlightColor: 'transparent',
+    })
+    canvas.setAttribute('role', 'img')
+    const label = () => canvas.setAttribute('aria-label', t('renderUi.canvas.mainAria'))
+    label()
+    this.own(localeStore.subscribe(label))
+    container.append(canvas, asDecoration(overlay.canvas))
+    this.own(() => this.getLayers().forEach((layer) => layer.remove()))
+  }
+
+  /** The canvases in the page, bottom to top. */
+  getLayers(): HTMLCanvasElement[] {
+    const optional = OPTIONAL_LAYERS.flatMap((name) => this.optional.get(name) ?? [])
+    return [this.main, ...optional, this.overlay].map(({ canvas }) => canvas)
+  }
+
+  ensureLayer(name: OptionalLayer): CanvasLayer {
+    const known = this.optional.get(name)
+    if (known) return known
+    const layer = toLayer(this.container.ownerDocument.createElement('canvas'), `Failed to get ${name} 2D context`)
+    this.optional.set(name, layer)
+    const layers = this.getLayers()
+    layers[layers.indexOf(layer.canvas) + 1]!.before(asDecoration(layer.canvas))
+    this.fit(layer)
+    return layer
+  }
+
+  /** Empties them. Afterwards every context counts in CSS px. */
+  resizeCanvases(width: number, height: number, pixelRatio: number): void {
+    this.size = { width, height, pixelRatio }
+    if (this.options.useWorker) this.setDisplaySize(this.main.canvas)
+    else this.fit(this.main)
+    for (const layer of [this.overlay, ...this.optional.values()]) this.fit(layer)
+  }
+
+  private fit({ canvas, ctx }: CanvasLayer): void {
+    const { width, height, pixelRatio } = this.size
+    canvas.width = Math.round(width * pixelRatio)
+    canvas.height = Math.round(height * pixelRatio)
+    this.setDisplaySize(canvas)
+    ctx.setTransform(pixelRatio, 0, 0, pixelRatio, 0, 0)
+  }
+
+  private setDisplaySize({ style }: HTMLCanvasElement): void {
+    style.width = `${this.size.width}px`
+    style.height = `${this.size.height}px`
+  }
+}
+
+function toLayer(canvas: HTMLCanvasElement, failure: string): CanvasLayer {
+  const ctx = canvas.getContext('2d')
+  if (!ctx) throw new Error(failure)
+  return { canvas, ctx }
+}
+
+function asDecoration(canvas: HTMLCanvasElement): HTMLCanvasElement {
+  Object.assign(canvas.style, STACKED, { pointerEvents: 'none' })
+  canvas.setAttribute('aria-hidden', 'true')
+  return canvas
+}

@@ -1,0 +1,54 @@
+import type { ChartClock } from '#chart/engine/context/ChartClock.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
+
+/** What a chart needs of its window. */
+export interface ChartDisplay {
+  readonly devicePixelRatio: number
+  matchMedia?(query: string): EventTarget & { readonly matches?: boolean }
+}
+
+export function pixelRatioOf(display: ChartDisplay): number {
+  return display.devicePixelRatio || 1
+}
+
+/** Calls `onChange` in the frame after the container's size or the pixel ratio changed, once for any number of changes. */
+export function watchContainer(
+  container: HTMLElement,
+  display: ChartDisplay,
+  clock: ChartClock,
+  onChange: () => void,
+): Owner {
+  const watch = new Owner()
+  const frame = watch.own(new Slot())
+  const ratioListener = watch.own(new Slot())
+
+  function scheduleResize(): void {
+    if (frame.current) return
+    frame.set(
+      clock.requestFrame(() => {
+        frame.clear()
+        onChange()
+      }),
+    )
+  }
+
+  // A query matches one ratio and reports leaving it, so each change needs a new one.
+  function watchDevicePixelRatio(): void {
+    const query = display.matchMedia?.(`(resolution: ${pixelRatioOf(display)}dppx)`)
+    if (!query) return
+    ratioListener.set(
+      listen(query, 'change', () => {
+        watchDevicePixelRatio()
+        scheduleResize()
+      }),
+    )
+  }
+
+  const observer = new ResizeObserver(scheduleResize)
+  observer.observe(container)
+  watch.own(() => observer.disconnect())
+  watchDevicePixelRatio()
+  return watch
+}

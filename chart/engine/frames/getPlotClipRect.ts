@@ -1,0 +1,23 @@
+import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import type { Rect } from './Surface.ts'
+
+/** The lower edge of the price pane. */
+export function mainPaneBottom({ height, padding }: ViewportConfig): number {
+  return height - padding.bottom
+}
+
+/** The plot from its top down to `bottomY`. Always a rectangle inside the canvas, however small the chart. */
+export function getPlotClipRect(config: ViewportConfig, bottomY = mainPaneBottom(config)): Rect {
+  const width = usable(config.width)
+  const height = usable(config.height)
+  const top = Math.min(usable(config.padding.top), height)
+  const left = Math.min(usable(config.padding.left), width)
+  const right = Math.max(left, width - usable(config.padding.right))
+  const bottom = clamp(usable(bottomY), top, height)
+  return { x: left, y: top, width: right - left, height: bottom - top }
+}
+
+function usable(lengthPx: number): number {
+  return Number.isFinite(lengthPx) ? Math.max(0, lengthPx) : 0
+}

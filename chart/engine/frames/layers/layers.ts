@@ -1,0 +1,91 @@
+import type { ChartState } from '#chart/engine/context/ChartState.ts'
+import { isDerivedChartType } from '#chart/engine/context/isDerivedChartType.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import { drawFlashArrow } from '#chart/engine/navigation/drawFlashArrow.ts'
+import type { VerticalSpan } from '#chart/engine/parts.ts'
+import { drawPriceSeries } from '#chart/engine/series/drawPriceSeries.ts'
+import { tickChangesWholeSeries } from '#chart/engine/series/rules/drawRules.ts'
+import type { ChartRenderers } from './createChartRenderers.ts'
+import { drawPanelDragHighlight } from './drawPanelDragHighlight.ts'
+
+/** The surface's state is saved and restored around each layer. */
+export interface Layer {
+  /** "pane" is the price pane with its axis; "plot" is without the axis and the insets. */
+  clip?: 'plot' | 'pane'
+  when?(state: Readonly<ChartState>): boolean
+  draw(renderers: ChartRenderers, context: PassContext, plot: VerticalSpan): void
+  /** Asked before a partial frame: has more changed than was marked? */
+  needsFullRedraw?(renderers: ChartRenderers, context: PassContext): boolean | undefined
+}
+
+const hasBarSlots = (state: Readonly<ChartState>) => !isDerivedChartType(state.chartType)
+const isLive = (state: Readonly<ChartState>) => !state.isReplay
+
+/** The main canvas above background and grid, bottom to top. A partial frame draws them all, clipped. */
+export const MAIN_LAYERS: readonly Layer[] = [
+  { clip: 'plot', draw: (r) => r.scriptRenderer?.drawBackgrounds() },
+  { clip: 'plot', when: hasBarSlots, draw: (r) => r.indicatorRenderer?.renderOverlayFills() },
+  {
+    clip: 'plot',
+    draw: (_, context) => drawPriceSeries(context),
+    needsFullRedraw: (_, { chartType }) => tickChangesWholeSeries(chartType),
+  },
+  { clip: 'plot', when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawVolumeProfile() },
+  { clip: 'plot', when: hasBarSlots, draw: (r) => r.overlayPass.drawComparisonSeries() },
+  { clip: 'plot', when: hasBarSlots, draw: (r) => r.indicatorRenderer?.renderOverlays() },
+  { clip: 'plot', when: hasBarSlots, draw: (r) => r.scriptRenderer?.drawPlots() },
+  { clip: 'plot', when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawAnalyses() },
+  { draw: (r) => r.subPanelPass.drawSubPanels(), needsFullRedraw: (r) => r.subPanelPass.needsFullRedraw() },
+  {
+    clip: 'pane',
+    draw: (r, _, plot) => r.marksRenderer?.drawHighLowMarks(plot.bottom),
+    needsFullRedraw: (r) => r.marksRenderer?.needsFullRedraw(),
+  },
+  {
+    clip: 'pane',
+    when: (state) => state.showCurrentPriceLine,
+    draw: (r) => r.priceLinePass.drawCurrentPriceLine(),
+    needsFullRedraw: (r) => r.priceLinePass.needsFullRedraw(),
+  },
+  {
+    clip: 'pane',
+    when: hasBarSlots,
+    draw(r, { showCurrentPriceLine }, plot) {
+      const badge = showCurrentPriceLine && r.priceLinePass.getPlotIntrusion()
+      r.indicatorRenderer?.flushOverlayValueTags(plot, badge ? [badge] : [])
+    },
+    needsFullRedraw: (r) => r.indicatorRenderer?.needsFullRedraw(),
+  },
+  {
+    clip: 'plot',
+    when: isLive,
+    draw: (r) => r.highlightPass.draw(),
+    needsFullRedraw: (r) => r.highlightPass.needsFullRedraw(),
+  },
+  { clip: 'plot', when: isLive, draw: (r) => r.marksRenderer?.drawAnnotations() },
+  { clip: 'plot', draw: (r) => r.scriptRenderer?.drawDrawings() },
+  {
+    clip: 'plot',
+    when: (state) => state.supportResistanceLines.length > 0,
+    draw: (r) => r.priceLinePass.drawSupportResistanceLines(),
+    // These pulse along their whole length.
+    needsFullRedraw: (_, state) => state.supportResistanceLines.some((level) => level.nearCurrent),
+  },
+  { draw: (_, context) => drawPanelDragHighlight(context) },
+]
+
+/** Above the main layers. Their hit areas must reach the pointer, so the page draws them even when a worker draws the rest. */
+export const PAGE_LAYERS: readonly Layer[] = [
+  { clip: 'plot', draw: (r) => r.marksRenderer?.drawPlotMarks() },
+  { draw: (r) => r.marksRenderer?.drawPanelMarks() },
+]
+
+/** The overlay canvas: all that follows the pointer. */
+export const OVERLAY_LAYERS: readonly Layer[] = [
+  { clip: 'plot', when: (state) => state.flashArrow !== null, draw: (_, context) => drawFlashArrow(context) },
+  { draw: (r) => r.legendPass.drawLegend() },
+  { draw: (r) => r.subPanelPass.drawOverlay() },
+  { when: isLive, draw: (r) => r.marksRenderer?.drawTooltip() },
+  { when: (state) => state.showCrosshair && state.mousePosition !== null, draw: (r) => r.crosshairRenderer.render() },
+  { when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawOverlay() },
+]

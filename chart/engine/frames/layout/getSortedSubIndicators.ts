@@ -1,0 +1,29 @@
+import type { ChartState } from '#chart/engine/context/ChartState.ts'
+import { isDerivedChartType } from '#chart/engine/context/isDerivedChartType.ts'
+import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
+import { VOLUME_PANEL_TYPE } from './SubPanel.ts'
+
+/** Its painter reads the bars themselves, and writes the title in the language of the moment. */
+const VOLUME_ENTRY: SubIndicatorEntry = {
+  type: VOLUME_PANEL_TYPE,
+  title: '',
+  result: { type: VOLUME_PANEL_TYPE, values: {} },
+}
+
+export function showsVolumePanel(state: Readonly<ChartState>): boolean {
+  return state.showVolume && !isDerivedChartType(state.chartType)
+}
+
+/**
+ * The contents of `subPanels`, top to bottom. Where the user's order is silent, volume comes first and the others
+ * last, as they were added.
+ */
+export function getSortedSubIndicators(state: Readonly<ChartState>): SubIndicatorEntry[] {
+  const { subIndicators, scriptSubPanels, subPanelOrder } = state
+  const rank = ({ type }: SubIndicatorEntry) => {
+    const position = subPanelOrder.indexOf(type)
+    return position >= 0 || type === VOLUME_PANEL_TYPE ? position : subPanelOrder.length
+  }
+  const volume = showsVolumePanel(state) ? [VOLUME_ENTRY] : []
+  return [...volume, ...subIndicators, ...scriptSubPanels].toSorted((a, b) => rank(a) - rank(b))
+}

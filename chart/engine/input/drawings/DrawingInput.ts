@@ -1,0 +1,55 @@
+import type { UnfinishedDrawing } from '#chart/engine/input/snap/applyShiftConstraint.ts'
+import type { ChartPoint } from '#chart/engine/input/snap/ChartPoint.ts'
+import type { MagnetHost } from '#chart/engine/input/snap/magnet.ts'
+
+/** A drawing, as far as the pointer needs to know it. */
+export interface PointerDrawing extends UnfinishedDrawing {
+  readonly locked: boolean
+  getId(): string
+  hitTest(x: number, y: number, tolerancePx: number): boolean
+  /** The handle's index, or −1. */
+  hitTestControlPoint(x: number, y: number, radiusPx: number): number
+  /** A measure counts bars by it. */
+  setCandleStep?(stepPx: number): void
+}
+
+export interface SelectionOptions {
+  cloneOnDrag: boolean
+  toggleSelection: boolean
+  addToSelection: boolean
+  cycleOverlaps: boolean
+}
+
+/** The side of the drawing manager that mouse and finger drive. */
+export interface DrawingInput extends MagnetHost {
+  /** "cursor" and "crosshair" draw nothing. */
+  getCurrentTool(): string
+  /** The manager's own reach in px; a finger's is at least as long. */
+  getHitTolerances?(): { bodyPx: number; handlePx: number }
+
+  /** True when a drawing was hit or a point was placed. */
+  handleMouseDown(point: ChartPoint, options?: SelectionOptions): boolean
+  /** True when anything changed. */
+  handleMouseMove(point: ChartPoint, options?: { axisLock: boolean }): boolean
+  handleMouseUp(): void
+  isDragging(): boolean
+  isDraggingControlPoint(): boolean
+
+  /** The drawing being created. */
+  getActiveDrawing(): PointerDrawing | null
+  finishActiveDrawing(): boolean
+  getSelectedDrawing(): PointerDrawing | null
+  getHoveredDrawing(): PointerDrawing | null
+  getHoveredControlPoint(): { drawing: PointerDrawing; index: number } | null
+  hitTest(x: number, y: number): PointerDrawing | null
+  selectDrawing(drawing: PointerDrawing | null, mode?: 'replace' | 'add' | 'toggle'): void
+
+  beginMarquee(x: number, y: number): void
+  updateMarquee(x: number, y: number): void
+  commitMarquee(mode: 'intersect' | 'contain'): void
+}
+
+export function hasDrawingTool(drawings: DrawingInput | undefined): boolean {
+  const tool = drawings?.getCurrentTool() ?? 'cursor'
+  return tool !== 'cursor' && tool !== 'crosshair'
+}

@@ -1,0 +1,57 @@
+import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
+import type { Point, Pointer } from '#chart/engine/input/pointer/Pointer.ts'
+import { DrawingDrag } from './DrawingDrag.ts'
+import { hasDrawingTool, type DrawingInput, type SelectionOptions } from './DrawingInput.ts'
+import { projectDrawings, snapPointer } from './drawingPointer.ts'
+import { MarqueeDrag } from './MarqueeDrag.ts'
+
+const FINGER_REACH = { bodyPx: 14, handlePx: 18 }
+
+/** The drag that begins when the drawings take this press of the mouse. */
+export function pressDrawings(context: ChartContext, pointer: Pointer): Gesture | undefined {
+  const drawings = context.drawingManager
+  if (!drawings) return undefined
+  if (hasDrawingTool(drawings))
+    return placePoint(context, drawings, pointer) ? new DrawingDrag(context, 'crosshair', 'mouse') : undefined
+
+  projectDrawings(context)
+  if (drawings.handleMouseDown(snapPointer(context, pointer), selectionOptions(pointer)))
+    return new DrawingDrag(context, drawings.isDragging() ? 'move' : 'pointer', 'mouse')
+  return pointer.shift ? new MarqueeDrag(context, drawings, pointer) : undefined
+}
+
+/** The same for a finger. One that lands far from any drawing never reaches the manager, so a pan keeps the selection. */
+export function touchDrawings(context: ChartContext, point: Point): Gesture | undefined {
+  const drawings = context.drawingManager
+  if (!drawings) return undefined
+  projectDrawings(context)
+  const isMeant = hasDrawingTool(drawings) || touchesSelected(drawings, point) || drawings.hitTest(point.x, point.y)
+  return isMeant && placePoint(context, drawings, point) ? new DrawingDrag(context, 'move', 'finger') : undefined
+}
+
+function placePoint(context: ChartContext, drawings: DrawingInput, pointer: Pointer): boolean {
+  const { viewport } = context
+  if (!drawings.handleMouseDown(snapPointer(context, pointer))) return false
+  drawings.getActiveDrawing()?.setCandleStep?.(viewport.getCandleWidth() + viewport.getCandleSpacing())
+  return true
+}
+
+function selectionOptions({ command = false, shift = false, alt = false }: Pointer): SelectionOptions {
+  return {
+    cloneOnDrag: alt,
+    toggleSelection: command && !alt,
+    addToSelection: shift && !command && !alt,
+    cycleOverlaps: !shift && !command && !alt,
+  }
+}
+
+function touchesSelected(drawings: DrawingInput, { x, y }: Point): boolean {
+  const selected = drawings.getSelectedDrawing()
+  if (!selected || selected.locked) return false
+  const { bodyPx, handlePx } = drawings.getHitTolerances?.() ?? FINGER_REACH
+  return (
+    selected.hitTestControlPoint(x, y, Math.max(handlePx, FINGER_REACH.handlePx)) >= 0 ||
+    selected.hitTest(x, y, Math.max(bodyPx, FINGER_REACH.bodyPx))
+  )
+}

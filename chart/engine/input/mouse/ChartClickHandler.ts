@@ -1,0 +1,66 @@
+import type { ContextMenuTarget } from '#chart/engine/ChartControllerOptions.ts'
+import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
+import { hasDrawingTool } from '#chart/engine/input/drawings/DrawingInput.ts'
+import { findDrawing, selectDrawing } from '#chart/engine/input/drawings/drawingPointer.ts'
+import { doubleClickDrawings, tryOpenInlineDrawingEditorAt } from '#chart/engine/input/drawings/editDrawing.ts'
+import { doubleClickZone } from '#chart/engine/input/gestures/doubleClickZone.ts'
+import type { CanvasCoords } from '#chart/engine/input/pointer/CanvasCoords.ts'
+import { distance, type Point } from '#chart/engine/input/pointer/Pointer.ts'
+import { zoneAt } from '#chart/engine/input/targets/axes.ts'
+import { findPanelAtY } from '#chart/engine/input/targets/panels.ts'
+
+/** CSS px. A press that travels further is a drag, though the browser still counts it as a click. */
+const CLICK_SLACK_PX = 5
+
+/** Double clicks and the context menu. */
+export class ChartClickHandler {
+  /** The present run of quick clicks has done its work. Kept, since a pressed button may be gone by the second click. */
+  private isRunSpent = false
+  private pressedAt: Point = { x: 0, y: 0 }
+
+  constructor(
+    private readonly context: ChartContext,
+    private readonly coords: CanvasCoords,
+  ) {}
+
+  notePress({ detail: clickCount }: MouseEvent, point: Point, { isControl = false }): void {
+    this.isRunSpent = isControl || (clickCount > 1 && this.isRunSpent)
+    this.pressedAt = point
+  }
+
+  noteDrag(point: Point): void {
+    if (distance(point, this.pressedAt) > CLICK_SLACK_PX) this.isRunSpent = true
+  }
+
+  onClick(event: MouseEvent): void {
+    if (event.button !== 0 || event.detail < 2 || this.isRunSpent || hasDrawingTool(this.context.drawingManager)) return
+    this.isRunSpent = tryOpenInlineDrawingEditorAt(this.context, this.coords.getCanvasCoords(event))
+  }
+
+  onDblClick(event: MouseEvent): void {
+    const { context } = this
+    const point = this.coords.getCanvasCoords(event)
+    if (this.isRunSpent || doubleClickDrawings(context, point)) return
+    doubleClickZone(context, zoneAt(context.viewport.getConfig(), point, timeAxisHeight(context.mobile)))
+  }
+
+  onContextMenu(event: MouseEvent): void {
+    const { host, drag } = this.context
+    if (!host.onContextMenu || (event.button === 2 && drag.hasActiveInteraction())) return
+    const point = this.coords.getCanvasCoords(event)
+    // On a Mac, Ctrl and the left button have begun a drag by now, and its release never comes.
+    drag.cancel()
+    host.onContextMenu({ x: event.clientX, y: event.clientY, target: this.pickMenuTarget(point) })
+  }
+
+  /** A drawing is selected on the way. */
+  private pickMenuTarget(point: Point): ContextMenuTarget {
+    const panel = findPanelAtY(this.context, point.y)
+    if (panel) return { kind: 'subpanel', panelType: panel.type }
+    const drawing = findDrawing(this.context, point)
+    if (!drawing) return { kind: 'chart' }
+    selectDrawing(this.context, drawing)
+    return { kind: 'drawing', drawingId: drawing.getId() }
+  }
+}

@@ -1,0 +1,49 @@
+import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import { pressDrawings } from '#chart/engine/input/drawings/pressDrawings.ts'
+import { dragView } from '#chart/engine/input/gestures/dragView.ts'
+import type { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
+import { PanelReorderDrag } from '#chart/engine/input/gestures/PanelReorderDrag.ts'
+import { SubPanelResizeController } from '#chart/engine/input/gestures/SubPanelResizeController.ts'
+import type { Pointer } from '#chart/engine/input/pointer/Pointer.ts'
+import { TIME_AXIS_DRAG_HEIGHT, zoneAt } from '#chart/engine/input/targets/axes.ts'
+import { pressLegend } from '#chart/engine/input/targets/legend.ts'
+import { handleAnnotationClick, handleBarMarkClick } from '#chart/engine/input/targets/marks.ts'
+import { activateSubPanelButton, findDivider, findPanelByHandle } from '#chart/engine/input/targets/panels.ts'
+
+interface PressTarget {
+  /** The drag that begins, or true for a press that is over at once. Anything else leaves it to the next target. */
+  press(context: ChartContext, pointer: Pointer): Gesture | boolean | undefined
+  /** Two quick presses on a control are two presses, and no double click on the chart. */
+  isControl?: true
+}
+
+/** From the top down. What none of them takes moves the view. */
+const PRESS_TARGETS: readonly PressTarget[] = [
+  { press: (context, pointer) => context.rangeSelect.press(pointer), isControl: true },
+  { press: pressLegend, isControl: true },
+  { press: handleBarMarkClick, isControl: true },
+  { press: activateSubPanelButton, isControl: true },
+  { press: pressDivider, isControl: true },
+  { press: pressPanelHandle },
+  { press: pressDrawings },
+  { press: handleAnnotationClick, isControl: true },
+]
+
+export function routePress(context: ChartContext, pointer: Pointer): { gesture?: Gesture; isControl?: true } {
+  for (const target of PRESS_TARGETS) {
+    const taken = target.press(context, pointer)
+    if (taken) return { gesture: taken === true ? undefined : taken, isControl: target.isControl }
+  }
+  const zone = zoneAt(context.viewport.getConfig(), pointer, TIME_AXIS_DRAG_HEIGHT)
+  return { gesture: dragView(context, zone, pointer, { vertical: true }) }
+}
+
+function pressDivider(context: ChartContext, pointer: Pointer): Gesture | undefined {
+  const divider = findDivider(context, pointer)
+  return divider && new SubPanelResizeController(context, divider, pointer)
+}
+
+function pressPanelHandle(context: ChartContext, pointer: Pointer): Gesture | undefined {
+  const panel = findPanelByHandle(context, pointer)
+  return panel && new PanelReorderDrag(context, panel, pointer)
+}

@@ -1,0 +1,62 @@
+import { contains, distance, type Point } from '#chart/engine/input/pointer/Pointer.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+
+/** CSS px on either side of a line. */
+const SEGMENT_REACH_PX = 5
+
+export interface HitRect {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+export interface Segment {
+  x1: number
+  y1: number
+  x2: number
+  y2: number
+}
+
+export interface BarMarkHitArea {
+  /** Lets a pass find its own entries again. */
+  id?: string
+  rect: HitRect
+  onClick(): void
+}
+
+/** Only the marks look inside an annotation. */
+export interface AnnotationHitArea {
+  rect: HitRect
+  annotation: object
+}
+
+export type DivergenceHoverTarget = { key: string } & ({ rect: HitRect } | { segment: Segment })
+
+export interface AgentNoteHoverTarget {
+  id: string
+  rect: HitRect
+}
+
+/** The first of the areas that lies under the point. */
+export function findArea<Area extends { rect: HitRect }>(areas: readonly Area[], point: Point): Area | undefined {
+  return areas.find(({ rect }) => isInRect(rect, point))
+}
+
+/** A label goes before the lines that run under it. */
+export function findDivergenceKey(targets: readonly DivergenceHoverTarget[], point: Point): string | null {
+  const target =
+    targets.find((each) => 'rect' in each && isInRect(each.rect, point)) ??
+    targets.find((each) => 'segment' in each && distanceToSegment(each.segment, point) <= SEGMENT_REACH_PX)
+  return target?.key ?? null
+}
+
+function isInRect({ x, y, w, h }: HitRect, point: Point): boolean {
+  return contains({ x, y, width: w, height: h }, point)
+}
+
+function distanceToSegment({ x1, y1, x2, y2 }: Segment, point: Point): number {
+  const [dx, dy] = [x2 - x1, y2 - y1]
+  const share = clamp(((point.x - x1) * dx + (point.y - y1) * dy) / (dx * dx + dy * dy || 1), 0, 1)
+  return distance(point, { x: x1 + share * dx, y: y1 + share * dy })
+}

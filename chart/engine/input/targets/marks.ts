@@ -1,0 +1,45 @@
+import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import { callGuarded } from '#chart/engine/context/guardCallbacks.ts'
+import type { Point } from '#chart/engine/input/pointer/Pointer.ts'
+import { findArea, findDivergenceKey } from './hitAreas.ts'
+
+/** True when a mark lies there. */
+export function handleBarMarkClick(context: ChartContext, point: Point): boolean {
+  const mark = findArea(context.barMarkHitAreas, point)
+  if (mark) callGuarded('A mark', () => mark.onClick())
+  return !!mark
+}
+
+/** True when an annotation lies there and the host listens. */
+export function handleAnnotationClick({ annotationHitAreas, host }: ChartContext, point: Point): boolean {
+  const area = findArea(annotationHitAreas, point)
+  if (!area || !host.onAnnotationClick) return false
+  host.onAnnotationClick(area.annotation)
+  return true
+}
+
+/** Notes the annotation, divergence and agent's note under the point, and redraws if one of them is new. */
+export function hoverMarks(context: ChartContext, point: Point | null): void {
+  const area = point && findArea(context.annotationHitAreas, point)
+  const annotation = area?.annotation ?? null
+  if (annotation !== context.hoveredAnnotation) {
+    context.hoveredAnnotation = annotation
+    context.annotationTooltipPos = area ? { x: area.rect.x + area.rect.w / 2, y: area.rect.y } : null
+    context.redraw()
+  }
+
+  const divergenceKey = point && findDivergenceKey(context.divergenceHoverTargets, point)
+  const noteId = (point && findArea(context.agentNoteHoverTargets, point))?.id ?? null
+  if (divergenceKey === context.hoveredDivergenceKey && noteId === context.hoveredAgentNoteId) return
+  context.hoveredDivergenceKey = divergenceKey
+  context.hoveredAgentNoteId = noteId
+  context.dirtyLayers.patterns = true
+  context.redraw()
+}
+
+/** For when the passes that left them stop drawing. */
+export function clearPointerTargets(context: ChartContext): void {
+  context.barMarkHitAreas = []
+  context.annotationHitAreas = []
+  hoverMarks(context, null)
+}

@@ -1,0 +1,47 @@
+import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
+import { doubleClickZone } from '#chart/engine/input/gestures/doubleClickZone.ts'
+import { distance, type Point } from '#chart/engine/input/pointer/Pointer.ts'
+import { zoneAt } from '#chart/engine/input/targets/axes.ts'
+import { pressLegend } from '#chart/engine/input/targets/legend.ts'
+import { handleAnnotationClick, handleBarMarkClick } from '#chart/engine/input/targets/marks.ts'
+import { activateSubPanelButton } from '#chart/engine/input/targets/panels.ts'
+import { TOUCH_OPTIONS } from './options.ts'
+import type { TouchCrosshair } from './TouchCrosshair.ts'
+
+/** A tap goes to what lies under it. Two that nothing has taken make a double tap. */
+export class Taps {
+  private lastTap: { point: Point; atMs: number } | undefined
+
+  constructor(
+    private readonly context: ChartContext,
+    private readonly crosshair: TouchCrosshair,
+  ) {}
+
+  tap(point: Point): void {
+    const { context, lastTap } = this
+    this.lastTap = undefined
+    if (activateSubPanelButton(context, point)) return
+    if (this.crosshair.isPinned) return this.crosshair.dismiss()
+    if (tapLegend(context, point) || handleBarMarkClick(context, point) || handleAnnotationClick(context, point)) return
+
+    const atMs = context.clock.now()
+    const { doubleTapMs, doubleTapPx } = TOUCH_OPTIONS
+    if (lastTap && atMs - lastTap.atMs <= doubleTapMs && distance(point, lastTap.point) <= doubleTapPx)
+      doubleTap(context, point)
+    else this.lastTap = { point, atMs }
+  }
+}
+
+function tapLegend(context: ChartContext, point: Point): boolean {
+  const taken = pressLegend(context, point)
+  if (typeof taken === 'object') taken.release()
+  return !!taken
+}
+
+/** On the price axis it switches the automatic range off and on. */
+function doubleTap(context: ChartContext, point: Point): void {
+  const zone = zoneAt(context.viewport.getConfig(), point, timeAxisHeight(context.mobile))
+  if (zone === 'priceAxis') context.interaction.togglePriceAutoScale()
+  else doubleClickZone(context, zone)
+}

@@ -1,0 +1,40 @@
+import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import { setMousePosition } from '#chart/engine/input/pointer/crosshair.ts'
+import type { Point } from '#chart/engine/input/pointer/Pointer.ts'
+import { rebuildPointAt } from '#chart/engine/input/snap/ChartPoint.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
+import { TOUCH_OPTIONS } from './options.ts'
+
+/** The crosshair that a finger has called up. It outlasts the touch, since the finger hides what it points at. */
+export class TouchCrosshair extends Owner {
+  private readonly fadeTimer = this.own(new Slot())
+  private isShown = false
+
+  constructor(private readonly context: ChartContext) {
+    super()
+  }
+
+  /** It waits for a tap to take it away. */
+  get isPinned(): boolean {
+    return this.isShown && this.context.mobile && !!this.context.mousePosition
+  }
+
+  moveTo({ x, y }: Point): void {
+    this.fadeTimer.clear()
+    this.isShown = true
+    setMousePosition(this.context, rebuildPointAt(this.context.viewport, x, y))
+  }
+
+  letGo(): void {
+    const { mobile, clock } = this.context
+    if (!mobile) this.fadeTimer.set(clock.setTimer(() => this.dismiss(), TOUCH_OPTIONS.crosshairFadeMs))
+  }
+
+  dismiss(): void {
+    if (!this.isShown) return
+    this.fadeTimer.clear()
+    this.isShown = false
+    setMousePosition(this.context, null)
+  }
+}

@@ -1,0 +1,67 @@
+import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
+import type { Surface } from '#chart/engine/frames/Surface.ts'
+
+/** CSS px from the middle of a row down to the baseline of 12 px text. Mixed scripts line up only on a baseline. */
+const BASELINE_DROP = 4
+
+export interface TextPiece {
+  text: string
+  font: string
+  color: string
+  /** CSS px left free before it. */
+  gap?: number
+  /** A number that changes: measured with every digit as 0, so that what follows stands still. */
+  ticks?: boolean
+}
+
+/** One row of texts, laid out from left to right before any is drawn, so that a ground can go beneath them. */
+export class TextLine {
+  /** A change of font costs as much as a text, so they are drawn font by font. */
+  private readonly placedByFont = new Map<string, { piece: TextPiece; x: number }[]>()
+
+  /** `x` moves on with the end of the row. */
+  constructor(
+    private readonly ctx: Surface,
+    public x: number,
+    private readonly maxX: number,
+  ) {}
+
+  widthOf(...pieces: TextPiece[]): number {
+    return pieces.reduce((width, piece) => width + (piece.gap ?? 0) + this.measure(piece), 0)
+  }
+
+  /** Takes all of the pieces or, when they would cross the limit, none. */
+  add(...pieces: TextPiece[]): boolean {
+    let end = this.x
+    const placed = pieces.map((piece) => {
+      const x = end + (piece.gap ?? 0)
+      end = x + this.measure(piece)
+      return { piece, x }
+    })
+    if (end > this.maxX) return false
+    for (const entry of placed) {
+      const { text, font } = entry.piece
+      if (text) this.placedByFont.set(font, [...(this.placedByFont.get(font) ?? []), entry])
+    }
+    this.x = end
+    return true
+  }
+
+  draw(centerY: number): void {
+    const { ctx } = this
+    ctx.textAlign = 'left'
+    ctx.textBaseline = 'alphabetic'
+    for (const [font, placed] of this.placedByFont) {
+      ctx.font = font
+      for (const { piece, x } of placed) {
+        ctx.fillStyle = piece.color
+        ctx.fillText(piece.text, x, centerY + BASELINE_DROP)
+      }
+    }
+  }
+
+  private measure({ text, font, ticks }: TextPiece): number {
+    if (!text) return 0
+    return measureTextInFont(this.ctx, font, ticks ? asZeros(text) : text)
+  }
+}

@@ -1,0 +1,67 @@
+import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
+import type { ChartState } from '#chart/engine/context/ChartState.ts'
+import { formatPrice } from '#chart/engine/context/priceFormat.ts'
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import { getIndicatorMeta, INDICATOR_OUTPUT_LINE_NAMES } from '#packages/core/indicators/indicatorMeta.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { getLegendSeriesKeys } from './getLegendSeriesKeys.ts'
+import type { LegendValueItem } from './LegendValueItem.ts'
+import { readoutColor } from './readoutColor.ts'
+import { readoutLabel } from './readoutLabel.ts'
+
+/** Switches, not values. */
+const UNSHOWN_KEYS: ReadonlySet<string> = new Set(['direction', 'sqzOn', 'sqzOff'])
+/** They have as many lines as the user gives them periods. */
+const MULTI_PERIOD_TYPES: ReadonlySet<string> = new Set(['MA', 'EMA', 'RAINBOW'])
+const VOLUME_TYPES: ReadonlySet<string> = new Set([
+  'OBV',
+  'AD',
+  'CHAIKIN',
+  'PVT',
+  'NETVOL',
+  'CVD',
+  'POCKETVOL',
+  'WEIS_WAVE',
+  'KLINGER',
+  'ELDERFORCE',
+])
+/** Below this, four decimals tell next to nothing. The MACD of a very cheap coin is that small. */
+const TINY_VALUE = 0.001
+
+export type ReadoutInstance = Pick<IndicatorConfig, 'type'> & Partial<Pick<IndicatorConfig, 'params' | 'style'>>
+type ReadoutChart = Pick<ChartState, 'theme' | 'priceDecimals'>
+
+/** What an indicator says at one bar. A series that is empty there is left out. */
+export function indicatorReadoutItems(
+  values: IndicatorResult['values'],
+  index: number,
+  colors: readonly string[] | undefined,
+  { type, params, style }: ReadoutInstance,
+  chart: ReadoutChart,
+): LegendValueItem[] {
+  const allKeys = Object.keys(values)
+  const names = MULTI_PERIOD_TYPES.has(type) ? undefined : INDICATOR_OUTPUT_LINE_NAMES.get(type)
+  const lineColors = colors?.length ? colors : (getIndicatorMeta(type)?.defaultColors ?? [])
+  return getLegendSeriesKeys(type, values, params).flatMap((key) => {
+    const position = allKeys.indexOf(key)
+    const value = values[key]![index] ?? NaN
+    if (!Number.isFinite(value) || UNSHOWN_KEYS.has(key) || (names && position >= names.length)) return []
+    return {
+      key,
+      label: readoutLabel(type, key, names?.[position]),
+      value,
+      displayValue: formatValue(type, value, chart),
+      color: readoutColor({ type, values, key, position, index, colors: lineColors, style, theme: chart.theme }),
+    }
+  })
+}
+
+function formatValue(type: string, value: number, chart: ReadoutChart): string {
+  if (type === 'NINE_TURN') return String(value)
+  if (VOLUME_TYPES.has(type)) return withRealMinus(formatCompactAmount(value))
+  if (getIndicatorMeta(type)?.category === 'overlay') return formatPrice(chart, value)
+  const size = Math.abs(value)
+  const priceDecimals = size >= 1 ? 2 : size >= TINY_VALUE ? 4 : Math.max(4, chart.priceDecimals)
+  return formatPrice({ priceDecimals }, value)
+}

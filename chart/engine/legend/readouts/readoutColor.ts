@@ -1,0 +1,91 @@
+import { indicatorColors } from '#chart/engine/color/indicatorColors.ts'
+import { paletteColor } from '#chart/engine/panels/indicators/paletteColor.ts'
+import { subIndicatorCallOf } from '#chart/engine/panels/indicators/subIndicatorTable.ts'
+import type { IndicatorStyle } from '#packages/core/indicators/IndicatorConfig.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
+
+const GREEN = '#089981'
+const RED = '#ee6570'
+
+interface Reading {
+  type: string
+  values: IndicatorResult['values']
+  key: string
+  position: number
+  index: number
+  colors: readonly string[]
+  style: IndicatorStyle | undefined
+  theme: ThemeConfig
+}
+
+type ColorRule = (reading: Reading) => string | undefined
+
+const themeBySign: ColorRule = (r) => themeColor(r, at(r) >= 0)
+const barsBySign: ColorRule = (r) => barColor(r, at(r) >= 0)
+const fixedMacd: ColorRule = (r) => ['#5b5ef4', '#ff6d00'][r.position] ?? themeBySign(r)
+
+/**
+ * Series that are not simply drawn in the colour at their position: by "type.series", by type, or by the operation
+ * that draws them. Each rule repeats a choice of its painter.
+ */
+const RULES = new Map<string, ColorRule>(
+  Object.entries<ColorRule>({
+    'MACD.histogram': themeBySign,
+    MACDV: fixedMacd,
+    PPO: fixedMacd,
+    'CVD.delta': themeBySign,
+    NETVOL: barsBySign,
+    SQUEEZE: barsBySign,
+    'WADDAH.trend': barsBySign,
+    'WADDAH.explosion': (r) => r.colors[2],
+    'WADDAH.deadZone': (r) => r.theme.colors.textSecondary,
+    BULLBEAR: (r) => barColor(r, r.key === 'bull'),
+    GATOR: (r) => barColor(r, !(Math.abs(at(r)) <= Math.abs(before(r)))),
+    WEIS_WAVE: (r) => barColor(r, !(at(r, 'dir') < 0)),
+    EFFORT_RESULT: (r) => barColor(r, !(at(r, 'up') < 1)),
+    POCKETVOL: (r) => r.colors[4 - at(r, 'volType')] ?? r.colors[4],
+    MKTBREADTH: (r) => r.colors[0],
+    'DIVERGENCE.bull': (r) => themeColor(r, true),
+    'DIVERGENCE.bear': (r) => themeColor(r, false),
+    'QQE_MOD.secondaryHist': () => '#94a3b8',
+    SUPERTREND: (r) => r.colors[at(r, 'direction') < 0 ? 1 : 0],
+    // Its third and fourth colours are the channel's fills, too faint for text.
+    HALFTREND: (r) => lineColor({ ...r, position: Number.isNaN(at(r, 'up')) ? 1 : 0 }),
+    HEIKIN_ASHI: (r) => r.colors[at(r, 'haClose') >= at(r, 'haOpen') ? 0 : 1],
+    renderColoredHistogram: (r) => barColor(r, Number.isNaN(before(r)) ? at(r) >= 0 : at(r) > before(r)),
+    renderFourColorHistogram: themeBySign,
+  }),
+)
+
+/** The colour in which this series is drawn at this bar. */
+export function readoutColor(reading: Reading): string {
+  const { type, key, theme } = reading
+  const call = subIndicatorCallOf({ type }, theme)
+  if (call?.operation === 'renderAreaSub' && call.options.directionColored)
+    return at(reading) < before(reading) ? RED : GREEN
+  const rule = RULES.get(`${type}.${key}`) ?? RULES.get(type) ?? RULES.get(call?.operation ?? '')
+  return rule?.(reading) || lineColor(reading)
+}
+
+function lineColor({ type, colors, position, theme }: Reading): string {
+  return indicatorColors(type, colors, theme)[position % colors.length] || paletteColor(position)
+}
+
+function themeColor({ theme }: Reading, isRising: boolean): string {
+  return isRising ? theme.colors.bullish : theme.colors.bearish
+}
+
+/** Bars take the instance's own colours only when it has a pair. */
+function barColor(reading: Reading, isRising: boolean): string {
+  const [rising, falling] = reading.style?.colors ?? []
+  return rising && falling ? (isRising ? rising : falling) : themeColor(reading, isRising)
+}
+
+function at(reading: Reading, key = reading.key): number {
+  return reading.values[key]?.[reading.index] ?? NaN
+}
+
+function before({ values, key, index }: Reading): number {
+  return values[key]?.[index - 1] ?? NaN
+}

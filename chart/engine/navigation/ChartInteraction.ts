@@ -1,0 +1,216 @@
+import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type {
+  PatternArrowMarker,
+  PatternCircleHighlight,
+  PatternDirection,
+  PatternGuideLabel,
+} from '#chart/engine/frames/highlights/highlights.ts'
+import { externalPosition } from '#chart/engine/input/pointer/crosshair.ts'
+import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { ArrowFlash } from './ArrowFlash.ts'
+import { centredWindow, replayShift, rightEdgeIndex, windowForTimes } from './windows.ts'
+
+export type ReplayCursorPlacement = 'kept' | 'followed' | 'centered'
+
+const LOAD_MORE_THROTTLE_MS = 80
+/** How near the oldest bar the view comes before more are asked for: a share of the slots in view, within limits. */
+const LOAD_MORE_BARS = { share: 0.55, least: 30, most: 200 }
+
+/** Moves the chart on a caller's word, points at bars, and tells the host what every kind of move has brought into view. */
+export class ChartInteraction extends Owner {
+  private readonly flash = this.own(new Slot<ArrowFlash>())
+  private isFollowingOtherChart = false
+  private lastRangeSignature = ''
+  private lastLoadMoreMs = -Infinity
+
+  constructor(private readonly context: ChartContext) {
+    super()
+  }
+
+  /** Follows every change of the window. The host hears the zoom, then the range, then the wish for earlier bars. */
+  showViewChange(): void {
+    this.context.redraw()
+    this.notifyViewportChange()
+  }
+
+  notifyZoom(): void {
+    const { host, viewport } = this.context
+    if (!host.onZoomChange || this.lastIndex < 0) return
+    const baseWidth = viewport.getZoomBaseCandleWidth()
+    if (baseWidth > 0) host.onZoomChange(Math.round((viewport.getCandleWidth() / baseWidth) * 100))
+  }
+
+  /** Silent while the same slots show at the same width, unless forced. */
+  notifyViewportChange({ force = false } = {}): void {
+    const { host, viewport } = this.context
+    const signature = `${viewport.getStartIndex()}:${viewport.getEndIndex()}:${viewport.getCandleWidth()}`
+    if (this.lastIndex < 0 || (signature === this.lastRangeSignature && !force)) return
+    this.lastRangeSignature = signature
+    host.onViewportChange?.(viewport.getRange())
+    this.ensureEarlierHistory()
+  }
+
+  getLoadMoreThreshold(): number {
+    const { share, least, most } = LOAD_MORE_BARS
+    return clamp(Math.floor(share * this.context.viewport.getVisibleCandleCount()), least, most)
+  }
+
+  /** Asks the host for earlier bars when the view is near the oldest one, and not again until `resetLoadMore`. */
+  ensureEarlierHistory(): void {
+    const { context } = this
+    const nowMs = context.clock.now()
+    if (!context.host.onLoadMore || context._loadMoreRequested || context._noMoreHistory) return
+    if (nowMs - this.lastLoadMoreMs < LOAD_MORE_THROTTLE_MS) return
+    if (!context.viewport.isAtLeftEdge(this.getLoadMoreThreshold())) return
+    this.lastLoadMoreMs = nowMs
+    context._loadMoreRequested = true
+    if (context.host.onLoadMore() === false) context._loadMoreRequested = false
+  }
+
+  /** Keeps the right edge. A step widens the candles by 5 %. */
+  zoomByDelta(steps: number): void {
+    this.navigate((viewport) => viewport.zoom(steps))
+  }
+
+  resetView(): void {
+    this.navigate((viewport) => viewport.resetView())
+  }
+
+  scrollToLatest(): void {
+    this.navigate((viewport) => viewport.scrollToLatest())
+  }
+
+  /** Centres the bar. */
+  scrollToIndex(index: number): void {
+    if (Number.isNaN(index)) return
+    const { start, end } = centredWindow(this.context.viewport, clamp(index, 0, this.lastIndex))
+    this.navigate((viewport) => viewport.setRangePreserveZoom(start, end))
+  }
+
+  /** Keeps a replay's bar in view. With `follow` the view only ever moves forward, and never jumps. */
+  placeReplayCursor(index: number, follow = false): ReplayCursorPlacement {
+    if (this.lastIndex < 0 || Number.isNaN(index)) return 'kept'
+    const { startIndex, endIndex } = this.context.viewport.getRange()
+    const shift = replayShift({ start: startIndex, end: endIndex }, clamp(index, 0, this.lastIndex), follow)
+    if (shift === 0) return 'kept'
+    if (shift === undefined) {
+      this.scrollToIndex(index)
+      return 'centered'
+    }
+    this.navigate((viewport) => viewport.setRangePreserveZoom(startIndex + shift, endIndex + shift, true))
+    return 'followed'
+  }
+
+  /** Shows the times that another chart shows, at this chart's own candle width. */
+  setExternalRangeByTime(startTime: number, endTime: number): void {
+    if (this.lastIndex < 0 || !isTime(startTime) || !isTime(endTime)) return
+    const { start, end } = windowForTimes(this.context.viewport, startTime, endTime)
+    this.isFollowingOtherChart = true
+    this.navigate((viewport) => viewport.setRangePreserveZoom(start, end))
+    this.isFollowingOtherChart = false
+  }
+
+  /** For a host that hears of a change of the view: this one came from another chart, and must not be sent back. */
+  isApplyingExternalViewport(): boolean {
+    return this.isFollowingOtherChart
+  }
+
+  /** Puts the last bar at or before `time` at the right edge. False when too few bars precede it to fill the plot. */
+  restoreRightEdgeByTime(time: number, candleWidth: number): boolean {
+    if (!isTime(time)) return false
+    let fits = false
+    this.navigate((viewport) => {
+      fits = viewport.setRightEdgeWithCandleWidth(rightEdgeIndex(viewport, time), candleWidth)
+    })
+    return fits
+  }
+
+  /** Not reported through `onMouseMove`, or linked charts would answer each other for ever. */
+  setExternalCrosshairByTime(time: number): void {
+    if (this.lastIndex < 0 || !Number.isFinite(time)) return
+    this.context.mousePosition = externalPosition(this.context.viewport, time)
+    this.context.render('overlay')
+  }
+
+  clearExternalCrosshair(): void {
+    this.context.mousePosition = null
+    this.context.render('overlay')
+  }
+
+  isPriceAutoScale(): boolean {
+    return this.context.viewport.getAutoScale()
+  }
+
+  setPriceAutoScale(isAuto: boolean): void {
+    if (isAuto === this.isPriceAutoScale()) return
+    this.context.viewport.setAutoScale(isAuto)
+    this.context.redraw()
+  }
+
+  /** Answers the new state. */
+  togglePriceAutoScale(): boolean {
+    this.setPriceAutoScale(!this.isPriceAutoScale())
+    return this.isPriceAutoScale()
+  }
+
+  setPatternArrowMarker(marker: PatternArrowMarker | null): void {
+    this.context.patternArrowMarker = marker
+    this.context.redraw()
+  }
+
+  setPatternGuideLabel(label: PatternGuideLabel | null): void {
+    this.context.patternGuideLabel = label
+    this.context.redraw()
+  }
+
+  setPatternCircleHighlight(circle: PatternCircleHighlight | null): void {
+    this.context.patternCircleHighlight = circle
+    this.context.redraw()
+  }
+
+  startPatternHighlightAnim(): void {
+    this.context.patternHighlightAnimStart = this.context.clock.now()
+    this.context.redraw()
+  }
+
+  /** Also ends a flash, whose arrow would otherwise appear a moment later. */
+  clearPatternEnhancements(): void {
+    const { context } = this
+    this.cleanupFlashArrow()
+    context.patternArrowMarker = context.patternGuideLabel = context.patternCircleHighlight = null
+    context.patternHighlightAnimStart = null
+    context.redraw()
+  }
+
+  /** An arrow pulses at the bar three times, and then stays until `clearPatternEnhancements`. */
+  flashArrowAtIndex(index: number, direction: PatternDirection, color?: string): void {
+    this.cleanupFlashArrow()
+    if (!(Number.isInteger(index) && index >= 0 && index <= this.lastIndex)) return
+    const marker = { index, direction, color }
+    if (this.context.clock.prefersReducedMotion?.()) this.setPatternArrowMarker(marker)
+    else this.flash.set(new ArrowFlash(this.context, marker))
+  }
+
+  cleanupFlashArrow(): void {
+    this.flash.clear()
+  }
+
+  private get lastIndex(): number {
+    return this.context.viewport.getAllCandles().length - 1
+  }
+
+  /** A coast would carry the chart away from where it was sent. */
+  private navigate(move: (viewport: ChartViewport) => void): void {
+    if (this.lastIndex < 0) return
+    this.context.viewport.stopInertia()
+    move(this.context.viewport)
+    this.showViewChange()
+  }
+}
+
+function isTime(time: number): boolean {
+  return Number.isFinite(time) && time > 0
+}

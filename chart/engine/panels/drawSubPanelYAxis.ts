@@ -1,0 +1,79 @@
+import { blankLabels, crowds } from '#chart/engine/axes/AxisLabel.ts'
+import { AXIS_LABEL_HALF_HEIGHT } from '#chart/engine/axes/options.ts'
+import { niceStep } from '#chart/engine/axes/price/generatePriceTicks.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import { formatPrice } from '#chart/engine/context/priceFormat.ts'
+import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
+import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { getOpaqueSubPanelBackground } from './getOpaqueSubPanelBackground.ts'
+import { valueToY, yToValue, type PanelScale } from './PanelScale.ts'
+
+/** CSS px. A label whose middle is nearer than this to the top or the bottom of its plot would be cut. */
+export const LABEL_EDGE_MARGIN = 8
+const LABEL_INSET = 4
+const MIN_LABEL_DISTANCE = 40
+const MAX_DECIMALS = 20
+const VALUE_BOX_HEIGHT = 18
+
+export function drawSubPanelYAxis(context: PassContext, scale: PanelScale): void {
+  const x = beginAxisLabels(context)
+  for (const { text, y } of subPanelAxisLabels(scale)) context.ctx.fillText(text, x, y)
+}
+
+/** The value at the pointer's height. Labels in its way go, and a long one reaches into the plot. */
+export function drawValueBox(context: PassContext, scale: PanelScale, pointerY: number): void {
+  const { ctx, theme, viewport } = context
+  const span = scale.max - scale.min
+  const priceDecimals = span >= 10 ? 1 : span >= 1 ? 2 : Math.max(4, decimalsOfStep(span))
+  const text = formatPrice({ priceDecimals }, yToValue(scale, pointerY))
+  const labelX = beginAxisLabels(context)
+  const widthOf = (label: string) => Math.ceil(measureTextInFont(ctx, panelAxisFont(), label))
+  const width = widthOf(text) + 2 * LABEL_INSET
+  const x = Math.min(labelX - LABEL_INSET, viewport.getConfig().width - width)
+  const box = { x, y: Math.round(pointerY) - VALUE_BOX_HEIGHT / 2, width, height: VALUE_BOX_HEIGHT }
+  const labels = subPanelAxisLabels(scale).map((label) => ({
+    x: labelX,
+    y: Math.round(label.y) - AXIS_LABEL_HALF_HEIGHT,
+    width: widthOf(label.text),
+    height: 2 * AXIS_LABEL_HALF_HEIGHT,
+  }))
+  blankLabels(
+    context,
+    labels.filter((label) => crowds(label, box)),
+    getOpaqueSubPanelBackground(theme),
+  )
+  ctx.fillStyle = theme.colors.crosshairLabel
+  ctx.fillRect(box.x, box.y, box.width, box.height)
+  ctx.fillStyle = theme.colors.text
+  ctx.fillText(text, x + LABEL_INSET, Math.round(pointerY))
+}
+
+export function subPanelAxisLabels(scale: PanelScale): { text: string; y: number }[] {
+  const { top, height, min, max } = scale
+  if (!(max > min)) return []
+  const intervals = Math.max(2, Math.floor(height / MIN_LABEL_DISTANCE))
+  const step = niceStep((max - min) / intervals)
+  const priceDecimals = decimalsOfStep(step)
+  const first = Math.ceil(min / step)
+  return Array.from({ length: intervals + 1 }, (_, k) => (first + k) * step)
+    .map((value) => ({ text: formatPrice({ priceDecimals }, value), y: valueToY(scale, value) }))
+    .filter(({ y }) => y >= top + LABEL_EDGE_MARGIN && y <= top + height - LABEL_EDGE_MARGIN)
+}
+
+export function panelAxisFont(): string {
+  return canvasFont(12)
+}
+
+/** Sets the surface up for labels on a panel's axis, and gives their x. */
+export function beginAxisLabels({ ctx, theme, viewport }: PassContext): number {
+  const { width, padding } = viewport.getConfig()
+  ctx.font = panelAxisFont()
+  ctx.fillStyle = theme.colors.textSecondary
+  ctx.textAlign = 'left'
+  ctx.textBaseline = 'middle'
+  return width - padding.right + LABEL_INSET
+}
+
+function decimalsOfStep(step: number): number {
+  return step < 1 ? Math.min(MAX_DECIMALS, Math.ceil(-Math.log10(step)) + 1) : step < 10 ? 1 : 0
+}

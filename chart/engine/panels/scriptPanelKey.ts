@@ -1,0 +1,29 @@
+/** "Script_P2", or with the script's id between: "Script_<id>_P2". */
+const KEY_PREFIX = 'Script_'
+const PANEL_NUMBER = /_P(\d+)$/
+
+/** How a script's output names its panel: by key or, lacking one, by number. */
+interface RoutedOutput {
+  scriptSubPanelKey?: string
+  panel?: number
+}
+
+export function isScriptSubPanelKey(type: string): boolean {
+  return type.startsWith(KEY_PREFIX)
+}
+
+/** NaN when the key carries none. */
+export function scriptPanelNumberOfKey(key: string): number {
+  return Number(PANEL_NUMBER.exec(key)?.[1])
+}
+
+/** Of a script's candles, lines, line fills, boxes or shapes, those that this panel shows. */
+export function getScriptOutputsForPanel<Output extends RoutedOutput>(
+  outputs: readonly Output[],
+  key: string,
+): Output[] {
+  const number = scriptPanelNumberOfKey(key)
+  return outputs.filter(({ scriptSubPanelKey, panel }) =>
+    scriptSubPanelKey ? scriptSubPanelKey === key : panel === number,
+  )
+}

@@ -1,0 +1,194 @@
+import { t } from '#app/i18n/i18n.ts'
+import { formatRgba, parseRgba } from '#chart/engine/color/colorText.ts'
+import { VOLUME_PANEL_TYPE } from '#chart/engine/frames/layout/SubPanel.ts'
+import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
+import { isBullishBar } from '#chart/engine/series/isBullishBar.ts'
+import { barDeviceWidths } from '#chart/engine/series/primitives/barGeometry.ts'
+import { strokeWickBatch } from '#chart/engine/series/primitives/batches.ts'
+import { crispLineMetrics } from '#chart/engine/series/primitives/crispLineMetrics.ts'
+import { ShapeList } from '#chart/engine/series/primitives/ShapeList.ts'
+import type { Column } from '#packages/core/bars/BarColumns.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+
+/** CSS px left free at the top and the bottom of the band. */
+const PADDING = 2
+const MIN_BAR_HEIGHT = 0.8
+const FILL_ALPHA = 0.42
+const UNREADABLE_COLOR = { r: 128, g: 128, b: 128 }
+const MA_COLOR = '#f5a623'
+const MA_WIDTH = 1.2
+const HINT_COLOR = 'rgba(128, 128, 128, 0.55)'
+const HINT_MIN_HEIGHT = 24
+
+export interface VolumeReadout {
+  metric: number
+  ma: number | undefined
+  maPeriod: number | undefined
+  /** The visible bars have no volume, so the metric is their turnover. */
+  turnover: boolean
+}
+
+interface VolumeScale {
+  start: number
+  end: number
+  dataVersion: number
+  max: number
+  turnover: boolean
+}
+
+/** Draws the volume bars and their average, and answers for their scale. */
+export class VolumeRenderer extends RenderPass {
+  private cachedScale: VolumeScale | undefined
+  private readonly rising = new ShapeList()
+  private readonly falling = new ShapeList()
+
+  /** The plot of the volume panel; without height while there is none. */
+  getPanelRect(): { top: number; height: number } {
+    const panel = this.context.subPanels.find(({ type }) => type === VOLUME_PANEL_TYPE)
+    return { top: panel?.plotTop ?? 0, height: panel?.plotHeight ?? 0 }
+  }
+
+  getMaPeriod(): number | undefined {
+    const period = this.context.volumeMaPeriod
+    return Number.isFinite(period) && period > 1 ? Math.round(period) : undefined
+  }
+
+  getMaColor(): string {
+    return MA_COLOR
+  }
+
+  /** The largest metric in view, or 0. */
+  scaleMax(): number {
+    return this.scale().max
+  }
+
+  showsTurnover(): boolean {
+    return this.scale().turnover
+  }
+
+  metricOf(bar: Candle): number {
+    return usable(this.showsTurnover() ? bar.turnover : bar.volume)
+  }
+
+  volumeToY(value: number): number | undefined {
+    const max = this.scaleMax()
+    if (max === 0 || !Number.isFinite(value)) return undefined
+    const { base, innerHeight } = this.band()
+    return base - barHeight(value, max, innerHeight)
+  }
+
+  readoutAt(index: number): VolumeReadout | undefined {
+    const metrics = this.metrics()
+    if (metrics[index] === undefined) return undefined
+    const maPeriod = this.getMaPeriod()
+    const ma = maPeriod && index >= maPeriod - 1 ? sumOf(metrics, index - maPeriod + 1, index) / maPeriod : undefined
+    return { metric: usable(metrics[index]), ma, maPeriod, turnover: this.showsTurnover() }
+  }
+
+  render(): void {
+    const scale = this.scale()
+    if (scale.end < scale.start) return
+    if (scale.max === 0) return this.drawHint()
+    this.drawBars(scale)
+    const period = this.getMaPeriod()
+    if (period) this.drawAverage(scale, period)
+  }
+
+  private scale(): VolumeScale {
+    const { viewport } = this.context
+    const { candles, start, end } = viewport.getVisibleRange()
+    const dataVersion = viewport.getDataVersion()
+    const cached = this.cachedScale
+    if (cached?.start === start && cached.end === end && cached.dataVersion === dataVersion) return cached
+    const maxVolume = maxOf(candles.volume, start, end)
+    const max = maxVolume || maxOf(candles.turnover, start, end)
+    return (this.cachedScale = { start, end, dataVersion, max, turnover: max > maxVolume })
+  }
+
+  private metrics(): Column {
+    const bars = this.context.viewport.getAllCandles()
+    return this.showsTurnover() ? bars.turnover : bars.volume
+  }
+
+  private band(): { base: number; innerHeight: number } {
+    const { top, height } = this.getPanelRect()
+    return { base: top + height - PADDING, innerHeight: Math.max(0, height - 2 * PADDING) }
+  }
+
+  /** Each bar is a stroke as wide as a candle's body: twice as fast to record as a rectangle, thin ones five times to paint. */
+  private drawBars({ start, end, max }: VolumeScale): void {
+    const { ctx, viewport, theme } = this.context
+    const { rising, falling } = this
+    const { open, close, prevClose } = viewport.getAllCandles()
+    const metrics = this.metrics()
+    const { base, innerHeight } = this.band()
+    const pixels = crispLineMetrics(ctx)
+    const { bodyDev } = barDeviceWidths(pixels, viewport.getCandleWidth())
+    const bottom = pixels.edgeY(base)
+    const onePixel = 1 / pixels.scaleY
+    rising.clear()
+    falling.clear()
+    for (let i = start; i <= end; i++) {
+      const height = barHeight(usable(metrics[i]), max, innerHeight)
+      if (height === 0) continue
+      const list = isBullishBar(open[i]!, close[i]!, prevClose[i]) ? rising : falling
+      list.addWick(viewport.indexToX(i), bottom - Math.max(height, onePixel), bottom)
+    }
+    strokeWickBatch(ctx, rising, toFill(theme.colors.volumeBullish), bodyDev)
+    strokeWickBatch(ctx, falling, toFill(theme.colors.volumeBearish), bodyDev)
+  }
+
+  private drawAverage({ start, end, max }: VolumeScale, period: number): void {
+    const { ctx, viewport } = this.context
+    const metrics = this.metrics()
+    const { base, innerHeight } = this.band()
+    const first = Math.max(start, period - 1)
+    let sum = sumOf(metrics, first - period + 1, Math.min(first, end))
+    ctx.beginPath()
+    for (let i = first; i <= end; i++) {
+      if (i > first) sum += usable(metrics[i]) - usable(metrics[i - period])
+      if (sum > 0) ctx.lineTo(viewport.indexToX(i), base - Math.min(1, sum / period / max) * innerHeight)
+    }
+    ctx.strokeStyle = MA_COLOR
+    ctx.lineWidth = MA_WIDTH
+    ctx.lineJoin = 'bevel'
+    ctx.stroke()
+  }
+
+  private drawHint(): void {
+    const { ctx, viewport } = this.context
+    const { top, height } = this.getPanelRect()
+    if (height < HINT_MIN_HEIGHT) return
+    ctx.font = canvasFont(12)
+    ctx.fillStyle = HINT_COLOR
+    ctx.textAlign = 'center'
+    ctx.textBaseline = 'middle'
+    ctx.fillText(t('renderUi.chart.noVolumeOtc'), viewport.getConfig().width / 2, top + height / 2)
+  }
+}
+
+function usable(value = 0): number {
+  return value > 0 && value < Infinity ? value : 0
+}
+
+function maxOf(metrics: Column, start: number, end: number): number {
+  let max = 0
+  for (let i = start; i <= end; i++) max = Math.max(max, usable(metrics[i]))
+  return max
+}
+
+function sumOf(metrics: Column, start: number, end: number): number {
+  let sum = 0
+  for (let i = start; i <= end; i++) sum += usable(metrics[i])
+  return sum
+}
+
+function barHeight(value: number, max: number, innerHeight: number): number {
+  return value > 0 ? clamp((value / max) * innerHeight, Math.min(MIN_BAR_HEIGHT, innerHeight), innerHeight) : 0
+}
+
+function toFill(color: string): string {
+  return formatRgba(parseRgba(color) ?? UNREADABLE_COLOR, FILL_ALPHA)
+}

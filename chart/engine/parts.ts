@@ -1,0 +1,159 @@
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
+import type { VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
+import type { OverlayInput, SubIndicatorInput } from './context/records.ts'
+import type { DrawingInput } from './input/drawings/DrawingInput.ts'
+import type { MovableLegend } from './input/targets/legend.ts'
+import type { ReadonlyViewport } from './viewport/ReadonlyViewport.ts'
+import type { Rect, Surface } from './frames/Surface.ts'
+
+/*
+ * What the engine needs of the parts that plug into it. Each is optional: a missing part draws nothing, and its
+ * operations answer undefined. Painters draw on the context's `ctx`, and know only the `PassContext`.
+ */
+
+/** Belongs to the part; the engine only passes it on. */
+type Payload = unknown
+
+interface Part {
+  dispose(): void
+}
+
+/** A stretch of the price axis or the plot that labels must leave free. */
+export interface VerticalSpan {
+  top: number
+  bottom: number
+}
+
+export interface IndicatorManagerPart extends Part {
+  setAllIndicators(overlays: readonly OverlayInput[], subs: readonly SubIndicatorInput[]): void
+  setShowVolumeProfile(show: boolean): void
+  setVolumeProfileParams(changes: Partial<VolumeProfileParams>): void
+  /** The bars were replaced or got older ones in front, so results stand at other indexes. */
+  syncToBars(): void
+}
+
+export interface IndicatorPainter {
+  /** Their bands and clouds, which go under the candles so that these keep their colours. */
+  renderOverlayFills(): void
+  /** Draws the context's `overlayIndicators` and collects their value tags. */
+  renderOverlays(): void
+  flushOverlayValueTags(bounds: VerticalSpan, obstacles: readonly VerticalSpan[]): void
+  /** A tick may move the tags. */
+  needsFullRedraw(): boolean
+}
+
+/** Smart money, main force, ChanLun and Dow theory. */
+export interface AnalysesPart extends Part {
+  requestAdvancedRecalc(live?: boolean, immediate?: boolean): void
+  cancelAllPending(): void
+  dropResults(): void
+  /** Older bars were put in front: results move with them, or go. */
+  shiftResults(addedBars: number): void
+  setAdvancedIndicatorCandles(candles: readonly Candle[] | null): void
+  setSMC(show: boolean, params?: Payload): void
+  setMainForce(show: boolean, params?: Payload): void
+  setChanLun(show: boolean, params?: Payload): void
+  setDowTheory(show: boolean, params?: Payload): void
+  updateDowTheoryParams(params: Payload): void
+  setDowTheoryReferenceIndex(
+    candles: readonly Candle[] | null,
+    symbol: string,
+    options?: { unavailable?: boolean },
+  ): void
+  getSMCResult(): Payload
+  getMainForceResult(): Payload
+  getShowMainForce(): boolean
+  getChanLunResult(): Payload
+  getChanLunParams(): Payload
+  getDowTheoryResult(): Payload
+  /** Only while Dow theory shows. */
+  getDowTheoryLegend?(): MovableLegend | undefined
+}
+
+export interface AnalysesPainter {
+  drawVolumeProfile(): void
+  drawAnalyses(): void
+  /** What follows the pointer. */
+  drawOverlay(): void
+}
+
+export interface ScriptLegendPlot {
+  scriptId?: string
+  id?: string
+  title?: string
+  values: ArrayLike<number | null>
+  color: string
+  /** By bar, where the script colours each one. */
+  colors?: ArrayLike<string | null>
+}
+
+export interface ScriptsPart extends Part {
+  /** Those of the price pane first, then those of the panels. */
+  getLegendPlots(): readonly ScriptLegendPlot[]
+  formatScriptValue(value: number): string
+  syncScriptLayersAfterCandlesReplaced(): void
+  syncScriptReplayMode(): void
+  offsetScriptBarIndices(addedBars: number): void
+  getHasScriptResults(): boolean
+  setAllScriptResults(batch: Payload, artifacts?: Payload, options?: { hidden?: boolean }): void
+  /** False when the batch is no longer the one shown. */
+  setScriptResultsHidden(batch: Payload, hidden: boolean): boolean
+  setBacktestExecutionArtifacts(artifacts: Payload): void
+  setScriptSignalShapesVisible(visible: boolean): void
+  clearScriptResults(): void
+  clearScriptSubPanel(id: string): void
+}
+
+export interface ScriptPainter {
+  drawBackgrounds(): void
+  drawPlots(): void
+  /** All outputs of one script panel on a shared scale, then its backgrounds, fills and levels. Already clipped. */
+  drawSubPanel(panelKey: string, plot: Rect): void
+  drawDrawings(): void
+}
+
+/** Annotations, notes and marks at bars. */
+export interface MarksPart extends Part {
+  registerProviders(providers: readonly Payload[]): void
+  setAnalysisAnnotations(annotations: readonly Payload[]): void
+  setAgentIndicatorNotes(notes: readonly Payload[]): void
+  setPatternAnnotations(overlay: Payload, enabled: boolean): void
+  setWyckoffAnnotations(overlay: Payload, enabled: boolean): void
+  setOnDivergenceLabelClick(callback: Payload): void
+  setOnPatternLabelClick(callback: Payload): void
+  setOnWyckoffLabelClick(callback: Payload): void
+}
+
+export interface MarksPainter {
+  drawHighLowMarks(plotBottom: number): void
+  /** The highest or lowest bar is another one. */
+  needsFullRedraw(): boolean
+  drawAnnotations(): void
+  /** Resonance, divergences, chart patterns, Wyckoff and gaps. */
+  drawPlotMarks(): void
+  /** Divergences in the panels, and the agent's notes. */
+  drawPanelMarks(): void
+  drawTooltip(): void
+}
+
+export interface DrawingsPart extends Part, DrawingInput {
+  /** A drawing is being dragged or created. */
+  isEditing(): boolean
+  hasCandleDependentDrawings(): boolean
+  hasAxisLabels(): boolean
+  /** True when that changed anything. */
+  setDerivedAxisHidden(hidden: boolean): boolean
+  setReplayMode(isReplay: boolean): void
+  setDefaultTimeframeScope(scope: ChartSettings['drawingDefaultTimeframeScope']): void
+  setPeekHiddenOnTimeframe(peek: boolean): void
+  syncPixelCoordinates(viewport: ReadonlyViewport, options: { skipHeavy: boolean }): void
+  render(surface: Surface): void
+}
+
+/** The page's side of a worker that has taken over the main canvas. */
+export interface RenderWorkerPart extends Part {
+  resize(width: number, height: number, pixelRatio: number): void
+  /** Posts what has changed and asks for a frame. The dirty tracker is cleared afterwards. */
+  render(): void
+}

@@ -1,0 +1,92 @@
+import { blankLabels, crowds, type AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
+import { priceAxisBottom } from '#chart/engine/axes/price/scaleBadge.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
+import type { Rect } from '#chart/engine/frames/Surface.ts'
+import type { VerticalSpan } from '#chart/engine/parts.ts'
+import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
+import { drawBarCountdownPill, layoutCountdownPill } from './countdown/countdownPill.ts'
+import { currentPrice } from './currentPrice.ts'
+import { drawSupportResistanceLines } from './levels/drawSupportResistanceLines.ts'
+import { drawPriceBadge, layoutPriceBadge } from './priceBadge.ts'
+
+const LINE = { alpha: 0.55, dashPx: 6, gapPx: 4 }
+
+/** The current price as a line, a badge on the axis and the bar's countdown; and the support and resistance levels. */
+export class PriceLinePass extends RenderPass {
+  /** The badge and the pill, as last drawn. */
+  private boxes: readonly Rect[] = []
+  private drawnPrice: number | undefined
+
+  drawCurrentPriceLine(): void {
+    const { context } = this
+    const { ctx, theme, viewport } = context
+    const current = currentPrice(context)
+    this.boxes = []
+    this.drawnPrice = current?.price
+    if (!current) return
+
+    const plot = getPlotClipRect(viewport.getConfig())
+    const bounds = { top: plot.y, bottom: priceAxisBottom(context) }
+    const badge = layoutPriceBadge(context, current.price, bounds)
+    const pill = layoutCountdownPill(context, badge, bounds)
+    const color = current.isUp ? theme.colors.bullish : theme.colors.bearish
+    this.boxes = pill ? [badge, pill] : [badge]
+    blankLabels(
+      context,
+      context.renderers.gridRenderer.getPriceAxisLabels().filter((label) => this.hides(label)),
+    )
+    this.drawLine(viewport.priceToY(current.price), plot, color)
+    if (pill) drawBarCountdownPill(ctx, pill)
+    drawPriceBadge(ctx, badge, color)
+  }
+
+  drawSupportResistanceLines(): void {
+    drawSupportResistanceLines(this.context)
+  }
+
+  /** What the badge and the pill take of the price axis. */
+  getAxisLabelObstacles(): VerticalSpan[] {
+    return this.shownBoxes().map(({ y, height }) => ({ top: y, bottom: y + height }))
+  }
+
+  /** Where they reach into the plot, for whatever stands at its right edge. */
+  getPlotIntrusion(): VerticalSpan | null {
+    const { width, padding } = this.context.viewport.getConfig()
+    const intruders = this.shownBoxes().filter(({ x }) => x < width - padding.right)
+    if (intruders.length === 0) return null
+    return {
+      top: Math.min(...intruders.map(({ y }) => y)),
+      bottom: Math.max(...intruders.map(({ y, height }) => y + height)),
+    }
+  }
+
+  /** The badge and the pill; none while the line is off. */
+  shownBoxes(): readonly Rect[] {
+    return this.context.showCurrentPriceLine ? this.boxes : []
+  }
+
+  /** Whether this label of the price axis has given way. */
+  hides(label: AxisLabel): boolean {
+    return this.shownBoxes().some((box) => crowds(label, box))
+  }
+
+  /** A tick marks the band around the quote, which is not where a line that follows the view stands. */
+  needsFullRedraw(): boolean {
+    return this.context.priceLineFollowsView && currentPrice(this.context)?.price !== this.drawnPrice
+  }
+
+  private drawLine(y: number, plot: Rect, color: string): void {
+    if (!(y >= plot.y && y <= plot.y + plot.height)) return
+    const { ctx } = this.context
+    ctx.save()
+    // Dash by dash, on whole pixels: the browser's own dashes end a little elsewhere under the clip of a partial frame.
+    const line = beginHairline(ctx, { alpha: LINE.alpha })
+    const right = plot.x + plot.width
+    for (let x = plot.x; x < right; x += LINE.dashPx + LINE.gapPx)
+      line.horizontal(y, x, Math.min(x + LINE.dashPx, right))
+    ctx.strokeStyle = color
+    ctx.stroke()
+    ctx.restore()
+  }
+}

@@ -1,0 +1,55 @@
+import type { AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
+import { FIGURE_DROP_PX } from '#chart/engine/axes/options.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
+import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
+import type { VerticalSpan } from '#chart/engine/parts.ts'
+import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { formatBarCountdownText } from './BarCountdown.ts'
+import { countdownOf } from './countdownOf.ts'
+
+/** CSS px, but for the share of the badge's width. */
+const PILL = { height: 13, minWidth: 28, badgeShare: 0.85, padding: 5, gap: 2, radius: 2 }
+const FILLS = { bar: 'rgba(45, 50, 60, 0.68)', session_wait: 'rgba(60, 70, 85, 0.72)' }
+const TEXT_COLOR = 'rgba(229, 231, 235, 0.78)'
+
+export interface CountdownPill extends AxisLabel {
+  textWidth: number
+  fill: string
+}
+
+/** Above the price badge, or below it where the pane ends. */
+export function layoutCountdownPill(
+  context: PassContext,
+  badge: Rect,
+  bounds: VerticalSpan,
+): CountdownPill | undefined {
+  const countdown = countdownOf(context)
+  if (countdown.phase === 'hidden') return undefined
+  const text = formatBarCountdownText(countdown)
+  const textWidth = measureTextInFont(context.ctx, canvasFont(10, 500), asZeros(text))
+  const width = Math.max(
+    PILL.minWidth,
+    Math.floor(PILL.badgeShare * badge.width),
+    Math.ceil(textWidth) + 2 * PILL.padding,
+  )
+  const spare = badge.width - width
+  const x = badge.x + (spare < 0 ? spare : Math.floor(spare / 2))
+  const above = badge.y - PILL.gap - PILL.height
+  const below = badge.y + badge.height + PILL.gap
+  const y = above >= bounds.top ? above : below + PILL.height <= bounds.bottom ? below : bounds.top
+  return { text, textWidth, fill: FILLS[countdown.phase], x, y, width, height: PILL.height }
+}
+
+export function drawBarCountdownPill(ctx: Surface, pill: CountdownPill): void {
+  const { x, y, width, height } = pill
+  ctx.fillStyle = pill.fill
+  ctx.beginPath()
+  ctx.roundRect(x, y, width, height, PILL.radius)
+  ctx.fill()
+  ctx.font = canvasFont(10, 500)
+  ctx.fillStyle = TEXT_COLOR
+  ctx.textAlign = 'left'
+  ctx.textBaseline = 'middle'
+  ctx.fillText(pill.text, x + (width - pill.textWidth) / 2, y + height / 2 + FIGURE_DROP_PX)
+}

@@ -1,0 +1,106 @@
+import type { TimeAxisMark } from '#chart/engine/axes/time/TimeTick.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import type { ChartRenderers } from '#chart/engine/frames/layers/createChartRenderers.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
+import type { DerivedDisplayBar, SlottedElement } from './DerivedDisplayCache.ts'
+
+/** An element under the pointer, as the crosshair and the legend show it. */
+export interface HoveredElement {
+  bar: Candle
+  previousBar: Candle | undefined
+  /** The centre of its slot. */
+  x: number
+  time: number
+  /** Of its source bar. */
+  index: number
+}
+
+type Slot = DerivedDisplayBar<SlottedElement>
+
+interface SlottedType {
+  prepare(renderers: ChartRenderers): unknown
+  clear(renderers: ChartRenderers): void
+  slots(renderers: ChartRenderers): readonly Slot[]
+  find(renderers: ChartRenderers, x: number): Slot | undefined
+  /** The element's high and low are only what it covers on screen; it is read from its open to its close. */
+  readsBodyOnly?: boolean
+}
+
+/** The types whose elements stand in slots of their own. Kagi is not one: it keeps the bars' axis. */
+const SLOTTED_TYPES = new Map<ChartType, SlottedType>([
+  [
+    'renko',
+    {
+      prepare: (r) => r.candlestickRenderer.prepareRenkoDisplay(),
+      clear: (r) => r.candlestickRenderer.clearRenkoDisplay(),
+      slots: (r) => r.candlestickRenderer.getRenkoDisplayBricks(),
+      find: (r, x) => r.candlestickRenderer.findRenkoDisplayBrick(x),
+    },
+  ],
+  [
+    'range',
+    {
+      prepare: (r) => r.candlestickRenderer.prepareRangeDisplay(),
+      clear: (r) => r.candlestickRenderer.clearRangeDisplay(),
+      slots: (r) => r.candlestickRenderer.getRangeDisplayBars(),
+      find: (r, x) => r.candlestickRenderer.findRangeDisplayBar(x),
+    },
+  ],
+  [
+    'line_break',
+    {
+      prepare: (r) => r.candlestickRenderer.prepareLineBreakDisplay(),
+      clear: (r) => r.candlestickRenderer.clearLineBreakDisplay(),
+      slots: (r) => r.candlestickRenderer.getLineBreakDisplayBars(),
+      find: (r, x) => r.candlestickRenderer.findLineBreakDisplayBar(x),
+    },
+  ],
+  [
+    'point_figure',
+    {
+      prepare: (r) => r.pointFigureRenderer.preparePnFDisplay(),
+      clear: (r) => r.pointFigureRenderer.clearPnFDisplay(),
+      slots: (r) => r.pointFigureRenderer.getDisplayColumns(),
+      find: (r, x) => r.pointFigureRenderer.findPnFDisplayColumn(x),
+      readsBodyOnly: true,
+    },
+  ],
+])
+
+/** Comes before anything else of a frame, since it may change the price range. */
+export function prepareDerivedDisplay({ chartType, renderers }: PassContext): void {
+  for (const [type, slotted] of SLOTTED_TYPES) if (type !== chartType) slotted.clear(renderers)
+  SLOTTED_TYPES.get(chartType)?.prepare(renderers)
+}
+
+/** Left to right; neighbours may share a time. Null where the chart shows the bars' own axis. */
+export function timeAxisMarksOf(context: PassContext): readonly TimeAxisMark[] | null {
+  return derivedSlotsOf(context)
+}
+
+/** The same with their elements. */
+export function derivedSlotsOf({ chartType, renderers }: PassContext): readonly Slot[] | null {
+  const slots = SLOTTED_TYPES.get(chartType)?.slots(renderers)
+  return slots?.length ? slots : null
+}
+
+export function hoveredElementAt({ chartType, renderers }: PassContext, x: number): HoveredElement | null {
+  const slotted = SLOTTED_TYPES.get(chartType)
+  const slot = slotted?.find(renderers, x)
+  if (!slotted || !slot) return null
+  const slots = slotted.slots(renderers)
+  const previous = slots[slots.indexOf(slot) - 1]
+  return {
+    bar: toCandle(slot.bar, slotted),
+    previousBar: previous && toCandle(previous.bar, slotted),
+    x: slot.x,
+    time: slot.time,
+    index: slot.bar.sourceIndex,
+  }
+}
+
+function toCandle({ time, open, high, low, close }: SlottedElement, { readsBodyOnly }: SlottedType): Candle {
+  const range = readsBodyOnly ? { high: Math.max(open, close), low: Math.min(open, close) } : { high, low }
+  return { time, open, ...range, close, volume: 0 }
+}

@@ -1,0 +1,47 @@
+import type { VisibleBars } from '#chart/engine/series/VisibleBars.ts'
+import { ValueTween, type MotionClock, type MotionOptions } from './ValueTween.ts'
+
+const UPDATE_MOTION: Partial<MotionOptions> = { durationMs: 160 }
+const NEW_BAR_MOTION: Partial<MotionOptions> = { durationMs: 220 }
+
+const PRICES = ['open', 'high', 'low', 'close'] as const
+
+/** Eases the live bar from tick to tick. A bar that has just opened grows out of its open. */
+export class TailMotion {
+  /** Of the bar that is followed; NaN for none. */
+  private time = NaN
+  private readonly tweens: Record<(typeof PRICES)[number], ValueTween>
+
+  constructor(private readonly clock: MotionClock) {
+    const tween = () => new ValueTween(clock)
+    this.tweens = { open: tween(), high: tween(), low: tween(), close: tween() }
+  }
+
+  isActive(): boolean {
+    return PRICES.some((price) => this.tweens[price].isActive())
+  }
+
+  reset(): void {
+    this.time = NaN
+    for (const price of PRICES) this.tweens[price].reset(NaN)
+  }
+
+  /** Replaces the last of `bars`, the live bar of that `time`, by what it looks like at this moment. */
+  smooth(bars: VisibleBars, time: number): void {
+    const last = bars.length - 1
+    const hasJustOpened = time > this.time
+    if (time !== this.time) {
+      for (const price of PRICES) this.tweens[price].reset(hasJustOpened ? bars.open[last]! : NaN)
+      this.time = time
+    }
+
+    const nowMs = this.clock.now()
+    for (const price of PRICES) {
+      this.tweens[price].setTarget(bars[price][last]!, hasJustOpened ? NEW_BAR_MOTION : UPDATE_MOTION)
+      bars[price][last] = this.tweens[price].valueAt(nowMs)
+    }
+    if (!this.isActive()) return
+    bars.high[last] = Math.max(bars.high[last]!, bars.open[last]!, bars.close[last]!)
+    bars.low[last] = Math.min(bars.low[last]!, bars.open[last]!, bars.close[last]!)
+  }
+}

@@ -1,0 +1,66 @@
+import type { Rect } from '#chart/engine/frames/Surface.ts'
+import type { CrispLineMetrics } from './crispLineMetrics.ts'
+
+export interface BarDeviceWidths {
+  bodyDev: number
+  wickDev: number
+}
+
+/**
+ * Body and wick are both odd or both even, or the wick could not stand in the middle. The body is never wider than
+ * its slot, so that neighbours keep a gap. `referenceWidth` is the chart's candle width where a bar has a width of its
+ * own: all wicks of a chart are equally thick.
+ */
+export function barDeviceWidths(
+  metrics: CrispLineMetrics,
+  slotWidth: number,
+  referenceWidth = slotWidth,
+): BarDeviceWidths {
+  const wickDev = Math.max(1, Math.floor(Math.min(1, referenceWidth) * metrics.scaleX))
+  const sideDev = Math.max(0, Math.floor((slotWidth * metrics.scaleX - wickDev) / 2 + 1e-6))
+  return { bodyDev: wickDev + 2 * sideDev, wickDev }
+}
+
+/** The gap between bars is not part of a slot, so by default the body fills it. */
+export function candleBodyGeometry(openY: number, closeY: number, width: number, fullWidthFactor = 1) {
+  return { bodyTop: Math.min(openY, closeY), bodyHeight: Math.abs(closeY - openY), bodyWidth: width * fullWidthFactor }
+}
+
+/** On an inverted scale the high is the lower end. */
+export function wickEnds(highY: number, lowY: number): [top: number, bottom: number] {
+  return highY <= lowY ? [highY, lowY] : [lowY, highY]
+}
+
+/** A body on whole device pixels, never flatter than a doji's stroke. Loops pass one `into` for all their bars. */
+export function snapBodyRect(
+  metrics: CrispLineMetrics,
+  centreX: number,
+  top: number,
+  height: number,
+  bodyDev: number,
+  into: Rect = { x: 0, y: 0, width: 0, height: 0 },
+): Rect {
+  into.width = bodyDev / metrics.scaleX
+  into.x = metrics.lineX(centreX, bodyDev) - into.width / 2
+  const strokeDev = Math.max(1, Math.floor(metrics.scaleY))
+  if (height * metrics.scaleY > strokeDev) {
+    into.y = metrics.edgeY(top)
+    into.height = metrics.edgeY(top + height) - into.y
+  } else {
+    into.height = strokeDev / metrics.scaleY
+    into.y = metrics.lineY(top + height / 2, strokeDev) - into.height / 2
+  }
+  return into
+}
+
+/** The outer edge of a hollow body: exactly where the filled one would be. */
+export function snapHollowBody(
+  metrics: CrispLineMetrics,
+  x: number,
+  bodyTop: number,
+  bodyWidth: number,
+  bodyHeight: number,
+  into?: Rect,
+): Rect {
+  return snapBodyRect(metrics, x, bodyTop, bodyHeight, barDeviceWidths(metrics, bodyWidth).bodyDev, into)
+}

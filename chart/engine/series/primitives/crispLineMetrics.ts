@@ -1,0 +1,66 @@
+export interface CrispLineWidth {
+  /** The width to stroke with. */
+  cssWidth: number
+  deviceWidth: number
+  /** Gives back the ink that rounding took or added: draw with min(1, alpha × `alphaScale`). */
+  alphaScale: number
+}
+
+type Transform = Record<'a' | 'b' | 'c' | 'd' | 'e' | 'f', number>
+
+/** Reads the surface's present transform: ask again after it has changed, and once per pass rather than per line. */
+export function crispLineMetrics(surface: { getTransform(): Transform }): CrispLineMetrics {
+  return new CrispLineMetrics(surface.getTransform())
+}
+
+/** Moves CSS coordinates onto a surface's device pixels. A turned or mirrored surface has no such grid: nothing moves. */
+export class CrispLineMetrics {
+  readonly snaps: boolean
+  /** Device pixels per CSS pixel. */
+  readonly scaleX: number
+  readonly scaleY: number
+  /** Where the CSS origin lies, in device pixels. */
+  readonly originX: number
+  readonly originY: number
+
+  constructor({ a, b, c, d, e, f }: Transform) {
+    this.snaps = a > 0 && d > 0 && b === 0 && c === 0
+    this.scaleX = this.snaps ? a : 1
+    this.scaleY = this.snaps ? d : 1
+    this.originX = e
+    this.originY = f
+  }
+
+  lineWidth(cssWidth: number): CrispLineWidth {
+    if (!this.snaps) return { cssWidth, deviceWidth: cssWidth, alphaScale: 1 }
+    const asked = cssWidth * this.scaleX
+    // Halves round down: at a ratio of 1.5 a hairline of two pixels looks heavy.
+    const deviceWidth = Math.max(1, Math.ceil(asked - 0.5))
+    return { cssWidth: deviceWidth / this.scaleX, deviceWidth, alphaScale: asked / deviceWidth }
+  }
+
+  /** The centre of a vertical line that covers whole pixels. */
+  lineX(x: number, deviceWidth: number): number {
+    return this.snaps ? snapCentre(x, deviceWidth, this.scaleX, this.originX) : x
+  }
+
+  lineY(y: number, deviceWidth: number): number {
+    return this.snaps ? snapCentre(y, deviceWidth, this.scaleY, this.originY) : y
+  }
+
+  edgeX(x: number): number {
+    return this.lineX(x, 0)
+  }
+
+  edgeY(y: number): number {
+    return this.lineY(y, 0)
+  }
+}
+
+/** Bar centres often fall exactly between two pixels. Without this, float noise would send wick and body different ways. */
+const TIE_BREAK_PX = 1e-4
+
+function snapCentre(position: number, deviceWidth: number, scale: number, origin: number): number {
+  const half = deviceWidth / 2
+  return (Math.floor(position * scale + origin - half + 0.5 + TIE_BREAK_PX) + half - origin) / scale
+}

@@ -1,0 +1,29 @@
+import type { Surface } from '#chart/engine/frames/Surface.ts'
+import type { CrispLineMetrics } from '#chart/engine/series/primitives/crispLineMetrics.ts'
+import type { SeriesCaches } from '#chart/engine/series/SeriesCaches.ts'
+import type { SeriesOptions } from '#chart/engine/series/seriesOptions.ts'
+import type { CandleRenderStyle } from '#chart/engine/series/style/CandleRenderStyle.ts'
+import type { VisibleBars } from '#chart/engine/series/VisibleBars.ts'
+import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import type { SeriesBuffers } from './SeriesBuffers.ts'
+
+/** By index in the whole series. */
+export type ScriptBarcolors = readonly (string | null | undefined)[]
+
+/** What a draw rule gets for one frame. */
+export interface SeriesDrawContext {
+  ctx: Surface
+  metrics: CrispLineMetrics
+  viewport: ReadonlyViewport
+  style: CandleRenderStyle
+  options: Readonly<SeriesOptions>
+  caches: SeriesCaches
+  /** The positions that thinning keeps, ascending; null when all bars are drawn. */
+  dsSortedIndices: Int32Array | null
+  /** Empty when the rule starts. */
+  buffers: SeriesBuffers
+  scriptBarcolors: ScriptBarcolors | null
+}
+
+/** Draws one chart type. There is at least one bar, and the surface's state is restored afterwards. */
+export type DrawRule = (context: SeriesDrawContext, bars: VisibleBars) => void

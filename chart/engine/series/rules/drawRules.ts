@@ -1,0 +1,46 @@
+import { isDerivedChartType } from '#chart/engine/context/isDerivedChartType.ts'
+import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
+import { drawCandles } from './bars/drawCandles.ts'
+import { drawColumns } from './bars/drawColumns.ts'
+import { drawHeikinAshi } from './bars/drawHeikinAshi.ts'
+import { drawHighLowBars } from './bars/drawHighLowBars.ts'
+import { drawHollowCandles } from './bars/drawHollowCandles.ts'
+import { drawOhlcBars } from './bars/drawOhlcBars.ts'
+import { drawVolumeCandles } from './bars/drawVolumeCandles.ts'
+import { drawKagi } from './elements/drawKagi.ts'
+import { drawLineBreak, drawRangeBars, drawRenko } from './elements/slottedElements.ts'
+import { drawArea, drawHlcArea, drawLine, drawMarkers, drawStepLine } from './lines/closeLines.ts'
+import { drawBaseline } from './lines/drawBaseline.ts'
+import type { DrawRule } from './SeriesDrawContext.ts'
+
+/** Point and figure has a renderer of its own. */
+const DRAW_RULES: ReadonlyMap<string, DrawRule> = new Map(
+  Object.entries({
+    candle: drawCandles,
+    hollow: drawHollowCandles,
+    volume_candle: drawVolumeCandles,
+    heikinashi: drawHeikinAshi,
+    ohlc: drawOhlcBars,
+    high_low: drawHighLowBars,
+    column: drawColumns,
+    line: drawLine,
+    markers: drawMarkers,
+    step: drawStepLine,
+    area: drawArea,
+    hlc_area: drawHlcArea,
+    baseline: drawBaseline,
+    renko: drawRenko,
+    range: drawRangeBars,
+    line_break: drawLineBreak,
+    kagi: drawKagi,
+  } satisfies Record<Exclude<ChartType, 'point_figure'>, DrawRule>),
+)
+
+export function drawRuleOf(chartType: string): DrawRule {
+  return DRAW_RULES.get(chartType) ?? drawCandles
+}
+
+/** A tick can move the automatic baseline, the volume that all widths are measured by, or every derived element. */
+export function tickChangesWholeSeries(chartType: ChartType): boolean {
+  return chartType === 'baseline' || chartType === 'volume_candle' || isDerivedChartType(chartType)
+}

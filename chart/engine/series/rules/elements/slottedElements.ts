@@ -1,0 +1,80 @@
+import type { DerivedDisplayBar, SlottedElement } from '#chart/engine/series/derived/DerivedDisplayCache.ts'
+import { barDeviceWidths } from '#chart/engine/series/primitives/barGeometry.ts'
+import { drawCandles } from '#chart/engine/series/rules/bars/drawCandles.ts'
+import { BarPainter } from '#chart/engine/series/rules/screen/BarPainter.ts'
+import type { ScreenBars } from '#chart/engine/series/rules/screen/ScreenBars.ts'
+import type { SeriesDrawContext } from '#chart/engine/series/rules/SeriesDrawContext.ts'
+import type { VisibleBars } from '#chart/engine/series/VisibleBars.ts'
+import { PROVISIONAL_ALPHA } from './provisional.ts'
+
+type Slots = readonly DerivedDisplayBar<SlottedElement & { provisional?: boolean }>[]
+
+interface Look {
+  hasWicks?: boolean
+  hasOutline?: boolean
+}
+
+export function drawRenko(context: SeriesDrawContext, bars: VisibleBars): void {
+  drawSlots(context, bars, context.caches.renkoDisplay(), { hasWicks: context.options.renko.showWicks })
+}
+
+export function drawRangeBars(context: SeriesDrawContext, bars: VisibleBars): void {
+  drawSlots(context, bars, context.caches.rangeDisplay(), { hasWicks: true })
+}
+
+export function drawLineBreak(context: SeriesDrawContext, bars: VisibleBars): void {
+  const { style, caches } = context
+  const hasOutline = style.bullishColor !== style.bullishFillColor || style.bearishColor !== style.bearishFillColor
+  drawSlots(context, bars, caches.lineBreakDisplay(), { hasOutline })
+}
+
+/** Bars that make no element yet are drawn as candles. */
+function drawSlots(context: SeriesDrawContext, bars: VisibleBars, slots: Slots, look: Look): void {
+  if (slots.length === 0) return drawCandles(context, bars)
+  const { ctx, metrics, style, buffers } = context
+  const painter = new BarPainter(ctx, metrics, projectSlots(context, slots, look))
+  const { width } = slots[0]!
+  const { bodyDev: centredDev, wickDev } = barDeviceWidths(metrics, width)
+  // Only a wick needs a body that it can stand in the middle of.
+  const bodyDev = look.hasWicks ? centredDev : Math.max(1, Math.floor(width * metrics.scaleX))
+  const sides = [
+    { positions: buffers.bullish.positions, line: style.bullishColor, fill: style.bullishFillColor },
+    { positions: buffers.bearish.positions, line: style.bearishColor, fill: style.bearishFillColor },
+  ]
+  // The provisional elements are the last ones.
+  const confirmedCount = slots.findLastIndex(({ bar }) => !bar.provisional) + 1
+
+  for (const isFaint of [false, true]) {
+    sortSlots(context, slots, isFaint ? confirmedCount : 0, isFaint ? slots.length : confirmedCount)
+    if (isFaint) ctx.globalAlpha = PROVISIONAL_ALPHA
+    for (const { positions, line, fill } of sides) {
+      if (look.hasWicks && isFaint) painter.strokeWicksAroundBodies(positions, line, wickDev)
+      else if (look.hasWicks) painter.strokeWicks(positions, line, wickDev)
+      painter.fillBodies(positions, fill, bodyDev)
+      if (look.hasOutline) painter.fillFrames(positions, line, bodyDev, wickDev)
+    }
+  }
+}
+
+function sortSlots({ buffers }: SeriesDrawContext, slots: Slots, from: number, until: number): void {
+  buffers.clear()
+  for (let k = from; k < until; k++) {
+    const { open, close } = slots[k]!.bar
+    const { positions } = close >= open ? buffers.bullish : buffers.bearish
+    positions.add(k)
+  }
+}
+
+function projectSlots({ viewport, buffers }: SeriesDrawContext, slots: Slots, { hasWicks }: Look): ScreenBars {
+  const { x, openY: open, highY: high, lowY: low, closeY: close } = buffers.screen.reserve(slots.length)
+  for (let k = 0; k < slots.length; k++) {
+    const { bar } = slots[k]!
+    x[k] = slots[k]!.x
+    open[k] = bar.open
+    close[k] = bar.close
+    if (!hasWicks) continue
+    high[k] = bar.wickHigh ?? bar.high
+    low[k] = bar.wickLow ?? bar.low
+  }
+  return buffers.screen.project(viewport, slots.length, hasWicks ? { open, high, low, close } : { open, close })
+}

@@ -1,0 +1,81 @@
+import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
+import type { Surface } from '#chart/engine/frames/Surface.ts'
+import { withinReach } from '#chart/engine/series/primitives/withinReach.ts'
+import type { SeriesDrawContext } from '#chart/engine/series/rules/SeriesDrawContext.ts'
+import type { VisibleBars } from '#chart/engine/series/VisibleBars.ts'
+import type { BaselineOptions } from '#chart/engine/series/seriesOptions.ts'
+import { fillFading, projectPrices, strokeLine, traceArea, type Points } from './polyline.ts'
+
+const LEVEL = { color: '#787b86', dash: [4, 4] }
+const LINE_WIDTH_PX = 2
+const FILL_ALPHA = { far: 0x30 / 0xff, near: 0x05 / 0xff }
+
+/** The closes in the rising colour where they are higher than a baseline price, and in the falling one where lower. */
+export function drawBaseline(context: SeriesDrawContext, bars: VisibleBars): void {
+  const { ctx, viewport, style, options } = context
+  const price = baselinePriceOf(bars, options.baseline)
+  if (bars.length < 2 || price === undefined) return
+  const levelY = withinReach(viewport.priceToY(price))
+  drawLevel(context, levelY)
+
+  const config = viewport.getConfig()
+  const points = projectPrices(context, bars, bars.close)
+  const isInverted = viewport.getInvertScale()
+  const sides = [
+    { isAbove: true, farY: config.padding.top, color: isInverted ? style.bearishColor : style.bullishColor },
+    { isAbove: false, farY: mainPaneBottom(config), color: isInverted ? style.bullishColor : style.bearishColor },
+  ]
+  for (const { isAbove, farY, color } of sides) {
+    // A baseline outside the plot leaves no room on its far side.
+    if (farY < levelY !== isAbove) continue
+    ctx.save()
+    ctx.beginPath()
+    ctx.rect(0, levelY, config.width, farY - levelY)
+    ctx.clip()
+    traceArea(ctx, points, levelY)
+    fillFading(ctx, color, { y: farY, alpha: FILL_ALPHA.far }, { y: levelY, alpha: FILL_ALPHA.near })
+    ctx.restore()
+  }
+  for (const { isAbove, color } of sides) {
+    traceSide(ctx, points, levelY, isAbove)
+    strokeLine(ctx, color, LINE_WIDTH_PX)
+  }
+}
+
+function baselinePriceOf({ close, length }: VisibleBars, { mode, price }: BaselineOptions): number | undefined {
+  if (mode === 'custom') return price || undefined
+  let lowest = Infinity
+  let highest = -Infinity
+  for (let k = 0; k < length; k++) {
+    if (close[k]! < lowest) lowest = close[k]!
+    if (close[k]! > highest) highest = close[k]!
+  }
+  return (lowest + highest) / 2
+}
+
+function drawLevel({ ctx, metrics, viewport }: SeriesDrawContext, levelY: number): void {
+  const { cssWidth, deviceWidth } = metrics.lineWidth(1)
+  const y = metrics.lineY(levelY, deviceWidth)
+  ctx.beginPath()
+  ctx.moveTo(metrics.edgeX(viewport.indexToX(viewport.getStartIndex())), y)
+  ctx.lineTo(viewport.indexToX(viewport.getEndIndex()), y)
+  ctx.setLineDash(LEVEL.dash)
+  strokeLine(ctx, LEVEL.color, cssWidth)
+  ctx.setLineDash([])
+}
+
+/** Starts a new path of the line's pieces on one side of the level, cut where they cross it. */
+function traceSide(ctx: Surface, { x, y, length }: Points, levelY: number, isAbove: boolean): void {
+  ctx.beginPath()
+  let wasInside = y[0]! <= levelY === isAbove
+  for (let i = 0; i < length; i++) {
+    const isInside = y[i]! <= levelY === isAbove
+    if (isInside !== wasInside) {
+      const crossX = x[i]! + ((levelY - y[i]!) / (y[i - 1]! - y[i]!)) * (x[i - 1]! - x[i]!)
+      if (isInside) ctx.moveTo(crossX, levelY)
+      else ctx.lineTo(crossX, levelY)
+    }
+    if (isInside) ctx.lineTo(x[i]!, y[i]!)
+    wasInside = isInside
+  }
+}

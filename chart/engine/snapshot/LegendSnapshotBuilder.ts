@@ -1,0 +1,93 @@
+import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { OverlayIndicatorEntry } from '#chart/engine/context/records.ts'
+import { showsVolumePanel } from '#chart/engine/frames/layout/getSortedSubIndicators.ts'
+import { getReadoutIndex } from '#chart/engine/legend/getHoveredSourceIndex.ts'
+import { comparisonChangeAt, type ComparisonChange } from '#chart/engine/legend/readouts/comparisonChangeAt.ts'
+import { getVolumeReadoutValues } from '#chart/engine/legend/readouts/getVolumeReadoutValues.ts'
+import { indicatorReadoutItems } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
+import type { LegendValueItem } from '#chart/engine/legend/readouts/LegendValueItem.ts'
+
+export const VOLUME_LEGEND_ITEM_ID = 'builtin_volume'
+
+export interface LegendSnapshotItem {
+  /** "builtin_<type>", `VOLUME_LEGEND_ITEM_ID` or "script_<scriptId>". */
+  id: string
+  values: LegendValueItem[]
+}
+
+export interface ComparisonLegendItem extends ComparisonChange {
+  id: string
+}
+
+export interface IndicatorLegendSnapshot {
+  /** −1 without bars. */
+  hoverIndex: number
+  source: 'hover' | 'latest'
+  items: LegendSnapshotItem[]
+  /** Absent without bars. */
+  comparisons?: ComparisonLegendItem[]
+}
+
+/** Tells the page and the agent what everything on the chart shows at the hovered bar, or at the latest. */
+export class LegendSnapshotBuilder {
+  constructor(private readonly context: ChartContext) {}
+
+  getSnapshot(): IndicatorLegendSnapshot {
+    const { context } = this
+    const index = getReadoutIndex(context)
+    if (index < 0) return { hoverIndex: -1, source: 'latest', items: [] }
+    return {
+      hoverIndex: index,
+      source: context.mousePosition ? 'hover' : 'latest',
+      items: [
+        ...context.overlayIndicators.map((entry) => this.indicatorItem(entry, entry.result.type, index)),
+        ...context.subIndicators.map((entry) => this.indicatorItem(entry, entry.type, index)),
+        ...(showsVolumePanel(context)
+          ? [{ id: VOLUME_LEGEND_ITEM_ID, values: getVolumeReadoutValues(context, index) }]
+          : []),
+        ...this.scriptItems(index),
+      ],
+      comparisons: this.getComparisonLegend(index),
+    }
+  }
+
+  getComparisonLegend(index: number): ComparisonLegendItem[] {
+    const { comparisonSeries, viewport } = this.context
+    return comparisonSeries.map(({ id, aligned }) => ({
+      id,
+      ...comparisonChangeAt(viewport.getVisibleRange(), aligned, index),
+    }))
+  }
+
+  private indicatorItem(
+    { result, colors, config }: OverlayIndicatorEntry,
+    entryType: string,
+    index: number,
+  ): LegendSnapshotItem {
+    const instance = config ?? { type: entryType }
+    return {
+      id: `builtin_${instance.type}`,
+      values: indicatorReadoutItems(result.values, index, colors, instance, this.context),
+    }
+  }
+
+  private scriptItems(index: number): LegendSnapshotItem[] {
+    const { scripts } = this.context
+    if (!scripts) return []
+    const valuesByScript = new Map<string, LegendValueItem[]>()
+    for (const { scriptId, id, title, values, color, colors } of scripts.getLegendPlots()) {
+      const value = values[index] ?? NaN
+      if (!scriptId || !Number.isFinite(value)) continue
+      const label = title || 'Plot'
+      const item = {
+        key: id || label,
+        label,
+        value,
+        displayValue: scripts.formatScriptValue(value),
+        color: colors?.[index] || color,
+      }
+      valuesByScript.set(scriptId, [...(valuesByScript.get(scriptId) ?? []), item])
+    }
+    return Array.from(valuesByScript, ([scriptId, values]) => ({ id: `script_${scriptId}`, values }))
+  }
+}

@@ -1,0 +1,147 @@
+import { t } from '#app/i18n/i18n.ts'
+import { isBlindForSymbol } from '#chart/engine/axes/time/trainingBlind.ts'
+import { isLightTheme } from '#chart/engine/color/themeColors.ts'
+import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
+import type { Rect } from '#chart/engine/frames/Surface.ts'
+import { calendarDateKey } from '#packages/core/markets/zones/days.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { findBlankBefore } from './findBlankBefore.ts'
+import { chartWatermarkImages, loadBrandWordmark } from './wordmark.ts'
+
+/** CSS px; `right` and `bottom` count from those edges. */
+const CAPTION = {
+  right: 12,
+  bottom: 10,
+  clearance: 10,
+  light: 'rgba(36, 39, 48, 0.55)',
+  dark: 'rgba(180, 180, 180, 0.45)',
+}
+const WORDMARK = {
+  right: 72,
+  bottom: 24,
+  minLeft: 12,
+  buttonGap: 8,
+  widthShare: 0.1,
+  minWidth: 88,
+  maxWidth: 140,
+  alpha: 0.82,
+}
+
+export interface ChartScreenshot {
+  blob: Blob
+  dataUrl: string
+}
+
+export interface ChartCanvasElements {
+  main: HTMLCanvasElement
+  overlay: HTMLCanvasElement
+  container: HTMLElement
+  /** Bottom to top. */
+  getLayers(): HTMLCanvasElement[]
+}
+
+interface Picture {
+  ctx: CanvasRenderingContext2D
+  width: number
+  height: number
+}
+
+/** Puts the chart's canvases together into one PNG, with a caption and the product's wordmark. */
+export class ScreenshotComposer {
+  constructor(private readonly context: ChartContext) {}
+
+  getCanvasElements(): ChartCanvasElements {
+    const { canvasManager, container } = this.context
+    const { main, overlay } = canvasManager
+    return { main: main.canvas, overlay: overlay.canvas, container, getLayers: () => canvasManager.getLayers() }
+  }
+
+  /** Shows the chart as it is at the call, whatever happens to it while the wordmark loads. */
+  async captureScreenshot(): Promise<ChartScreenshot> {
+    const { theme, clock, renderPipeline } = this.context
+    // A frame that is still due would leave the old theme, or the dates of a blind question, under the new caption.
+    renderPipeline.drawDueFrame()
+    const mode = isLightTheme(theme) ? 'light' : 'dark'
+    const picture = this.composeLayers()
+    const { ctx, width, height } = picture
+    ctx.font = canvasFont(14)
+    const caption = this.caption()
+    this.clearTimeAxis(picture, width - CAPTION.right - ctx.measureText(caption).width)
+    ctx.fillStyle = CAPTION[mode]
+    ctx.textBaseline = 'bottom'
+    ctx.textAlign = 'right'
+    ctx.fillText(caption, width - CAPTION.right, height - CAPTION.bottom)
+    const place = this.placeWordmark(picture)
+    drawWordmark(ctx, place, await loadBrandWordmark(chartWatermarkImages[mode], clock))
+
+    const blob = await new Promise<Blob | null>((resolve) => ctx.canvas.toBlob(resolve, 'image/png'))
+    if (!blob) throw new Error('Failed to create screenshot blob')
+    return { blob, dataUrl: ctx.canvas.toDataURL('image/png') }
+  }
+
+  private composeLayers(): Picture {
+    const { container, canvasManager, pixelRatio } = this.context
+    const { clientWidth: width, clientHeight: height } = container
+    const canvas = container.ownerDocument.createElement('canvas')
+    canvas.width = Math.round(width * pixelRatio)
+    canvas.height = Math.round(height * pixelRatio)
+    const ctx = canvas.getContext('2d')
+    if (!ctx) throw new Error('Cannot create 2d context for screenshot')
+    // In device pixels: at a ratio of 1.25 the scaled size is a fraction off, which would blur every line.
+    for (const layer of canvasManager.getLayers())
+      if (layer.width > 0 && layer.height > 0) ctx.drawImage(layer, 0, 0, canvas.width, canvas.height)
+    ctx.scale(pixelRatio, pixelRatio)
+    return { ctx, width, height }
+  }
+
+  /** The caption stands on the time axis. Labels in its way go, and none is cut in half. */
+  private clearTimeAxis({ ctx, width, height }: Picture, captionX: number): void {
+    const { theme, mobile, pixelRatio } = this.context
+    const top = height - timeAxisHeight(mobile)
+    const x = findBlankBefore(ctx, captionX * pixelRatio, top * pixelRatio, CAPTION.clearance * pixelRatio) / pixelRatio
+    ctx.fillStyle = theme.colors.background
+    ctx.fillRect(x, top, width - x, height - top)
+  }
+
+  /** At the bottom right, but left of the buttons of a panel whose header lies that low. */
+  private placeWordmark({ width, height }: Picture): Rect {
+    const { widthRatio, aspect } = chartWatermarkImages
+    const markWidth = clamp(width * WORDMARK.widthShare, WORDMARK.minWidth, WORDMARK.maxWidth) * widthRatio
+    const markHeight = markWidth * aspect
+    const y = height - WORDMARK.bottom - markHeight
+    let right = width - WORDMARK.right
+    for (const { collapseBtn: button } of this.context.subPanels) {
+      if (button && button.y + button.size > y) right = Math.min(right, button.x - WORDMARK.buttonGap)
+    }
+    return { x: Math.max(WORDMARK.minLeft, right - markWidth), y, width: markWidth, height: markHeight }
+  }
+
+  private caption(): string {
+    const today = new Date(this.context.clock.dateNow())
+    return `${this.subject()}  ${calendarDateKey(today.getFullYear(), today.getMonth() + 1, today.getDate())}`.trim()
+  }
+
+  private subject(): string {
+    const { trainingBlind, currentSymbolName: name, currentSymbolCode: symbolCode } = this.context
+    if (trainingBlind && isBlindForSymbol(trainingBlind, { symbolCode }))
+      return blindQuestionLabel(trainingBlind.questionNo)
+    return name ? `${name} (${symbolCode})` : symbolCode
+  }
+}
+
+function blindQuestionLabel(questionNo: number): string {
+  return t('renderUi.canvas.blindQuestion', { n: questionNo })
+}
+
+/** Without the image, the brand's name in the caption's type. */
+function drawWordmark(ctx: Picture['ctx'], { x, y, width, height }: Rect, image: HTMLImageElement | undefined): void {
+  if (image) {
+    ctx.globalAlpha = WORDMARK.alpha
+    ctx.drawImage(image, x, y, width, height)
+  } else {
+    ctx.textAlign = 'left'
+    ctx.fillText(t('renderUi.canvas.watermarkBrand'), x, y + height)
+  }
+}

@@ -1,0 +1,121 @@
+import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
+import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
+import {
+  dateOfDay,
+  type Day,
+  DAY_MS,
+  dayOfDate,
+  isWeekend,
+  MINUTE_MS,
+  weekdayOfDay,
+} from '#packages/core/markets/zones/days.ts'
+import { type CalendarPeriod, PERIOD_MONTHS, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
+import { type SlotGrid, slotToTime, timeToSlot } from './slotMapping.ts'
+import { countTradingWeekdays, EVERY_WEEKDAY, isTradingWeekday, tradingDaysToCalendarDays } from './tradingWeekdays.ts'
+
+/** This many daily bars show every weekday that trades, whatever the holidays. */
+const WEEKDAY_SAMPLE_BARS = 30
+
+const PERIOD_OF_MINUTES = new Map((['1w', '1mo', '1q', '1y'] as const).map((period) => [getMinutes(period), period]))
+
+/** How bars go on beyond the data, without trading sessions. Plain values, so that a render worker can have it too. */
+export interface CalendarBarModel {
+  /** The length of a slot, unless `weekdayMask` or `period` says better. */
+  readonly stepMs: number
+  /** For daily bars, the UTC weekdays of their times; else 0. */
+  readonly weekdayMask: number
+  /** For bars that follow the calendar: months differ in length, and a week's bar may start after a holiday. */
+  readonly period: CalendarPeriod | null
+}
+
+export function buildCalendarBarModel(
+  timeframeMinutes: number,
+  bars: BarColumns,
+  typicalInterval: number,
+  { tradesAllWeek }: { tradesAllWeek: boolean },
+): CalendarBarModel | null {
+  if (bars.length === 0) return null
+  const period = PERIOD_OF_MINUTES.get(timeframeMinutes) ?? null
+  if (timeframeMinutes === MINUTES_PER_DAY)
+    return { stepMs: DAY_MS, weekdayMask: weekdayMaskOf(bars, tradesAllWeek), period }
+  // Bars of several trading days are longer than their name says, by the weekends that they span.
+  const isIntraday = timeframeMinutes > 0 && timeframeMinutes < MINUTES_PER_DAY
+  return { stepMs: isIntraday ? timeframeMinutes * MINUTE_MS : typicalInterval, weekdayMask: 0, period }
+}
+
+export function calendarIndexToTime(index: number, bars: BarColumns, model: CalendarBarModel): number {
+  return bars.length === 0 ? Date.now() : slotToTime(index, bars.time, gridOf(model))
+}
+
+export function calendarTimeToIndex(time: number, bars: BarColumns, model: CalendarBarModel): number {
+  return bars.length === 0 ? 0 : timeToSlot(time, bars.time, gridOf(model))
+}
+
+function weekdayMaskOf({ time, length }: BarColumns, tradesAllWeek: boolean): number {
+  if (tradesAllWeek) return EVERY_WEEKDAY
+  let mask = 0
+  for (const barTime of time.subarray(-WEEKDAY_SAMPLE_BARS)) mask |= 1 << utcWeekday(barTime)
+  if (length >= WEEKDAY_SAMPLE_BARS) return mask
+  for (let offset = 0; offset < 7; offset++) {
+    const barTime = time[0]! + offset * DAY_MS
+    if (!isWeekend(dateOfBar(barTime))) mask |= 1 << utcWeekday(barTime)
+  }
+  return mask
+}
+
+function gridOf({ stepMs, weekdayMask, period }: CalendarBarModel): SlotGrid {
+  if (period) return periodGrid(period)
+  if (weekdayMask !== 0) return weekdayGrid(weekdayMask)
+  return {
+    timeAt: (barTime, slots) => barTime + slots * stepMs,
+    slotsTo: (barTime, time) => Math.floor((time - barTime) / stepMs),
+  }
+}
+
+function weekdayGrid(mask: number): SlotGrid {
+  return {
+    timeAt(barTime, slots) {
+      const direction = slots > 0 ? 1 : -1
+      return (
+        barTime + direction * tradingDaysToCalendarDays(mask, utcWeekday(barTime), Math.abs(slots), direction) * DAY_MS
+      )
+    },
+    slotsTo(barTime, time) {
+      const weekday = utcWeekday(barTime)
+      const days = Math.floor((time - barTime) / DAY_MS)
+      if (days < 0) return -countTradingWeekdays(mask, weekday, days, -1) + 0
+      const isClosed = days > 0 && !isTradingWeekday(mask, weekday + days)
+      return countTradingWeekdays(mask, weekday, 1, days) + (isClosed ? 1 : 0)
+    },
+  }
+}
+
+function periodGrid(period: CalendarPeriod): SlotGrid {
+  return {
+    timeAt(barTime, slots) {
+      const date = dateOfBar(barTime)
+      return barTime + (addPeriods(periodStartDay(date, period), slots, period) - date) * DAY_MS
+    },
+    slotsTo(barTime, time) {
+      const date = dateOfBar(barTime)
+      const days = periodStartDay(date + Math.floor((time - barTime) / DAY_MS), period) - periodStartDay(date, period)
+      return Math.round(days / (period === '1w' ? 7 : (PERIOD_MONTHS[period] * 365.2425) / 12))
+    },
+  }
+}
+
+function addPeriods(start: Day, count: number, period: CalendarPeriod): Day {
+  if (period === '1w') return start + count * 7
+  const { year, month } = dateOfDay(start)
+  return dayOfDate(year, month + count * PERIOD_MONTHS[period], 1)
+}
+
+/** Daily and longer bars start at a midnight of their market, which lies within half a day of UTC's. */
+function dateOfBar(barTime: number): Day {
+  return Math.round(barTime / DAY_MS)
+}
+
+function utcWeekday(time: number): number {
+  return weekdayOfDay(Math.floor(time / DAY_MS))
+}

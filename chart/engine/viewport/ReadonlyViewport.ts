@@ -1,0 +1,102 @@
+import type { ChartBars } from '#chart/engine/bars/ChartBars.ts'
+import type { TimeParts } from '#chart/engine/time/TimeParts.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import type { ScaleType } from '#packages/core/chart/ChartSettings.ts'
+
+/** CSS px around the main plot. `right` holds the price axis, `bottom` the time axis and all sub-panels. */
+export interface ViewportPadding {
+  top: number
+  right: number
+  bottom: number
+  left: number
+}
+
+/** The size of the chart canvas in CSS px. */
+export interface ViewportConfig {
+  width: number
+  height: number
+  padding: ViewportPadding
+}
+
+/** The window of slots, which may reach into the empty space on both sides of the bars, and the prices shown. */
+export interface ViewportRange {
+  readonly startIndex: number
+  readonly endIndex: number
+  readonly startTime: number
+  readonly endTime: number
+  readonly minPrice: number
+  readonly maxPrice: number
+}
+
+/** The bars that show: `start` to `end` inclusive, within the data and the replay clip. None when `end < start`. */
+export interface VisibleRange {
+  readonly candles: ChartBars
+  readonly start: number
+  readonly end: number
+}
+
+/** A series that widens the automatic price range. */
+export interface PriceSource {
+  /** By bar index; NaN, null and holes are empty. */
+  readonly values: ArrayLike<number | null | undefined>
+  /** Scaled so that it starts at the main series' price, as a comparison symbol is drawn. */
+  readonly rebase?: boolean
+}
+
+export interface CandleCoords {
+  x: number
+  openY: number
+  closeY: number
+  highY: number
+  lowY: number
+}
+
+/** What renderers and passes see of a chart's view, on the page and in the render worker. All in CSS px. */
+export interface ReadonlyViewport {
+  getConfig(): ViewportConfig
+  /** Of the main plot. */
+  getChartWidth(): number
+  getChartHeight(): number
+
+  getAllCandles(): ChartBars
+  /** For loops over the columns. */
+  getVisibleRange(): VisibleRange
+  /** The same bars as records. Made anew after each change of the view, so not for what every frame draws. */
+  getVisibleCandles(): readonly Candle[]
+  getRange(): ViewportRange
+  getStartIndex(): number
+  getEndIndex(): number
+  /** The last bar that may show in replay, or -1. */
+  getClipIndex(): number
+
+  getCandleWidth(): number
+  /** The gap between two bodies; with the width, the step from one bar to the next. */
+  getCandleSpacing(): number
+  getScaleType(): ScaleType
+  getInvertScale(): boolean
+  /** False once the user has set the price range by hand. */
+  getAutoScale(): boolean
+  /** The price that the percent scale calls 0 %. */
+  getPercentBasePrice(): number | null
+
+  priceToY(price: number): number
+  yToPrice(y: number): number
+  /** The centre of the slot. */
+  indexToX(index: number): number
+  /** The nearest slot, which need not hold a bar. */
+  xToIndex(x: number): number
+  getCandleCoords(candle: Candle, index: number): CandleCoords
+
+  /** The start of the slot's period, also outside the data. */
+  indexToTime(index: number): number
+  /** The slot whose period holds the time; in a gap, the next one. */
+  timeToIndex(time: number): number
+  /** In the market's zone, unless another is given. */
+  getTimeParts(time: number, zone?: string): TimeParts
+  getMarketTimezone(): string
+
+  /** Advances whenever the window, the size or a transform changes. */
+  getVersion(): number
+  /** Advances whenever a bar changes. */
+  getDataVersion(): number
+}

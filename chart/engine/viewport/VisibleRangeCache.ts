@@ -1,0 +1,60 @@
+import type { ChartBars } from '#chart/engine/bars/ChartBars.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import type { ReadonlyViewport, ViewportRange, VisibleRange } from './ReadonlyViewport.ts'
+import type { PriceRange } from './ViewportState.ts'
+
+export function getVisibleRange(candles: ChartBars, start: number, end: number, clipIndex: number): VisibleRange {
+  return { candles, start: Math.max(0, start), end: Math.min(clippedEnd(end, clipIndex), candles.length - 1) }
+}
+
+export function clippedEnd(end: number, clipIndex: number): number {
+  return clipIndex >= 0 ? Math.min(end, clipIndex) : end
+}
+
+/** The records that many passes ask a viewport for in one frame; each is made once for a state of the view. */
+export class VisibleRangeCache {
+  readonly #viewport: ReadonlyViewport
+  #version = -1
+  #dataVersion = -1
+  #candles: readonly Candle[] | undefined
+  #range: ViewportRange | undefined
+
+  constructor(viewport: ReadonlyViewport) {
+    this.#viewport = viewport
+  }
+
+  getVisibleCandles(): readonly Candle[] {
+    this.#dropStale()
+    if (this.#candles) return this.#candles
+    const { candles, start, end } = this.#viewport.getVisibleRange()
+    return (this.#candles = Array.from({ length: Math.max(0, end - start + 1) }, (_, i) => candles.at(start + i)!))
+  }
+
+  getRange({ min, max }: PriceRange): ViewportRange {
+    this.#dropStale()
+    const startIndex = this.#viewport.getStartIndex()
+    const endIndex = this.#viewport.getEndIndex()
+    return (this.#range ??= {
+      startIndex,
+      endIndex,
+      startTime: this.#timeAt(startIndex),
+      endTime: this.#timeAt(endIndex),
+      minPrice: min,
+      maxPrice: max,
+    })
+  }
+
+  #timeAt(index: number): number {
+    const { length, time } = this.#viewport.getAllCandles()
+    return length > 1 ? this.#viewport.indexToTime(index) : (time[0] ?? 0)
+  }
+
+  #dropStale(): void {
+    const version = this.#viewport.getVersion()
+    const dataVersion = this.#viewport.getDataVersion()
+    if (version === this.#version && dataVersion === this.#dataVersion) return
+    this.#version = version
+    this.#dataVersion = dataVersion
+    this.#candles = this.#range = undefined
+  }
+}

@@ -1,0 +1,91 @@
+import { WINDOW_OPTIONS } from '#chart/engine/viewport/options.ts'
+import { plotWidth } from '#chart/engine/viewport/projection.ts'
+import type { ViewportState } from '#chart/engine/viewport/ViewportState.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { snapToWhole } from '#packages/core/math/snapToWhole.ts'
+
+const { minCandleWidth, maxCandleWidth, defaultCandleWidth, spacingRatio, minSpacing } = WINDOW_OPTIONS
+
+export function candleSpacing(candleWidth: number): number {
+  return Math.max(minSpacing, candleWidth * spacingRatio)
+}
+
+export function candleStep(candleWidth: number): number {
+  return candleWidth + candleSpacing(candleWidth)
+}
+
+export function clampCandleWidth(candleWidth: number): number {
+  return clamp(candleWidth, minCandleWidth, maxCandleWidth)
+}
+
+/** The inverse of `candleStep`: narrow candles have the least gap, not their share. */
+export function fitCandleWidth(widthPx: number, slots: number): number {
+  const step = widthPx / slots
+  return clampCandleWidth(Math.min(step / (1 + spacingRatio), step - minSpacing))
+}
+
+export function visibleCandleCount({ config, candleWidth }: ViewportState): number {
+  return countSlots(plotWidth(config), candleWidth)
+}
+
+/** The size of a full window: one slot even where none fits. */
+export function fullWindowSize(state: ViewportState): number {
+  return Math.max(1, visibleCandleCount(state))
+}
+
+export function windowSize({ startIndex, endIndex }: ViewportState): number {
+  return Math.max(1, endIndex - startIndex + 1)
+}
+
+/** In replay the bars still to come can be navigated to as well. */
+export function getNavigationDataLength({ candles, replayDataLength }: ViewportState): number {
+  return Math.max(candles.length, replayDataLength)
+}
+
+export function rightMarginBars(slots: number): number {
+  return Math.floor(slots * WINDOW_OPTIONS.rightMarginRatio)
+}
+
+export function leftMarginBars(slots: number): number {
+  return Math.floor(slots * WINDOW_OPTIONS.leftMarginRatio)
+}
+
+export function defaultRightOffsetBars(slots: number): number {
+  const wanted = Math.max(WINDOW_OPTIONS.minRightOffsetBars, Math.round(slots * WINDOW_OPTIONS.rightOffsetRatio))
+  return Math.min(wanted, rightMarginBars(slots))
+}
+
+/** The last slot that the window may reach at the current width. */
+export function highestEnd(state: ViewportState): number {
+  return getNavigationDataLength(state) - 1 + rightMarginBars(fullWindowSize(state))
+}
+
+export function computeDefaultCandleWidth({ config, candles }: ViewportState): number {
+  const widthPx = plotWidth(config)
+  const fitting = countSlots(widthPx, defaultCandleWidth)
+  const target = getInitialVisibleBarsTarget(candles.length, fitting)
+  return target >= fitting ? defaultCandleWidth : fitCandleWidth(widthPx, target)
+}
+
+/**
+ * Px from the plot's left edge to the first slot. A window of bars that is too short for the plot stands in its
+ * middle. A full one does not: it would hop by half its leftover whenever a pan left the margin.
+ */
+export function windowOffsetPx(state: ViewportState): number {
+  const size = windowSize(state)
+  const isCentred =
+    state.subpixelShift === 0 &&
+    size < visibleCandleCount(state) &&
+    state.startIndex >= 0 &&
+    state.endIndex < getNavigationDataLength(state) &&
+    !state.timeScale.isSessionAwareIntraday()
+  return isCentred ? (plotWidth(state.config) - size * candleStep(state.candleWidth)) / 2 : state.subpixelShift
+}
+
+function countSlots(widthPx: number, candleWidth: number): number {
+  return Math.floor(snapToWhole(widthPx / candleStep(candleWidth)))
+}
+
+function getInitialVisibleBarsTarget(barCount: number, fitting: number): number {
+  return Math.max(WINDOW_OPTIONS.minInitialSlots, barCount + defaultRightOffsetBars(fitting))
+}

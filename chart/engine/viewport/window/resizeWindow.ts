@@ -1,0 +1,52 @@
+import type { ViewportState } from '#chart/engine/viewport/ViewportState.ts'
+import {
+  computeDefaultCandleWidth,
+  defaultRightOffsetBars,
+  fullWindowSize,
+  getNavigationDataLength,
+  highestEnd,
+  leftMarginBars,
+  rightMarginBars,
+} from './geometry.ts'
+import { placeLatestWindow, placeWindow } from './placeWindow.ts'
+
+/** The candle width stays; a wider chart shows more bars on the left. */
+export function resizeWindow(
+  state: ViewportState,
+  width: number,
+  height: number,
+  axisWidth = state.config.padding.right,
+): void {
+  const { config } = state
+  const oldWidth = config.width
+  const isOtherWidth = width !== oldWidth || axisWidth !== config.padding.right
+  const oldSlots = fullWindowSize(state)
+  // By the old size: a chart that only gets narrower must not lose its place for the margins shrinking with it.
+  const wasLost = state.startIndex < -leftMarginBars(oldSlots) || state.endIndex > highestEnd(state)
+  config.width = width
+  config.height = height
+  config.padding.right = axisWidth
+  if (state.candles.length === 0) return
+
+  const isFirstSize = oldWidth <= 0
+  if (isFirstSize) state.candleWidth = computeDefaultCandleWidth(state)
+  const isCollapsed = state.startIndex >= state.endIndex && fullWindowSize(state) > 1
+  if (isFirstSize || wasLost || isCollapsed) {
+    placeLatestWindow(state, getNavigationDataLength(state))
+    if (state.yAxisMode !== 'manual') state.yAxisMode = 'auto'
+  } else if (isOtherWidth && !state.replayClipView) {
+    anchorRightEdgeAfterWidthChange(state, fullWindowSize(state), oldSlots)
+  }
+}
+
+function anchorRightEdgeAfterWidthChange(state: ViewportState, slots: number, oldSlots: number): void {
+  const last = getNavigationDataLength(state) - 1
+  const margin = rightMarginBars(slots)
+  const offset = state.endIndex - last
+  let end = state.endIndex
+  if (offset >= 0) {
+    end = last + Math.min(margin, offset > defaultRightOffsetBars(oldSlots) ? offset : defaultRightOffsetBars(slots))
+  }
+  const start = Math.max(state.startIndex < 0 ? -leftMarginBars(slots) : 0, end - slots + 1)
+  placeWindow(state, start, Math.min(last + margin, start + slots - 1))
+}

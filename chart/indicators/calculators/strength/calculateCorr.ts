@@ -1,0 +1,50 @@
+import { toResult } from '#chart/indicators/calculators/Calculator.ts'
+import { buildColumn, change, delay, positivePart, ratio } from '#chart/indicators/math/columns.ts'
+import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import { realSpread } from '#chart/indicators/math/spread.ts'
+import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+
+const MIN_PAIR_COUNT = 3
+
+/** The correlation of the instrument's returns with its own returns `lag` bars before. */
+export function calculateCorr(bars: BarColumns, params: CalculatorParams): IndicatorResult {
+  const period = periodParam(params.period, 20)
+  const lag = periodParam(params.lag, 1, 0)
+  const returns = ratio(change(bars.close), positivePart(delay(bars.close)))
+  const earlier = delay(returns, lag)
+  return toResult('CORR', {
+    corr: buildColumn(bars.length, (i) => correlation(returns, earlier, i - period + 1, i), lag + period),
+  })
+}
+
+function correlation(xs: Column, ys: Column, first: number, last: number): number {
+  // Relative to the newest pair, so that equal returns have no spread at all.
+  const baseX = xs[last] || 0
+  const baseY = ys[last] || 0
+  let count = 0
+  let sumX = 0
+  let sumY = 0
+  let sumXX = 0
+  let sumYY = 0
+  let sumXY = 0
+  for (let i = first; i <= last; i++) {
+    const x = xs[i]! - baseX
+    const y = ys[i]! - baseY
+    if (Number.isNaN(x + y)) continue
+    count++
+    sumX += x
+    sumY += y
+    sumXX += x * x
+    sumYY += y * y
+    sumXY += x * y
+  }
+  if (count < MIN_PAIR_COUNT) return NaN
+  const spread = deviationOf(sumX, sumXX, count) * deviationOf(sumY, sumYY, count)
+  return spread > 0 ? (count * sumXY - sumX * sumY) / (count * count * spread) : 0
+}
+
+/** A return carries the rounding of a price ratio, which is near 1. */
+function deviationOf(sum: number, squares: number, count: number): number {
+  return realSpread(Math.sqrt(count * squares - sum * sum) / count, 1)
+}

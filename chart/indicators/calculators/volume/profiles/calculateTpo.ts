@@ -1,0 +1,59 @@
+import { toResult } from '#chart/indicators/calculators/Calculator.ts'
+import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import { barRange } from '#chart/indicators/math/prices.ts'
+import { meanOf } from '#chart/indicators/math/windows.ts'
+import { emptyColumn, type BarColumns } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { snapToWhole } from '#packages/core/math/snapToWhole.ts'
+import { TpoProfile } from './TpoProfile.ts'
+
+const MAX_TICKS_PER_BAR = 2000
+const AUTO_TICK_SAMPLE_BARS = 50
+const SMALLEST_AUTO_TICK = 0.001
+const AUTO_TICKS = [
+  { rangeAbove: 100, tick: 1 },
+  { rangeAbove: 10, tick: 0.1 },
+  { rangeAbove: 1, tick: 0.01 },
+]
+
+/** Market profile: the price levels that the most bars touched. The window rolls; it does not follow the sessions. */
+export function calculateTpo(bars: BarColumns, params: CalculatorParams): IndicatorResult {
+  const windowBars = periodParam(params.sessionBars, 48)
+  const tickSize = paramOrDefault(params.tickSize, 0.01)
+  const tick = tickSize > 0 ? tickSize : autoTick(bars)
+  const share = clamp(paramOrDefault(params.valueAreaPct, 70), 50, 90) / 100
+
+  const { firstLevels, endLevels } = coveredLevels(bars, tick)
+  const profile = new TpoProfile(firstLevels, endLevels, windowBars)
+  const prices = { poc: emptyColumn(bars.length), vah: emptyColumn(bars.length), val: emptyColumn(bars.length) }
+  for (let i = 0; i < bars.length && windowBars <= bars.length; i++) {
+    profile.advanceTo(i)
+    const levels = i >= windowBars - 1 && profile.read(i, share)
+    if (!levels) continue
+    prices.poc[i] = levels.poc * tick
+    prices.vah[i] = levels.high * tick
+    prices.val[i] = levels.low * tick
+  }
+  return toResult('TPO', prices)
+}
+
+function autoTick(bars: BarColumns): number {
+  const meanRange = meanOf([...barRange(bars).subarray(-AUTO_TICK_SAMPLE_BARS)])
+  return AUTO_TICKS.find(({ rangeAbove }) => meanRange > rangeAbove)?.tick ?? SMALLEST_AUTO_TICK
+}
+
+/** A bar that spans too many ticks covers none. */
+function coveredLevels({ length, high, low }: BarColumns, tick: number) {
+  const firstLevels = emptyColumn(length)
+  const endLevels = emptyColumn(length)
+  for (let i = 0; i < length; i++) {
+    const first = Math.floor(snapToWhole(low[i]! / tick))
+    const last = Math.ceil(snapToWhole(high[i]! / tick))
+    const isCountable = Number.isSafeInteger(first) && Number.isSafeInteger(last + 1)
+    if (!isCountable || last < first || last - first > MAX_TICKS_PER_BAR) continue
+    firstLevels[i] = first
+    endLevels[i] = last + 1
+  }
+  return { firstLevels, endLevels }
+}

@@ -1,0 +1,122 @@
+import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type {
+  OverlayIndicatorEntry,
+  OverlayInput,
+  SubIndicatorEntry,
+  SubIndicatorInput,
+} from '#chart/engine/context/records.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import type { IndicatorManagerPart } from '#chart/engine/parts.ts'
+import { isPriceSeries } from '#chart/indicators/catalogue/isPriceSeries.ts'
+import type { VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { isStructureChanged, keepUnchanged } from './compareEntries.ts'
+import { ResultPlacer } from './ResultPlacer.ts'
+
+let managerCount = 0
+
+/**
+ * The one way by which computed indicators reach a chart. It puts them on their bars, stores them in the context,
+ * keeps the price range in step, and asks for as small a frame as the change allows. It neither computes nor draws.
+ */
+export class ChartIndicatorManager extends Owner implements IndicatorManagerPart {
+  /** Sets this chart's requests to the analysis workers apart from those of other charts. */
+  readonly workerScope = `chart-indicators-${++managerCount}`
+
+  private readonly placer: ResultPlacer
+  /** As the host gave them. The context holds them as placed on its bars. */
+  private givenOverlays: readonly OverlayIndicatorEntry[] = []
+  private givenSubs: readonly SubIndicatorEntry[] = []
+
+  constructor(private readonly context: ChartContext) {
+    super()
+    this.placer = new ResultPlacer(context.viewport.getAllCandles())
+  }
+
+  /** Replaces both lists. Giving what the chart already shows costs no copy, no layout and no frame. */
+  setAllIndicators(overlays: readonly OverlayInput[], subs: readonly SubIndicatorInput[]): void {
+    this.givenOverlays = overlays.map((overlay) => ('result' in overlay ? { ...overlay } : { result: overlay }))
+    this.givenSubs = subs.map((sub) => ({ ...sub, title: sub.title ?? '' }))
+    this.syncToBars()
+  }
+
+  setOverlayIndicators(overlays: readonly OverlayInput[]): void {
+    this.setAllIndicators(overlays, this.givenSubs)
+  }
+
+  setSubIndicators(subs: readonly SubIndicatorInput[]): void {
+    this.setAllIndicators(this.givenOverlays, subs)
+  }
+
+  syncToBars(): void {
+    if (this.isDisposed) return
+    const { context } = this
+    const { overlayIndicators: oldOverlays, subIndicators: oldSubs } = context
+    const overlays = (context.overlayIndicators = keepUnchanged(oldOverlays, this.placeAll(this.givenOverlays)))
+    const subs = (context.subIndicators = keepUnchanged(oldSubs, this.placeAll(this.givenSubs)))
+    if (overlays === oldOverlays && subs === oldSubs) return
+
+    if (overlays !== oldOverlays) {
+      this.syncViewportSupplementalPrices()
+      this.markIndicatorDirty('pricePane')
+    }
+    if (subs !== oldSubs) this.markIndicatorDirty('subPanels')
+    if (isStructureChanged(oldOverlays, overlays)) context.dirtyTracker.markFullDirty()
+    if (isStructureChanged(oldSubs, subs)) this.layOutPanels()
+    context.dirtyLayers.indicators = true
+    context.render()
+  }
+
+  /** Lets the prices of the overlays that show widen the automatic price range. */
+  syncViewportSupplementalPrices(): void {
+    const { viewport, overlayIndicators } = this.context
+    const sources = overlayIndicators
+      .filter(({ config }) => config?.visible !== false)
+      .flatMap(({ result }) => Object.entries(result.values).filter(([name]) => isPriceSeries(result.type, name)))
+      .map(([, values]) => ({ values }))
+    viewport.setSupplementalPriceSources(sources)
+  }
+
+  getShowVolumeProfile(): boolean {
+    return this.context.showVolumeProfile
+  }
+
+  setShowVolumeProfile(show: boolean): void {
+    if (show === this.context.showVolumeProfile) return
+    this.context.showVolumeProfile = show
+    this.context.redraw()
+  }
+
+  /** Settings that are not named keep their values. */
+  setVolumeProfileParams(changes: Partial<VolumeProfileParams>): void {
+    const { context } = this
+    const params = { ...context.volumeProfileParams, ...changes }
+    if (JSON.stringify(params) === JSON.stringify(context.volumeProfileParams)) return
+    context.volumeProfileParams = params
+    context.redraw()
+  }
+
+  private placeAll<Entry extends OverlayIndicatorEntry>(entries: readonly Entry[]): Entry[] {
+    return entries.map((entry) => ({ ...entry, result: this.placer.place(entry.result, entry.firstBarTime) }))
+  }
+
+  /** A panel that is being dragged may get another index by this, or go. */
+  private layOutPanels(): void {
+    const { context } = this
+    const dragged = context.subPanelDragging && context.subPanels[context.subPanelDragging.panelIndex]
+    context.renderPipeline.updateLayout()
+    if (!dragged) return
+    const panelIndex = context.subPanels.findIndex(({ type }) => type === dragged.type)
+    context.subPanelDragging = panelIndex < 0 ? null : { panelIndex }
+  }
+
+  private markIndicatorDirty(area: 'pricePane' | 'subPanels'): void {
+    const { viewport, dirtyTracker } = this.context
+    const config = viewport.getConfig()
+    const plot = getPlotClipRect(config)
+    const bottom = plot.y + plot.height
+    const [y, height] = area === 'pricePane' ? [0, bottom] : [bottom, config.height - bottom]
+    // With the axes: a panel's labels follow its values, and the price badge's tip reaches into the plot.
+    dirtyTracker.markDirty({ x: plot.x, y, width: config.width - plot.x, height, source: 'indicator' })
+  }
+}

@@ -1,0 +1,105 @@
+import { indicatorColors } from '#chart/engine/color/indicatorColors.ts'
+import type { OverlayIndicatorEntry } from '#chart/engine/context/records.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
+import type { Rect } from '#chart/engine/frames/Surface.ts'
+import type { IndicatorPainter, VerticalSpan } from '#chart/engine/parts.ts'
+import {
+  drawValueTag,
+  drawValueTagColumn,
+  tagColumnWidth,
+  type ValueTag,
+} from '#chart/indicators/value-tags/drawValueTags.ts'
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { latestCandleBox } from './latestCandleBox.ts'
+import { DEFAULT_OVERLAY_COLORS, type OverlayLook } from './Overlay.ts'
+import { overlayLookOf } from './overlayDispatch.ts'
+import { legendBox, openPricePane } from './PricePane.ts'
+
+/**
+ * Draws indicators on the price pane. Their value tags wait in a tag frame until everything else on the pane is
+ * drawn, and are then placed together.
+ */
+export class IndicatorRenderer extends RenderPass implements IndicatorPainter {
+  /** Null while no tag frame is open. */
+  private pendingValueTags: ValueTag[] | null = null
+  /** What the overlays of this tag frame have written at the bars. */
+  private writtenBoxes: Rect[] = []
+  private showsValueTags = false
+
+  renderOverlayFills(): void {
+    for (const entry of this.context.overlayIndicators) this.paint('fill', entry)
+  }
+
+  renderOverlays(): void {
+    this.beginOverlayValueTagFrame()
+    for (const entry of this.context.overlayIndicators) this.paint('draw', entry)
+  }
+
+  /** One overlay that is not in the context's list, with its fill over the candles. */
+  renderOverlay(result: IndicatorResult, colors?: string[], config?: IndicatorConfig): void {
+    this.paint('fill', { result, colors, config })
+    this.paint('draw', { result, colors, config })
+  }
+
+  beginOverlayValueTagFrame(): void {
+    this.pendingValueTags = []
+    this.writtenBoxes = []
+  }
+
+  /** Outside a tag frame, the tag is drawn at once where its value is. */
+  emitValueTag(tag: ValueTag): void {
+    if (this.pendingValueTags) this.pendingValueTags.push(tag)
+    else drawValueTag(this.context.ctx, this.tagColumn(), tag)
+  }
+
+  flushOverlayValueTags(bounds: VerticalSpan, obstacles: readonly VerticalSpan[] = []): void {
+    const tags = this.pendingValueTags ?? []
+    this.pendingValueTags = null
+    this.showsValueTags = tags.length > 0
+    if (!this.showsValueTags) return
+    const { ctx } = this.context
+    const column = { ...bounds, ...this.tagColumn() }
+    const tagsLeft = column.right - tagColumnWidth(ctx, tags)
+    const underTags = this.boxesToKeepClear()
+      .filter(({ x, width }) => x + width > tagsLeft)
+      .map(({ y, height }) => ({ top: y, bottom: y + height }))
+    drawValueTagColumn(ctx, tags, column, [...obstacles, ...underTags])
+  }
+
+  /** Tags give way to the price badge, and reach further left than the live bar's column. */
+  needsFullRedraw(): boolean {
+    return this.showsValueTags
+  }
+
+  private paint(step: keyof OverlayLook, { result, colors, config }: OverlayIndicatorEntry): void {
+    const { type, values } = result
+    const handler = overlayLookOf(type)[step]
+    if (!handler || config?.visible === false) return
+    const { ctx, theme } = this.context
+    const pane = openPricePane(this.context, {
+      emitTag: (tag) => this.emitValueTag(tag),
+      keepClear: (box) => this.writtenBoxes.push(box),
+    })
+    ctx.save()
+    handler(pane, { type, values, colors: indicatorColors(type, colors ?? DEFAULT_OVERLAY_COLORS, theme), config })
+    ctx.restore()
+  }
+
+  /**
+   * The legend, and the latest candle with the counts and labels around it. Not those in history, where tags would hop
+   * with every bar that is scrolled under them.
+   */
+  private boxesToKeepClear(): Rect[] {
+    const legend = legendBox(this.context)
+    const candle = latestCandleBox(this.context.viewport)
+    return candle ? [legend, candle, ...this.writtenBoxes] : [legend]
+  }
+
+  private tagColumn() {
+    const { viewport, theme } = this.context
+    const { x, width } = getPlotClipRect(viewport.getConfig())
+    return { right: x + width, ground: theme.colors.background }
+  }
+}

@@ -1,0 +1,31 @@
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import type { PricePane } from './PricePane.ts'
+
+/** For an overlay that comes without colours. */
+export const DEFAULT_OVERLAY_COLORS: readonly string[] = ['#5b5ef4', '#ff6d00', '#e91e63', '#00bcd4', '#9c27b0']
+
+/** The same in both editions, unlike the candles' colours. */
+export const GREEN = '#089981'
+export const RED = '#ee6570'
+
+/** One indicator to draw. A series' position in `values` is its position in the colours and in the style's lists. */
+export interface Overlay extends IndicatorResult {
+  colors: readonly string[]
+  config: IndicatorConfig | undefined
+}
+
+/** Draws nothing when a series that it needs is missing. The surface's state is restored after it. */
+export type OverlayHandler = (pane: PricePane, overlay: Overlay) => void
+
+export interface OverlayLook {
+  /** Under the candles. */
+  fill?: OverlayHandler
+  /** Over them. */
+  draw: OverlayHandler
+}
+
+/** Where there are more lines than colours, the colours start again. */
+export function cycledColor({ colors }: Overlay, position: number): string {
+  return colors[position % colors.length] || DEFAULT_OVERLAY_COLORS[position % DEFAULT_OVERLAY_COLORS.length]!
+}

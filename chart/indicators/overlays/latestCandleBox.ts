@@ -1,0 +1,13 @@
+import type { Rect } from '#chart/engine/frames/Surface.ts'
+import { wickEnds } from '#chart/engine/series/primitives/barGeometry.ts'
+import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { clippedEnd } from '#chart/engine/viewport/VisibleRangeCache.ts'
+
+/** From high to low, while it is in view. Indicators explain the price: nothing that they write may hide it. */
+export function latestCandleBox(viewport: ReadonlyViewport): Rect | undefined {
+  const { candles, start, end } = viewport.getVisibleRange()
+  if (end < start || end !== clippedEnd(candles.length - 1, viewport.getClipIndex())) return undefined
+  const [top, bottom] = wickEnds(viewport.priceToY(candles.high[end]!), viewport.priceToY(candles.low[end]!))
+  const width = viewport.getCandleWidth()
+  return { x: viewport.indexToX(end) - width / 2, y: top, width, height: bottom - top }
+}

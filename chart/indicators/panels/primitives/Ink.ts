@@ -1,0 +1,24 @@
+import { parseRgba, withAlpha } from '#chart/engine/color/colorText.ts'
+import type { Surface } from '#chart/engine/frames/Surface.ts'
+
+export interface Ink {
+  color: string
+  /** Replaces the colour's own. */
+  alpha?: number
+}
+
+/** Hands `fill` the colour to fill with. One that is given by name has no alpha to set, so the surface's stands in. */
+export function withInk(ctx: Surface, { color, alpha }: Ink, fill: (color: string) => void): void {
+  if (alpha === undefined) return fill(color)
+  if (parseRgba(color)) return fill(withAlpha(color, alpha))
+  ctx.globalAlpha = alpha
+  fill(color)
+  ctx.globalAlpha = 1
+}
+
+export function fillPath(ctx: Surface, ink: Ink): void {
+  withInk(ctx, ink, (color) => {
+    ctx.fillStyle = color
+    ctx.fill()
+  })
+}

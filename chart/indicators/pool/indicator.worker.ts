@@ -1,0 +1,6 @@
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { IndicatorWorker } from './IndicatorWorker.ts'
+
+const worker = new IndicatorWorker((reply, transfer) => self.postMessage(reply, transfer))
+
+listen(self, 'message', (event: MessageEvent<unknown>) => worker.receive(event.data))

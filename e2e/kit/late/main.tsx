@@ -1,0 +1,32 @@
+import { Suspense } from 'react'
+import { createRoot } from 'react-dom/client'
+import { localeStore } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
+
+const Screen = lazyWithRetry(() => import('./Screen.tsx'), 'Screen', 'The screen', 0)
+
+/** As another part of the page would. Being a second importer, it also gives `visits.ts` a file of its own. */
+async function importAgain(): Promise<number> {
+  await importWithRecovery(() => import('./Screen.tsx'))
+  return (await import('./visits.ts')).countVisit()
+}
+Object.assign(window, { importAgain })
+
+function Page() {
+  const { t } = useI18n()
+  return (
+    <Suspense>
+      <button onClick={() => void localeStore.getState().setLocale('ja')}>Japanese</button>
+      <p>{t('common.close')}</p>
+      <Screen />
+      <Screen />
+    </Suspense>
+  )
+}
+
+void localeStore
+  .getState()
+  .setLocale('en')
+  .then(() => createRoot(document.getElementById('root')!).render(<Page />))

@@ -1,0 +1,5 @@
+let visits = 0
+
+export function countVisit(): number {
+  return ++visits
+}

@@ -1,0 +1,77 @@
+import { readList, readRecord, readText, readWhole, type Query } from '#local-services/data/requests/readRequest.ts'
+import { notFound } from '#local-services/data/requests/Refusal.ts'
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import {
+  CATALOG_FILTER_KEYS,
+  MAX_CATALOG_PAGE_ROWS,
+  MAX_LOOKUPS_PER_REQUEST,
+  MAX_SEARCH_GROUPS,
+  type CatalogPage,
+  type CatalogRowFilter,
+  type GroupSearchReply,
+  type InstrumentReply,
+  type Resolution,
+  type ResolveReply,
+} from '#packages/core/wire/catalogue.ts'
+import { lookUp, passes, searchCatalogue } from './searchCatalogue.ts'
+import { toCatalogInstrument } from './toCatalogInstrument.ts'
+
+const DEFAULT_ROWS = 100
+const MAX_FILTERS_PER_GROUP = 50
+
+type Body = Record<string, unknown>
+
+export function answerCataloguePage(catalogue: Catalogue, query: Query): CatalogPage {
+  const found = searchCatalogue(catalogue, query['query'] ?? '').filter((instrument) => passes(instrument, query))
+  const [offset, limit] = [readWhole('cursor', query['cursor']) ?? 0, readLimit(query['limit'])]
+  const page = pageOf(catalogue, found.slice(offset), limit)
+  return page.hasMore ? { ...page, nextCursor: String(offset + limit) } : page
+}
+
+export function answerInstrument(catalogue: Catalogue, instrumentId: string): InstrumentReply {
+  const instrument = catalogue.find(instrumentId)
+  if (!instrument) throw notFound(`instrument ${instrumentId}`)
+  return { instrument: toCatalogInstrument(instrument, catalogue.day) }
+}
+
+export function answerResolve(catalogue: Catalogue, body: Body): ResolveReply {
+  const lookups = readList('lookups', body['lookups'], MAX_LOOKUPS_PER_REQUEST)
+  return { results: lookups.map((lookup) => resolve(catalogue, readText('A lookup', lookup))) }
+}
+
+export function answerGroupSearch(catalogue: Catalogue, body: Body): GroupSearchReply {
+  const found = searchCatalogue(catalogue, readText('query', body['query'] ?? ''))
+  const limit = readLimit(body['limit'])
+  const groups = readList('groups', body['groups'], MAX_SEARCH_GROUPS).map((value) => {
+    const group = readRecord('A group', value)
+    const filters = readList('filters', group['filters'], MAX_FILTERS_PER_GROUP).map(readFilter)
+    const members = found.filter((instrument) => filters.some((filter) => passes(instrument, filter)))
+    return { key: readText('key', group['key']), ...pageOf(catalogue, members, limit) }
+  })
+  return { groups }
+}
+
+function resolve(catalogue: Catalogue, lookup: string): Resolution {
+  const [found, another] = lookUp(catalogue, lookup)
+  if (!found || another) return { lookup, status: found ? 'ambiguous' : 'not_found' }
+  const instrument = toCatalogInstrument(found, catalogue.day)
+  return { lookup, status: 'resolved', instrumentId: instrument.instrumentId, instrument }
+}
+
+function pageOf({ day }: Catalogue, found: Instrument[], limit: number): CatalogPage {
+  return {
+    instruments: found.slice(0, limit).map((instrument) => toCatalogInstrument(instrument, day)),
+    hasMore: found.length > limit,
+  }
+}
+
+/** Asking for more than a page holds is no mistake: `hasMore` tells of the rest. */
+function readLimit(value: unknown): number {
+  return Math.min(readWhole('limit', value, 1) ?? DEFAULT_ROWS, MAX_CATALOG_PAGE_ROWS)
+}
+
+function readFilter(value: unknown): CatalogRowFilter {
+  const filter = readRecord('A filter', value)
+  return Object.fromEntries(CATALOG_FILTER_KEYS.map((key) => [key, readText(key, filter[key] ?? '')]))
+}

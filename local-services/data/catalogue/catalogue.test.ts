@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest'
+import { COIN, FUTURE, market, SHARE, startDataService } from '#local-services/data/dataService.testing.ts'
+import type {
+  CatalogInstrument,
+  CatalogPage,
+  CatalogRowFilter,
+  GroupSearchReply,
+  InstrumentReply,
+  ResolveReply,
+} from '#packages/core/wire/catalogue.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+
+const symbolsOf = ({ instruments }: CatalogPage) => instruments.map(({ displaySymbol }) => displaySymbol)
+
+test('the pages hold every instrument once, and each symbol resolves to its own', async () => {
+  const { unwrap, clock } = await startDataService()
+  const rows: CatalogInstrument[] = []
+  for (let cursor: string | undefined = '0'; cursor;) {
+    const page: CatalogPage = await unwrap(`${DATA_ROUTES.instruments}?cursor=${cursor}&limit=9999`)
+    expect(page.hasMore).toBe(page.nextCursor !== undefined)
+    rows.push(...page.instruments)
+    cursor = page.nextCursor
+  }
+  expect(rows.map((row) => row.instrumentId)).toEqual(
+    market.catalogueAt(clock.now()).instruments.map((one) => one.instrumentId),
+  )
+  const lookups = rows.map((row) => row.displaySymbol)
+  const { results } = await unwrap<ResolveReply>(DATA_ROUTES.resolve, { body: { lookups } })
+  expect(results.map((result) => result.status === 'resolved' && result.instrument)).toEqual(rows)
+})
+
+test.each([
+  [' 600519.sh ', SHARE],
+  ['000001', 'cn.stock.szse.000001'],
+  ['KQ.m@SHFE.rb', FUTURE],
+  ['KQ.i@SHFE.rb', 'cn.futures.shfe.rb8888'],
+  ['RB2405.SHF', 'cn.futures.shfe.rb2405'],
+  ['cn.stock.hkex.00700', 'global.hk-stock.infoway.00700-hk'],
+  ['binance:BTCUSDT', COIN],
+  ['Bitcoin', 'ambiguous'],
+  ['RB3505.SHF', 'not_found'],
+  ['60051', 'not_found'],
+  ['', 'not_found'],
+])('the lookup "%s" gives %s', async (lookup, expected) => {
+  const { unwrap } = await startDataService()
+  const [result] = (await unwrap<ResolveReply>(DATA_ROUTES.resolve, { body: { lookups: [lookup] } })).results
+  expect([result!.lookup, result!.status === 'resolved' ? result!.instrumentId : result!.status]).toEqual([
+    lookup,
+    expected,
+  ])
+})
+
+test.each([
+  [SHARE, { status: 'active', priceTick: 0.01, sessionProfile: 'cn-stock', dataPlan: { adjustmentSupported: true } }],
+  ['cn.stock.sse.600666', { status: 'active' }],
+  ['cn.stock.szse.000155', { status: 'inactive' }],
+  ['cn.futures.shfe.rb2405', { status: 'inactive', dataPlan: { adjustmentSupported: false } }],
+  ['global.crypto-spot.okx.btcusdt', { providerBindings: [{ source: 'okx' }] }],
+])('the row of %s', async (id, instrument) => {
+  const { unwrap } = await startDataService()
+  expect(await unwrap<InstrumentReply>(`${DATA_ROUTES.instruments}/${id}`)).toMatchObject({ instrument })
+})
+
+test('a search puts the exact match first, and each group gets its own share', async () => {
+  const { unwrap } = await startDataService()
+  expect(symbolsOf(await unwrap(`${DATA_ROUTES.instruments}?query=aapl`))).toEqual(['AAPL', 'binance:AAPLUSDTPERP'])
+  const groups = [
+    { key: 'coins', filters: [{ assetClass: 'crypto-spot', exchange: 'okx' }, { assetClass: 'perpetual' }] },
+    { key: 'all', filters: [{}] },
+    { key: 'shares', filters: [{ assetClass: 'cn-stock' }] },
+  ]
+  const reply = await unwrap<GroupSearchReply>(DATA_ROUTES.search, { body: { query: '比特币', limit: 2, groups } })
+  expect(reply.groups.map((group) => [group.key, symbolsOf(group), group.hasMore])).toEqual([
+    ['coins', ['okx:BTCUSDT', 'binance:BTCUSDTPERP'], false],
+    ['all', ['BTC/USDT', 'okx:BTCUSDT'], true],
+    ['shares', [], false],
+  ])
+})
+
+test('no filter of the picker finds nothing', async () => {
+  const { unwrap } = await startDataService()
+  const inGroup = (marketGroup: string, classes: string) =>
+    classes.split(' ').map((assetClass) => ({ assetClass, marketGroup }))
+  const filters: CatalogRowFilter[] = [
+    ...['hk-stock', 'hk-etf', 'hk-index', 'us-stock', 'kr-stock', 'jp-stock', 'in-stock', 'tw-stock'].map((kind) => ({
+      assetClass: kind,
+      productKind: kind,
+      marketGroup: kind.slice(0, 2),
+    })),
+    ...['futures-continuous', 'futures'].map((productKind) => ({ assetClass: 'cn-futures', productKind })),
+    { assetClass: 'fx', productKind: 'forex-spot', marketGroup: 'forex' },
+    ...inGroup('intl-futures', 'global-futures us-index'),
+    ...inGroup('world', 'world-index'),
+    ...inGroup('precious-metals', 'global-futures commodity perpetual'),
+    ...inGroup('energy', 'global-futures commodity'),
+    ...inGroup('crypto', 'crypto-spot perpetual'),
+    ...['SSE', 'SZSE', 'BSE', 'HKEX', 'SHFE'].map((exchange) => ({ exchange })),
+  ]
+  const groups = filters.map((filter) => ({ key: JSON.stringify(filter), filters: [filter] }))
+  const reply = await unwrap<GroupSearchReply>(DATA_ROUTES.search, { body: { limit: 1, groups } })
+  expect(reply.groups.filter(({ instruments }) => instruments.length === 0)).toEqual([])
+})

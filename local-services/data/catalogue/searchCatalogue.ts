@@ -1,0 +1,59 @@
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { INDEX_CONTRACT_DIGITS } from '#packages/core/markets/futures/futuresProducts.ts'
+import { lowerText } from '#packages/core/records/trimmedText.ts'
+import { CATALOG_FILTER_KEYS, type CatalogRowFilter } from '#packages/core/wire/catalogue.ts'
+
+const DATED_SYMBOL = /^([a-z]+)(\d{4})(\.[a-z]+)$/
+
+/** Best first. */
+const MATCHES: ((spellings: string[], text: string) => boolean)[] = [
+  (spellings, text) => spellings.includes(text),
+  (spellings, text) => spellings.some((spelling) => spelling.startsWith(text)),
+  (spellings, text) => spellings.some((spelling) => spelling.includes(text)),
+]
+
+const spellingsByInstrument = new WeakMap<Instrument, string[]>()
+
+/** What a lookup names outright: by identifier, else by symbol, else by alias or name. Several are ambiguous. */
+export function lookUp(catalogue: Catalogue, lookup: string): Instrument[] {
+  const text = lowerText(lookup)
+  const named = catalogue.find(text) ?? findBySymbol(catalogue, text) ?? findExpired(catalogue, text)
+  return named ? [named] : catalogue.instruments.filter((instrument) => spellingsOf(instrument).includes(text))
+}
+
+/** Best matches first, else in the catalogue's order. Every instrument matches the empty query. */
+export function searchCatalogue(catalogue: Catalogue, query: string): readonly Instrument[] {
+  const text = lowerText(query)
+  if (!text) return catalogue.instruments
+  const ranked = MATCHES.flatMap((matches) =>
+    catalogue.instruments.filter((instrument) => matches(spellingsOf(instrument), text)),
+  )
+  return [...new Set([...lookUp(catalogue, text), ...ranked])]
+}
+
+export function passes(instrument: Instrument, filter: CatalogRowFilter): boolean {
+  return CATALOG_FILTER_KEYS.every((key) => !filter[key] || lowerText(filter[key]) === instrument[key].toLowerCase())
+}
+
+function findBySymbol(catalogue: Catalogue, symbol: string): Instrument | undefined {
+  return catalogue.instruments.find((instrument) => spellingsOf(instrument)[0] === symbol)
+}
+
+/** The catalogue knows an expired contract by identifier only, which is its index contract's with other digits. */
+function findExpired(catalogue: Catalogue, symbol: string): Instrument | undefined {
+  const [, product, digits, exchange] = DATED_SYMBOL.exec(symbol) ?? []
+  const index = digits && findBySymbol(catalogue, `${product}${INDEX_CONTRACT_DIGITS}${exchange}`)
+  return index ? catalogue.find(index.instrumentId.replace(INDEX_CONTRACT_DIGITS, digits)) : undefined
+}
+
+/** In lower case, the symbol first. */
+function spellingsOf(instrument: Instrument): string[] {
+  let spellings = spellingsByInstrument.get(instrument)
+  if (!spellings) {
+    const { displaySymbol, aliases, names } = instrument
+    spellings = [displaySymbol, ...aliases, names.zh, names.en].map(lowerText)
+    spellingsByInstrument.set(instrument, spellings)
+  }
+  return spellings
+}

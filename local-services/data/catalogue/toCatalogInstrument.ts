@@ -1,0 +1,43 @@
+import { SERVED_CHANNELS } from '#local-services/data/stream/options.ts'
+import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { byEdition } from '#packages/core/markets/edition.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
+import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
+import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
+
+const ADJUSTABLE_CLASSES = ['cn-stock', 'cn-etf', 'hk-stock', 'us-stock']
+
+export function toCatalogInstrument(instrument: Instrument, day: Day): CatalogInstrument {
+  const { displaySymbol, names, exchange, provider } = instrument
+  return {
+    instrumentId: instrument.instrumentId,
+    displaySymbol,
+    name: nameOf(instrument),
+    localizedNames: { 'zh-CN': names.zh, en: names.en },
+    aliases: instrument.aliases,
+    assetClass: instrument.assetClass,
+    productKind: instrument.productKind,
+    exchange,
+    marketGroup: instrument.marketGroup,
+    sessionProfile: instrument.schedule.profile.label,
+    priceTick: instrument.tickSize,
+    lotSize: instrument.lotSize,
+    currency: instrument.currency,
+    status: statusOn(instrument, day) === 'inactive' ? 'inactive' : 'active',
+    providerBindings: [{ source: provider, exchange, sourceSymbol: displaySymbol, capabilities: [...SERVED_CHANNELS] }],
+    dataPlan: {
+      primaryProvider: provider,
+      channels: SERVED_CHANNELS,
+      intervals: BAR_INTERVALS,
+      adjustmentSupported: isAdjustable(instrument),
+    },
+  }
+}
+
+export function isAdjustable({ assetClass }: Instrument): boolean {
+  return ADJUSTABLE_CLASSES.includes(assetClass)
+}
+
+export function nameOf({ names }: Instrument): string {
+  return byEdition({ cn: names.zh, global: names.en })
+}

@@ -1,0 +1,47 @@
+import { invalid } from '#local-services/data/requests/Refusal.ts'
+import type { Query } from '#local-services/data/requests/readRequest.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { upperText } from '#packages/core/records/trimmedText.ts'
+import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+
+export interface DatasetRequest {
+  market: SimulatedMarket
+  query: Query
+  nowMs: number
+}
+
+/** Both ends count. */
+export interface DayRange {
+  first: Day
+  last: Day
+}
+
+interface Table {
+  rows: ReferenceRow[]
+  range?: DayRange
+}
+
+export type Dataset = (request: DatasetRequest) => Table | Promise<Table>
+
+/** The instruments of a class; of those, the ones that `ts_code` lists, if it is given. */
+export function selectInstruments({ market, query, nowMs }: DatasetRequest, assetClass: string): Instrument[] {
+  const codes = query['ts_code'] ? query['ts_code'].split(',').map(upperText) : undefined
+  return market
+    .catalogueAt(nowMs)
+    .instruments.filter((one) => one.assetClass === assetClass && (codes?.includes(one.displaySymbol) ?? true))
+}
+
+export function readDay(query: Query, name: string): Day | undefined {
+  const text = query[name]
+  if (!text) return undefined
+  const day = dayOfDateKey(text)
+  if (Number.isNaN(day)) throw invalid(`${name} must be a date, written YYYYMMDD.`)
+  return day
+}
+
+/** Oldest first. */
+export function daysOf({ first, last }: DayRange): Day[] {
+  return Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
+}

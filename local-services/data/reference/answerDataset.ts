@@ -1,0 +1,54 @@
+import { compactDate } from '#local-services/data/dates.ts'
+import { notFound, notImplemented } from '#local-services/data/requests/Refusal.ts'
+import type { ReferenceReply } from '#packages/core/wire/reference.ts'
+import { marketHours, tradeCalendar, tradingDays, tradingSchedule } from './calendars.ts'
+import { auctionRow, dailyBasicRow, dailyRow, screenerRow } from './dailyRows.ts'
+import type { Dataset, DatasetRequest } from './Dataset.ts'
+import { limitRow } from './limitRow.ts'
+import { fundBasics, indexBasics, stockBasics } from './listings.ts'
+import { rowsByDay } from './rowsByDay.ts'
+
+const DATASETS: ReadonlyMap<string, Dataset> = new Map(
+  Object.entries({
+    trade_cal: tradeCalendar,
+    infoway_trading_days: tradingDays,
+    infoway_market_hours: marketHours,
+    infoway_trading_schedule: tradingSchedule,
+    stock_basic: stockBasics,
+    fund_basic: fundBasics,
+    index_basic: indexBasics,
+    daily: rowsByDay('cn-stock', dailyRow),
+    index_daily: rowsByDay('cn-index', dailyRow),
+    daily_basic: rowsByDay('cn-stock', dailyBasicRow),
+    limit_list_d: rowsByDay('cn-stock', limitRow),
+    stk_auction: rowsByDay('cn-stock', auctionRow),
+    screener: rowsByDay('cn-stock', screenerRow),
+  }),
+)
+
+/** Clients know these; they are told that the service lacks them, not that the name is wrong. */
+const UNSERVED_DATASETS = new Set(
+  `anns_d balancesheet block_trade cashflow cctv_news cn_cpi cn_gdp cn_schedule cyq_chips cyq_perf daily_info dividend
+  express fina_indicator forecast fund_nav fut_holding fut_settle fut_weekly_detail fut_wsr hk_fina_indicator hm_detail
+  hsgt_top10 income index_classify index_member index_weight infoway_dividend_payout infoway_earning_status
+  infoway_earnings infoway_revenue infoway_security_intelligence infoway_statistics infoway_symbol_info major_news
+  margin_detail moneyflow moneyflow_cnt_ths moneyflow_hsgt moneyflow_ind_ths news sge_daily share_float stk_factor
+  stk_holdernumber stk_holdertrade ths_index ths_member top10_floatholders top10_holders top_inst top_list`.split(
+    /\s+/,
+  ),
+)
+
+export async function answerDataset(dataset: string, request: DatasetRequest): Promise<ReferenceReply> {
+  const read = DATASETS.get(dataset)
+  if (!read)
+    throw UNSERVED_DATASETS.has(dataset) ? notImplemented(`the dataset ${dataset}`) : notFound(`dataset ${dataset}`)
+  const { rows, range } = await read(request)
+  return {
+    dataset,
+    rows,
+    quality: 'complete',
+    partial: false,
+    ...(range && { coverageBegin: compactDate(range.first), coverageEnd: compactDate(range.last) }),
+    ...(range && range.first === range.last && { tradeDate: compactDate(range.last) }),
+  }
+}

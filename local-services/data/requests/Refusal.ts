@@ -1,0 +1,29 @@
+import type { Failure } from '#packages/core/wire/dataRoutes.ts'
+
+/** Ends a request from however deep in its handler; the service turns it into the reply. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    readonly code: string,
+    message: string,
+  ) {
+    super(message)
+  }
+
+  toResponse(headers: Record<string, string> = {}): Response {
+    const failure: Failure = { error: { code: this.code, message: this.message } }
+    return Response.json(failure, { status: this.status, headers })
+  }
+}
+
+export function invalid(message: string): Refusal {
+  return new Refusal(400, 'invalid_request', message)
+}
+
+export function notFound(what: string): Refusal {
+  return new Refusal(404, 'not_found', `There is no ${what}.`)
+}
+
+export function notImplemented(what: string): Refusal {
+  return new Refusal(501, 'not_implemented', `This service does not offer ${what}.`)
+}

@@ -1,0 +1,95 @@
+import { readSeries, stateOf, type Series, type ServedBar } from '#local-services/data/bars/Series.ts'
+import { isOfSeries } from '#local-services/data/faults/Fault.ts'
+import { quoteOf } from '#local-services/data/quotes.ts'
+import { BAR_ORIGIN, type Sources } from '#local-services/data/Sources.ts'
+import type { MarketEvent } from '#packages/core/wire/stream.ts'
+import { STREAM_OPTIONS } from './options.ts'
+import type { Interest } from './planSubscription.ts'
+
+/** Nearly every tick needs the last bar or two. The longest read also holds the forming bar and one from before. */
+const READ_LENGTHS = [1, 2, 30, STREAM_OPTIONS.maxReplayedBars + 2]
+
+export interface News {
+  events: MarketEvent[]
+  /** Closed bars were left out because there were too many. */
+  isTooFarBehind: boolean
+}
+
+/** One instrument on one subscription. It remembers what it has told, so that a closed market stays quiet. */
+export class InstrumentFeed {
+  readonly series: Series[]
+  private readonly toldForming = new Map<Series, ServedBar>()
+  private toldQuoteRevision: number | undefined
+  private hasBegun = false
+
+  constructor(
+    private readonly sources: Sources,
+    readonly interest: Interest,
+  ) {
+    const { instrument, instrumentId, intervals } = interest
+    this.series = intervals.map((interval) => ({ instrument, instrumentId, interval }))
+  }
+
+  /** For each series the bars closed since then (the first time, at least one) and the forming bar; then the quote. */
+  newsSince(sinceMs: number, nowMs: number): News {
+    const news: News = { events: [], isTooFarBehind: false }
+    for (const series of this.series) this.tellBars(series, sinceMs, nowMs, news)
+    if (this.interest.wantsQuotes) this.tellQuote(nowMs, news)
+    this.hasBegun = true
+    return news
+  }
+
+  private tellBars(series: Series, sinceMs: number, nowMs: number, news: News): void {
+    const bars = this.readBack(series, sinceMs, nowMs)
+    const closed = bars.filter(({ isFinal }) => isFinal)
+    let told = closed.filter(({ endMs }) => endMs > sinceMs)
+    const isTooFarBehind = told.length > STREAM_OPTIONS.maxReplayedBars
+    if (isTooFarBehind || (told.length === 0 && !this.hasBegun)) told = closed.slice(-1)
+    news.isTooFarBehind ||= isTooFarBehind
+
+    const [last, before] = [bars.at(-1), this.toldForming.get(series)]
+    if (last && !last.isFinal && (last.startMs !== before?.startMs || last.revision !== before.revision)) {
+      told.push(last)
+      this.toldForming.set(series, last)
+    }
+    const missing = this.sources.faults.all('missingFromStream', isOfSeries(series)).flatMap((fault) => fault.startsMs)
+    for (const bar of told) if (!missing.includes(bar.startMs)) news.events.push(toBarEvent(series, bar))
+  }
+
+  private readBack(series: Series, sinceMs: number, nowMs: number): ServedBar[] {
+    let bars: ServedBar[] = []
+    for (const limit of this.hasBegun ? READ_LENGTHS : READ_LENGTHS.slice(1)) {
+      const page = readSeries(this.sources, series, { nowMs, limit })
+      bars = page.bars
+      if (!page.hasMore || bars[0]!.startMs <= sinceMs) break
+    }
+    return bars
+  }
+
+  private tellQuote(nowMs: number, news: News): void {
+    const quote = quoteOf(this.sources.market, this.interest, nowMs)
+    if (quote.revision === this.toldQuoteRevision) return
+    this.toldQuoteRevision = quote.revision
+    news.events.push({ type: 'quote.upsert', data: quote })
+  }
+}
+
+export function toBarEvent({ instrumentId, interval }: Series, bar: ServedBar): MarketEvent {
+  const fact = {
+    bucketStartMs: bar.startMs,
+    bucketEndMs: bar.endMs,
+    open: bar.open,
+    high: bar.high,
+    low: bar.low,
+    close: bar.close,
+    volume: bar.volume,
+    turnover: bar.turnover,
+    openInterest: bar.openInterest ?? undefined,
+    settle: bar.settle ?? undefined,
+    finality: stateOf(bar),
+    revision: bar.revision,
+    source: BAR_ORIGIN,
+    quality: 'complete' as const,
+  }
+  return { type: 'bar.upsert', data: { instrumentId, interval, start: bar.startMs, fact } }
+}

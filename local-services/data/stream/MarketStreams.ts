@@ -1,0 +1,126 @@
+import { readText } from '#local-services/data/requests/readRequest.ts'
+import { Refusal } from '#local-services/data/requests/Refusal.ts'
+import type { Sources } from '#local-services/data/Sources.ts'
+import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
+import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import type { SubscribedAck } from '#packages/core/wire/stream.ts'
+import { freshnessOf } from './freshness.ts'
+import { inflictFault } from './inflictFault.ts'
+import { STREAM_OPTIONS } from './options.ts'
+import { planSubscription } from './planSubscription.ts'
+import { refuseStream } from './refuseStream.ts'
+import { Sequencer } from './Sequencer.ts'
+import { StreamConnection, type StreamClient } from './StreamConnection.ts'
+
+const SSE_HEADERS = { 'Content-Type': 'text/event-stream; charset=utf-8', 'Cache-Control': 'no-store' }
+
+const log = createSharedLogger('MarketStreams')
+
+/** The open streams. While there are any, it watches the market's clock and sends each tick to all of them. */
+export class MarketStreams extends Owner {
+  private readonly connections = new Map<string, StreamConnection>()
+  private readonly pulse = this.own(new Slot())
+  private readonly sequencer: Sequencer
+  private sentTick = 0
+
+  constructor(private readonly sources: Sources) {
+    super()
+    const { faults } = sources
+    this.sequencer = new Sequencer(sources)
+    this.own(() => this.connections.forEach(({ outlet }) => outlet.dispose()))
+    this.own(
+      faults.listen({
+        onAdded: (fault) => this.sendToAll((connection) => inflictFault(connection, fault, faults, this.now())),
+        onLifted: ({ kind }) => {
+          if (kind === 'status') this.sendToAll(({ outlet }) => outlet.put('status', freshnessOf(faults)))
+          if (kind === 'silence') this.sendToAll(() => {})
+        },
+      }),
+    )
+  }
+
+  open(client: StreamClient, hangUp: AbortSignal): Response {
+    const { faults } = this.sources
+    const limit = faults.all('streamLimit').at(-1)?.max ?? STREAM_OPTIONS.streamsPerAccount
+    const held = [...this.connections.values()].filter((other) => other.client.account === client.account)
+    if (held.length >= limit) return refuseStream(held, limit, this.now())
+
+    const connection = new StreamConnection(this.sources, this.sequencer, client, this.now())
+    const { id: connectionId, outlet } = connection
+    outlet.own(this.register(connection))
+    outlet.own(every(STREAM_OPTIONS.heartbeatMs, () => this.send(connection, () => outlet.putHeartbeat())))
+    outlet.own(listen(hangUp, 'abort', () => outlet.dispose()))
+    if (hangUp.aborted) outlet.dispose()
+    this.send(connection, () => {
+      if (faults.strike('noConnectedFrame')) outlet.putHeartbeat()
+      else outlet.put('connected', { connectionId, capabilities: { exactBarSeries: true } })
+    })
+    return new Response(outlet.body, { headers: SSE_HEADERS })
+  }
+
+  subscribe(account: string, body: Record<string, unknown>): SubscribedAck {
+    const { market, faults } = this.sources
+    const connection = this.connections.get(readText('connectionId', body['connectionId']))
+    if (connection?.client.account !== account) throw new Refusal(404, 'unknown_connection', 'Unknown connection.')
+
+    const nowMs = this.now()
+    const maxInstruments = faults.all('instrumentLimit').at(-1)?.max ?? STREAM_OPTIONS.instrumentsPerStream
+    const plan = planSubscription(body, market.catalogueAt(nowMs), maxInstruments)
+    const resumeShards = connection.subscribe(plan, nowMs)
+    this.send(connection, () => {
+      connection.catchUp(nowMs)
+      connection.outlet.put('status', freshnessOf(faults))
+    })
+    return { ...plan.ack, resumeShards }
+  }
+
+  private register(connection: StreamConnection): Release {
+    this.connections.set(connection.id, connection)
+    if (!this.pulse.current) this.pulse.set(every(STREAM_OPTIONS.pulseMs, () => this.sendTick()))
+    return () => {
+      this.connections.delete(connection.id)
+      if (this.connections.size === 0) this.pulse.clear()
+    }
+  }
+
+  private now(): number {
+    const { streamId } = this.sequencer
+    const nowMs = this.sequencer.now()
+    if (this.sequencer.streamId !== streamId) {
+      for (const connection of this.connections.values()) connection.startOver(nowMs)
+      this.sentTick = 0
+    }
+    return nowMs
+  }
+
+  private sendTick(): void {
+    const nowMs = this.now()
+    const tick = Math.floor(nowMs / TICK_MS)
+    if (tick === this.sentTick) return
+    this.sentTick = tick
+    this.sendToAll((connection) => connection.catchUp(nowMs))
+  }
+
+  private sendToAll(write: (connection: StreamConnection) => void): void {
+    for (const connection of this.connections.values()) this.send(connection, () => write(connection))
+  }
+
+  /** A stream that fails is ended: its client then resumes from its cursors, and misses nothing. */
+  private send({ outlet }: StreamConnection, write: () => void): void {
+    try {
+      write()
+      if (this.sources.faults.all('silence').length === 0) outlet.flush()
+    } catch (error) {
+      log.error('A stream failed', error)
+      outlet.dispose()
+    }
+  }
+}
+
+function every(intervalMs: number, run: () => void): Release {
+  const timer = setInterval(run, intervalMs)
+  return () => clearInterval(timer)
+}

@@ -1,0 +1,122 @@
+import { randomUUID } from 'node:crypto'
+import { readSeries, type Series } from '#local-services/data/bars/Series.ts'
+import { isOfSeries, type SeriesName } from '#local-services/data/faults/Fault.ts'
+import type { Sources } from '#local-services/data/Sources.ts'
+import { WS_PROTOCOL_VERSION, type MarketEvent, type MarketResyncRequest } from '#packages/core/wire/stream.ts'
+import { InstrumentFeed, toBarEvent } from './InstrumentFeed.ts'
+import type { Interest, SubscriptionPlan } from './planSubscription.ts'
+import type { Sequencer } from './Sequencer.ts'
+import { SseOutlet } from './SseOutlet.ts'
+
+export interface StreamClient {
+  account: string
+  /** For the list of streams that hold an account's places. */
+  surface: string | undefined
+  userAgent: string | undefined
+}
+
+interface Shard {
+  number: number
+  feeds: InstrumentFeed[]
+  /** Every event of the shard up to this time has been sent. */
+  sentUntilMs: number
+}
+
+/** One client's stream and its subscription. It lasts as long as its outlet. */
+export class StreamConnection {
+  readonly id = randomUUID()
+  readonly outlet = new SseOutlet()
+  private shards = new Map<number, Shard>()
+
+  constructor(
+    private readonly sources: Sources,
+    private readonly sequencer: Sequencer,
+    readonly client: StreamClient,
+    readonly connectedAtMs: number,
+  ) {}
+
+  /** Replaces the whole subscription, and answers how many shards resume from the client's cursors. */
+  subscribe({ interests, cursors }: SubscriptionPlan, nowMs: number): number {
+    const resumeTimes = new Map([...cursors].map(([shard, cursor]) => [shard, this.sequencer.timeOf(cursor)]))
+    const foreign = [...cursors.keys()].filter((shard) => resumeTimes.get(shard) === undefined)
+    if (foreign.length > 0) this.askForReload({ reason: 'foreign_cursor', shards: foreign })
+    this.follow(interests, (shard) => resumeTimes.get(shard) ?? this.shards.get(shard)?.sentUntilMs ?? nowMs)
+    return cursors.size - foreign.length
+  }
+
+  /** The clock was set back: the client holds bars that have not happened. */
+  startOver(nowMs: number): void {
+    const interests = this.feeds().map(({ interest }) => interest)
+    if (interests.length > 0) this.askForReload({ reason: 'clock_set_back' })
+    this.follow(interests, () => nowMs)
+  }
+
+  catchUp(nowMs: number): void {
+    for (const shard of this.shards.values()) {
+      const events = shard.feeds.flatMap((feed) => {
+        const news = feed.newsSince(shard.sentUntilMs, nowMs)
+        const { instrumentId } = feed.interest
+        if (news.isTooFarBehind) this.askForReload({ reason: 'cursor_too_old', instrumentId, shards: [shard.number] })
+        return news.events
+      })
+      // Only the last event moves the cursor on: a client cut off before it must get the others again.
+      const last = events.pop()
+      for (const event of events) this.put(shard, event, nowMs)
+      shard.sentUntilMs = nowMs
+      if (last) this.put(shard, last, nowMs)
+    }
+  }
+
+  repeatBar(name: SeriesName, startMs: number, nowMs: number): void {
+    this.putForSeries(name, nowMs, (series) => {
+      const [bar] = readSeries(this.sources, series, { nowMs, beforeMs: startMs + 1, limit: 1 }).bars
+      return bar?.startMs === startMs ? toBarEvent(series, bar) : undefined
+    })
+  }
+
+  invalidateBar(name: SeriesName, start: number, nowMs: number): void {
+    this.putForSeries(name, nowMs, ({ instrumentId, interval }) => ({
+      type: 'bar.invalidate',
+      data: { instrumentId, interval, start },
+    }))
+  }
+
+  private follow(interests: Interest[], sentUntilMsOf: (shard: number) => number): void {
+    const shards = new Map<number, Shard>()
+    for (const interest of interests) {
+      const number = interest.shard
+      if (!shards.has(number)) shards.set(number, { number, feeds: [], sentUntilMs: sentUntilMsOf(number) })
+      shards.get(number)!.feeds.push(new InstrumentFeed(this.sources, interest))
+    }
+    this.shards = shards
+  }
+
+  private feeds(): InstrumentFeed[] {
+    return [...this.shards.values()].flatMap(({ feeds }) => feeds)
+  }
+
+  private askForReload(request: Omit<MarketResyncRequest, 'action'>): void {
+    this.outlet.put('resync_required', { ...request, channel: 'bar', action: 'reload_kline' })
+  }
+
+  private putForSeries(name: SeriesName, nowMs: number, eventOf: (series: Series) => MarketEvent | undefined): void {
+    for (const { series, interest } of this.feeds()) {
+      const found = series.find(isOfSeries(name))
+      const event = found && eventOf(found)
+      if (event) this.put(this.shards.get(interest.shard)!, event, nowMs)
+    }
+  }
+
+  private put(shard: Shard, event: MarketEvent, nowMs: number): void {
+    const { sequencer } = this
+    this.outlet.put('data', {
+      version: WS_PROTOCOL_VERSION,
+      streamId: sequencer.streamId,
+      sequence: sequencer.next(shard.number),
+      serverTime: nowMs,
+      shard: shard.number,
+      cursor: sequencer.cursorAt(shard.sentUntilMs),
+      ...event,
+    })
+  }
+}

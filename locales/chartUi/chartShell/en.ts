@@ -1,0 +1,5 @@
+export default {
+  countdownDaysClock: '{days}d {clock}',
+  countdownOpensIn: 'Opens in {time}',
+  countdownOpensInDays: 'Opens in {days}d',
+}

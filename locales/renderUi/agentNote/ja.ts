@@ -1,0 +1,3 @@
+export default {
+  volumePane: '出来高',
+}

@@ -1,0 +1,3 @@
+export default {
+  volumePane: '成交量',
+}

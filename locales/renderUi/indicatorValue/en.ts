@@ -1,0 +1,6 @@
+export default {
+  histogram: 'Hist',
+  topDivergence: 'Bearish divergence',
+  bottomDivergence: 'Bullish divergence',
+  trendStrength: 'Trend strength',
+}

@@ -1,0 +1,6 @@
+export default {
+  histogram: 'ヒストグラム',
+  topDivergence: '弱気ダイバージェンス',
+  bottomDivergence: '強気ダイバージェンス',
+  trendStrength: 'トレンド強度',
+}

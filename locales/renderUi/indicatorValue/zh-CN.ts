@@ -1,0 +1,6 @@
+export default {
+  histogram: '柱',
+  topDivergence: '顶背离',
+  bottomDivergence: '底背离',
+  trendStrength: '趋势强度',
+}

@@ -1,0 +1,6 @@
+export default {
+  histogram: '柱',
+  topDivergence: '頂背離',
+  bottomDivergence: '底背離',
+  trendStrength: '趨勢強度',
+}

@@ -1,0 +1,5 @@
+export default {
+  concept: 'Concept',
+  leader: 'Leader',
+  conceptFlow: 'Concept flow',
+}

@@ -1,0 +1,1 @@
+export default { previewName: 'AI attribution range' }

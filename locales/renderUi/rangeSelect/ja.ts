@@ -1,0 +1,1 @@
+export default { previewName: 'AI要因分析の範囲' }

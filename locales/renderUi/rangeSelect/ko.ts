@@ -1,0 +1,1 @@
+export default { previewName: 'AI 요인 분석 구간' }

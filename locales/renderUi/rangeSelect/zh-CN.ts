@@ -1,0 +1,1 @@
+export default { previewName: 'AI 归因区间' }

@@ -1,0 +1,1 @@
+export default { previewName: 'AI 歸因區間' }

@@ -1,0 +1,39 @@
+/** The data service's paths. Those marked "wrapped" answer a `Success`; the others answer their record bare. */
+export const DATA_ROUTES = {
+  readiness: '/readyz',
+  bars: '/v5/k/bars',
+  quotes: '/v5/k/quotes',
+  /** With `?market=CN`. */
+  marketQuotes: '/v5/k/quotes:snapshot',
+  /** Wrapped. A page of the catalogue; with `/<instrumentId>`, one instrument. */
+  instruments: '/v5/k/instruments',
+  /** Wrapped. */
+  resolve: '/v5/k/instruments:resolve',
+  /** Wrapped. */
+  search: '/v5/k/instruments:search',
+  /** Wrapped. */
+  capabilities: '/v5/k/capabilities',
+  /** Wrapped. With `/<dataset>`, and the dataset's filters as the query. */
+  reference: '/v5/k/reference',
+  /** The manifest's patterns are relative to this. */
+  staticManifest: '/v5/k/static/manifest.json',
+  stream: '/v5/realtime/sse',
+  /** Wrapped. */
+  subscribe: '/v5/realtime/sse/subscribe',
+} as const
+
+export interface Success<Data> {
+  success: true
+  data: Data
+}
+
+export interface Failure {
+  error: { code: string; message: string }
+}
+
+export type ServiceHealth = 'ok' | 'degraded' | 'unavailable'
+
+export interface ReadinessReply {
+  status: ServiceHealth
+  dependencies: { data: ServiceHealth }
+}

@@ -1,0 +1,26 @@
+export const STATIC_BARS_SCHEMA = 1
+
+export interface StaticBarsManifest {
+  schema: typeof STATIC_BARS_SCHEMA
+  /** With `{instrument_id}` and the `{version}` of the instrument's market. */
+  hot_pattern: string
+  /** With `{instrument_id}` and a year's `{hash8}` from the hot file. */
+  cold_pattern: string
+  markets: Record<string, { version: string; trade_date: string; generated_at: string }>
+}
+
+/** Closed daily bars in columns: start in ms, open, high, low, close, volume and turnover. */
+export interface StaticBarsFile extends Record<'t' | 'o' | 'h' | 'l' | 'c' | 'v' | 'a', number[]> {
+  schema: typeof STATIC_BARS_SCHEMA
+  instrument_id: string
+  interval: '1d'
+}
+
+/** The recent years. The cold files, oldest first, and then this one make the whole history. */
+export interface StaticHotFile extends StaticBarsFile {
+  adj: { type: 'qfq' | 'none'; points: [timeMs: number, factor: number][]; degraded: boolean }
+  tz_offset_min: number
+  trade_date?: string
+  /** Each earlier year, and the content hash of its cold file. */
+  hist: Record<string, string>
+}

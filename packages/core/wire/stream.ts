@@ -1,0 +1,135 @@
+import type { CandleFactState } from '#packages/core/bars/Candle.ts'
+import type { BarInterval, Quality } from './bars.ts'
+import type { QuoteV3 } from './quotes.ts'
+
+export const WS_PROTOCOL_VERSION = 3
+
+export const STREAM_CHANNELS = ['quote', 'bar', 'trade', 'depth', 'orderflow'] as const
+/** The only channels that a subscribe request may narrow to some of its instruments. */
+export const SCOPED_CHANNEL_KEYS = ['trade', 'depth', 'orderflow'] as const
+export const MARKET_DENIED_REASONS = ['capacity', 'upstream_rejected', 'entitlement'] as const
+export const FRESHNESS_STATES = ['live', 'degraded', 'stale', 'unavailable'] as const
+export const FRESHNESS_REASONS = ['provider_unavailable', 'stale_data', 'partial_data'] as const
+
+export type StreamChannel = (typeof STREAM_CHANNELS)[number]
+export type DeniedReason = (typeof MARKET_DENIED_REASONS)[number]
+export type FreshnessState = (typeof FRESHNESS_STATES)[number]
+
+export interface BarAddress {
+  instrumentId: string
+  interval: BarInterval
+  /** The bar's start, by which a relay tells the bars of one series apart. */
+  start: number
+}
+
+export interface BarPayload extends BarAddress {
+  fact: {
+    bucketStartMs: number
+    bucketEndMs: number
+    open: number
+    high: number
+    low: number
+    close: number
+    volume: number
+    turnover: number
+    openInterest?: number
+    settle?: number
+    finality: CandleFactState
+    revision: number
+    source: string
+    quality?: Quality
+  }
+}
+
+export type MarketEvent =
+  | { type: 'quote.upsert'; data: QuoteV3 }
+  | { type: 'bar.upsert'; data: BarPayload }
+  | { type: 'bar.invalidate'; data: BarAddress }
+
+export type MarketStreamEnvelope = MarketEvent & {
+  version: typeof WS_PROTOCOL_VERSION
+  streamId: string
+  /** Rises within one stream and shard, with gaps. */
+  sequence: number
+  serverTime: number
+  shard: number
+  /** Opaque: where the shard resumes after this event. */
+  cursor: string
+}
+
+export interface MarketStreamFreshnessStatus {
+  state: FreshnessState
+  /** Required unless live. */
+  reason?: (typeof FRESHNESS_REASONS)[number]
+  lastDataAtMs?: number
+  retryAfterMs?: number
+}
+
+export interface MarketResyncRequest {
+  reason: string
+  /** Without one, every subscription reloads. */
+  instrumentId?: string
+  channel?: StreamChannel
+  action: 'restart_without_resume' | 'reload_kline'
+  /** Whose resume positions are void; without any, all. */
+  shards?: number[]
+}
+
+/** Each frame's event name, and its data. */
+export interface MarketStreamFrames {
+  connected: { connectionId: string; capabilities: { exactBarSeries: boolean } }
+  data: MarketStreamEnvelope
+  status: MarketStreamFreshnessStatus
+  resync_required: MarketResyncRequest
+  error: { code: string; message: string; retryAfterMs?: number; action?: 'resubscribe' }
+}
+
+export interface MarketSubscribeRequest {
+  connectionId: string
+  instrumentIds: string[]
+  channels: string[]
+  channelInstrumentIds?: Partial<Record<(typeof SCOPED_CHANNEL_KEYS)[number], string[]>>
+  intervals?: string[]
+  symbols?: string[]
+  topics?: string[]
+  batch?: boolean
+  features?: string[]
+  /** By shard. */
+  lastSequences?: Record<string, number>
+  lastCursors?: Record<string, string>
+  lastRevisions?: Record<string, number>
+  /** The exact bar series. Without it, every instrument gets all the `intervals`. */
+  instrumentIntervals?: Record<string, string[]>
+}
+
+export interface SubscribedAck {
+  instrumentIds: string[]
+  channels: string[]
+  channelInstrumentIds: Partial<Record<StreamChannel, string[]>>
+  deniedInstrumentIds: string[]
+  deniedReasons?: Record<string, DeniedReason>
+  deniedChannels: string[]
+  /** By instrument, the intervals that the stream will not bring. */
+  barPollSeries?: Record<string, string[]>
+  symbols: string[]
+  topics: string[]
+  resumeShards: number
+  batch: boolean
+}
+
+/** The body of the 429 that refuses one stream too many. Unlike in other failures, `error` is the code itself. */
+export interface ConnectionLimitBody {
+  error: string
+  message: string
+  active: number
+  limit: number
+  connections: {
+    connectionId: string
+    client?: string
+    clientIp?: string
+    userAgent?: string
+    connectedAtMs: number
+    connectedFor: string
+    connectedForMs: number
+  }[]
+}

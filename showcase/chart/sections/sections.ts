@@ -1,0 +1,30 @@
+import type { ComponentType } from 'react'
+import type { SectionProps } from '#showcase/chart/controls/controls.tsx'
+import { AxesSection } from './AxesSection.tsx'
+import { BarsSection } from './BarsSection.tsx'
+import { ComparisonSection } from './ComparisonSection.tsx'
+import { HighlightsSection } from './HighlightsSection.tsx'
+import { IndicatorsSection } from './indicators/IndicatorsSection.tsx'
+import { PanelsSection } from './PanelsSection.tsx'
+import { LanguageSection } from './LanguageSection.tsx'
+import { NavigationSection } from './NavigationSection.tsx'
+import { ReportsSection } from './reports/ReportsSection.tsx'
+import { ThemeSection } from './ThemeSection.tsx'
+import { TypeSection } from './TypeSection.tsx'
+import { ViewSection } from './ViewSection.tsx'
+
+/** From top to bottom, which is also the order in which they apply the query's settings. */
+export const SECTIONS: readonly ComponentType<SectionProps>[] = [
+  BarsSection,
+  TypeSection,
+  ComparisonSection,
+  ViewSection,
+  ReportsSection,
+  NavigationSection,
+  ThemeSection,
+  LanguageSection,
+  AxesSection,
+  PanelsSection,
+  HighlightsSection,
+  IndicatorsSection,
+]

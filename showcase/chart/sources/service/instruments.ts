@@ -1,0 +1,25 @@
+export interface ServiceInstrument {
+  instrumentId: string
+  market: string
+  type: string
+}
+
+/** One of each kind of trading day, by symbol. The first is always open. */
+export const INSTRUMENTS = {
+  'BTC/USDT': { instrumentId: 'global.crypto-spot.binance.btcusdt', market: 'FX', type: 'crypto' },
+  'SHIB/USDT': { instrumentId: 'global.crypto-spot.binance.shibusdt', market: 'FX', type: 'crypto' },
+  '600519.SH': { instrumentId: 'cn.stock.sse.600519', market: 'SH', type: 'stock' },
+  '000001.SZ': { instrumentId: 'cn.stock.szse.000001', market: 'SZ', type: 'stock' },
+  '300001.SZ': { instrumentId: 'cn.stock.szse.300001', market: 'SZ', type: 'stock' },
+  '000001.SH': { instrumentId: 'cn.index.sse.000001', market: 'SH', type: 'index' },
+  '510300.SH': { instrumentId: 'cn.etf.sse.510300', market: 'SH', type: 'etf' },
+  'RB9999.SHF': { instrumentId: 'cn.futures-continuous.shfe.rb', market: 'FUTURES', type: 'futures' },
+  'AU9999.SHF': { instrumentId: 'cn.futures-continuous.shfe.au', market: 'FUTURES', type: 'futures' },
+  '00700.HK': { instrumentId: 'global.hk-stock.infoway.00700-hk', market: 'HK', type: 'stock' },
+  AAPL: { instrumentId: 'global.us-stock.infoway.aapl-us', market: 'US', type: 'stock' },
+  '7203.JP': { instrumentId: 'global.jp-stock.infoway.7203-jp', market: 'JP', type: 'stock' },
+  'EUR/USD': { instrumentId: 'global.fx.infoway.eurusd', market: 'FX', type: 'forex' },
+  'XAU/USD': { instrumentId: 'global.commodity.infoway.xauusd', market: 'FX', type: 'futures' },
+} satisfies Record<string, ServiceInstrument>
+
+export type ServiceSymbol = keyof typeof INSTRUMENTS

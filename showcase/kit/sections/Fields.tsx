@@ -1,0 +1,47 @@
+import { Search } from 'lucide-react'
+import { useState } from 'react'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { Input } from '#app/kit/form/field/Input.tsx'
+import { Select } from '#app/kit/form/field/Select.tsx'
+import { Textarea } from '#app/kit/form/field/Textarea.tsx'
+import { Pair, Section } from '#showcase/kit/layout.tsx'
+import { useWords } from '#showcase/kit/useWords.ts'
+
+export function Fields() {
+  const words = useWords()
+  const [period, setPeriod] = useState('300')
+  const [query, setQuery] = useState('ETH')
+  const markets = [words.crypto, words.stocks, words.futures].map((label, value) => ({ value, label }))
+  const isPeriodValid = Number(period) >= 2 && Number(period) <= 250
+  return (
+    <Section title="Fields">
+      <Pair>
+        <Input label={words.name} hint={words.nameHint} defaultValue="Breakout above range" />
+        <Input label={words.price} suffix="USDT" inputMode="decimal" defaultValue="3800.00" />
+      </Pair>
+      <Pair>
+        <Input
+          label={words.period}
+          type="number"
+          error={!isPeriodValid && words.periodError}
+          value={period}
+          onChange={(event) => setPeriod(event.target.value)}
+        />
+        <Input label={words.price} disabled defaultValue="3611.60" />
+      </Pair>
+      <Pair>
+        <Select aria-label="Market" options={markets} />
+        <Select aria-label="Market, disabled" options={markets} disabled />
+      </Pair>
+      <Input
+        aria-label={words.search}
+        placeholder={words.search}
+        prefix={<Icon icon={Search} />}
+        clearable
+        value={query}
+        onChange={(event) => setQuery(event.target.value)}
+      />
+      <Textarea label={words.note} placeholder={words.nameHint} autoResize rows={2} maxRows={6} />
+    </Section>
+  )
+}
