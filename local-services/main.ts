@@ -1,4 +1,5 @@
 // Both services run in this one process, so that whatever ends one ends the other.
+import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { readSettings } from './readSettings.ts'
 import { startServices } from './startServices.ts'
 
@@ -8,6 +9,6 @@ try {
     process.once(signal, () => void services.close().then(() => process.exit()))
   console.log(`Open ${services.pageOrigin} (market data at ${services.dataOrigin})`)
 } catch (error) {
-  console.error(error instanceof Error ? error.message : error)
+  console.error(messageOf(error))
   process.exit(1)
 }

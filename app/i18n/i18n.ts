@@ -2,14 +2,14 @@
 import { CatalogCache } from './catalog/CatalogCache.ts'
 import { catalogLoaders } from './catalog/catalogLoaders.ts'
 import { formatMessage, type MessageParams } from './catalog/lookupMessage.ts'
-import { createLocaleStore } from './createLocaleStore.ts'
+import { createLocaleStore, type LocaleHost } from './createLocaleStore.ts'
 import type { Locale } from './locale.ts'
 
 export type Translate = (key: string, params?: MessageParams) => string
 
 const catalogs = new CatalogCache(catalogLoaders)
 
-export const localeStore = createLocaleStore(catalogs, globalThis)
+export const localeStore = createLocaleStore(catalogs, globalThis as LocaleHost)
 
 // A worker has no boot screen that would start the load.
 if ('WorkerGlobalScope' in globalThis) void startLocaleCatalogLoad()

@@ -9,7 +9,7 @@ export interface LocalePreference {
   followSystem: boolean
 }
 
-export interface PreferenceStorage {
+interface PreferenceStorage {
   getItem(key: string): string | null
   setItem(key: string, value: string): void
 }

@@ -1,5 +1,12 @@
 /** How browsers name the file of a failed `import()`. Those that name none do not remember the failure either. */
 const FAILED_FILE = /dynamically imported module:? (\S+)/
+const PROBE = { method: 'HEAD', cache: 'no-store' } as const
+
+/** Spelt out, because Node processes reach this file through the texts and have no DOM types. */
+interface RequestEntry {
+  startTime: number
+  initiatorType?: string
+}
 
 /** The file is there, but this page cannot load it any more. A reloaded page can. */
 export class UnrecoverableImportError extends Error {}
@@ -39,22 +46,22 @@ async function loadAgainOrCopy<Module>(load: () => Promise<Module>, address: str
 /** Failed requests are reported too. A remembered failure makes none. */
 function watchScriptRequests() {
   const sinceMs = performance.now()
-  const entries: PerformanceEntry[] = []
+  const entries: RequestEntry[] = []
   const observer = new PerformanceObserver((list) => entries.push(...list.getEntries()))
   observer.observe({ type: 'resource' })
-  const isNewScript = (entry: PerformanceEntry) =>
-    entry.startTime >= sinceMs && (entry as PerformanceResourceTiming).initiatorType === 'script'
+  const isNewScript = (entry: RequestEntry) => entry.startTime >= sinceMs && entry.initiatorType === 'script'
   return { hasAny: () => [...entries, ...observer.takeRecords()].some(isNewScript), stop: () => observer.disconnect() }
 }
 
 function failedAddress(failure: unknown): string | undefined {
   const address = failure instanceof TypeError ? FAILED_FILE.exec(failure.message)?.[1] : undefined
-  return address?.startsWith(`${globalThis.location?.origin}/`) ? address : undefined
+  const { location } = globalThis as { location?: { origin: string } }
+  return address?.startsWith(`${location?.origin}/`) ? address : undefined
 }
 
 /** Servers answer for a missing file with the start page, so the status alone says little. */
 async function isServed(address: string): Promise<boolean> {
-  const response = await fetch(address, { method: 'HEAD', cache: 'no-store' }).catch(() => undefined)
+  const response = await fetch(address, PROBE).catch(() => undefined)
   return response?.ok === true && /javascript/.test(response.headers.get('content-type') ?? '')
 }
 

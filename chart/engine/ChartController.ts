@@ -26,7 +26,7 @@ import { LegendSnapshotBuilder } from './snapshot/LegendSnapshotBuilder.ts'
 import { ScreenshotComposer } from './snapshot/ScreenshotComposer.ts'
 import type { ChartViewport } from './viewport/ChartViewport.ts'
 
-export interface RenderDiagnostics {
+interface RenderDiagnostics {
   chartType: ChartType
   renderedBrickCount: number
   /** A renko chart has bars, but they make no brick. */

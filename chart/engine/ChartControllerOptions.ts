@@ -23,7 +23,7 @@ export type ContextMenuTarget =
   | { kind: 'drawing'; drawingId: string }
 
 /** `x` and `y` count in the window. */
-export interface ContextMenuRequest {
+interface ContextMenuRequest {
   x: number
   y: number
   target: ContextMenuTarget

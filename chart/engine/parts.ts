@@ -39,8 +39,6 @@ export interface IndicatorPainter {
   /** Draws the context's `overlayIndicators` and collects their value tags. */
   renderOverlays(): void
   flushOverlayValueTags(bounds: VerticalSpan, obstacles: readonly VerticalSpan[]): void
-  /** A tick may move the tags. */
-  needsFullRedraw(): boolean
 }
 
 /** Smart money, main force, ChanLun and Dow theory. */

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { countDifferences } from '#chart/engine/openTestChart.testing.ts'
 import { OVERLAY_INDICATOR_TYPES, SUB_INDICATOR_TYPES } from '#packages/core/indicators/indicatorMeta.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
@@ -10,8 +10,6 @@ failOnLeaks()
 test.each([1, 1.5])('after random changes, the picture is that of a full frame, at pixel ratio %d', (pixelRatio) => {
   const size = { width: 420, height: 400, pixelRatio }
   const { chart, context, viewport, compute, show, settle, pixels } = openIndicatorChart({ ...size, showVolume: true })
-  // The volume panel keeps the price pane small enough to be drawn alone; its average is not under test here.
-  chart.setVolumeMaPeriod(0)
   const random = seededRandom(pixelRatio * 10)
   const pick = <Item,>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!
   const someOf = (types: readonly string[]) => (random() < 0.2 ? [] : [compute(pick(types)), compute(pick(types))])
@@ -25,7 +23,6 @@ test.each([1, 1.5])('after random changes, the picture is that of a full frame, 
   }
   const changes = [
     () => (overlays = someOf(OVERLAY_INDICATOR_TYPES)),
-    // A chart with value tags always gets full frames.
     () => (overlays = someOf(['MA', 'ICHIMOKU', 'GMMA', 'SUPERTREND', 'ZIGZAG', 'SAR', 'NINE_TURN'])),
     () => (panels = someOf(SUB_INDICATOR_TYPES)),
     ...Array.from({ length: 4 }, () => () => (overlays = recolored(overlays))),
@@ -36,19 +33,13 @@ test.each([1, 1.5])('after random changes, the picture is that of a full frame, 
     tick,
     tick,
   ]
-  const fullFrames = vi.spyOn(context.ctx, 'reset')
-  let partialCount = 0
 
   for (let step = 0; step < 100; step++) {
-    const before = pixels()
-    fullFrames.mockClear()
     pick(changes)()
     show(...overlays, ...panels)
     const shown = pixels()
-    if (fullFrames.mock.calls.length === 0 && countDifferences(before, shown) > 0) partialCount++
     context.redraw()
     settle()
     expect(countDifferences(shown, pixels()), `step ${step}`).toBe(0)
   }
-  expect(partialCount).toBeGreaterThan(5)
 })

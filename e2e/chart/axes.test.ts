@@ -85,5 +85,5 @@ test.each<{ name: string; settings: Record<string, string>; at: [number, number]
 ])('picture: $name', async ({ name, settings, at, options }) => {
   const opened = await openAt(settings, { deviceScaleFactor: 2, ...options })
   await pointAt(opened, ...at)
-  await photograph(opened.canvas, `chart-axes-${name}`)
+  await photograph(opened.canvas, `chart/axes-${name}`)
 })

@@ -108,7 +108,7 @@ test.each(THEME_IDS)('a range is picked and an arrow flashes in %s', async (them
   await page.clock.pauseAt(await page.evaluate(() => Date.now() + 60_000))
   await page.getByRole('button', { name: 'Flash bullish' }).dispatchEvent('click')
   await page.clock.runFor(140)
-  await photograph(page, `chart-input-${theme}`)
+  await photograph(page, `chart/input-${theme}`)
   await page.clock.runFor(1300)
   expect(await opened.chart.evaluate((chart) => chart.getContext().patternArrowMarker?.direction)).toBe('bullish')
 })
@@ -137,7 +137,7 @@ test.each([
   await touch('touchMove', at(220, 120))
   await touch('touchEnd')
   expect(await reported(opened, 'Pointer')).toContain(`bar ${await barAt(opened, 220)},`)
-  await photograph(opened.page, `chart-input-phone-${name}`)
+  await photograph(opened.page, `chart/input-phone-${name}`)
 
   await opened.page.touchscreen.tap(...at(150))
   await expect.poll(() => reported(opened, 'Pointer')).toBe('--')

@@ -32,9 +32,9 @@ test('a button saves the chart as PNG, in device pixels', async () => {
   await addPanels(opened)
   const download = opened.page.waitForEvent('download')
   await opened.press('Save as PNG')
-  await (await download).saveAs('screenshots/chart-saved.png')
+  await (await download).saveAs('screenshots/chart/saved.png')
 
-  const png = await readFile('screenshots/chart-saved.png')
+  const png = await readFile('screenshots/chart/saved.png')
   const { width, height } = (await opened.canvas.boundingBox())!
   expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([width * 2, height * 2])
 })
@@ -53,9 +53,9 @@ test('pictures of the panels and the legend', async () => {
   await addPanels(desktop)
   for (const theme of THEME_IDS) {
     await desktop.choose('Theme', theme)
-    await photograph(desktop.canvas, `chart-panels-${theme}`)
+    await photograph(desktop.canvas, `chart/panels-${theme}`)
   }
   const phone = await openChartPage({ mobile: 'on' }, PHONE)
   await addPanels(phone)
-  await photograph(phone.canvas, 'chart-panels-phone')
+  await photograph(phone.canvas, 'chart/panels-phone')
 })

@@ -18,7 +18,7 @@ export interface PageOptions extends BrowserContextOptions {
 
 let browser: Promise<Browser> | undefined
 
-/** A page of the built product. It has storage of its own, and an error that nobody caught there fails the test. */
+/** A page of the built product. It has storage of its own, and an error thrown or logged there fails the test. */
 export function openProduct(path = '/', options: PageOptions = {}): Promise<Page> {
   return openPage(inject('stage').productOrigin + path, options)
 }
@@ -46,11 +46,13 @@ async function openPage(address: string, { language, prepare, ...options }: Page
   const storageState = { cookies: [], origins: [{ origin: new URL(address).origin, localStorage }] }
   browser ??= chromium.connect(inject('stage').browserEndpoint)
   const context = await (await browser).newContext({ viewport: { width: 1280, height: 800 }, storageState, ...options })
-  const uncaught: string[] = []
-  context.on('weberror', (event) => uncaught.push(event.error().stack ?? event.error().message))
+  const errors: string[] = []
+  context.on('weberror', (event) => errors.push(event.error().stack ?? event.error().message))
+  // The browser's own lines, such as a failed request, have no arguments; journeys cause those on purpose.
+  context.on('console', (line) => line.type() === 'error' && line.args().length > 0 && errors.push(line.text()))
   onTestFinished(async () => {
     await context.close()
-    expect(uncaught, 'uncaught in the page').toEqual([])
+    expect(errors, 'thrown or logged in the page').toEqual([])
   })
   const page = await context.newPage()
   await prepare?.(page)

@@ -6,10 +6,11 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright'
-import { createServer } from 'vite'
+import { build, preview } from 'vite'
 import type { TestProject } from 'vitest/node'
 import type { Edition } from '#packages/core/markets/parseEdition.ts'
 import { findBrowser } from '#tools/browser.js'
+import { listSources } from '#tools/sources.js'
 import { buildSettings } from '#vite.config.ts'
 
 export interface Stage {
@@ -42,16 +43,25 @@ export default async function setup(project: TestProject) {
   return () => Promise.all([browser, product, cn, global].map((running) => running.close()))
 }
 
+/** Bundled, since a journey opens many pages and each would otherwise ask for some hundred modules one by one. */
 async function serveShowcase(edition: Edition) {
-  const server = await createServer({
-    logLevel: 'warn',
-    cacheDir: `node_modules/.vite/showcase-${edition}`,
+  const outDir = mkdtempSync(join(tmpdir(), 'kestrune-showcase-'))
+  const input = listSources('showcase').filter((file) => file.endsWith('.html'))
+  await build({
+    logLevel: 'error',
     define: { ...buildSettings(edition), 'import.meta.env.VITE_DEV_TOKEN': JSON.stringify(TOKEN) },
-    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
+    environments: { client: { build: { outDir, minify: false, rolldownOptions: { input } } } },
   })
-  await server.listen()
+  const server = await preview({ configFile: false, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
   const { origin, port } = new URL(server.resolvedUrls!.local[0]!)
-  return { origin, port, close: () => server.close() }
+  return {
+    origin,
+    port,
+    async close() {
+      await server.close()
+      rmSync(outDir, { recursive: true })
+    },
+  }
 }
 
 async function startProduct(devPort: string) {

@@ -16,8 +16,7 @@ async function openDialogs(page: Page, count: number): Promise<Locator> {
 
 const WAYS_OUT = {
   Escape: (page: Page) => page.keyboard.press('Escape'),
-  'the back gesture': (page: Page) =>
-    page.evaluate(`import('/app/platform/back/closeTopMobileOverlay.ts').then((file) => file.closeTopMobileOverlay())`),
+  'the back gesture': (page: Page) => page.evaluate('closeTopMobileOverlay()'),
   'the browser’s back button': (page: Page) => page.goBack(),
 }
 

@@ -29,7 +29,7 @@ import type { Sources } from './Sources.ts'
 import { readinessOf } from './stream/freshness.ts'
 import { MarketStreams } from './stream/MarketStreams.ts'
 
-export interface DataServiceOptions {
+interface DataServiceOptions {
   market: SimulatedMarket
   clock: MarketClock
   checkToken: TokenCheck
@@ -38,7 +38,7 @@ export interface DataServiceOptions {
   hasFaultRoute: boolean
 }
 
-export interface DataService {
+interface DataService {
   fetch: Hono['fetch']
   faults: Faults
   /** Ends the open streams. */

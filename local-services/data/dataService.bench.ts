@@ -4,6 +4,7 @@ import { serveOnLoopback } from '#local-services/http/serveOnLoopback.ts'
 import { MarketClock } from '#local-services/market/MarketClock.ts'
 import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { median, reportFigure } from '#tools/testing/compareSpeed.ts'
@@ -11,7 +12,7 @@ import { seededRandom } from '#tools/testing/seededRandom.ts'
 import { createDataService } from './createDataService.ts'
 
 const START_MS = Date.parse('2026-12-22T10:40:07+08:00')
-const FOUR_YEARS_MS = 4 * 365 * 86_400_000
+const FOUR_YEARS_MS = 4 * 365 * DAY_MS
 const SAMPLE = ['600519.SH', 'AAPL', 'CU9999.SHF', 'EUR/USD', 'BTC/USDT']
 const LIVE_SERIES = 500
 const TICKS = 40

@@ -1,10 +1,11 @@
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { median, reportFigure } from '#tools/testing/compareSpeed.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 import { SimulatedMarket } from './SimulatedMarket.ts'
 
 const nowMs = Date.parse('2026-12-22T10:40:07+08:00')
-const FOUR_YEARS_MS = 4 * 365 * 86_400_000
+const FOUR_YEARS_MS = 4 * 365 * DAY_MS
 
 function usedMegabytes(): number {
   gc!()

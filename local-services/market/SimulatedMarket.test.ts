@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { canonicalSymbolKey, symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
+import { quotedDecimals } from '#packages/core/instruments/prices/quotedDecimals.ts'
 import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
@@ -264,4 +265,19 @@ test('the clock runs from any start, at most a hundred times as fast, and tells 
   expect([clock.now(), clock.epoch]).toEqual([10_000, 0])
   clock.set({ startMs: 0 })
   expect([clock.now(), clock.epoch]).toEqual([0, 1])
+})
+
+test('price texts have the decimals to tell every tick', () => {
+  const tooCoarse = catalogue.instruments.filter(
+    ({ market, displaySymbol, tickSize }) =>
+      tickSize >= 0.0001 && Number(tickSize.toFixed(quotedDecimals(market, displaySymbol))) !== tickSize,
+  )
+  expect(tooCoarse.map(({ displaySymbol }) => displaySymbol)).toEqual([])
+})
+
+test('a mainland index counts its volume in lots, as the charts label it', () => {
+  const { volume, turnover } = barsOf(bySymbol('000001.SH'), '1d', 2)[0]!
+  const sharePrice = turnover / (volume * 100)
+  expect(sharePrice).toBeGreaterThan(5)
+  expect(sharePrice).toBeLessThan(50)
 })

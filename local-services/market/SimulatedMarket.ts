@@ -1,6 +1,7 @@
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 import { Catalogue } from './catalogue/Catalogue.ts'
 import type { Instrument } from './catalogue/Instrument.ts'
 import { PriceHistory } from './prices/PriceHistory.ts'
@@ -8,7 +9,7 @@ import { readBars, type BarPage, type BarQuery } from './readings/readBars.ts'
 import { readAuction, readDay, type AuctionReport, type DayReport } from './readings/readDay.ts'
 import { readQuote, type MarketQuote } from './readings/readQuote.ts'
 
-export const DEFAULT_SEED = 20_260_105
+const DEFAULT_SEED = 20_260_105
 
 /** More than the catalogue has; the bound is for contracts that expired, of which there is no end. */
 const MAX_HISTORIES = 1500
@@ -19,7 +20,7 @@ const MAX_HISTORIES = 1500
  */
 export class SimulatedMarket {
   private catalogue: Catalogue | undefined
-  private readonly histories = new Map<string, PriceHistory>()
+  private readonly histories = new LruMap<string, PriceHistory>(MAX_HISTORIES)
 
   constructor(readonly seed = DEFAULT_SEED) {}
 
@@ -54,8 +55,8 @@ export class SimulatedMarket {
   private historyOf(instrument: Instrument): PriceHistory {
     let history = this.histories.get(instrument.instrumentId)
     if (!history) {
-      if (this.histories.size >= MAX_HISTORIES) this.histories.delete(this.histories.keys().next().value!)
-      this.histories.set(instrument.instrumentId, (history = new PriceHistory(instrument, this.seed)))
+      history = new PriceHistory(instrument, this.seed)
+      this.histories.set(instrument.instrumentId, history)
     }
     return history
   }

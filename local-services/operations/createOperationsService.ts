@@ -6,12 +6,12 @@ import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts
 
 const log = createSharedLogger('Operations')
 
-export interface OperationsOptions {
+interface OperationsOptions {
   pageFolder: string
   isPagePort: (port: number) => boolean
 }
 
-/** The built page, and the operations service under /api/v1/. */
+/** The built page. A path under /api/ is never answered with it. */
 export function createOperationsService({ pageFolder, isPagePort }: OperationsOptions): Hono {
   const app = new Hono()
   app.use(guardLoopback(isPagePort, (context, code, message) => fail(context, 403, code, message)))

@@ -9,7 +9,7 @@ import type { SessionProfileId } from '#packages/core/markets/sessions/SessionPr
 import { dateKeyOfDay, isWeekend, type Day } from '#packages/core/markets/zones/days.ts'
 
 /** What an answer says about each day. "open" leaves a known half day short. */
-export type DayRulings = ReadonlyMap<Day, CalendarEntry | 'open'>
+type DayRulings = ReadonlyMap<Day, CalendarEntry | 'open'>
 
 const OPEN_DAY_LISTS = new Map<SessionProfileId, (openDates: string[]) => void>([
   ['cn-stock', setCnRuntimeTradingDays],

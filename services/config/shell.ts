@@ -9,7 +9,7 @@ interface ShellListening {
   remove(): unknown
 }
 
-export interface ShellKeyboard {
+interface ShellKeyboard {
   addListener(
     name: string,
     listener: (event: { keyboardHeight: number }) => void,

@@ -7,7 +7,7 @@ const log = createSharedLogger('EventBus')
 
 type Handler<Payload> = (payload: Payload) => unknown
 
-export interface RecentEvent<Events> {
+interface RecentEvent<Events> {
   key: keyof Events
   event: Events[keyof Events] | undefined
   time: number

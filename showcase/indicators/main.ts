@@ -4,6 +4,7 @@ import { ChartController } from '#chart/engine/ChartController.ts'
 import { computeEntry, showEntries } from '#chart/indicators/computeEntry.testing.ts'
 import { indicatorParts } from '#chart/indicators/indicatorParts.ts'
 import { OVERLAY_INDICATOR_TYPES, SUB_INDICATOR_TYPES } from '#packages/core/indicators/indicatorMeta.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { THEME_IDS } from '#packages/core/theme/ThemeConfig.ts'
 import { THEMES } from '#packages/core/theme/themes.ts'
 import { loadChartFont } from '#showcase/chart/loadChartFont.ts'
@@ -15,7 +16,7 @@ import './sheet.css'
  */
 
 /** Enough for the longest default period, and lively enough for swings. */
-const BARS = generateBars({ count: 760, price: 120, volatility: 0.02, tickSize: 0.01, intervalMs: 3_600_000 })
+const BARS = generateBars({ count: 760, price: 120, volatility: 0.02, tickSize: 0.01, intervalMs: HOUR_MS })
 /** The last two have marks of their own, but no entry in the catalogue. */
 const OVERLAY_TYPES = [...OVERLAY_INDICATOR_TYPES, 'FRACTAL', 'PIVOT']
 const PANELS_PER_CHART = Math.ceil(SUB_INDICATOR_TYPES.length / OVERLAY_TYPES.length)

@@ -1,5 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
-import { formatFixed, isFiniteNumber, MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { formatFixed, MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
 import {
   formatCompactAmount,
   formatEnglishMagnitude,

@@ -8,10 +8,6 @@ const MAX_DECIMALS = 12
 
 export type MaybeNumber = number | null | undefined
 
-export function isFiniteNumber(value: unknown): value is number {
-  return Number.isFinite(value)
-}
-
 /** `toFixed` without its "-0.00". */
 export function formatFixed(value: number, decimals: number): string {
   const text = value.toFixed(decimals)

@@ -1,13 +1,7 @@
 import { quotedDecimals } from '#packages/core/instruments/prices/quotedDecimals.ts'
 import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
-import {
-  decimalsToTell,
-  formatFixed,
-  formatSigned,
-  isFiniteNumber,
-  MISSING_NUMBER,
-  type MaybeNumber,
-} from './decimals.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { decimalsToTell, formatFixed, formatSigned, MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
 
 const USUAL_DECIMALS = 2
 /** Coins and US penny stocks trade in finer steps below 1. */

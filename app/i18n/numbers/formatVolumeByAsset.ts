@@ -3,8 +3,9 @@ import { isFuturesSymbol } from '#packages/core/markets/codes/futuresSymbols.ts'
 import { isCnBondInstrument, isCnIndexInstrument } from '#packages/core/markets/codes/mainlandInstruments.ts'
 import { normalizeAssetType } from '#packages/core/markets/codes/normalizeAssetType.ts'
 import { isAShareMarket, normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
-import { isFiniteNumber, MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
+import { MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
 import { formatCompactAmount, joinValueAndUnit, WAN } from './magnitudes.ts'
 
 const SHARES_PER_LOT = 100

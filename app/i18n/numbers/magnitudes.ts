@@ -5,7 +5,7 @@ import { formatFixed, formatPlainNumber, MISSING_NUMBER } from './decimals.ts'
 /** 万: below it, numbers are written out in every language. */
 export const WAN = 10_000
 
-export interface MagnitudeWords {
+interface MagnitudeWords {
   /** 10⁴ */
   wan: string
   /** 10⁸ */

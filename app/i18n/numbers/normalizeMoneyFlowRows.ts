@@ -1,4 +1,4 @@
-import { isFiniteNumber } from './decimals.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 
 /** Small, medium, large and extra large orders. */
 const ORDER_SIZES = ['Sm', 'Md', 'Lg', 'Elg'] as const
@@ -12,7 +12,7 @@ const FLOW_FIELDS = [
 ] as const
 
 type FlowFigures = Record<(typeof FLOW_FIELDS)[number], number | null>
-export type MoneyFlowRow = { tradeDate: string } & FlowFigures
+type MoneyFlowRow = { tradeDate: string } & FlowFigures
 
 /** Oldest first, without undated rows, and with null for every figure that is no finite number. */
 export function normalizeMoneyFlowRows<Row extends { tradeDate?: string | null }>(

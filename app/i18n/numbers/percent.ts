@@ -1,4 +1,5 @@
-import { formatFixed, formatSigned, isFiniteNumber, MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { formatFixed, formatSigned, MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
 
 /** A share or rate: 5.5 gives 5.50%. */
 export function formatPercent2(percent: MaybeNumber): string {

@@ -59,6 +59,7 @@ test('Beijing time joins the crosshair outside China', () => {
   const timeMs = Date.parse('2026-07-01T13:30Z')
   expect(axisBubbleSecondaryTime(timeMs, NEW_YORK)).toBe('21:30')
   expect(secondaryTimeTooltip(timeMs, NEW_YORK, '1d')).toBe('Beijing time 2026-07-01')
+  expect(secondaryTimeTooltip(Date.parse('2026-07-01T00:00+09:00'), 'Asia/Tokyo', '1d')).toBe('Beijing time 2026-07-01')
   expect(secondaryTimeTooltip(timeMs, 'Asia/Hong_Kong', '5m')).toBeNull()
 })
 

@@ -24,7 +24,7 @@ interface BarTimeTexts {
   title: string
 }
 
-export interface BarTimeDescription extends BarTimeTexts {
+interface BarTimeDescription extends BarTimeTexts {
   marketTimeZone: string
   marketTimeZoneLabel: string
 }

@@ -48,9 +48,12 @@ export function getLocalTimeZone(): string {
 }
 
 export function secondaryTimeTooltip(timeMs: number, marketZone: string, timeframe: string): string | null {
-  if (!SECONDARY_CLOCK.isOnDailyBars && isDailyOrLongerTimeframe(timeframe)) return null
+  const isDated = isDailyOrLongerTimeframe(timeframe)
+  if (isDated && !SECONDARY_CLOCK.isOnDailyBars) return null
   const zone = SECONDARY_CLOCK.zoneBeside(marketZone, timeMs)
-  return zone && t(SECONDARY_CLOCK.tooltipKey, { time: formatBarTimeForTimeframe(timeMs, zone, timeframe) })
+  // A trading date is the same on every clock. Tokyo's midnight, which stamps its bar, is the day before in Beijing.
+  const time = zone && formatBarTimeForTimeframe(timeMs, isDated ? marketZone : zone, timeframe)
+  return time && t(SECONDARY_CLOCK.tooltipKey, { time })
 }
 
 export function axisBubbleSecondaryTime(timeMs: number, marketZone: string): string | null {

@@ -4,7 +4,7 @@ import { CloseIcon } from './Icon.tsx'
 import { IconButton } from './IconButton.tsx'
 import './Badge.css'
 
-export type BadgeTone = 'neutral' | 'accent' | 'success' | 'warning' | 'danger' | 'info' | 'up' | 'down' | 'flat'
+type BadgeTone = 'neutral' | 'accent' | 'success' | 'warning' | 'danger' | 'info' | 'up' | 'down' | 'flat'
 
 export interface BadgeProps extends ComponentProps<'span'> {
   /** A state, a value, or a filter that can be removed. */

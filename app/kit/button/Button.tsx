@@ -5,7 +5,7 @@ import { Spinner } from '#app/kit/status/Spinner.tsx'
 import type { ControlSize } from './ControlSize.ts'
 import './Button.css'
 
-export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger'
+type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger'
 
 export interface ButtonProps extends ComponentProps<'button'> {
   variant?: ButtonVariant

@@ -3,10 +3,10 @@ import type { ComponentType, SVGAttributes } from 'react'
 import { classNames } from '#app/kit/classNames.ts'
 import './Icon.css'
 
-export type IconSize = 'sm' | 'md' | 'lg'
+type IconSize = 'sm' | 'md' | 'lg'
 export type Glyph = ComponentType<{ size?: number; strokeWidth?: number; className?: string }>
 
-export interface IconProps extends Omit<SVGAttributes<SVGSVGElement>, 'strokeWidth'> {
+interface IconProps extends Omit<SVGAttributes<SVGSVGElement>, 'strokeWidth'> {
   icon: Glyph
   size?: IconSize
 }

@@ -3,7 +3,7 @@ import { classNames } from '#app/kit/classNames.ts'
 import type { ControlSize } from './ControlSize.ts'
 import './IconButton.css'
 
-export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
+interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
   icon: ReactNode
   /** The button's only name. */
   'aria-label': string

@@ -1,6 +1,6 @@
 import { createContext, use } from 'react'
 
-export interface DialogState {
+interface DialogState {
   id: string
   titleId: string
   descriptionId: string

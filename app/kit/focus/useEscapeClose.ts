@@ -4,7 +4,7 @@ import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { isComposingKeyEvent } from './isComposingKeyEvent.ts'
 import { latestOf, useActivationOrder } from './useActivationOrder.ts'
 
-export interface EscapeCloseOptions {
+interface EscapeCloseOptions {
   /** Hears the key before the focused element does. */
   capture?: boolean
   returnFocusRef?: RefObject<HTMLElement | null>

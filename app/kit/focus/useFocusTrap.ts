@@ -4,7 +4,7 @@ import { anchorChain, holds, tabOrigin } from './attachedSurfaces.ts'
 import { findTabStops, hasLayoutBox, isAtEdge, tabDirection } from './tabStops.ts'
 import { latestOf, useActivationOrder } from './useActivationOrder.ts'
 
-export interface FocusTrapOptions {
+interface FocusTrapOptions {
   enabled?: boolean
   autoFocus?: boolean
   restoreFocus?: boolean

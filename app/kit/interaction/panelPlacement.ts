@@ -1,5 +1,6 @@
 // All in the pixels of styles, which differ from measured ones by the interface zoom.
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from './usePointerDrag.ts'
 
 const EDGE_MARGIN_PX = 8
@@ -17,8 +18,8 @@ export function measurePanel(panel: Element): DOMRect {
 export function keepInWindow(position: Point, panel: HTMLElement | null, marginPx = EDGE_MARGIN_PX): Point {
   const room = roomAround(panel)
   return {
-    x: Math.max(marginPx, Math.min(position.x, room.x - marginPx)),
-    y: Math.max(marginPx, Math.min(position.y, room.y - marginPx)),
+    x: clamp(position.x, marginPx, room.x - marginPx),
+    y: clamp(position.y, marginPx, room.y - marginPx),
   }
 }
 

@@ -6,7 +6,7 @@ import { nextNavIndex } from './nextNavIndex.ts'
 
 export const ENABLED_MENU_ITEM = '[role^="menuitem"]:not(:disabled, [aria-disabled="true"])'
 
-export interface MenuRovingFocusOptions {
+interface MenuRovingFocusOptions {
   enabled?: boolean
   autoFocus?: boolean
   restoreFocus?: boolean

@@ -8,7 +8,7 @@ export interface Point {
   y: number
 }
 
-export interface DragHandlers {
+interface DragHandlers {
   /** From where the pointer was pressed, in the pixels of styles at any interface zoom. */
   onMove: (travel: Point) => void
   /** Runs once. The drag is cancelled by the system, by `cancel` and by unmounting. */

@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-
-const SECOND_MS = 1000
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 
 /** The seconds until another one-time code may be asked for. */
 export function useResendCountdown(seconds = 60): { remaining: number; start: () => void } {

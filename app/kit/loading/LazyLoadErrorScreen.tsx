@@ -8,7 +8,7 @@ import './LazyLoadErrorScreen.css'
 export type LazyLabel = string | { displayKey: string }
 export type RetryCause = 'click' | 'online'
 
-export interface LazyLoadErrorScreenProps {
+interface LazyLoadErrorScreenProps {
   label: LazyLabel
   onRetry: (cause: RetryCause) => void
 }

@@ -1,4 +1,5 @@
 import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
 
 const PAUSE_STEP_MS = 1000
 
@@ -6,7 +7,7 @@ const log = createSharedLogger('lazyWithRetry')
 
 export type LoadOutcome<Value> = { ok: true; value: Value } | { ok: false; failure: unknown }
 
-export interface RetryOptions {
+interface RetryOptions {
   /** Names the load in the log. */
   tag: string
   retries: number
@@ -38,8 +39,4 @@ export async function loadWithRetries<Value>(
 export function isStaleDevModule(failure: unknown, isDevServer = import.meta.env.DEV): boolean {
   const message = messageOf(failure)
   return isDevServer && message.includes('Failed to fetch') && /localhost|127\.0\.0\.1/.test(message)
-}
-
-function messageOf(failure: unknown): string {
-  return failure instanceof Error ? failure.message : String(failure)
 }

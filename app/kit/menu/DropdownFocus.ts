@@ -4,7 +4,7 @@ import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 
-export interface DropdownFocusOptions {
+interface DropdownFocusOptions {
   surface: HTMLElement
   anchor: HTMLElement
   /** The caller handles the keys, so Tab is only watched. */

@@ -4,7 +4,7 @@ import { classNames } from '#app/kit/classNames.ts'
 import { isShown } from '#app/kit/isShown.ts'
 import './Menu.css'
 
-export interface MenuItemProps extends Omit<ComponentProps<'button'>, 'children' | 'role'> {
+interface MenuItemProps extends Omit<ComponentProps<'button'>, 'children' | 'role'> {
   label: ReactNode
   icon?: ReactNode
   /** A second line under the label. */

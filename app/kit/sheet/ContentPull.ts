@@ -5,7 +5,7 @@ import { judgeTouch, pullCloses } from './pullRules.ts'
 
 const NEVER_PULLS = 'input, textarea, select, [contenteditable]:not([contenteditable="false"]), [data-sheet-no-drag]'
 
-export interface ContentPullOptions {
+interface ContentPullOptions {
   isRotated: boolean
   isHandleHeld(): boolean
   onPull(dy: number): void

@@ -2,7 +2,7 @@ import type { CSSProperties, Key, ReactNode } from 'react'
 import { classNames } from '#app/kit/classNames.ts'
 import './FadeContent.css'
 
-export interface FadeContentProps {
+interface FadeContentProps {
   show?: boolean
   blur?: boolean
   /** Seconds. */

@@ -4,7 +4,7 @@ import type { Glyph } from '#app/kit/button/Icon.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import './InlineNotice.css'
 
-export interface InlineNoticeProps {
+interface InlineNoticeProps {
   tone?: 'warning' | 'info' | 'neutral'
   /** In place of the tone's own glyph. */
   icon?: Glyph

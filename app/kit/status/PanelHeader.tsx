@@ -3,7 +3,7 @@ import { classNames } from '#app/kit/classNames.ts'
 import { isShown } from '#app/kit/isShown.ts'
 import './PanelHeader.css'
 
-export interface PanelHeaderProps extends Omit<ComponentProps<'div'>, 'title' | 'children'> {
+interface PanelHeaderProps extends Omit<ComponentProps<'div'>, 'title' | 'children'> {
   leading?: ReactNode
   title?: ReactNode
   count?: ReactNode

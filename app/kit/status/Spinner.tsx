@@ -2,7 +2,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { classNames } from '#app/kit/classNames.ts'
 import './Spinner.css'
 
-export interface SpinnerProps {
+interface SpinnerProps {
   size?: 'sm' | 'md' | 'lg'
   /** In the accent colour. */
   brand?: boolean

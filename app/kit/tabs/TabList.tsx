@@ -9,7 +9,7 @@ import { useTabs, type TabsOrientation } from './TabsContext.ts'
 /** Kept in view beside the chosen tab, for its focus ring. */
 const REVEAL_MARGIN_PX = 16
 
-export interface TabListProps {
+interface TabListProps {
   'aria-label': string
   className?: string
   children: ReactNode

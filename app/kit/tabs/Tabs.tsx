@@ -3,7 +3,7 @@ import { classNames } from '#app/kit/classNames.ts'
 import { tabKey, TabsContext, useTabs, type TabsOrientation } from './TabsContext.ts'
 import './Tabs.css'
 
-export interface TabsProps<Value extends string> {
+interface TabsProps<Value extends string> {
   value: Value
   onValueChange: (value: Value) => void
   orientation?: TabsOrientation

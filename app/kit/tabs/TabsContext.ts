@@ -2,7 +2,7 @@ import { createContext, use } from 'react'
 
 export type TabsOrientation = 'horizontal' | 'vertical'
 
-export interface TabsContextValue {
+interface TabsContextValue {
   value: string
   onValueChange: (value: string) => void
   tabsId: string

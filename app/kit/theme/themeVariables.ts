@@ -8,7 +8,7 @@ import type { ThemeMode } from './themeIds.ts'
 type AccentTints = Record<'accentSubtle' | 'accentMuted' | 'accentStrong', string>
 type PriceTints = Record<'priceUpBg' | 'priceUpMuted' | 'priceDownBg' | 'priceDownMuted', string>
 
-export type ColorSet = ThemeColors & AccentTints & PriceTints
+type ColorSet = ThemeColors & AccentTints & PriceTints
 export type CustomColors = Partial<ColorSet>
 /** From the chart's colour settings, as stored. A value that is no valid colour is skipped. */
 export type ThemeOverrides = Readonly<Partial<Record<keyof ColorSet, unknown>>>

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { onThemeApplied } from './applyTheme.ts'
 
-export interface ChartTheme {
+interface ChartTheme {
   up: string
   down: string
   accent: string

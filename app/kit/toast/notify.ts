@@ -4,7 +4,7 @@ const DURATIONS_MS: Record<ToastType, number> = { success: 3000, info: 4000, war
 /** Time to read, decide and reach the button. */
 const SHORTEST_WITH_ACTION_MS = 6000
 
-export interface ToastOptions extends Partial<Pick<ToastRecord, 'duration' | 'description' | 'action' | 'onClose'>> {
+interface ToastOptions extends Partial<Pick<ToastRecord, 'duration' | 'description' | 'action' | 'onClose'>> {
   /** While a toast with this key shows, no second one is added. */
   dedupeKey?: string | false
   /** An ambient toast is dropped when the stack is full. */

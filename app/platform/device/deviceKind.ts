@@ -9,7 +9,7 @@ export interface Size {
   height: number
 }
 
-export interface SurfaceFacts {
+interface SurfaceFacts {
   isNative: boolean
   isTouch: boolean
   width: number

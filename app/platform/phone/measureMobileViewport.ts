@@ -12,7 +12,7 @@ export interface MobileViewport extends Size {
   offsetBottom: number
 }
 
-export interface MeasuredWindow {
+interface MeasuredWindow {
   innerWidth: number
   innerHeight: number
   visualViewport: Pick<VisualViewport, 'height' | 'offsetTop' | 'scale'> | null

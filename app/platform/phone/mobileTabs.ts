@@ -1,4 +1,4 @@
-export type MobileTab = 'watchlist' | 'chart' | 'indicator' | 'ai' | 'education' | 'me' | 'market'
+type MobileTab = 'watchlist' | 'chart' | 'indicator' | 'ai' | 'education' | 'me' | 'market'
 
 const TAB_BY_PREFIX: [prefix: string, MobileTab][] = [
   ['/home', 'watchlist'],

@@ -2,7 +2,7 @@ import { createContext, Fragment, use, type ComponentType, type ReactNode } from
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 
 /** What overlays need to know when the phone shell forces landscape by turning the page a quarter turn. */
-export interface RotatedLayer {
+interface RotatedLayer {
   /** Nothing while the page is not turned. */
   getElement(): HTMLElement | null
   isUprightMode(): boolean

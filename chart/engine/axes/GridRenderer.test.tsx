@@ -5,13 +5,11 @@ import { openTestChart, type TestChart } from '#chart/engine/openTestChart.testi
 import { timeAxisMarksOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { at } from '#packages/core/markets/sessions/sessions.testing.ts'
-import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { normalizeGridIntervalCandles, verticalGridLines } from './gridLines.ts'
 
 failOnLeaks()
-
-const HOUR_MS = 3_600_000
 
 function openSeries(code: string, market: string, timeframe: string, bars: readonly Candle[]) {
   const opened = openTestChart({ width: 1000 })

@@ -5,6 +5,7 @@ import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import { CHART_SETTINGS_DEFAULTS } from '#packages/core/chart/ChartSettings.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { barTimeReaderOf } from './time/BarTimeReader.ts'
 import type { TimeAxisMark, TimeTick } from './time/TimeTick.ts'
 
@@ -16,7 +17,7 @@ const DARK_DASH = [2, 6]
 const FADE = { length: 0.12, alpha: 0.15 }
 
 export function normalizeGridIntervalCandles(value: unknown): number {
-  return typeof value === 'number' && Number.isFinite(value)
+  return isFiniteNumber(value)
     ? clamp(Math.floor(value), 1, MAX_INTERVAL_BARS)
     : CHART_SETTINGS_DEFAULTS.gridIntervalCandles
 }

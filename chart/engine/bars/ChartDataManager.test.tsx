@@ -2,12 +2,11 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { openTestChart, type TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
 import type { AnalysesPart, ScriptsPart } from '#chart/engine/parts.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 
 failOnLeaks()
 
-const MINUTE_MS = 60_000
-const DAY_MS = 86_400_000
 /** A Monday, 10:00 in Shanghai. */
 const START = Date.UTC(2025, 2, 3, 2)
 

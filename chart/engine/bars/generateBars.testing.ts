@@ -1,4 +1,5 @@
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 
 export interface BarRecipe {
@@ -22,7 +23,7 @@ const MEAN_REVERSION = 0.0005
 export function generateBars({
   count,
   seed = 1,
-  intervalMs = 60_000,
+  intervalMs = MINUTE_MS,
   lastTime = Date.UTC(2026, 5, 12),
   price = 100,
   volatility = 0.002,

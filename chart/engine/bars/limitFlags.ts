@@ -1,3 +1,5 @@
+import { calendarPeriodOf } from '#packages/core/markets/zones/periodStartDate.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import { LIMIT_CODES, type ChartBars } from './ChartBars.ts'
 import type { Candle, LimitFlag } from '#packages/core/bars/Candle.ts'
 import { isCnMarketCode, marketFromSymbol } from '#packages/core/markets/codes/normalizeMarketCode.ts'
@@ -5,14 +7,13 @@ import { limitHistoryOf } from '#packages/core/markets/price-limits/historicalLi
 import { inferPriceLimitPct } from '#packages/core/markets/price-limits/inferPriceLimitPct.ts'
 import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
-import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
 
-const CHINA_OFFSET_MS = 8 * 3_600_000
+const CHINA_OFFSET_MS = 8 * HOUR_MS
 const HALF_CENT = 0.005
 /** 1.15 × 1.1 is 1.2649999… to a computer, and 1.27 to the exchange. */
 const ROUNDING_SLACK_CENTS = 1e-6
 
-const LONGER_THAN_A_DAY = new Set(['1w', '1mo', '1q', '1y'])
 /** Their codes look like those of stocks. A flag would colour a falling bar as a rising one, on a day up 10 %. */
 const WITHOUT_STOCK_LIMIT = new Set(['index', 'bond'])
 
@@ -61,20 +62,13 @@ export function liveLimitFlag(bar: Candle, series: ChartBars, rule: LimitRule | 
 
 function previousTradingDayClose(bar: Candle, { length, time, close }: ChartBars): number | undefined {
   const day = tradingDayIndex(bar.time)
-  let low = 0
-  let high = length
-  while (low < high) {
-    const middle = (low + high) >>> 1
-    if (tradingDayIndex(time[middle]!) < day) low = middle + 1
-    else high = middle
-  }
-  return close[low - 1]
+  return close[lastIndexWhere(length, (index) => tradingDayIndex(time[index]!) < day)]
 }
 
 function limitModeForTimeframe(timeframe: string): LimitRule['mode'] | null {
   if (timeframe === '1d') return 'daily'
   const unit = splitCustomTimeframe(timeframe)?.unit
-  const spansDays = unit ? unit !== 'm' && unit !== 'H' : LONGER_THAN_A_DAY.has(timeframe)
+  const spansDays = unit ? unit !== 'm' && unit !== 'H' : calendarPeriodOf(timeframe) !== undefined
   return spansDays ? null : 'intraday'
 }
 

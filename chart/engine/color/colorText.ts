@@ -2,7 +2,7 @@ import { BoundedCache } from '#chart/engine/frames/BoundedCache.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
 /** Channels from 0 to 255, alpha from 0 to 1. */
-export interface Rgba {
+interface Rgba {
   readonly r: number
   readonly g: number
   readonly b: number
@@ -45,16 +45,6 @@ export function colorWithAlpha(color: string, alpha: number): string {
 
 export function formatRgba({ r, g, b }: Omit<Rgba, 'a'>, alpha: number): string {
   return `rgba(${r},${g},${b},${alpha})`
-}
-
-/** From 0 for black to 1 for white, as the eye weighs the channels. */
-export function relativeLuminance(r: number, g: number, b: number): number {
-  return 0.2126 * toLinear(r) + 0.7152 * toLinear(g) + 0.0722 * toLinear(b)
-}
-
-function toLinear(channel: number): number {
-  const share = channel / 255
-  return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
 }
 
 function usableAlpha(alpha: number): number {

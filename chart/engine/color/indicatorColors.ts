@@ -1,6 +1,7 @@
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { relativeLuminance } from '#packages/core/theme/relativeLuminance.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
-import { formatRgba, parseRgba, relativeLuminance, withAlpha } from './colorText.ts'
+import { formatRgba, parseRgba, withAlpha } from './colorText.ts'
 import { adaptiveScriptColor, isLightTheme } from './themeColors.ts'
 
 const WHITE = '#ffffff'

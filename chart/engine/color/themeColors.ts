@@ -1,6 +1,7 @@
 import { BoundedCache } from '#chart/engine/frames/BoundedCache.ts'
+import { relativeLuminance } from '#packages/core/theme/relativeLuminance.ts'
 import type { ThemeColors, ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
-import { colorWithAlpha, formatRgba, normalizeCanvasColor, parseRgba, relativeLuminance } from './colorText.ts'
+import { colorWithAlpha, formatRgba, normalizeCanvasColor, parseRgba } from './colorText.ts'
 
 export type ColorUsage = 'line' | 'fill' | 'text'
 

@@ -40,10 +40,7 @@ export interface LegendContext {
 }
 
 /** Raised by whoever changes that layer's data; a frame lowers them all. */
-export type DirtyLayers = Record<
-  'grid' | 'candles' | 'indicators' | 'patterns' | 'signals' | 'srLines' | 'overlay',
-  boolean
->
+type DirtyLayers = Record<'grid' | 'candles' | 'indicators' | 'patterns' | 'signals' | 'srLines' | 'overlay', boolean>
 
 export function cleanLayers(): DirtyLayers {
   return {

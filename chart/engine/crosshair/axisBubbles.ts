@@ -11,6 +11,7 @@ import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
 import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { drawBox } from '#chart/engine/series/primitives/drawBox.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
 import { timeBubbleText } from './barTimeTexts.ts'
 import type { CrosshairStyle } from './crosshairStyle.ts'
 
@@ -28,8 +29,8 @@ export function drawPriceBubble(context: PassContext, { y, price }: MousePositio
   const text = formatAxisPrice(context, price)
   const width = Math.max(PRICE.minWidth, textWidth(context, text) + PRICE.padding)
   // A long price reaches into the plot rather than off the canvas.
-  const x = Math.max(0, Math.min(plot.x + plot.width, config.width - width))
-  const top = Math.max(plot.y, Math.min(Math.round(y) - HEIGHT / 2, priceAxisBottom(context) - HEIGHT))
+  const x = clamp(plot.x + plot.width, 0, config.width - width)
+  const top = clamp(Math.round(y) - HEIGHT / 2, plot.y, priceAxisBottom(context) - HEIGHT)
   const bubble = { text, x, y: top, width, height: HEIGHT }
   const { gridRenderer, priceLinePass } = renderers
   // Half a price is worse than none. The badge's tip stays, and tells where the price is.
@@ -52,7 +53,7 @@ export function drawTimeBubble(context: PassContext, { x, time }: MousePosition,
   const blindLabel = blindTimeLabel(context, time)
   const text = blindLabel ?? timeBubbleText(barTimeReaderOf(context), time)
   const width = blindLabel ? TIME.blindWidth : textWidth(context, text) + TIME.padding
-  const left = Math.max(plot.x, Math.min(Math.round(x - width / 2), plot.x + plot.width - width))
+  const left = clamp(Math.round(x - width / 2), plot.x, plot.x + plot.width - width)
   const bubble = { text, x: left, y: config.height - timeAxisHeight(context.mobile), width, height: HEIGHT }
   drawBubble(context, bubble, context.renderers.gridRenderer.getTimeAxisLabels(), style)
 }

@@ -6,9 +6,9 @@ import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeT
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
-import { periodStartDay, type CalendarPeriod } from '#packages/core/markets/zones/periodStartDate.ts'
+import { calendarPeriodOf, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 
-export interface DailyBasic {
+interface DailyBasic {
   /** In percent. */
   turnoverRate?: number | null
   volumeRatio?: number | null
@@ -21,15 +21,13 @@ export interface DailyBasicRow extends DailyBasic {
 
 export type DailyBasicIndex = ReadonlyMap<Day, DailyBasic>
 
-export interface DailyBasicQuery {
+interface DailyBasicQuery {
   instrument: SessionInstrument
   timeframe: string
   barTime: number
   /** In replay, the time of the last revealed bar. Its day is not over, so the day's figures would tell the future. */
   knowledgeTime?: number
 }
-
-const CALENDAR_PERIODS: readonly CalendarPeriod[] = ['1w', '1mo', '1q', '1y']
 
 export function indexDailyBasics(rows: readonly DailyBasicRow[] | null): DailyBasicIndex | null {
   return rows && new Map(rows.map(({ tradeDate, ...values }) => [dayOfDateKey(tradeDate), values]))
@@ -47,7 +45,7 @@ export function lookupDailyBasicForBar(index: DailyBasicIndex | null, query: Dai
   const day = dayOfBar(barTime)
   if (isIntraday || getMinutes(timeframe) <= MINUTES_PER_DAY) return day < firstUnknownDay ? index.get(day) : undefined
 
-  const period = CALENDAR_PERIODS.find((id) => id === timeframe)
+  const period = calendarPeriodOf(timeframe)
   const lastDay = schedule.tradingDayOf(barCloseTime(instrument, timeframe, barTime) - 1)
   return lastDay < firstUnknownDay ? sumDays(index, period ? periodStartDay(day, period) : day, lastDay) : undefined
 }

@@ -1,6 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
 import { formatAverageTradeText, formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
-import { formatCount, isFiniteNumber } from '#app/i18n/numbers/decimals.ts'
+import { formatCount } from '#app/i18n/numbers/decimals.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
 import { barTimeReaderOf } from '#chart/engine/axes/time/BarTimeReader.ts'
@@ -12,10 +12,11 @@ import { barChange } from '#chart/engine/legend/readouts/barChange.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/lastKnownIndex.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { hasNoCentralizedVolume } from '#packages/core/instruments/hasNoCentralizedVolume.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { headerLines } from './barTimeTexts.ts'
 import { lookupDailyBasicForBar } from './dailyBasic.ts'
 
-export interface InfoRow {
+interface InfoRow {
   label: string
   value: string
   /** The value takes the colour of the bar's direction. */

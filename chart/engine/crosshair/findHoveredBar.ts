@@ -5,7 +5,7 @@ import { hoveredElementAt } from '#chart/engine/series/derived/derivedAxis.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/lastKnownIndex.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 
-export interface HoveredBar {
+interface HoveredBar {
   /** On an element of a derived type: its x and time, and the index of the bar that it comes from. */
   position: MousePosition
   /** None over an empty slot, a bar that replay hides, or a kagi chart. */

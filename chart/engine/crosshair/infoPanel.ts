@@ -28,7 +28,7 @@ interface Point {
 }
 
 /** Right of and below the pointer, or on its other side where the plot ends. */
-export function placeInfoPanel(pointer: Point, { width, height }: Omit<Rect, keyof Point>, plot: Rect): Rect {
+function placeInfoPanel(pointer: Point, { width, height }: Omit<Rect, keyof Point>, plot: Rect): Rect {
   const along = (at: number, size: number, start: number, end: number) => {
     const after = at + POINTER_GAP.after
     return Math.round(Math.max(start, after + size > end ? at - POINTER_GAP.before - size : after))

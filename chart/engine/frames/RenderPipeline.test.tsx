@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { countDifferences, openTestChart, type TestChart } from '#chart/engine/openTestChart.testing.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
+import { tickChangesWholeSeries } from '#chart/engine/series/rules/drawRules.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 
 failOnLeaks()
@@ -126,13 +127,15 @@ test('a chart 1 px wide draws without a failure, and comes back', () => {
   expect(boundsOf(context.theme.colors.bullish)!.width).toBeGreaterThan(400)
 })
 
-// Only shapes on whole pixels can be held to this: the browser smooths a long line anew, in its whole length, whenever
-// one of its points moves.
 test.each([
   { pixelRatio: 1, chartType: 'candle' },
   { pixelRatio: 1.25, chartType: 'candle' },
   { pixelRatio: 1.5, chartType: 'hollow' },
   { pixelRatio: 1, chartType: 'heikinashi' },
+  { pixelRatio: 1.25, chartType: 'ohlc' },
+  { pixelRatio: 1.25, chartType: 'high_low' },
+  { pixelRatio: 1.25, chartType: 'column' },
+  { pixelRatio: 1, chartType: 'area' },
 ] as const)(
   'partial frames show the pixels of full ones through 250 random operations and ticks: $chartType at ratio $pixelRatio',
   ({ pixelRatio, chartType }) => {
@@ -152,6 +155,8 @@ test.each([
       () => chart.prependCandles(generateBars({ count: 5, lastTime: bars.time[0]! - 60_000 })),
       () => chart.setLatestQuotePrice(bars.last!.close * between(0.999, 1.001), bars.last!.time + 1),
       () => chart.setLatestQuotePrice(null),
+      () => chart.setVolumeMaPeriod(random() < 0.8 ? 0 : 20),
+      () => chart.updateLatestCandles([{ ...bars.last!, volume: bars.last!.volume * between(1, 1.5) }]),
       () => opened.setSize(Math.round(between(440, 520)), Math.round(between(380, 460))),
       () => chart.setReplayClipIndex(random() < 0.7 ? -1 : bars.length - 4),
       () => {
@@ -184,7 +189,7 @@ test.each([
       context.renderPipeline.renderSync()
       expect(countDifferences(shown, opened.pixels()), `step ${step}`).toBe(0)
     }
-    expect(partialCount).toBeGreaterThan(80)
+    if (!tickChangesWholeSeries(chartType)) expect(partialCount).toBeGreaterThan(80)
   },
   120_000,
 )

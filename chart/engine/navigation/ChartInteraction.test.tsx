@@ -2,11 +2,11 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { openHandledChart } from '#chart/engine/input/hands.testing.ts'
 import { openTestChart, type TestChart } from '#chart/engine/openTestChart.testing.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 
 failOnLeaks()
 
-const MINUTE_MS = 60_000
 const MAGENTA = '#ff00ff'
 
 const windowOf = ({ viewport }: TestChart) => [viewport.getStartIndex(), viewport.getEndIndex()]

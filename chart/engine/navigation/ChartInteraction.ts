@@ -13,7 +13,7 @@ import { clamp } from '#packages/core/math/clamp.ts'
 import { ArrowFlash } from './ArrowFlash.ts'
 import { centredWindow, replayShift, rightEdgeIndex, windowForTimes } from './windows.ts'
 
-export type ReplayCursorPlacement = 'kept' | 'followed' | 'centered'
+type ReplayCursorPlacement = 'kept' | 'followed' | 'centered'
 
 const LOAD_MORE_THROTTLE_MS = 80
 /** How near the oldest bar the view comes before more are asked for: a share of the slots in view, within limits. */

@@ -96,7 +96,7 @@ test.each([
   const afterTick = pixels()
   chart.forceRedraw()
   settle()
-  expect(countDifferences(afterTick, pixels(), 24)).toBe(0)
+  expect(countDifferences(afterTick, pixels())).toBe(0)
 })
 
 test.each([

@@ -18,11 +18,11 @@ import { renderVolumePanel } from './volume/renderVolumePanel.ts'
 
 /** Paints the stack of panels below the price pane: their content on the main canvas, their values on the overlay. */
 export class SubPanelPass extends RenderPass {
-  private drawnScales: unknown[] = []
+  private drawnVolumeScale: number | undefined
 
   drawSubPanels(): void {
     const { context } = this
-    this.drawnScales = this.scaleSources()
+    this.drawnVolumeScale = this.volumeScale()
     if (context.subPanels.length === 0) return
     this.drawGround()
     this.forEachPanel((panel, entry) => {
@@ -43,15 +43,18 @@ export class SubPanelPass extends RenderPass {
     drawDividerInteractionStates(context)
   }
 
-  /** A panel's scale may have changed, and with it more than the live bar's column. */
+  /** Only volume bars at an unchanged scale can be redrawn in part: every other panel has lines. */
   needsFullRedraw(): boolean {
-    return this.scaleSources().some((source, k) => source !== this.drawnScales[k])
+    const { subIndicators, scriptSubPanels, volumeMaPeriod } = this.context
+    const volumeScale = this.volumeScale()
+    const hasLines =
+      subIndicators.length + scriptSubPanels.length > 0 || (volumeScale !== undefined && volumeMaPeriod > 0)
+    return hasLines || volumeScale !== this.drawnVolumeScale
   }
 
-  private scaleSources(): unknown[] {
-    const { subIndicators, scriptSubPanels } = this.context
+  private volumeScale(): number | undefined {
     const { volumeRenderer } = this.context.renderers
-    return [subIndicators, scriptSubPanels, volumeRenderer.getPanelRect().height && volumeRenderer.scaleMax()]
+    return volumeRenderer.getPanelRect().height > 0 ? volumeRenderer.scaleMax() : undefined
   }
 
   private forEachPanel(draw: (panel: SubPanel, entry: SubIndicatorEntry) => void): void {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { coverOf } from '#chart/engine/axes/AxisLabel.ts'
 import { scaleBadgeRect } from '#chart/engine/axes/price/scaleBadge.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
 import {
   countDifferences,
@@ -49,7 +50,7 @@ test('the line takes the quote, but not in replay or when it follows the view', 
   expect(pass.getAxisLabelObstacles()).toEqual([])
 })
 
-test('a price out of sight pins the badge to that end, clear of the scale badge, with the pill inside', () => {
+test('a price out of sight pins the badge to that end, with the pill inside', () => {
   const opened = openCoin()
   const { viewport, pass } = opened
   viewport.setAutoScale(false)
@@ -60,8 +61,31 @@ test('a price out of sight pins the badge to that end, clear of the scale badge,
   ])
   quote(opened, 0.01)
   const [badge, pill] = pass.getAxisLabelObstacles()
-  expect(badge!.bottom).toBeLessThan(scaleBadgeRect(viewport.getConfig(), false).y)
+  expect(badge!.bottom).toBe(Math.floor(mainPaneBottom(viewport.getConfig())))
   expect(pill!.bottom).toBeLessThan(badge!.top)
+})
+
+test('at the foot of the axis the badge stays on its line, and the scale badge gives way whole', () => {
+  const opened = openCoin({ pixelRatio: 2 })
+  const { chart, context, viewport, pass } = opened
+  viewport.setAutoScale(false)
+  const bottom = Math.floor(mainPaneBottom(viewport.getConfig()))
+  const { x } = scaleBadgeRect(viewport.getConfig(), false)
+  const shadesAtFoot = () =>
+    new Set(new Uint32Array(context.ctx.getImageData(2 * (x - 5), 2 * (bottom - 12), 60, 22).data.buffer)).size
+
+  quote(opened, viewport.yToPrice(bottom - 12))
+  expect(pass.getAxisLabelObstacles()[0]).toEqual({ top: bottom - 22, bottom: bottom - 2 })
+  // The badge's lower edge cuts through the scale badge's top.
+  quote(opened, viewport.yToPrice(bottom - 24))
+  expect(shadesAtFoot()).toBe(1)
+
+  quote(opened, viewport.yToPrice(bottom - 60))
+  expect(shadesAtFoot()).toBeGreaterThan(1)
+  const afterTick = opened.pixels()
+  chart.forceRedraw()
+  opened.settle()
+  expect(countDifferences(afterTick, opened.pixels())).toBe(0)
 })
 
 test('only a badge that is wider than the axis reaches into the plot', () => {

@@ -1,5 +1,5 @@
-import { blankLabels, crowds, type AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
-import { priceAxisBottom } from '#chart/engine/axes/price/scaleBadge.ts'
+import { blankLabels, crowds } from '#chart/engine/axes/AxisLabel.ts'
+import { scaleBadgeExtent, scaleBadgeRect, showsScaleBadge } from '#chart/engine/axes/price/scaleBadge.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
@@ -27,15 +27,13 @@ export class PriceLinePass extends RenderPass {
     if (!current) return
 
     const plot = getPlotClipRect(viewport.getConfig())
-    const bounds = { top: plot.y, bottom: priceAxisBottom(context) }
+    const bounds = { top: plot.y, bottom: plot.y + plot.height }
     const badge = layoutPriceBadge(context, current.price, bounds)
     const pill = layoutCountdownPill(context, badge, bounds)
     const color = current.isUp ? theme.colors.bullish : theme.colors.bearish
     this.boxes = pill ? [badge, pill] : [badge]
-    blankLabels(
-      context,
-      context.renderers.gridRenderer.getPriceAxisLabels().filter((label) => this.hides(label)),
-    )
+    const labels = context.renderers.gridRenderer.getPriceAxisLabels().filter((label) => this.hides(label))
+    blankLabels(context, [...labels, ...this.coveredScaleBadge()])
     this.drawLine(viewport.priceToY(current.price), plot, color)
     if (pill) drawBarCountdownPill(ctx, pill)
     drawPriceBadge(ctx, badge, color)
@@ -67,13 +65,21 @@ export class PriceLinePass extends RenderPass {
   }
 
   /** Whether this label of the price axis has given way. */
-  hides(label: AxisLabel): boolean {
-    return this.shownBoxes().some((box) => crowds(label, box))
+  hides(label: Rect): boolean {
+    return [...this.shownBoxes(), ...this.coveredScaleBadge()].some((box) => crowds(label, box))
   }
 
   /** A tick marks the band around the quote, which is not where a line that follows the view stands. */
   needsFullRedraw(): boolean {
     return this.context.priceLineFollowsView && currentPrice(this.context)?.price !== this.drawnPrice
+  }
+
+  /** The price badge stays on its line, so where the two meet the scale badge gives way. */
+  private coveredScaleBadge(): Rect[] {
+    const { viewport, mobile } = this.context
+    const config = viewport.getConfig()
+    const isCrowded = this.shownBoxes().some((box) => crowds(scaleBadgeRect(config, mobile), box))
+    return isCrowded && showsScaleBadge(this.context) ? [scaleBadgeExtent(config, mobile)] : []
   }
 
   private drawLine(y: number, plot: Rect, color: string): void {

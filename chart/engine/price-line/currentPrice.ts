@@ -3,7 +3,7 @@ import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/lastKnownIndex.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
-export interface CurrentPrice {
+interface CurrentPrice {
   price: number
   isUp: boolean
 }

@@ -25,7 +25,7 @@ import { sampleBars } from './thinning.ts'
 import { VisibleBars } from './VisibleBars.ts'
 
 /**
- * Draws a chart's price series. Each frame it copies the visible bars, eases the live one, and hands them to the draw
+ * Draws a chart's price series. Each frame it takes the visible bars, eases the live one, and hands them to the draw
  * rule of the chart type. The option setters answer whether anything changed; the caller then redraws.
  */
 export class CandlestickRenderer {
@@ -69,7 +69,7 @@ export class CandlestickRenderer {
     const { padding, width } = viewport.getConfig()
     const first = Math.max(start, viewport.xToIndex(padding.left) - 1)
     const last = Math.min(end, viewport.xToIndex(width - padding.right) + 1)
-    bars.copy(candles, first, last)
+    bars.show(candles, first, last)
 
     if (bars.length > 0 && last === candles.length - 1) this.tailMotion.smooth(bars, candles.time[last]!)
     else this.tailMotion.reset()
@@ -78,6 +78,7 @@ export class CandlestickRenderer {
 
   getDownsampleIndices(bars: VisibleBars): Int32Array | null {
     const width = this.viewport.getChartWidth()
+    if (bars.length <= width) return null
     const key = `${width}:${bars.first}:${bars.length}:${this.viewport.getAllCandles().generation}`
     if (this.thinning?.key !== key) this.thinning = { key, kept: sampleBars(bars, width) }
     return this.thinning.kept

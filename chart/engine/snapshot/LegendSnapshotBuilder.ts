@@ -9,13 +9,13 @@ import type { LegendValueItem } from '#chart/engine/legend/readouts/LegendValueI
 
 export const VOLUME_LEGEND_ITEM_ID = 'builtin_volume'
 
-export interface LegendSnapshotItem {
+interface LegendSnapshotItem {
   /** "builtin_<type>", `VOLUME_LEGEND_ITEM_ID` or "script_<scriptId>". */
   id: string
   values: LegendValueItem[]
 }
 
-export interface ComparisonLegendItem extends ComparisonChange {
+interface ComparisonLegendItem extends ComparisonChange {
   id: string
 }
 

@@ -29,12 +29,12 @@ const WORDMARK = {
   alpha: 0.82,
 }
 
-export interface ChartScreenshot {
+interface ChartScreenshot {
   blob: Blob
   dataUrl: string
 }
 
-export interface ChartCanvasElements {
+interface ChartCanvasElements {
   main: HTMLCanvasElement
   overlay: HTMLCanvasElement
   container: HTMLElement

@@ -27,48 +27,48 @@ export interface InertiaWindow {
 
 /** Turns pixel moves into whole bars, and lets a released drag coast. */
 export class PanInertia extends Owner {
-  readonly #window: InertiaWindow
-  #samples: Sample[] = []
-  #frame: number | undefined
+  private readonly window: InertiaWindow
+  private samples: Sample[] = []
+  private frame: number | undefined
   /** Px that have not made a whole bar yet. */
-  #panAccumulator = 0
+  private panAccumulator = 0
 
   constructor(window: InertiaWindow) {
     super()
-    this.#window = window
+    this.window = window
     this.own(() => this.stopInertia())
   }
 
   addPanDelta(dxPx: number): void {
-    this.#panAccumulator += dxPx
+    this.panAccumulator += dxPx
   }
 
   consumePanSteps(stepPx: number): number {
-    const steps = Math.trunc(snapToWhole(this.#panAccumulator / stepPx))
-    this.#panAccumulator -= steps * stepPx
+    const steps = Math.trunc(snapToWhole(this.panAccumulator / stepPx))
+    this.panAccumulator -= steps * stepPx
     return steps
   }
 
   resetPanAccumulator(): void {
-    this.#panAccumulator = 0
+    this.panAccumulator = 0
   }
 
   recordPanVelocity(dxPx: number): void {
-    this.#dropOldSamples()
-    this.#samples.push({ dxPx, atMs: this.#window.performance.now() })
+    this.dropOldSamples()
+    this.samples.push({ dxPx, atMs: this.window.performance.now() })
   }
 
   /** `onFrame` runs after every step, and once more, no longer active, when the coast has run out. */
   startInertia(step: (dxPx: number) => void, onFrame: () => void): void {
     // A hand that stood still before the release sent no move that would have aged the samples out.
-    this.#dropOldSamples()
-    let velocity = releaseVelocity(this.#samples)
+    this.dropOldSamples()
+    let velocity = releaseVelocity(this.samples)
     this.stopInertia()
     if (this.isDisposed || Math.abs(velocity) < MIN_START_SPEED) return
 
-    let lastMs = this.#window.performance.now()
+    let lastMs = this.window.performance.now()
     const coast = () => {
-      const nowMs = this.#window.performance.now()
+      const nowMs = this.window.performance.now()
       const decay = FRICTION ** ((nowMs - lastMs) / FRAME_MS)
       // The sum of the steps that whole frames would have taken in this time.
       const dxPx = (velocity * FRICTION * (1 - decay)) / (1 - FRICTION)
@@ -76,26 +76,26 @@ export class PanInertia extends Owner {
       velocity *= decay
       const goesOn = Math.abs(velocity) >= STOP_SPEED
       // Asked for before the callbacks run, so that they can stop the coast.
-      this.#frame = goesOn ? this.#window.requestAnimationFrame(coast) : undefined
+      this.frame = goesOn ? this.window.requestAnimationFrame(coast) : undefined
       if (goesOn) step(dxPx)
       onFrame()
     }
-    this.#frame = this.#window.requestAnimationFrame(coast)
+    this.frame = this.window.requestAnimationFrame(coast)
   }
 
   stopInertia(): void {
-    if (this.#frame !== undefined) this.#window.cancelAnimationFrame(this.#frame)
-    this.#frame = undefined
-    this.#samples = []
+    if (this.frame !== undefined) this.window.cancelAnimationFrame(this.frame)
+    this.frame = undefined
+    this.samples = []
   }
 
   isInertiaActive(): boolean {
-    return this.#frame !== undefined
+    return this.frame !== undefined
   }
 
-  #dropOldSamples(): void {
-    const oldestMs = this.#window.performance.now() - SAMPLE_LIFETIME_MS
-    this.#samples = this.#samples.filter(({ atMs }) => atMs >= oldestMs)
+  private dropOldSamples(): void {
+    const oldestMs = this.window.performance.now() - SAMPLE_LIFETIME_MS
+    this.samples = this.samples.filter(({ atMs }) => atMs >= oldestMs)
   }
 }
 

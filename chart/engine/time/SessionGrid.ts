@@ -3,6 +3,7 @@ import { barsOfDay } from '#packages/core/markets/bar-grid/barGrid.ts'
 import type { TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { dateKeyOfDay, type Day, DAY_MS, MINUTE_MS, weekdayOfDay } from '#packages/core/markets/zones/days.ts'
 import { zoneOffsetMs } from '#packages/core/markets/zones/zoneOffset.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 import { lastAtOrBefore, type SlotGrid } from './slotMapping.ts'
 
 /** A week of one-minute bars around the clock takes 160 kB. */
@@ -26,51 +27,50 @@ interface Place {
  * has the same number of slots and a time ten years away costs no more than tomorrow.
  */
 export class SessionGrid implements SlotGrid {
-  readonly #schedule: TradingSchedule
-  readonly #minutes: number
-  readonly #weeks = new Map<Day, Week>()
+  private readonly schedule: TradingSchedule
+  private readonly minutes: number
+  private readonly weeks = new LruMap<Day, Week>(MAX_CACHED_WEEKS)
 
   constructor(schedule: TradingSchedule, minutes: number) {
-    this.#schedule = schedule
-    this.#minutes = minutes
+    this.schedule = schedule
+    this.minutes = minutes
   }
 
   timeAt(barTime: number, slots: number): number {
-    const from = this.#place(barTime)
-    const perWeek = this.#week(from.sunday).starts.length
-    const target = from.position + (slots > 0 && !this.#holds(from, barTime) ? slots - 1 : slots)
+    const from = this.place(barTime)
+    const perWeek = this.week(from.sunday).starts.length
+    const target = from.position + (slots > 0 && !this.holds(from, barTime) ? slots - 1 : slots)
     const weeks = Math.floor(target / perWeek)
-    const { starts } = this.#week(from.sunday + weeks * 7)
+    const { starts } = this.week(from.sunday + weeks * 7)
     // Where hours are cut by UTC's clock, summer time can cost a week a slot at the edge of a session.
     return starts[Math.min(target - weeks * perWeek, starts.length - 1)]!
   }
 
   slotsTo(barTime: number, time: number): number {
-    const from = this.#place(barTime)
-    const to = this.#place(time)
-    const slots = ((to.sunday - from.sunday) / 7) * this.#week(from.sunday).starts.length + to.position - from.position
-    if (time < barTime || this.#holds(from, barTime)) return slots
+    const from = this.place(barTime)
+    const to = this.place(time)
+    const slots = ((to.sunday - from.sunday) / 7) * this.week(from.sunday).starts.length + to.position - from.position
+    if (time < barTime || this.holds(from, barTime)) return slots
     // A bar outside the sessions, such as a closing auction, is a slot of its own.
-    return time < barTime + this.#minutes * MINUTE_MS && !this.#holds(to, time) ? 0 : slots + 1
+    return time < barTime + this.minutes * MINUTE_MS && !this.holds(to, time) ? 0 : slots + 1
   }
 
-  #holds({ sunday, position }: Place, time: number): boolean {
-    return this.#week(sunday).starts[position]! <= time
+  private holds({ sunday, position }: Place, time: number): boolean {
+    return this.week(sunday).starts[position]! <= time
   }
 
-  #place(time: number): Place {
+  private place(time: number): Place {
     const day = Math.floor(time / DAY_MS)
     let sunday = day - weekdayOfDay(day)
-    if (time >= this.#week(sunday).ends.at(-1)!) sunday += 7
-    return { sunday, position: lastAtOrBefore(this.#week(sunday).ends, time) + 1 }
+    if (time >= this.week(sunday).ends.at(-1)!) sunday += 7
+    return { sunday, position: lastAtOrBefore(this.week(sunday).ends, time) + 1 }
   }
 
-  #week(sunday: Day): Week {
-    let week = this.#weeks.get(sunday)
+  private week(sunday: Day): Week {
+    let week = this.weeks.get(sunday)
     if (!week) {
-      if (this.#weeks.size >= MAX_CACHED_WEEKS) this.#weeks.delete(this.#weeks.keys().next().value!)
-      week = cutWeek(this.#schedule, sunday, this.#minutes)
-      this.#weeks.set(sunday, week)
+      week = cutWeek(this.schedule, sunday, this.minutes)
+      this.weeks.set(sunday, week)
     }
     return week
   }

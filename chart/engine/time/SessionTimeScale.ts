@@ -25,34 +25,34 @@ const INTERVAL_SAMPLE_GAPS = 40
  * sessions, otherwise along the calendar. A slot's time is the start of its period.
  */
 export class SessionTimeScale {
-  #minutes = MINUTES_PER_DAY
-  #marketTimeZone = marketTimeZoneForMarket(DEFAULT_MARKET)
-  #schedule = tradingScheduleOf({ market: DEFAULT_MARKET })
+  private minutes = MINUTES_PER_DAY
+  private marketTimeZone = marketTimeZoneForMarket(DEFAULT_MARKET)
+  private schedule = tradingScheduleOf({ market: DEFAULT_MARKET })
   /** Intraday only. It knows nothing of the bars, so it outlives every tick. */
-  #sessionGrid: SessionGrid | undefined
-  #modelMemo:
+  private sessionGrid: SessionGrid | undefined
+  private modelMemo:
     | { bars: ChartBars; generation: number; length: number; interval: number; model: CalendarBarModel | null }
     | undefined
 
   /** `details` are what the catalogue knows beyond market and code: a type or a profile may mean other hours. */
   setMarketContext(market: string, timeframe: string, symbol: string, details?: SessionInstrument): void {
-    this.#minutes = getMinutes(timeframe)
-    this.#marketTimeZone = marketTimeZoneForMarket(market)
-    this.#schedule = tradingScheduleOf({
+    this.minutes = getMinutes(timeframe)
+    this.marketTimeZone = marketTimeZoneForMarket(market)
+    this.schedule = tradingScheduleOf({
       ...details,
       market: normalizeMarketCode(market, symbol) ?? DEFAULT_MARKET,
       symbol,
     })
-    this.#sessionGrid = this.isSessionAwareIntraday() ? new SessionGrid(this.#schedule, this.#minutes) : undefined
-    this.#modelMemo = undefined
+    this.sessionGrid = this.isSessionAwareIntraday() ? new SessionGrid(this.schedule, this.minutes) : undefined
+    this.modelMemo = undefined
   }
 
   isSessionAwareIntraday(): boolean {
-    return this.#minutes > 0 && this.#minutes < MINUTES_PER_DAY
+    return this.minutes > 0 && this.minutes < MINUTES_PER_DAY
   }
 
   getTimeframeDefaultIntervalMs(): number {
-    return this.#minutes * MINUTE_MS || DAY_MS
+    return this.minutes * MINUTE_MS || DAY_MS
   }
 
   /** The median gap of the latest bars. */
@@ -70,41 +70,41 @@ export class SessionTimeScale {
   indexToTime(index: number, bars: ChartBars, typicalInterval: number): number {
     const model = this.getCalendarBarModel(bars, typicalInterval)
     if (!model) return Date.now()
-    return this.#sessionGrid ? slotToTime(index, bars.time, this.#sessionGrid) : calendarIndexToTime(index, bars, model)
+    return this.sessionGrid ? slotToTime(index, bars.time, this.sessionGrid) : calendarIndexToTime(index, bars, model)
   }
 
   /** The slot whose period holds the time; in a gap, the next one. */
   timeToIndex(time: number, bars: ChartBars, typicalInterval: number): number {
     const model = this.getCalendarBarModel(bars, typicalInterval)
     if (!model) return 0
-    if (this.#sessionGrid) return timeToSlot(time, bars.time, this.#sessionGrid)
-    return calendarTimeToIndex(this.#minutes > 0 ? this.#withinTradingDate(time) : time, bars, model)
+    if (this.sessionGrid) return timeToSlot(time, bars.time, this.sessionGrid)
+    return calendarTimeToIndex(this.minutes > 0 ? this.withinTradingDate(time) : time, bars, model)
   }
 
   /** Null without bars. */
   getCalendarBarModel(bars: ChartBars, interval: number): CalendarBarModel | null {
     const { generation, length } = bars
-    const memo = this.#modelMemo
+    const memo = this.modelMemo
     if (memo?.bars === bars && memo.generation === generation && memo.length === length && memo.interval === interval) {
       return memo.model
     }
-    const model = buildCalendarBarModel(this.#minutes, bars, interval, {
-      tradesAllWeek: this.#schedule.profile.is247 === true,
+    const model = buildCalendarBarModel(this.minutes, bars, interval, {
+      tradesAllWeek: this.schedule.profile.is247 === true,
     })
-    this.#modelMemo = { bars, generation, length, interval, model }
+    this.modelMemo = { bars, generation, length, interval, model }
     return model
   }
 
-  getTimeParts(time: number, zone = this.#marketTimeZone): TimeParts {
+  getTimeParts(time: number, zone = this.marketTimeZone): TimeParts {
     return timePartsInZone(time, zone)
   }
 
   getMarketTimezone(): string {
-    return this.#marketTimeZone
+    return this.marketTimeZone
   }
 
   /** A futures night belongs to the bar of the next trading date. */
-  #withinTradingDate(time: number): number {
-    return Math.max(time, this.#schedule.dailyBarTime(this.#schedule.tradingDayOf(time)))
+  private withinTradingDate(time: number): number {
+    return Math.max(time, this.schedule.dailyBarTime(this.schedule.tradingDayOf(time)))
   }
 }

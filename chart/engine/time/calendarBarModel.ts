@@ -10,14 +10,19 @@ import {
   MINUTE_MS,
   weekdayOfDay,
 } from '#packages/core/markets/zones/days.ts'
-import { type CalendarPeriod, PERIOD_MONTHS, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
+import {
+  CALENDAR_PERIODS,
+  PERIOD_MONTHS,
+  periodStartDay,
+  type CalendarPeriod,
+} from '#packages/core/markets/zones/periodStartDate.ts'
 import { type SlotGrid, slotToTime, timeToSlot } from './slotMapping.ts'
 import { countTradingWeekdays, EVERY_WEEKDAY, isTradingWeekday, tradingDaysToCalendarDays } from './tradingWeekdays.ts'
 
 /** This many daily bars show every weekday that trades, whatever the holidays. */
 const WEEKDAY_SAMPLE_BARS = 30
 
-const PERIOD_OF_MINUTES = new Map((['1w', '1mo', '1q', '1y'] as const).map((period) => [getMinutes(period), period]))
+const PERIOD_OF_MINUTES = new Map(CALENDAR_PERIODS.map((period) => [getMinutes(period), period]))
 
 /** How bars go on beyond the data, without trading sessions. Plain values, so that a render worker can have it too. */
 export interface CalendarBarModel {

@@ -5,11 +5,11 @@ export class FakeInertiaWindow implements InertiaWindow {
   nowMs = 0
   readonly performance = { now: () => this.nowMs }
   readonly frames = new Map<number, () => void>()
-  #lastId = 0
+  private lastId = 0
 
   requestAnimationFrame(callback: () => void): number {
-    this.frames.set(++this.#lastId, callback)
-    return this.#lastId
+    this.frames.set(++this.lastId, callback)
+    return this.lastId
   }
 
   cancelAnimationFrame(id: number): void {

@@ -1,4 +1,5 @@
 import type { Column } from '#packages/core/bars/BarColumns.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 
 /** Where bars lie when there are none to look at. Slots count from the bar that starts at `barTime`. */
 export interface SlotGrid {
@@ -27,12 +28,5 @@ export function timeToSlot(time: number, times: Column, grid: SlotGrid): number 
 
 /** -1 when every value is later. */
 export function lastAtOrBefore(ascending: ArrayLike<number>, value: number): number {
-  let low = 0
-  let high = ascending.length
-  while (low < high) {
-    const middle = (low + high) >>> 1
-    if (ascending[middle]! <= value) low = middle + 1
-    else high = middle
-  }
-  return low - 1
+  return lastIndexWhere(ascending.length, (index) => ascending[index]! <= value)
 }

@@ -54,7 +54,7 @@ import {
 } from './window/placeWindow.ts'
 import { resizeWindow } from './window/resizeWindow.ts'
 
-export interface ChartViewportOptions {
+interface ChartViewportOptions {
   window: InertiaWindow
   padding?: Partial<ViewportPadding>
 }
@@ -66,26 +66,26 @@ export interface ChartViewportOptions {
  * The horizontal rules are in `window/`, the vertical ones in `price/`, the arrival of bars in `changeBars.ts`.
  */
 export class ChartViewport extends Owner implements ReadonlyViewport {
-  readonly #state: ViewportState
-  readonly #cache = new VisibleRangeCache(this)
-  #transform: TransformCoefficients
-  #version = 0
+  private readonly state: ViewportState
+  private readonly cache = new VisibleRangeCache(this)
+  private transform: TransformCoefficients
+  private version = 0
 
   constructor({ window, padding }: ChartViewportOptions) {
     super()
     const config = { width: 0, height: 0, padding: { ...DEFAULT_PADDING, ...padding } }
-    this.#state = createViewportState(config, this.own(new PanInertia(window)))
-    this.#transform = computeTransformCoefficients(this.#state)
+    this.state = createViewportState(config, this.own(new PanInertia(window)))
+    this.transform = computeTransformCoefficients(this.state)
   }
 
   /** Copies the bars. `replayShift` keeps the window and the clip on their bars though the series ends earlier. */
   setCandles(candles: readonly Candle[], keepPosition = false, replayShift = false): void {
-    const state = this.#state
+    const state = this.state
     if (!keepPosition) {
       state.replayClipView = null
       state.replayDataLength = 0
     }
-    if (!keepPosition || !this.#hasBars || candles.length === 0) replaceBarsAfresh(state, candles)
+    if (!keepPosition || !this.hasBars || candles.length === 0) replaceBarsAfresh(state, candles)
     else if (replayShift) replaceReplayBars(state, candles)
     else replaceBarsInPlace(state, candles)
     this.recalculate()
@@ -93,117 +93,117 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
 
   /** Leaves `getVersion` alone unless the price range moves, so that a tick can be drawn as a partial frame. */
   updateLastCandle(candle: Candle): void {
-    if (updateLastBar(this.#state, candle)) this.#commit()
+    if (updateLastBar(this.state, candle)) this.commit()
   }
 
   appendNewCandle(candle: Candle): void {
-    if (appendBar(this.#state, candle)) this.recalculate()
+    if (appendBar(this.state, candle)) this.recalculate()
   }
 
   /** The view stays on its bars. Answers how many were really added: bars already loaded are dropped. */
   prependCandles(candles: readonly Candle[]): number {
-    const added = prependBars(this.#state, candles)
+    const added = prependBars(this.state, candles)
     if (added > 0) this.recalculate()
     return added
   }
 
   /** Hides the bars after `index`; -1 shows all. With `freeze` the rest stay on their pixels; answers whether they do. */
   setClipIndex(index: number, freeze = false): boolean {
-    clipBars(this.#state, index, freeze)
+    clipBars(this.state, index, freeze)
     this.recalculate()
-    return this.#state.replayClipView !== null
+    return this.state.replayClipView !== null
   }
 
   setMarketContext(market: string, timeframe: string, symbol: string, details?: SessionInstrument): void {
-    const state = this.#state
+    const state = this.state
     state.timeScale.setMarketContext(market, timeframe, symbol, details)
     state.typicalInterval = state.timeScale.computeTypicalInterval(state.candles)
-    this.#commit()
+    this.commit()
   }
 
   /** A hidden chart, without width or height, keeps its last geometry. */
   setSize(width: number, height: number): void {
     if (!(width > 0 && height > 0)) return
-    resizeWindow(this.#state, width, height)
+    resizeWindow(this.state, width, height)
     this.recalculate()
   }
 
   /** The plot gives way as it does to a narrower chart. Answers whether the width was new. */
   setPriceAxisWidth(widthPx: number): boolean {
-    const { width, height, padding } = this.#state.config
+    const { width, height, padding } = this.state.config
     if (widthPx === padding.right) return false
-    resizeWindow(this.#state, width, height, widthPx)
+    resizeWindow(this.state, width, height, widthPx)
     this.recalculate()
     return true
   }
 
   /** To be called after writing to the padding of `getConfig`. */
   recalculate(): void {
-    recalcPriceRange(this.#state)
-    this.#commit()
+    recalcPriceRange(this.state)
+    this.commit()
   }
 
   /** A positive `dxPx` moves the bars to the right. */
   pan(dxPx: number): void {
-    if (!panWindow(this.#state, dxPx)) return
-    if (this.#state.yAxisMode === 'auto') startTracking(this.#state)
-    else recalcPriceRange(this.#state)
-    this.#commit()
+    if (!panWindow(this.state, dxPx)) return
+    if (this.state.yAxisMode === 'auto') startTracking(this.state)
+    else recalcPriceRange(this.state)
+    this.commit()
   }
 
   /** A step widens the candles by 5 %, around `anchorX` or else the right edge. */
   zoom(steps: number, anchorX?: number): void {
-    if (!zoomWindow(this.#state, steps, anchorX)) return
-    startTracking(this.#state)
-    this.#commit()
+    if (!zoomWindow(this.state, steps, anchorX)) return
+    startTracking(this.state)
+    this.commit()
   }
 
   setZoomGesture(isRunning: boolean): void {
-    this.#state.zoomGesture = isRunning
+    this.state.zoomGesture = isRunning
   }
 
   isZoomGesture(): boolean {
-    return this.#state.zoomGesture
+    return this.state.zoomGesture
   }
 
   /** While set, each zoom eases the price range; `finishZoomGesture` completes the move. */
   setSmoothZoomPrice(isSmooth: boolean): void {
-    this.#state.smoothZoomPrice = isSmooth
+    this.state.smoothZoomPrice = isSmooth
   }
 
   finishZoomGesture(): void {
-    const state = this.#state
+    const state = this.state
     const wasEasing = state.smoothZoomPrice && state.yAxisMode === 'tracking'
     state.zoomGesture = state.smoothZoomPrice = false
-    if (!wasEasing || !this.#hasBars) return
+    if (!wasEasing || !this.hasBars) return
     startTracking(state)
-    this.#commit()
+    this.commit()
   }
 
   /** The default width, the latest bars and an automatic price range, even out of a frozen replay view. */
   resetView(): void {
-    this.#state.replayClipView = null
+    this.state.replayClipView = null
     this.resetZoom()
   }
 
   resetZoom(): void {
-    this.#state.candleWidth = computeDefaultCandleWidth(this.#state)
-    if (this.#hasBars) this.scrollToLatest()
+    this.state.candleWidth = computeDefaultCandleWidth(this.state)
+    if (this.hasBars) this.scrollToLatest()
     else this.resetPriceScale()
   }
 
   scrollToLatest(): void {
-    this.#state.centerLockWhilePanning = true
-    this.#jump(placeLatestWindow)
+    this.state.centerLockWhilePanning = true
+    this.jump(placeLatestWindow)
   }
 
   scrollToEarliest(): void {
-    this.#jump(placeEarliestWindow)
+    this.jump(placeEarliestWindow)
   }
 
   /** Fits the candle width to the range. */
   setRange(start: number, end: number): void {
-    this.#jump((state) => {
+    this.jump((state) => {
       placeRange(state, start, end)
       fitWidthToWindow(state)
     })
@@ -211,75 +211,75 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
 
   /** `keepYAxisMode` is for small steps, as in a replay: neither the price range nor the subpixel shift is reset. */
   setRangePreserveZoom(start: number, end: number, keepYAxisMode = false): void {
-    if (!keepYAxisMode) return this.#jump((state) => placeRange(state, start, end))
-    if (!this.#hasBars) return
-    const { subpixelShift } = this.#state
-    placeRange(this.#state, start, end)
-    this.#state.subpixelShift = subpixelShift
+    if (!keepYAxisMode) return this.jump((state) => placeRange(state, start, end))
+    if (!this.hasBars) return
+    const { subpixelShift } = this.state
+    placeRange(this.state, start, end)
+    this.state.subpixelShift = subpixelShift
     this.recalculate()
   }
 
   /** False when too few bars lie left of the edge to fill the plot; the view then starts at the first bar. */
   setRightEdgeWithCandleWidth(rightIndex: number, candleWidth: number): boolean {
     let fits = false
-    this.#jump((state) => (fits = placeRightEdge(state, rightIndex, candleWidth)))
+    this.jump((state) => (fits = placeRightEdge(state, rightIndex, candleWidth)))
     return fits
   }
 
   /** Pulls a window without any bar back into the data; answers whether it moved. */
   restoreVisibleRange(): boolean {
-    const moved = restoreVisibleRange(this.#state)
+    const moved = restoreVisibleRange(this.state)
     if (moved) this.recalculate()
     return moved
   }
 
   isAtLeftEdge(thresholdBars: number): boolean {
-    return this.#hasBars && this.#state.startIndex <= thresholdBars
+    return this.hasBars && this.state.startIndex <= thresholdBars
   }
 
   recordPanVelocity(dxPx: number): void {
-    this.#state.inertia.recordPanVelocity(dxPx)
+    this.state.inertia.recordPanVelocity(dxPx)
   }
 
   /** Coasts if the last moves were fast enough. `onFrame` runs after every step, and once more at the end. */
   startInertia(onFrame: () => void): void {
-    this.#state.inertia.startInertia((dxPx) => this.pan(dxPx), onFrame)
+    this.state.inertia.startInertia((dxPx) => this.pan(dxPx), onFrame)
   }
 
   stopInertia(): void {
-    this.#state.inertia.stopInertia()
+    this.state.inertia.stopInertia()
   }
 
   isInertiaActive(): boolean {
-    return this.#state.inertia.isInertiaActive()
+    return this.state.inertia.isInertiaActive()
   }
 
   /** The end of a drag or of its coast. Nothing moves; the next drag starts without this one's leftover pixels. */
   finishPanning(): void {
-    this.#state.inertia.resetPanAccumulator()
+    this.state.inertia.resetPanAccumulator()
   }
 
   /** A positive `dyPx` widens the range. The range is the user's from then on. */
   zoomPrice(dyPx: number): void {
-    if (!this.#hasBars) return
-    zoomPriceRange(this.#state, dyPx)
-    this.#commit()
+    if (!this.hasBars) return
+    zoomPriceRange(this.state, dyPx)
+    this.commit()
   }
 
   /** The bars move down by `dyPx`. The range is the user's from then on. */
   panVertical(dyPx: number): void {
-    if (!this.#hasBars) return
-    panPriceRange(this.#state, dyPx)
-    this.#commit()
+    if (!this.hasBars) return
+    panPriceRange(this.state, dyPx)
+    this.commit()
   }
 
   getAutoScale(): boolean {
-    return this.#state.yAxisMode !== 'manual'
+    return this.state.yAxisMode !== 'manual'
   }
 
   setAutoScale(isAuto: boolean): void {
-    this.#state.yAxisMode = isAuto ? 'auto' : 'manual'
-    if (isAuto) this.#state.replayClipView = null
+    this.state.yAxisMode = isAuto ? 'auto' : 'manual'
+    if (isAuto) this.state.replayClipView = null
     this.recalculate()
   }
 
@@ -289,163 +289,163 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
 
   setScaleType(scaleType: ScaleType): void {
     // A range set by hand survives, unless the new scale cannot show it.
-    if (scaleType === 'log' && this.#state.minPrice <= 0) this.#state.yAxisMode = 'auto'
-    this.#changeScale('scaleType', scaleType)
+    if (scaleType === 'log' && this.state.minPrice <= 0) this.state.yAxisMode = 'auto'
+    this.changeScale('scaleType', scaleType)
   }
 
   setInvertScale(invertScale: boolean): void {
-    this.#changeScale('invertScale', invertScale)
+    this.changeScale('invertScale', invertScale)
   }
 
   setVerticalScale(verticalScale: number): void {
-    this.#changeScale('verticalScale', clampVerticalScale(verticalScale))
+    this.changeScale('verticalScale', clampVerticalScale(verticalScale))
   }
 
   /** Px at the top of the plot that the automatic range keeps free for a legend. */
   setAutoScaleTopInset(insetPx: number): void {
-    this.#changeScale('autoScaleTopInset', insetPx)
+    this.changeScale('autoScaleTopInset', insetPx)
   }
 
   setSupplementalPriceSources(sources: readonly PriceSource[]): void {
-    this.#setPriceSources('supplemental', sources)
+    this.setPriceSources('supplemental', sources)
   }
 
   setChartPriceSources(sources: readonly PriceSource[]): void {
-    this.#setPriceSources('chart', sources)
+    this.setPriceSources('chart', sources)
   }
 
   setComparePriceSources(sources: readonly PriceSource[]): void {
-    this.#setPriceSources('compare', sources)
+    this.setPriceSources('compare', sources)
   }
 
   getConfig(): ViewportConfig {
-    return this.#state.config
+    return this.state.config
   }
 
   getChartWidth(): number {
-    return plotWidth(this.#state.config)
+    return plotWidth(this.state.config)
   }
 
   getChartHeight(): number {
-    return plotHeight(this.#state.config)
+    return plotHeight(this.state.config)
   }
 
   getAllCandles(): ChartBars {
-    return this.#state.candles
+    return this.state.candles
   }
 
   getVisibleRange(): VisibleRange {
-    const { candles, startIndex, endIndex, clipIndex } = this.#state
+    const { candles, startIndex, endIndex, clipIndex } = this.state
     return getVisibleRange(candles, startIndex, endIndex, clipIndex)
   }
 
   getVisibleCandles(): readonly Candle[] {
-    return this.#cache.getVisibleCandles()
+    return this.cache.getVisibleCandles()
   }
 
   getRange(): ViewportRange {
-    return this.#cache.getRange(shownRange(this.#state))
+    return this.cache.getRange(shownRange(this.state))
   }
 
   getStartIndex(): number {
-    return this.#state.startIndex
+    return this.state.startIndex
   }
 
   getEndIndex(): number {
-    return this.#state.endIndex
+    return this.state.endIndex
   }
 
   getClipIndex(): number {
-    return this.#state.clipIndex
+    return this.state.clipIndex
   }
 
   /** How many slots fit in the plot. */
   getVisibleCandleCount(): number {
-    return visibleCandleCount(this.#state)
+    return visibleCandleCount(this.state)
   }
 
   getCandleWidth(): number {
-    return this.#state.candleWidth
+    return this.state.candleWidth
   }
 
   getCandleSpacing(): number {
-    return candleSpacing(this.#state.candleWidth)
+    return candleSpacing(this.state.candleWidth)
   }
 
   /** The width that counts as 100 %: that of a fresh view. */
   getZoomBaseCandleWidth(): number {
-    return computeDefaultCandleWidth(this.#state)
+    return computeDefaultCandleWidth(this.state)
   }
 
   getScaleType(): ScaleType {
-    return this.#state.scaleType
+    return this.state.scaleType
   }
 
   getInvertScale(): boolean {
-    return this.#state.invertScale
+    return this.state.invertScale
   }
 
   getPercentBasePrice(): number | null {
-    return getPercentBasePrice(this.#state.candles, this.#state.startIndex)
+    return getPercentBasePrice(this.state.candles, this.state.startIndex)
   }
 
   priceToY(price: number): number {
-    return priceToY(this.#transform, price)
+    return priceToY(this.transform, price)
   }
 
   yToPrice(y: number): number {
-    return yToPrice(this.#transform, y)
+    return yToPrice(this.transform, y)
   }
 
   indexToX(index: number): number {
-    return indexToX(this.#transform, index)
+    return indexToX(this.transform, index)
   }
 
   xToIndex(x: number): number {
-    return xToIndex(this.#transform, x)
+    return xToIndex(this.transform, x)
   }
 
   getCandleCoords(candle: Candle, index: number): CandleCoords {
-    return getCandleCoords(this.#transform, candle, index)
+    return getCandleCoords(this.transform, candle, index)
   }
 
   indexToTime(index: number): number {
-    const { timeScale, candles, typicalInterval } = this.#state
+    const { timeScale, candles, typicalInterval } = this.state
     return timeScale.indexToTime(index, candles, typicalInterval)
   }
 
   timeToIndex(time: number): number {
-    const { timeScale, candles, typicalInterval } = this.#state
+    const { timeScale, candles, typicalInterval } = this.state
     return timeScale.timeToIndex(time, candles, typicalInterval)
   }
 
   getTimeParts(time: number, zone?: string): TimeParts {
-    return this.#state.timeScale.getTimeParts(time, zone)
+    return this.state.timeScale.getTimeParts(time, zone)
   }
 
   getMarketTimezone(): string {
-    return this.#state.timeScale.getMarketTimezone()
+    return this.state.timeScale.getMarketTimezone()
   }
 
   getVersion(): number {
-    return this.#version
+    return this.version
   }
 
   getDataVersion(): number {
-    return this.#state.candles.version
+    return this.state.candles.version
   }
 
   toSnapshot(): ViewportSnapshot {
-    const { candles, startIndex, endIndex, candleWidth, scaleType, clipIndex, typicalInterval, timeScale } = this.#state
+    const { candles, startIndex, endIndex, candleWidth, scaleType, clipIndex, typicalInterval, timeScale } = this.state
     return {
-      ...this.#transform,
+      ...this.transform,
       candles,
       startIndex,
       endIndex,
       candleWidth,
       scaleType,
       clipIndex,
-      version: this.#version,
+      version: this.version,
       dataVersion: candles.version,
       typicalInterval,
       calendarBarModel: timeScale.getCalendarBarModel(candles, typicalInterval),
@@ -453,38 +453,38 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     }
   }
 
-  get #hasBars(): boolean {
-    return this.#state.candles.length > 0
+  private get hasBars(): boolean {
+    return this.state.candles.length > 0
   }
 
   /** Goes to another place in the bars, with a price range that fits it. */
-  #jump(place: (state: ViewportState) => void): void {
-    if (!this.#hasBars) return
-    place(this.#state)
-    this.#state.inertia.resetPanAccumulator()
-    this.#state.yAxisMode = 'auto'
+  private jump(place: (state: ViewportState) => void): void {
+    if (!this.hasBars) return
+    place(this.state)
+    this.state.inertia.resetPanAccumulator()
+    this.state.yAxisMode = 'auto'
     this.recalculate()
   }
 
   /** A tracked range would take many steps to show the new setting, so it starts afresh. */
-  #changeScale<Key extends 'scaleType' | 'invertScale' | 'verticalScale' | 'autoScaleTopInset'>(
+  private changeScale<Key extends 'scaleType' | 'invertScale' | 'verticalScale' | 'autoScaleTopInset'>(
     key: Key,
     value: ViewportState[Key],
   ): void {
-    const state = this.#state
+    const state = this.state
     if (state[key] === value) return
     state[key] = value
     if (state.yAxisMode === 'tracking') state.yAxisMode = 'auto'
     this.recalculate()
   }
 
-  #setPriceSources(kind: PriceSourceKind, sources: readonly PriceSource[]): void {
-    if (this.#state.priceSources.set(kind, sources)) this.recalculate()
+  private setPriceSources(kind: PriceSourceKind, sources: readonly PriceSource[]): void {
+    if (this.state.priceSources.set(kind, sources)) this.recalculate()
   }
 
   /** The only place where the transform changes, so no cache keyed by the version can miss a change. */
-  #commit(): void {
-    this.#transform = computeTransformCoefficients(this.#state)
-    this.#version++
+  private commit(): void {
+    this.transform = computeTransformCoefficients(this.state)
+    this.version++
   }
 }

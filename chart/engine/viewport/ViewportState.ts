@@ -10,7 +10,7 @@ import type { ViewportConfig } from './ReadonlyViewport.ts'
  * "auto" fits the visible bars; "tracking" widens at once and narrows slowly, so that bars do not jump during
  * navigation; "manual" stays where the user put it.
  */
-export type YAxisMode = 'auto' | 'tracking' | 'manual'
+type YAxisMode = 'auto' | 'tracking' | 'manual'
 
 export interface PriceRange {
   readonly min: number

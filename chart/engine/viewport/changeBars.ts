@@ -1,7 +1,7 @@
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { recalcPriceRange } from './price/recalcPriceRange.ts'
-import { computeVisiblePriceExtremes } from './price/visibleExtremes.ts'
+import { computeVisiblePriceExtremes } from './price/computeVisiblePriceExtremes.ts'
 import { plotHeight } from './projection.ts'
 import type { ViewportState } from './ViewportState.ts'
 import { computeDefaultCandleWidth, fullWindowSize, windowSize } from './window/geometry.ts'

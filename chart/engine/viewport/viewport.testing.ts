@@ -1,10 +1,10 @@
 import { onTestFinished } from 'vitest'
 import { FakeInertiaWindow } from '#chart/engine/time/inertiaWindow.testing.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { ChartViewport } from './ChartViewport.ts'
 
 const FIRST_TIME = Date.UTC(2020, 0, 1)
-const DAY_MS = 86_400_000
 
 /** Bar `day` of an endless daily series; it reaches one above and one below its price. */
 export function makeCandle(day: number, price = 100 + 10 * Math.sin(day / 9)): Candle {

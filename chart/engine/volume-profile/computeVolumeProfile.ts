@@ -25,7 +25,7 @@ export interface VolumeProfileResult extends ValueArea {
   levels: VolumeProfileLevel[]
 }
 
-export interface VolumeProfileOptions {
+interface VolumeProfileOptions {
   rowCount?: number
   valueAreaPct?: number
   /** Only both together cut bars off; one alone can just widen the bars' own range. */

@@ -1,7 +1,7 @@
-import { DAY_MS } from '#chart/indicators/math/sessions.ts'
 import type { CalculatorParams } from '#chart/indicators/math/params.ts'
 import { toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 import { indicatorCalculators } from './indicatorCalculators.ts'
 

@@ -1,6 +1,6 @@
-import { MINUTE_MS } from '#chart/indicators/math/sessions.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { AVAILABLE_INDICATORS } from '#packages/core/indicators/indicatorMeta.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { compareSpeed, median, reportFigure } from '#tools/testing/compareSpeed.ts'
 import { walkingCandles } from './bars.testing.ts'
 import { indicatorCalculators } from './indicatorCalculators.ts'

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { CalculatorParams } from '#chart/indicators/math/params.ts'
-import { MINUTE_MS } from '#chart/indicators/math/sessions.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { barsOf, calculate, walkingCandles } from './bars.testing.ts'
 import { indicatorCalculators } from './indicatorCalculators.ts'
 import { SERIES_LAYOUTS } from './seriesLayouts.testing.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DAY_MS, HOUR_MS } from '#chart/indicators/math/sessions.ts'
+import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { barsOf, calculate } from './bars.testing.ts'
 
 const _ = NaN

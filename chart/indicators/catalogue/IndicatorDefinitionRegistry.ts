@@ -1,6 +1,6 @@
 import type { IndicatorGroup } from '#packages/core/indicators/indicatorMeta.ts'
 
-export interface DefinitionPlot {
+interface DefinitionPlot {
   id: string
   type: string
   title: string

@@ -9,7 +9,7 @@ import type {
   IndicatorDefinitionRegistry,
 } from './IndicatorDefinitionRegistry.ts'
 
-export interface BuiltinIndicatorLookups {
+interface BuiltinIndicatorLookups {
   metaByType: ReadonlyMap<string, IndicatorMeta>
   typeByName: ReadonlyMap<string, string>
 }

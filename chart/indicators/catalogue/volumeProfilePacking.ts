@@ -2,6 +2,7 @@ import {
   DEFAULT_VOLUME_PROFILE_PARAMS as DEFAULTS,
   type VolumeProfileParams,
 } from '#packages/core/indicators/VolumeProfileParams.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 
 const DASHED = 1
 const WHITE_RGB = 0xffffff
@@ -45,7 +46,7 @@ export function unpackVolumeProfileParams(stored?: Readonly<Record<string, unkno
 }
 
 function readNumber(value: unknown): number | undefined {
-  return typeof value === 'number' && Number.isFinite(value) ? value : undefined
+  return isFiniteNumber(value) ? value : undefined
 }
 
 function readSwitch(value: unknown): boolean | undefined {

@@ -3,7 +3,7 @@ import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { buildCacheKey, cacheScope, isFresh, paramsText, type CachedResult } from './cacheKey.ts'
 import { computeCandleSignature } from './computeCandleSignature.ts'
-import { LruMap } from './LruMap.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 
 const CAPACITY = 200
 

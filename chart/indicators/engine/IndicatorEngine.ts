@@ -3,17 +3,18 @@ import { createBarColumns, emptyColumn, type BarColumns, type Column } from '#pa
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { buildCacheKey, cacheScope, isFresh, type CachedResult } from './cacheKey.ts'
 import { computeCandleSignature } from './computeCandleSignature.ts'
 import { IndicatorCache } from './IndicatorCache.ts'
-import { LruMap } from './LruMap.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 import { normalizeIndicatorParams } from './normalizeIndicatorParams.ts'
 import { splitIntoRuns, type ValueSeries } from './splitIntoRuns.ts'
 
 const MAX_CACHE_SIZE = 100
 
 /** Receives normalised parameters. */
-export type IndicatorHandler = (bars: BarColumns, params: IndicatorParams) => IndicatorResult
+type IndicatorHandler = (bars: BarColumns, params: IndicatorParams) => IndicatorResult
 
 /** What the engine needs of the worker pool, which lies above it. */
 interface PoolCache {
@@ -97,7 +98,7 @@ export class IndicatorEngine {
     try {
       registeredPool?.clearCache()
     } catch (error) {
-      log.warn('Worker pool clearCache failed', error instanceof Error ? error.message : error)
+      log.warn('Worker pool clearCache failed', messageOf(error))
     }
   }
 }

@@ -1,3 +1,5 @@
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+
 /** Types outside the catalogue get their parameters unchecked, so a value may be anything. */
 export type CalculatorParams = Readonly<Record<string, unknown>>
 
@@ -34,8 +36,4 @@ export function intParamFromKeys(
   minimum = 1,
 ): number {
   return Math.floor(numberParamFromKeys(params, keys, fallback, minimum))
-}
-
-function isFiniteNumber(value: unknown): value is number {
-  return Number.isFinite(value)
 }

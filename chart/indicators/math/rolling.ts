@@ -8,7 +8,7 @@ import { emptyColumn, type Column } from '#packages/core/bars/BarColumns.ts'
 import { addScaled, finiteColumn, startColumn } from './columns.ts'
 import { realSpread } from './spread.ts'
 
-export interface RollingMoments {
+interface RollingMoments {
   mean: Column
   /** Of the population: divided by the period. */
   deviation: Column
@@ -17,7 +17,7 @@ export interface RollingMoments {
 }
 
 /** The least-squares line of each window, by its value in the window's middle and its rise for each bar. */
-export interface RollingLine {
+interface RollingLine {
   mean: Column
   slope: Column
 }

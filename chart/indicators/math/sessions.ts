@@ -1,9 +1,6 @@
 // Calculators see no trading calendar, so they read the sessions from the gaps between the bars.
 import type { Column } from '#packages/core/bars/BarColumns.ts'
-
-export const MINUTE_MS = 60_000
-export const HOUR_MS = 60 * MINUTE_MS
-export const DAY_MS = 24 * HOUR_MS
+import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
 
 /** Longer than any midday break, shorter than any night. */
 const SESSION_GAP_MS = 6 * HOUR_MS

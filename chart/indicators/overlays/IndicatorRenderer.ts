@@ -26,7 +26,6 @@ export class IndicatorRenderer extends RenderPass implements IndicatorPainter {
   private pendingValueTags: ValueTag[] | null = null
   /** What the overlays of this tag frame have written at the bars. */
   private writtenBoxes: Rect[] = []
-  private showsValueTags = false
 
   renderOverlayFills(): void {
     for (const entry of this.context.overlayIndicators) this.paint('fill', entry)
@@ -57,8 +56,7 @@ export class IndicatorRenderer extends RenderPass implements IndicatorPainter {
   flushOverlayValueTags(bounds: VerticalSpan, obstacles: readonly VerticalSpan[] = []): void {
     const tags = this.pendingValueTags ?? []
     this.pendingValueTags = null
-    this.showsValueTags = tags.length > 0
-    if (!this.showsValueTags) return
+    if (tags.length === 0) return
     const { ctx } = this.context
     const column = { ...bounds, ...this.tagColumn() }
     const tagsLeft = column.right - tagColumnWidth(ctx, tags)
@@ -66,11 +64,6 @@ export class IndicatorRenderer extends RenderPass implements IndicatorPainter {
       .filter(({ x, width }) => x + width > tagsLeft)
       .map(({ y, height }) => ({ top: y, bottom: y + height }))
     drawValueTagColumn(ctx, tags, column, [...obstacles, ...underTags])
-  }
-
-  /** Tags give way to the price badge, and reach further left than the live bar's column. */
-  needsFullRedraw(): boolean {
-    return this.showsValueTags
   }
 
   private paint(step: keyof OverlayLook, { result, colors, config }: OverlayIndicatorEntry): void {

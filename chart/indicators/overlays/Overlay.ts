@@ -5,10 +5,6 @@ import type { PricePane } from './PricePane.ts'
 /** For an overlay that comes without colours. */
 export const DEFAULT_OVERLAY_COLORS: readonly string[] = ['#5b5ef4', '#ff6d00', '#e91e63', '#00bcd4', '#9c27b0']
 
-/** The same in both editions, unlike the candles' colours. */
-export const GREEN = '#089981'
-export const RED = '#ee6570'
-
 /** One indicator to draw. A series' position in `values` is its position in the colours and in the style's lists. */
 export interface Overlay extends IndicatorResult {
   colors: readonly string[]
@@ -16,7 +12,7 @@ export interface Overlay extends IndicatorResult {
 }
 
 /** Draws nothing when a series that it needs is missing. The surface's state is restored after it. */
-export type OverlayHandler = (pane: PricePane, overlay: Overlay) => void
+type OverlayHandler = (pane: PricePane, overlay: Overlay) => void
 
 export interface OverlayLook {
   /** Under the candles. */

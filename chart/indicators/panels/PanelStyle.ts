@@ -1,5 +1,6 @@
 import { isLineVisible, penAt, type Pen } from '#chart/indicators/strokes/Pen.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 
 /** What an instance says about its look. Positions count the lines in the order in which their panel draws them. */
 export class PanelStyle {
@@ -34,6 +35,6 @@ export class PanelStyle {
 
   subFlagParam(name: string, fallback: boolean): boolean {
     const value = this.config?.params[name]
-    return typeof value === 'number' && Number.isFinite(value) ? value >= 0.5 : fallback
+    return isFiniteNumber(value) ? value >= 0.5 : fallback
   }
 }

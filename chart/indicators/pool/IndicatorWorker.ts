@@ -1,7 +1,8 @@
 import { IndicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
-import { LruMap } from '#chart/indicators/engine/LruMap.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 import { toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { NUMBERS_PER_BAR, unpackBars } from './packedBars.ts'
 import {
@@ -14,7 +15,7 @@ import {
 
 const MAX_PACKED_BARS = 500_000
 
-export type PostReply = (reply: PackedIndicatorReply | IndicatorWorkerReply, transfer: ArrayBuffer[]) => void
+type PostReply = (reply: PackedIndicatorReply | IndicatorWorkerReply, transfer: ArrayBuffer[]) => void
 
 /** The worker's side of the pool: one reply for each request of either form, none for anything else. */
 export class IndicatorWorker {
@@ -83,8 +84,4 @@ function unpackIfValid(packed: Float64Array, count: number): BarColumns | undefi
 function copyForTransfer({ type, values }: IndicatorResult): { result: IndicatorResult; buffers: ArrayBuffer[] } {
   const copies = Object.entries(values).map(([name, series]) => [name, series.slice()] as const)
   return { result: { type, values: Object.fromEntries(copies) }, buffers: copies.map(([, series]) => series.buffer) }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

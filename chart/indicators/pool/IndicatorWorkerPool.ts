@@ -1,7 +1,7 @@
 import { buildCacheKey, cacheScope, isFresh, type CachedResult } from '#chart/indicators/engine/cacheKey.ts'
 import { computeCandleSignature } from '#chart/indicators/engine/computeCandleSignature.ts'
 import { indicatorEngine, type IndicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
-import { LruMap } from '#chart/indicators/engine/LruMap.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'

@@ -1,4 +1,4 @@
-import { LruMap } from '#chart/indicators/engine/LruMap.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
@@ -26,7 +26,7 @@ export interface WorkerJob {
 
 export type JobOutcome = Extract<PackedIndicatorReply, { success: true }> | { success: false; error: string }
 
-export interface WorkerSlotOptions {
+interface WorkerSlotOptions {
   createWorker: () => PoolWorker
   /** A worker that is killed raises no event. Silence for this long counts as a crash. */
   answerTimeoutMs: number

@@ -1,13 +1,7 @@
 import { normalizeCanvasColor } from '#chart/engine/color/colorText.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 import type { IndicatorConfig, IndicatorLineStyle } from '#packages/core/indicators/IndicatorConfig.ts'
-
-/** CSS px on and off. */
-export const LINE_DASH_PATTERNS: Readonly<Record<IndicatorLineStyle, readonly number[]>> = {
-  solid: [],
-  dashed: [6, 3],
-  dotted: [2, 2],
-}
+import { LINE_DASH_PATTERNS } from '#packages/core/indicators/lineDashPatterns.ts'
 
 export interface Pen {
   color: string

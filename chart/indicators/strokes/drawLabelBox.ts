@@ -4,7 +4,7 @@ import { crispLineMetrics } from '#chart/engine/series/primitives/crispLineMetri
 /** Half the height of a figure, as a share of the font's size. */
 const HALF_FIGURE_HEIGHT = 0.35
 
-export interface LabelLook {
+interface LabelLook {
   /** Of the surface's font, which the caller has set to measure the text. */
   fontSizePx: number
   radiusPx: number

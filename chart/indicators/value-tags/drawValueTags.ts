@@ -1,9 +1,10 @@
-import { parseRgba, relativeLuminance, withAlpha } from '#chart/engine/color/colorText.ts'
+import { parseRgba, withAlpha } from '#chart/engine/color/colorText.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 import type { VerticalSpan } from '#chart/engine/parts.ts'
 import { drawLabelBox } from '#chart/indicators/strokes/drawLabelBox.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { relativeLuminance } from '#packages/core/theme/relativeLuminance.ts'
 import { layoutValueTags, VALUE_TAG_HEIGHT } from './layoutValueTags.ts'
 
 const FONT_SIZE_PX = 11
@@ -23,7 +24,7 @@ export interface ValueTag {
   color: string
 }
 
-export interface TagColumn {
+interface TagColumn {
   right: number
   /** The pane's colour. It goes under a tag, so that lines and counts do not show through its text. */
   ground: string

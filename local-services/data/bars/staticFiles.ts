@@ -18,7 +18,7 @@ import {
 /** With last year too, a chart fills from the hot file in January as well. */
 const HOT_YEARS = 2
 
-export interface FileRequest {
+interface FileRequest {
   instrumentId: string
   /** The version of a hot file, the hash of a cold one. */
   name: string

@@ -42,7 +42,7 @@ export type LastingFault =
     } & Counted)
 
 /** Happens once, to the streams that are open. */
-export type PassingFault =
+type PassingFault =
   | ({ kind: 'invalidatedBar'; startMs: number } & SeriesName)
   | { kind: 'resync'; shards?: number[]; instrumentId?: string; restart?: boolean }
   | { kind: 'errorFrame'; code: string; retryAfterMs?: number; action?: 'resubscribe' }

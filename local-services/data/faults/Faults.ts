@@ -4,7 +4,7 @@ import type { Fault, LastingFault } from './Fault.ts'
 type Kind = LastingFault['kind']
 type FaultOf<K extends Kind> = Extract<LastingFault, { kind: K }>
 
-export interface FaultListener {
+interface FaultListener {
   onAdded(fault: Fault): void
   onLifted(fault: Fault): void
 }

@@ -9,7 +9,7 @@ import type { Interest } from './planSubscription.ts'
 /** Nearly every tick needs the last bar or two. The longest read also holds the forming bar and one from before. */
 const READ_LENGTHS = [1, 2, 30, STREAM_OPTIONS.maxReplayedBars + 2]
 
-export interface News {
+interface News {
   events: MarketEvent[]
   /** Closed bars were left out because there were too many. */
   isTooFarBehind: boolean

@@ -28,7 +28,7 @@ export interface PriceModel {
   dailyLots: number
 }
 
-export type FuturesRole = { kind: 'index' } | { kind: 'main' } | { kind: 'dated'; deliveryMonth: number }
+type FuturesRole = { kind: 'index' } | { kind: 'main' } | { kind: 'dated'; deliveryMonth: number }
 
 export interface Instrument {
   instrumentId: InstrumentId

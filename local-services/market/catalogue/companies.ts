@@ -3,7 +3,7 @@ import { hashText, uniform } from '#local-services/market/random.ts'
 import { dayOfDate } from '#packages/core/markets/zones/days.ts'
 import type { Names, PriceModel } from './Instrument.ts'
 
-export interface Industry extends Names {
+interface Industry extends Names {
   /** The word in a company's name. */
   trade: Names
 }
@@ -55,7 +55,7 @@ export function inventName(number: number, { trade }: Industry): Names {
 const LISTINGS = { from: dayOfDate(2010, 1, 4), until: dayOfDate(2022, 1, 4) }
 const SHARES_TRADED_DAILY = 0.015
 
-export interface CompanyMarket {
+interface CompanyMarket {
   market: string
   /** A typical share price and a typical day's turnover, in the market's currency. */
   price: number

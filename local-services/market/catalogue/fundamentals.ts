@@ -1,7 +1,7 @@
 import { hashText, uniform } from '#local-services/market/random.ts'
 import type { Instrument } from './Instrument.ts'
 
-export interface Fundamentals {
+interface Fundamentals {
   /** Per share and year. */
   earnings: number
   sales: number

@@ -44,11 +44,15 @@ const FUNDS: Row[] = [
   ['159001.SZ', '添益货币ETF', 'Cash Reserve ETF', 'other', 100, 0.0001, 'money'],
 ]
 
+const SHARES_PER_LOT = 100
+
+/** The volume of an index is told in lots, that of a fund in shares. */
 const KINDS = {
-  index: { firstDay: dayOfDate(2010, 1, 4), tickSize: 0.01, dailyLots: () => 3e8, averageSharePrice: 14 },
+  index: { firstDay: dayOfDate(2010, 1, 4), tickSize: 0.01, lotSize: 1, dailyLots: () => 3e8, averageSharePrice: 14 },
   etf: {
     firstDay: dayOfDate(2015, 1, 5),
     tickSize: 0.001,
+    lotSize: SHARES_PER_LOT,
     dailyLots: (price: number) => Math.round(1.5e7 / price),
     averageSharePrice: undefined,
   },
@@ -64,7 +68,7 @@ function fromRow(
 ): Instrument {
   const [code, market] = symbol.split('.') as [string, keyof typeof MAINLAND_EXCHANGES]
   const exchange = MAINLAND_EXCHANGES[market]
-  const { firstDay, tickSize, dailyLots, averageSharePrice = price } = KINDS[type]
+  const { firstDay, tickSize, lotSize, dailyLots, averageSharePrice = price } = KINDS[type]
   return defineInstrument({
     instrumentId: `cn.${type}.${exchange.toLowerCase()}.${code}`,
     displaySymbol: symbol,
@@ -79,9 +83,9 @@ function fromRow(
     marketGroup: group,
     currency: 'CNY',
     tickSize,
-    lotSize: 100,
+    lotSize,
     // An index counts the shares of its members, which cost far less than it has points.
-    multiplier: averageSharePrice / price,
+    multiplier: (averageSharePrice / price) * (SHARES_PER_LOT / lotSize),
     model: {
       key: symbol,
       firstDay,

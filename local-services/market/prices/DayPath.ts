@@ -33,7 +33,7 @@ interface Uncut {
   key: number
 }
 
-export interface DayPlan extends Uncut {
+interface DayPlan extends Uncut {
   /** Trades around the clock: blocks of an hour, and no rush at open and close. */
   isContinuous: boolean
   tickValue: number

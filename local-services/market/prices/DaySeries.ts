@@ -1,4 +1,5 @@
 import type { Day } from '#packages/core/markets/zones/days.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import type { Figures } from './Figures.ts'
 
 const FIELDS = 7
@@ -40,13 +41,7 @@ export class DaySeries {
 
   /** The index of the last trading day up to `day`; −1 before the first. */
   indexUpTo(day: Day): number {
-    let [low, high] = [0, this.length]
-    while (low < high) {
-      const middle = (low + high) >> 1
-      if (this.dayAt(middle) <= day) low = middle + 1
-      else high = middle
-    }
-    return low - 1
+    return lastIndexWhere(this.length, (index) => this.dayAt(index) <= day)
   }
 
   private grow(): void {

@@ -10,7 +10,7 @@ const MAX_BEND = 0.35
 const MIN_LEAN = 0.4
 const LEAN_ROUNDS = 4
 
-export interface CutPlan {
+interface CutPlan {
   count: number
   /** A child's usual share of the volume. */
   weightOf: (child: number) => number

@@ -3,7 +3,7 @@ import { extend, type Figures } from '#local-services/market/prices/Figures.ts'
 import type { PriceHistory } from '#local-services/market/prices/PriceHistory.ts'
 import { barsOfDay } from '#packages/core/markets/bar-grid/barGrid.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
-import { periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
+import { CALENDAR_PERIODS, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 import { lastBegunDay, lastTickMs, revealedDay, revealedUntil, toPrices, type MarketBar } from './MarketBar.ts'
 
@@ -19,7 +19,7 @@ const INTRADAY_MINUTES = {
   '8h': 480,
   '12h': 720,
 } as const
-const PERIODS = ['1d', '1w', '1mo', '1q', '1y'] as const
+const PERIODS = ['1d', ...CALENDAR_PERIODS] as const
 
 type Period = (typeof PERIODS)[number]
 

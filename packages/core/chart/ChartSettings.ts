@@ -1,4 +1,5 @@
 import { clamp } from '#packages/core/math/clamp.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 
 export const CHART_TYPES = [
   'candle',
@@ -113,6 +114,6 @@ export const CHART_SETTINGS_DEFAULTS: Readonly<ChartSettings> = {
 const VERTICAL_SCALE_BOUNDS = { min: 0.5, max: 2 }
 
 export function clampVerticalScale(value: unknown): number {
-  if (typeof value !== 'number' || !Number.isFinite(value)) return CHART_SETTINGS_DEFAULTS.verticalScale
+  if (!isFiniteNumber(value)) return CHART_SETTINGS_DEFAULTS.verticalScale
   return clamp(value, VERTICAL_SCALE_BOUNDS.min, VERTICAL_SCALE_BOUNDS.max)
 }

@@ -1,4 +1,4 @@
-export interface HttpErrorOptions {
+interface HttpErrorOptions {
   status?: number | null
   code?: string | null
   isNetworkError?: boolean | null

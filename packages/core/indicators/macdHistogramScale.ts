@@ -1,6 +1,6 @@
 import { byEdition } from '#packages/core/markets/edition.ts'
 
-export type MacdHistogramScale = 1 | 2
+type MacdHistogramScale = 1 | 2
 
 /** A-share traders are used to a histogram of twice the distance between the two lines. */
 export const MACD_HISTOGRAM_SCALE = byEdition<MacdHistogramScale>({ cn: 2, global: 1 })

@@ -11,7 +11,7 @@ export interface KeyedSymbol extends CodeAndMarket {
   productType?: string | undefined
 }
 
-export type SymbolRef = KeyedSymbol | string | null | undefined
+type SymbolRef = KeyedSymbol | string | null | undefined
 
 export interface SymbolKeySet {
   /** Instrument identifiers in their canonical form. */

@@ -12,7 +12,7 @@ import type { KeyedSymbol } from './canonicalSymbolKey.ts'
 import { normalizeInstrumentId } from './instrumentId.ts'
 
 /** A `StockInfo`, or a catalogue row with its own words for the type. */
-export interface ClassifiedSymbol extends KeyedSymbol {
+interface ClassifiedSymbol extends KeyedSymbol {
   displaySymbol?: string | undefined
   marketGroup?: string | undefined
   assetType?: string | undefined

@@ -13,7 +13,7 @@ const EXCHANGE_BY_MARKET = new Map([
 ])
 
 /** Where an instrument's static file of daily bars is filed. */
-export interface StaticSnapshotId {
+interface StaticSnapshotId {
   market: string
   snapshotId: string
 }

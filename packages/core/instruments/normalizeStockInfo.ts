@@ -18,7 +18,7 @@ const SHANGHAI_INDEX = /^000\d{3}\.SH$/
 type Identity = Pick<StockInfo, 'code' | 'market' | 'type'>
 
 /** What a watchlist stores about an instrument. */
-export type WatchedInstrument = { symbol: string; availabilityStatus?: StockInfo['availabilityStatus'] } & {
+type WatchedInstrument = { symbol: string; availabilityStatus?: StockInfo['availabilityStatus'] } & {
   [Field in WatchedField]?: string | null | undefined
 }
 type WatchedField =

@@ -1,3 +1,4 @@
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { lowerText, trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 import { normalizeInstrumentId } from './instrumentId.ts'
@@ -58,5 +59,5 @@ export function withoutEmptyFields<Fields extends object>(fields: Fields) {
 }
 
 function readPositive(value: unknown): number | undefined {
-  return typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : undefined
+  return isFiniteNumber(value) && value > 0 ? value : undefined
 }

@@ -9,7 +9,7 @@ const DETAIL_KEYS = ['name', 'market', 'type', 'instrumentId'] as const
 const MAX_NAME_LENGTH = 100
 const INSTRUMENT_ID = /^[a-z\d][a-z\d.-]{0,127}$/i
 
-export type UrlSymbol = Pick<StockInfo, 'code'> & Partial<Pick<StockInfo, (typeof DETAIL_KEYS)[number]>>
+type UrlSymbol = Pick<StockInfo, 'code'> & Partial<Pick<StockInfo, (typeof DETAIL_KEYS)[number]>>
 
 export function readSymbolFromUrl(location: { search: string }): UrlSymbol | null {
   const query = new URLSearchParams(location.search)

@@ -1,2 +1,2 @@
-export const ASSET_TYPES = ['stock', 'index', 'etf', 'bond', 'futures', 'forex', 'crypto'] as const
+const ASSET_TYPES = ['stock', 'index', 'etf', 'bond', 'futures', 'forex', 'crypto'] as const
 export type AssetType = (typeof ASSET_TYPES)[number]

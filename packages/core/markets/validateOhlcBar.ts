@@ -2,7 +2,7 @@ import { createSharedLogger, type Logger } from '#packages/core/logging/createSh
 
 const PRICE_FIELDS = ['open', 'high', 'low', 'close'] as const
 
-export interface OhlcRecord {
+interface OhlcRecord {
   time: number
   open?: number | undefined
   high?: number | undefined
@@ -11,7 +11,7 @@ export interface OhlcRecord {
   volume?: number | undefined
 }
 
-export interface OhlcValidationOptions {
+interface OhlcValidationOptions {
   /** A quote may carry its last price alone; a bar needs all four. */
   kind?: 'bar' | 'history' | 'quote'
   symbol?: string | undefined
@@ -19,7 +19,7 @@ export interface OhlcValidationOptions {
   logger?: Pick<Logger, 'warn'>
 }
 
-export interface OhlcValidation<Bar> {
+interface OhlcValidation<Bar> {
   /** The very record that was given, or null when it is refused. */
   bar: Bar | null
   corrected: false

@@ -1,7 +1,7 @@
 export const UI_FONT_FALLBACK =
   'system-ui, -apple-system, "PingFang SC", "Microsoft YaHei UI", "Microsoft YaHei", sans-serif'
 
-export type FontWeight = number | 'bold' | 'normal'
+type FontWeight = number | 'bold' | 'normal'
 
 let readFamily = () => ''
 let cachedFamily = ''

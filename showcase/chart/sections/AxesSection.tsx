@@ -2,10 +2,9 @@ import { useEffect, useState } from 'react'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { DailyBasicRow } from '#chart/engine/crosshair/dailyBasic.ts'
 import type { SupportResistanceLine } from '#chart/engine/price-line/levels/SupportResistanceLine.ts'
-import { DAY_MS, dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, DAY_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { Choice, Section, Toggle, type SectionProps } from '#showcase/chart/controls/controls.tsx'
 
-const SECOND_MS = 1000
 const DAILY_ROWS = 1000
 
 /** By their height in the visible range, from the bottom. */

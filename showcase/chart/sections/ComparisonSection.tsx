@@ -2,11 +2,12 @@ import type { ComparisonInput } from '#chart/engine/bars/comparison/ComparisonSe
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { Choice, Section, type SectionProps } from '#showcase/chart/controls/controls.tsx'
 
 const COMPARED_BARS = 5000
 const COLORS = ['#d6a245', '#53aec6']
-const YEAR_MS = 365 * 86_400_000
+const YEAR_MS = 365 * DAY_MS
 
 /** What each line keeps of its bars. */
 const CASES = {

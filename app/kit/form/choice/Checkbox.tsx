@@ -5,7 +5,7 @@ import { describeField, type FieldTexts } from '#app/kit/form/field/describeFiel
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import './Checkbox.css'
 
-export interface CheckboxProps extends Omit<ComponentProps<'input'>, 'size' | 'type'>, FieldTexts {
+interface CheckboxProps extends Omit<ComponentProps<'input'>, 'size' | 'type'>, FieldTexts {
   size?: 'sm' | 'md' | 'lg'
   indeterminate?: boolean
   density?: 'default' | 'compact'

@@ -4,7 +4,7 @@ import type { ControlSize } from '#app/kit/button/ControlSize.ts'
 import { classNames } from '#app/kit/classNames.ts'
 import './Chips.css'
 
-export interface ChipOption<Value extends string = string> {
+interface ChipOption<Value extends string = string> {
   value: Value
   label: ReactNode
   count?: number
@@ -18,12 +18,12 @@ interface ChipRowProps<Value extends string> {
   'aria-label'?: string
 }
 
-export interface FilterChipsProps<Value extends string> extends ChipRowProps<Value> {
+interface FilterChipsProps<Value extends string> extends ChipRowProps<Value> {
   value: Value
   onChange: (value: Value) => void
 }
 
-export interface ToggleChipsProps<Value extends string> extends ChipRowProps<Value> {
+interface ToggleChipsProps<Value extends string> extends ChipRowProps<Value> {
   pressed: readonly Value[]
   onToggle: (value: Value) => void
 }

@@ -5,7 +5,7 @@ import { isShown } from '#app/kit/isShown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import './Segmented.css'
 
-export interface SegmentedOption<Value extends string = string> {
+interface SegmentedOption<Value extends string = string> {
   value: Value
   label: ReactNode
   icon?: ReactNode
@@ -14,7 +14,7 @@ export interface SegmentedOption<Value extends string = string> {
   disabled?: boolean
 }
 
-export interface SegmentedProps<Value extends string> extends Pick<AriaAttributes, 'aria-label' | 'aria-labelledby'> {
+interface SegmentedProps<Value extends string> extends Pick<AriaAttributes, 'aria-label' | 'aria-labelledby'> {
   options: readonly SegmentedOption<Value>[]
   value: Value | undefined
   onChange: (value: Value) => void

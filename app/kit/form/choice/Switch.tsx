@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { classNames } from '#app/kit/classNames.ts'
 import './Switch.css'
 
-export interface SwitchProps extends Omit<ComponentProps<'input'>, 'size' | 'type'> {
+interface SwitchProps extends Omit<ComponentProps<'input'>, 'size' | 'type'> {
   size?: 'sm' | 'md' | 'lg'
   label?: ReactNode
   labelPlacement?: 'right' | 'left'

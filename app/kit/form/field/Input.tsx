@@ -7,7 +7,7 @@ import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { describeField, type FieldTexts } from './describeField.tsx'
 import './Input.css'
 
-export interface InputProps extends Omit<ComponentProps<'input'>, 'size' | 'prefix'>, FieldTexts {
+interface InputProps extends Omit<ComponentProps<'input'>, 'size' | 'prefix'>, FieldTexts {
   size?: 'sm' | 'md' | 'lg'
   prefix?: ReactNode
   suffix?: ReactNode

@@ -5,13 +5,13 @@ import { classNames } from '#app/kit/classNames.ts'
 import './field.css'
 import './Select.css'
 
-export interface SelectOption {
+interface SelectOption {
   value: string | number
   label: string
   disabled?: boolean
 }
 
-export interface SelectProps extends Omit<ComponentProps<'select'>, 'size' | 'children'> {
+interface SelectProps extends Omit<ComponentProps<'select'>, 'size' | 'children'> {
   options: readonly SelectOption[]
   size?: 'sm' | 'md' | 'lg'
   fullWidth?: boolean

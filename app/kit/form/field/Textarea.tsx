@@ -5,7 +5,7 @@ import { describeField, type FieldTexts } from './describeField.tsx'
 import { fitTextarea, keepTextareaFitted } from './fitTextarea.ts'
 import './Textarea.css'
 
-export interface TextareaProps extends ComponentProps<'textarea'>, FieldTexts {
+interface TextareaProps extends ComponentProps<'textarea'>, FieldTexts {
   size?: 'sm' | 'md' | 'lg'
   fullWidth?: boolean
   /** Grows with its text, from `rows` to `maxRows` lines. */

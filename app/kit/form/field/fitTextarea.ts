@@ -1,7 +1,9 @@
+import { clamp } from '#packages/core/math/clamp.ts'
+
 /** Stands in for the line height "normal", which has no number. */
 const NORMAL_LINE_HEIGHT = 1.4
 
-export interface RowLimits {
+interface RowLimits {
   rows?: number
   maxRows: number
 }
@@ -21,7 +23,7 @@ export function fitTextarea(element: HTMLTextAreaElement, { rows = 1, maxRows }:
   const extraPx = isBorderBox ? paddingPx + borderPx : 0
   const maxPx = linePx ? linePx * maxRows + extraPx : Infinity
   const minPx = linePx ? linePx * Math.max(1, rows) + extraPx : 0
-  element.style.height = `${Math.max(minPx, Math.min(contentPx, maxPx))}px`
+  element.style.height = `${clamp(contentPx, minPx, maxPx)}px`
   element.style.overflowY = contentPx > maxPx ? 'auto' : 'hidden'
   element.scrollTop = scrollTop
 }

@@ -2,7 +2,7 @@ import { classNames } from '#app/kit/classNames.ts'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
 import './LoadingFallback.css'
 
-export interface LoadingFallbackProps {
+interface LoadingFallbackProps {
   label?: string
   /** "modal" stands in the middle of the window, where a dialog is about to appear. */
   variant?: 'panel' | 'modal'

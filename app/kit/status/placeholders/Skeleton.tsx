@@ -13,7 +13,7 @@ interface BarShape {
   radius?: Length
 }
 
-export interface SkeletonProps extends BarShape {
+interface SkeletonProps extends BarShape {
   lines?: number
   gap?: Length
   /** Something around it already says that it is busy. */
@@ -23,7 +23,7 @@ export interface SkeletonProps extends BarShape {
   style?: CSSProperties
 }
 
-export interface SkeletonListProps {
+interface SkeletonListProps {
   count?: number
   label?: string
   className?: string

@@ -8,7 +8,7 @@ import './states.css'
 /** "Ctrl+K", or the keys one by one. */
 type KeyCombination = string | readonly string[]
 
-export interface EmptyStateProps {
+interface EmptyStateProps {
   icon?: ReactNode
   title: ReactNode
   description?: ReactNode

@@ -7,9 +7,9 @@ import { classNames } from '#app/kit/classNames.ts'
 import { isStateAction, type StateAction } from './StateAction.ts'
 import './states.css'
 
-export type ErrorType = 'unknown' | 'network' | 'permission' | 'server' | 'unavailable'
+type ErrorType = 'unknown' | 'network' | 'permission' | 'server' | 'unavailable'
 
-export interface ErrorStateProps {
+interface ErrorStateProps {
   message?: ReactNode
   detail?: ReactNode
   onRetry?: () => void

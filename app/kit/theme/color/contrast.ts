@@ -1,4 +1,5 @@
 import type { ThemeMode } from '#app/kit/theme/themeIds.ts'
+import { relativeLuminance } from '#packages/core/theme/relativeLuminance.ts'
 import { parseColorRgb, type Rgb } from './colorText.ts'
 
 export const WHITE: Rgb = [255, 255, 255]
@@ -24,11 +25,11 @@ export function mixUntil(color: Rgb, toward: Rgb, isEnough: (mixed: Rgb) => bool
 }
 
 export function contrastRatio(first: Rgb, second: Rgb): number {
-  const ratio = (luminance(first) + 0.05) / (luminance(second) + 0.05)
+  const ratio = (relativeLuminance(...first) + 0.05) / (relativeLuminance(...second) + 0.05)
   return Math.max(ratio, 1 / ratio)
 }
 
-export interface Tint {
+interface Tint {
   color: Rgb
   alpha: number
   surfaces: readonly string[]
@@ -41,13 +42,4 @@ export function legibleOnTint(text: Rgb, mode: ThemeMode, { color, alpha, surfac
   return mixUntil(text, mode === 'dark' ? WHITE : BLACK, (mixed) =>
     grounds.every((ground) => contrastRatio(mixed, ground) >= TEXT_CONTRAST),
   )
-}
-
-function luminance([red, green, blue]: Rgb): number {
-  return 0.2126 * toLinear(red) + 0.7152 * toLinear(green) + 0.0722 * toLinear(blue)
-}
-
-function toLinear(channel: number): number {
-  const share = Math.min(channel / 255, 1)
-  return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
 }

@@ -2,7 +2,7 @@ import { FIGURE_DROP_PX } from '#chart/engine/axes/options.ts'
 import { withAlpha } from '#chart/engine/color/colorText.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
-import type { Rect } from '#chart/engine/frames/Surface.ts'
+import { clipTo, type Rect } from '#chart/engine/frames/Surface.ts'
 import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 
@@ -11,6 +11,7 @@ const RADIUS_PX = 3
 const AXIS_INSET_PX = 5
 const CENTRE_ABOVE_PANE_BOTTOM_PX = { desktop: 9, phone: 10 }
 const CLEARANCE_PX = 2
+const GLOW_REACH_PX = 4
 const MANUAL_COLOR = '#ff9800'
 
 /** The square at the foot of the price axis that says "A" for an automatic scale and "M" for a manual one. */
@@ -20,17 +21,28 @@ export function scaleBadgeRect(config: ViewportConfig, mobile: boolean): Rect {
   return { x, y: centreY - SIZE_PX / 2, width: SIZE_PX, height: SIZE_PX }
 }
 
+/** All that the badge paints. Its glow is cut off here, so that the price badge can blank it without a trace. */
+export function scaleBadgeExtent(config: ViewportConfig, mobile: boolean): Rect {
+  const { x, y } = scaleBadgeRect(config, mobile)
+  return {
+    x: x - GLOW_REACH_PX,
+    y: Math.round(y) - GLOW_REACH_PX,
+    width: SIZE_PX + 2 * GLOW_REACH_PX,
+    height: SIZE_PX + GLOW_REACH_PX,
+  }
+}
+
 export function showsScaleBadge({ showLabels, mobile, viewport }: PassContext): boolean {
   return showLabels && !(mobile && viewport.getAutoScale())
 }
 
-/** How far down anything else on the price axis may reach. */
+/** How far down the price axis is free of the scale badge. */
 export function priceAxisBottom(context: PassContext): number {
   const config = context.viewport.getConfig()
   return showsScaleBadge(context) ? scaleBadgeRect(config, context.mobile).y - CLEARANCE_PX : mainPaneBottom(config)
 }
 
-export function drawScaleBadge({ ctx, viewport, theme, mobile }: PassContext): void {
+export function drawScaleBadge({ ctx, viewport, theme, mobile, pixelRatio }: PassContext): void {
   const rect = scaleBadgeRect(viewport.getConfig(), mobile)
   const { x } = rect
   const y = Math.round(rect.y)
@@ -41,6 +53,7 @@ export function drawScaleBadge({ ctx, viewport, theme, mobile }: PassContext): v
   fill.addColorStop(1, withAlpha(color, 0.1))
 
   ctx.save()
+  clipTo(ctx, [scaleBadgeExtent(viewport.getConfig(), mobile)], pixelRatio)
   ctx.fillStyle = fill
   ctx.shadowColor = color
   ctx.shadowBlur = 6

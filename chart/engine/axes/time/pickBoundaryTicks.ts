@@ -23,7 +23,7 @@ const CLOCK_BOUNDARIES = [720, 360, 180, 60, 30, 15, 5, 1].map((minutes) => ({
 /** The weightiest first. */
 const BOUNDARIES: readonly Boundary[] = [YEAR, MONTH, DAY, ...CLOCK_BOUNDARIES]
 
-export interface BoundarySearch {
+interface BoundarySearch {
   reader: BarTimeReader
   /** From one bar to the next; none where the candidates do not follow the clock. */
   barStepPx: number | undefined

@@ -2,10 +2,8 @@ import { emptyColumn, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { baseTimeframeOf } from '#packages/core/markets/timeframes/baseTimeframeOf.ts'
-import { periodStartDay, type CalendarPeriod } from '#packages/core/markets/zones/periodStartDate.ts'
+import { calendarPeriodOf, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 import type { ComparisonInput, ComparisonSeries } from './ComparisonSeries.ts'
-
-const CALENDAR_PERIODS: readonly CalendarPeriod[] = ['1w', '1mo', '1q', '1y']
 
 /** `timeframe` is canonical. */
 export function alignComparisons(
@@ -47,6 +45,6 @@ function alignComparisonCloses(
 function alignmentKeyOf(instrument: SessionInstrument, timeframe: string): (time: number) => number {
   if (baseTimeframeOf(timeframe) !== '1d') return (time) => time
   const schedule = tradingScheduleOf(instrument)
-  const period = CALENDAR_PERIODS.find((known) => known === timeframe)
+  const period = calendarPeriodOf(timeframe)
   return (time) => (period ? periodStartDay(schedule.dayOfDailyBar(time), period) : schedule.dayOfDailyBar(time))
 }

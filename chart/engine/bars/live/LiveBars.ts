@@ -9,7 +9,7 @@ import { barAfterQuote, candleChangeNeedsFullRedraw, isQuotePrice } from './form
 import { isQuoteInBar } from './isQuoteInBar.ts'
 import { markLatestQuotePriceDirty, shownPrice } from './markLatestQuotePriceDirty.ts'
 
-export interface LiveBarsHost {
+interface LiveBarsHost {
   limitRule(): LimitRule | null
   onBarAdded(): void
 }

@@ -14,7 +14,10 @@ export interface Layer {
   clip?: 'plot' | 'pane'
   when?(state: Readonly<ChartState>): boolean
   draw(renderers: ChartRenderers, context: PassContext, plot: VerticalSpan): void
-  /** Asked before a partial frame: has more changed than was marked? */
+  /**
+   * Asked before a partial frame: has more changed than was marked, or does a slanted line show? The browser smooths
+   * those differently under a clip, which would leave a seam.
+   */
   needsFullRedraw?(renderers: ChartRenderers, context: PassContext): boolean | undefined
 }
 
@@ -31,8 +34,18 @@ export const MAIN_LAYERS: readonly Layer[] = [
     needsFullRedraw: (_, { chartType }) => tickChangesWholeSeries(chartType),
   },
   { clip: 'plot', when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawVolumeProfile() },
-  { clip: 'plot', when: hasBarSlots, draw: (r) => r.overlayPass.drawComparisonSeries() },
-  { clip: 'plot', when: hasBarSlots, draw: (r) => r.indicatorRenderer?.renderOverlays() },
+  {
+    clip: 'plot',
+    when: hasBarSlots,
+    draw: (r) => r.overlayPass.drawComparisonSeries(),
+    needsFullRedraw: (_, state) => state.comparisonSeries.length > 0,
+  },
+  {
+    clip: 'plot',
+    when: hasBarSlots,
+    draw: (r) => r.indicatorRenderer?.renderOverlays(),
+    needsFullRedraw: (_, state) => state.overlayIndicators.length > 0,
+  },
   { clip: 'plot', when: hasBarSlots, draw: (r) => r.scriptRenderer?.drawPlots() },
   { clip: 'plot', when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawAnalyses() },
   { draw: (r) => r.subPanelPass.drawSubPanels(), needsFullRedraw: (r) => r.subPanelPass.needsFullRedraw() },
@@ -54,7 +67,6 @@ export const MAIN_LAYERS: readonly Layer[] = [
       const badge = showCurrentPriceLine && r.priceLinePass.getPlotIntrusion()
       r.indicatorRenderer?.flushOverlayValueTags(plot, badge ? [badge] : [])
     },
-    needsFullRedraw: (r) => r.indicatorRenderer?.needsFullRedraw(),
   },
   {
     clip: 'plot',

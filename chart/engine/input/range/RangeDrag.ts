@@ -6,7 +6,7 @@ import { lastKnownIndex } from '#chart/engine/viewport/lastKnownIndex.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { describeBarRange, type BarRange } from './BarRange.ts'
 
-export interface RangeDragListener {
+interface RangeDragListener {
   onPreview(start: number, end: number): void
   onEnd(range: BarRange | null): void
 }

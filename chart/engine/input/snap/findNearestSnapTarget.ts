@@ -1,4 +1,4 @@
-export const OHLC_TARGETS = ['open', 'high', 'low', 'close'] as const
+const OHLC_TARGETS = ['open', 'high', 'low', 'close'] as const
 export type OhlcTarget = (typeof OHLC_TARGETS)[number]
 export type SnapTarget = OhlcTarget | 'drawing'
 export type BarPrices = Record<OhlcTarget, number>
@@ -10,14 +10,14 @@ export interface DrawingSnapCandidate {
   y: number
 }
 
-export interface SnapCandidate {
+interface SnapCandidate {
   target: SnapTarget
   price: number
   x?: number
   y?: number
 }
 
-export interface SnapSearch {
+interface SnapSearch {
   /** The pointer. */
   originalX?: number
   originalY?: number
@@ -29,7 +29,7 @@ export interface SnapSearch {
 }
 
 /** Without a target, `price` is the pointer's. */
-export interface NearestSnapTarget extends Omit<SnapCandidate, 'target'> {
+interface NearestSnapTarget extends Omit<SnapCandidate, 'target'> {
   target: SnapTarget | null
   distance: number
 }

@@ -12,12 +12,12 @@ import {
 } from './findNearestSnapTarget.ts'
 
 const MAGNET_MODES = ['off', 'weak', 'strong'] as const
-export type MagnetMode = (typeof MAGNET_MODES)[number]
+type MagnetMode = (typeof MAGNET_MODES)[number]
 
 /** The weak magnet reaches further on a tall bar, but leaves room to draw between its prices. */
 const WEAK_RADIUS = { shareOfBar: 0.15, leastPx: 8, mostPx: 16 }
 
-export interface SnappedPoint extends ChartPoint {
+interface SnappedPoint extends ChartPoint {
   snapped: boolean
   mode: MagnetMode
   target: SnapTarget | null
@@ -29,7 +29,7 @@ export interface ToolMagnetProfile {
   ohlcTargets?: readonly OhlcTarget[]
 }
 
-export interface MagnetSnapHint extends Point {
+interface MagnetSnapHint extends Point {
   target: SnapTarget
   mode: MagnetMode
 }
@@ -42,7 +42,7 @@ export interface MagnetHost {
   setMagnetSnapHint?(hint: MagnetSnapHint | null): void
 }
 
-export interface MagnetOptions {
+interface MagnetOptions {
   /** A point is being placed. Otherwise the magnet is off, and shows no hint even when inverted. */
   enabled: boolean
   /** Turns an off magnet strong, and any other off. */

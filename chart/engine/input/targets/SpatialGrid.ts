@@ -3,7 +3,7 @@ import { contains } from '#chart/engine/input/pointer/Pointer.ts'
 
 const DEFAULT_CELL_PX = 80
 
-export interface SpatialItem<Data> extends Rect {
+interface SpatialItem<Data> extends Rect {
   data: Data
 }
 

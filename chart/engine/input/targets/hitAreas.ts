@@ -4,14 +4,14 @@ import { clamp } from '#packages/core/math/clamp.ts'
 /** CSS px on either side of a line. */
 const SEGMENT_REACH_PX = 5
 
-export interface HitRect {
+interface HitRect {
   x: number
   y: number
   w: number
   h: number
 }
 
-export interface Segment {
+interface Segment {
   x1: number
   y1: number
   x2: number

@@ -7,7 +7,7 @@ import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
 /** CSS px by which a finger may miss a divider. Below it lies only a title, above it the bars. */
 export const DIVIDER_TOUCH_SLOP = { above: 8, below: 12 }
 
-export interface SubPanelButtonHit {
+interface SubPanelButtonHit {
   index: number
   kind: 'collapse' | 'close'
 }

@@ -6,7 +6,7 @@ import { changeReferencePrice } from '#packages/core/instruments/prices/priceCha
 import { isFuturesSymbol } from '#packages/core/markets/codes/futuresSymbols.ts'
 import { isFuturesMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 
-export interface BarChange {
+interface BarChange {
   isUp: boolean
   /** Both with their sign: "−1.22", "−0.94%". */
   amount: string

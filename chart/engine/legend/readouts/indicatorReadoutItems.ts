@@ -29,7 +29,7 @@ const VOLUME_TYPES: ReadonlySet<string> = new Set([
 /** Below this, four decimals tell next to nothing. The MACD of a very cheap coin is that small. */
 const TINY_VALUE = 0.001
 
-export type ReadoutInstance = Pick<IndicatorConfig, 'type'> & Partial<Pick<IndicatorConfig, 'params' | 'style'>>
+type ReadoutInstance = Pick<IndicatorConfig, 'type'> & Partial<Pick<IndicatorConfig, 'params' | 'style'>>
 type ReadoutChart = Pick<ChartState, 'theme' | 'priceDecimals'>
 
 /** What an indicator says at one bar. A series that is empty there is left out. */

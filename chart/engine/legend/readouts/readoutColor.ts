@@ -1,12 +1,10 @@
+import { GREEN, RED } from '#chart/engine/color/fixedColors.ts'
 import { indicatorColors } from '#chart/engine/color/indicatorColors.ts'
 import { paletteColor } from '#chart/engine/panels/indicators/paletteColor.ts'
 import { subIndicatorCallOf } from '#chart/engine/panels/indicators/subIndicatorTable.ts'
 import type { IndicatorStyle } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
-
-const GREEN = '#089981'
-const RED = '#ee6570'
 
 interface Reading {
   type: string

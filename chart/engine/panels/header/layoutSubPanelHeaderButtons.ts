@@ -18,7 +18,7 @@ const HEADER_HIT_DEPTH_MOBILE = 38
 
 type PanelPlace = Pick<SubPanel, 'top' | 'height' | 'collapsed'>
 
-export interface HeaderButtonLayout {
+interface HeaderButtonLayout {
   centerY: number
   closeCenterX: number
   collapseCenterX: number

@@ -6,15 +6,14 @@ import { drawSubPanelYAxis, drawValueBox } from '#chart/engine/panels/drawSubPan
 import { valueToY, type PanelScale } from '#chart/engine/panels/PanelScale.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
-import type { IndicatorLineStyle } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { LINE_DASH_PATTERNS } from '#packages/core/indicators/lineDashPatterns.ts'
 import { paletteColor } from './paletteColor.ts'
 
 const RANGE_PADDING = 0.1
 const HAIRLINE_WIDTH = 0.5
 const ZERO_DASH = [2, 2]
 const LEVEL_DASH = [4, 4]
-const LINE_DASHES: Record<IndicatorLineStyle, number[]> = { solid: [], dashed: [6, 3], dotted: [2, 2] }
 const REFERENCE_LEVELS: ReadonlyMap<string, readonly number[]> = new Map([['CR', [100, 200, 300]]])
 
 /** Every series as a plain line on one scale, for types that have no drawing of their own. */
@@ -33,7 +32,7 @@ export function renderGenericSubIndicator(context: PassContext, entry: SubIndica
     if (style?.lineVisibility?.[k] === false) return
     ctx.strokeStyle = colors[k] || paletteColor(k)
     ctx.lineWidth = style?.lineWidths?.[k] ?? style?.lineWidth ?? 1
-    ctx.setLineDash(LINE_DASHES[style?.lineStyles?.[k] ?? 'solid'])
+    ctx.setLineDash(LINE_DASH_PATTERNS[style?.lineStyles?.[k] ?? 'solid'])
     strokeSeries(context, scale, series)
   })
   ctx.restore()

@@ -1,3 +1,4 @@
+import { GREEN, RED } from '#chart/engine/color/fixedColors.ts'
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
@@ -13,8 +14,6 @@ type Pair<Value> = readonly [Value, Value]
 type Instance = Pick<SubIndicatorEntry, 'type' | 'colors' | 'config'>
 type Row = SubIndicatorCall | ((instance: Instance, theme: ThemeConfig) => SubIndicatorCall)
 
-const GREEN = '#089981'
-const RED = '#ee6570'
 const POCKET_VOLUME_COLORS = ['#2196f3', '#4caf50', RED, '#ff9800', '#616161']
 
 /** Upper zone, lower zone. */

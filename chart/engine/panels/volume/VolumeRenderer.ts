@@ -22,7 +22,7 @@ const MA_WIDTH = 1.2
 const HINT_COLOR = 'rgba(128, 128, 128, 0.55)'
 const HINT_MIN_HEIGHT = 24
 
-export interface VolumeReadout {
+interface VolumeReadout {
   metric: number
   ma: number | undefined
   maPeriod: number | undefined

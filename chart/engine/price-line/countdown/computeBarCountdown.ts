@@ -10,7 +10,7 @@ import { formatBarRemaining, formatWaitDuration, HIDDEN_COUNTDOWN, type BarCount
 /** Besides the intraday ones. */
 const COUNTED_TIMEFRAMES = { sessions: ['1d', '1w', '1mo'], alwaysOpen: ['1d'] }
 
-export interface CountdownInstrument extends SessionInstrument {
+interface CountdownInstrument extends SessionInstrument {
   timeframe: string
   isReplay?: boolean
 }

@@ -13,7 +13,7 @@ const PILL = { height: 13, minWidth: 28, badgeShare: 0.85, padding: 5, gap: 2, r
 const FILLS = { bar: 'rgba(45, 50, 60, 0.68)', session_wait: 'rgba(60, 70, 85, 0.72)' }
 const TEXT_COLOR = 'rgba(229, 231, 235, 0.78)'
 
-export interface CountdownPill extends AxisLabel {
+interface CountdownPill extends AxisLabel {
   textWidth: number
   fill: string
 }

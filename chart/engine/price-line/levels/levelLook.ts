@@ -1,6 +1,7 @@
+import { GREEN, RED } from '#chart/engine/color/fixedColors.ts'
 import type { LevelTier, SupportResistanceLine } from './SupportResistanceLine.ts'
 
-const COLORS = { support: '#089981', resistance: '#ee6570', roleReversed: '#f9a825' }
+const COLORS = { support: GREEN, resistance: RED, roleReversed: '#f9a825' }
 const DIMMED = { alpha: 0.3, width: 0.7, outlineAlpha: 0.08, textAlpha: 0.3 }
 const ZONE = { confluenceAlpha: 0.05, pulseAlpha: 0.08, maxAlpha: 0.38 }
 const LABEL_PULSE_ALPHA = 0.12

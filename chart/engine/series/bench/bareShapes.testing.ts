@@ -34,6 +34,8 @@ const PAINTERS = {
   },
   line(ctx, at) {
     for (let i = 0; i < at.length; i += 2) ctx.lineTo(at[i]!, at[i + 1]!)
+    ctx.lineWidth = 1.5
+    ctx.lineJoin = 'round'
     ctx.stroke()
   },
   area(ctx, at) {

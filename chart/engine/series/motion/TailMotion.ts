@@ -1,10 +1,8 @@
-import type { VisibleBars } from '#chart/engine/series/VisibleBars.ts'
+import { PRICES, type VisibleBars } from '#chart/engine/series/VisibleBars.ts'
 import { ValueTween, type MotionClock, type MotionOptions } from './ValueTween.ts'
 
 const UPDATE_MOTION: Partial<MotionOptions> = { durationMs: 160 }
 const NEW_BAR_MOTION: Partial<MotionOptions> = { durationMs: 220 }
-
-const PRICES = ['open', 'high', 'low', 'close'] as const
 
 /** Eases the live bar from tick to tick. A bar that has just opened grows out of its open. */
 export class TailMotion {
@@ -18,7 +16,8 @@ export class TailMotion {
   }
 
   isActive(): boolean {
-    return PRICES.some((price) => this.tweens[price].isActive())
+    const { open, high, low, close } = this.tweens
+    return open.isActive() || high.isActive() || low.isActive() || close.isActive()
   }
 
   reset(): void {
@@ -35,12 +34,17 @@ export class TailMotion {
       this.time = time
     }
 
-    const nowMs = this.clock.now()
-    for (const price of PRICES) {
-      this.tweens[price].setTarget(bars[price][last]!, hasJustOpened ? NEW_BAR_MOTION : UPDATE_MOTION)
-      bars[price][last] = this.tweens[price].valueAt(nowMs)
-    }
+    const { open, high, low, close } = this.tweens
+    const motion = hasJustOpened ? NEW_BAR_MOTION : UPDATE_MOTION
+    open.setTarget(bars.open[last]!, motion)
+    high.setTarget(bars.high[last]!, motion)
+    low.setTarget(bars.low[last]!, motion)
+    close.setTarget(bars.close[last]!, motion)
     if (!this.isActive()) return
+
+    bars.detachPrices()
+    const nowMs = this.clock.now()
+    for (const price of PRICES) bars[price][last] = this.tweens[price].valueAt(nowMs)
     bars.high[last] = Math.max(bars.high[last]!, bars.open[last]!, bars.close[last]!)
     bars.low[last] = Math.min(bars.low[last]!, bars.open[last]!, bars.close[last]!)
   }

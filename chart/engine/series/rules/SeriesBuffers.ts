@@ -1,42 +1,36 @@
-import { ShapeList } from '#chart/engine/series/primitives/ShapeList.ts'
 import { PositionList } from './screen/PositionList.ts'
 import { ScreenBars } from './screen/ScreenBars.ts'
 
-/** The shapes of the bars that share their colours. */
-export class BarShapes {
-  readonly wicks = new ShapeList()
-  readonly bodies = new ShapeList()
-  /** For the rules that draw with a `BarPainter`. */
+/** The bars of one direction, or at one price limit. */
+class GroupLists {
   readonly positions = new PositionList()
+  /** Those that have only their wick in the group's colour. */
+  readonly recolored = new PositionList()
 }
 
-/** Where draw rules gather geometry by colour, so that each colour costs one path. */
+/** Where draw rules sort bars by colour, so that each colour costs one path. */
 export class SeriesBuffers {
-  readonly bullish = new BarShapes()
-  readonly bearish = new BarShapes()
-  readonly limitUp = new BarShapes()
-  readonly limitDown = new BarShapes()
+  readonly bullish = new GroupLists()
+  readonly bearish = new GroupLists()
+  /** By the `index` of `GROUPS`. */
+  readonly groups = [this.bullish, this.bearish, new GroupLists(), new GroupLists()] as const
   readonly screen = new ScreenBars()
-  /** Rectangles in any other colour, in the order of first use. */
-  readonly byColor = new Map<string, ShapeList>()
-  private readonly spareLists: ShapeList[] = []
+  /** The bodies of the recoloured bars, in the order of first use. */
+  readonly bodiesByColor = new Map<string, PositionList>()
+  private readonly spareLists: PositionList[] = []
 
-  rectsOf(color: string): ShapeList {
-    let list = this.byColor.get(color)
-    if (!list) this.byColor.set(color, (list = this.spareLists.pop() ?? new ShapeList()))
+  bodiesOf(color: string): PositionList {
+    let list = this.bodiesByColor.get(color)
+    if (!list) this.bodiesByColor.set(color, (list = this.spareLists.pop() ?? new PositionList()))
     return list
   }
 
   clear(): void {
-    for (const { wicks, bodies, positions } of [this.bullish, this.bearish, this.limitUp, this.limitDown]) {
-      wicks.clear()
-      bodies.clear()
-      positions.length = 0
-    }
-    for (const list of this.byColor.values()) {
-      list.clear()
+    for (const { positions, recolored } of this.groups) positions.length = recolored.length = 0
+    for (const [color, list] of this.bodiesByColor) {
+      list.length = 0
       this.spareLists.push(list)
+      this.bodiesByColor.delete(color)
     }
-    this.byColor.clear()
   }
 }

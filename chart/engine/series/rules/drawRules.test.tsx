@@ -93,6 +93,13 @@ test.each([1, 1.25, 2, 3])('a filled hollow candle has a candle’s pixels at a 
   }
 })
 
+test('no type writes to the series that it draws', () => {
+  const { viewport, draw } = openSeries(generateBars({ count: 300 }))
+  const before = viewport.getAllCandles().close.slice()
+  for (const type of CHART_TYPES) draw(type)
+  expect(viewport.getAllCandles().close).toEqual(before)
+})
+
 test('a high-low bar is two fifths of its slot wide', () => {
   const { viewport, draw, paintAt } = openAt([10, 22, 8, 20])
   viewport.setRightEdgeWithCandleWidth(viewport.getEndIndex(), 7)
@@ -186,8 +193,7 @@ test.each(CHART_TYPES)('%s shows after a tick what a full frame would', (type) =
   const afterTick = pixels()
   chart.forceRedraw()
   settle()
-  // A clip changes how slanted lines are smoothed, by a little.
-  expect(countDifferences(afterTick, pixels(), 64)).toBe(0)
+  expect(countDifferences(afterTick, pixels())).toBe(0)
 })
 
 test.each([

@@ -1,4 +1,3 @@
-import { isDerivedChartType } from '#chart/engine/context/isDerivedChartType.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { drawCandles } from './bars/drawCandles.ts'
 import { drawColumns } from './bars/drawColumns.ts'
@@ -40,7 +39,12 @@ export function drawRuleOf(chartType: string): DrawRule {
   return DRAW_RULES.get(chartType) ?? drawCandles
 }
 
-/** A tick can move the automatic baseline, the volume that all widths are measured by, or every derived element. */
+const TYPES_OF_SEPARATE_BARS: ReadonlySet<ChartType> = new Set(['candle', 'hollow', 'heikinashi', 'ohlc', 'high_low'])
+
+/**
+ * A tick can move the automatic baseline, the volume that all widths are measured by, or every derived element.
+ * Lines cannot be redrawn in part without a seam.
+ */
 export function tickChangesWholeSeries(chartType: ChartType): boolean {
-  return chartType === 'baseline' || chartType === 'volume_candle' || isDerivedChartType(chartType)
+  return !TYPES_OF_SEPARATE_BARS.has(chartType)
 }

@@ -11,17 +11,17 @@ export interface PlacedPriceSource extends PriceSource {
 /** The series that widen the automatic price range. */
 export class PriceSources {
   all: readonly PlacedPriceSource[] = []
-  readonly #lists: Record<PriceSourceKind, PlacedPriceSource[]> = { supplemental: [], chart: [], compare: [] }
+  private readonly lists: Record<PriceSourceKind, PlacedPriceSource[]> = { supplemental: [], chart: [], compare: [] }
 
   /** Compares by the identity of the values; answers whether the list changed. */
   set(kind: PriceSourceKind, sources: readonly PriceSource[]): boolean {
-    const held = this.#lists[kind]
+    const held = this.lists[kind]
     if (sources.length === held.length && sources.every(({ values }, i) => values === held[i]!.values)) return false
-    this.#lists[kind] = sources.map((source) => ({
+    this.lists[kind] = sources.map((source) => ({
       ...source,
       firstIndex: held.find(({ values }) => values === source.values)?.firstIndex ?? 0,
     }))
-    this.all = Object.values(this.#lists).flat()
+    this.all = Object.values(this.lists).flat()
     return true
   }
 

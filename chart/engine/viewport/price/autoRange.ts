@@ -3,7 +3,7 @@ import { plotHeight } from '#chart/engine/viewport/projection.ts'
 import type { PriceRange, ViewportState } from '#chart/engine/viewport/ViewportState.ts'
 import type { ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import { computeVisiblePriceExtremes } from './visibleExtremes.ts'
+import { computeVisiblePriceExtremes } from './computeVisiblePriceExtremes.ts'
 
 export function isLogRange(range: PriceRange, scaleType: ScaleType): boolean {
   return scaleType === 'log' && range.min > 0 && range.max > 0

@@ -3,14 +3,14 @@ import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { atrWithFloor } from './atrWithFloor.ts'
 
-export interface WeisSettings {
+interface WeisSettings {
   /** What ends a wave: 0 a turn of `mult` true ranges, 1 a turn of `pct` percent. */
   mode: 0 | 1
   mult: number
   pct: number
 }
 
-export interface WeisWave {
+interface WeisWave {
   dir: 1 | -1
   /** The first and the last bar. */
   startIdx: number

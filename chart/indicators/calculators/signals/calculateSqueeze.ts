@@ -14,7 +14,7 @@ import { finiteCloses, trueRangeSeries } from '#chart/indicators/math/prices.ts'
 import { linregEndSeries, rollingMoments, smaFullWindow } from '#chart/indicators/math/rolling.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
-import { bandMultiplierParam } from './bandParams.ts'
+import { bandMultiplierParam } from './bandMultiplierParam.ts'
 
 /** Squeeze momentum. The squeeze is on while the Bollinger bands lie strictly inside a channel of true range. */
 export function calculateSqueeze(bars: BarColumns, params: CalculatorParams): IndicatorResult {

@@ -6,7 +6,7 @@ import { stdDevFullWindow } from '#chart/indicators/math/rolling.ts'
 import { emaSeededWithSmaStrict } from '#chart/indicators/math/smoothing.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
-import { bandMultiplierParam } from './bandParams.ts'
+import { bandMultiplierParam } from './bandMultiplierParam.ts'
 
 /** Waddah Attar explosion: the change of a MACD line, beside the Bollinger width and a dead zone of true range. */
 export function calculateWaddah(bars: BarColumns, params: CalculatorParams): IndicatorResult {

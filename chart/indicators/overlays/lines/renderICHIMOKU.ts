@@ -1,6 +1,7 @@
 import { withAlpha } from '#chart/engine/color/colorText.ts'
+import { GREEN, RED } from '#chart/engine/color/fixedColors.ts'
 import { clippedEnd } from '#chart/engine/viewport/VisibleRangeCache.ts'
-import { GREEN, RED, type Overlay } from '#chart/indicators/overlays/Overlay.ts'
+import type { Overlay } from '#chart/indicators/overlays/Overlay.ts'
 import type { PricePane } from '#chart/indicators/overlays/PricePane.ts'
 import { isLineVisible, penAt } from '#chart/indicators/strokes/Pen.ts'
 import { projectSeries } from '#chart/indicators/strokes/projectSeries.ts'

@@ -1,4 +1,5 @@
-import { GREEN, RED, type Overlay } from '#chart/indicators/overlays/Overlay.ts'
+import { GREEN, RED } from '#chart/engine/color/fixedColors.ts'
+import type { Overlay } from '#chart/indicators/overlays/Overlay.ts'
 import type { PricePane } from '#chart/indicators/overlays/PricePane.ts'
 import { strokeSeries } from '#chart/indicators/strokes/seriesLines.ts'
 import { valueAt } from '#chart/indicators/strokes/seriesValues.ts'

@@ -1,6 +1,6 @@
 import type { IndexRange } from '#chart/indicators/strokes/seriesValues.ts'
 
-export interface TrendRun extends IndexRange {
+interface TrendRun extends IndexRange {
   isUp: boolean
 }
 

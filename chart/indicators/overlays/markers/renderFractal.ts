@@ -1,4 +1,5 @@
-import { GREEN, RED, type Overlay } from '#chart/indicators/overlays/Overlay.ts'
+import { GREEN, RED } from '#chart/engine/color/fixedColors.ts'
+import type { Overlay } from '#chart/indicators/overlays/Overlay.ts'
 import type { PricePane } from '#chart/indicators/overlays/PricePane.ts'
 import { strokePath } from '#chart/indicators/strokes/Pen.ts'
 import { valueAt, type Series } from '#chart/indicators/strokes/seriesValues.ts'

@@ -4,6 +4,7 @@ import type { PricePane } from '#chart/indicators/overlays/PricePane.ts'
 import { isLineVisible } from '#chart/indicators/strokes/Pen.ts'
 import { valueAt, type Series } from '#chart/indicators/strokes/seriesValues.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { EDITION_DOWN_COLOR, EDITION_UP_COLOR } from '#packages/core/theme/themes.ts'
 
@@ -28,8 +29,7 @@ interface Sequence {
 /** The count of each bar, rising ones beyond the highs and falling ones beyond the lows. */
 export function renderNineTurn(pane: PricePane, { values, colors, config }: Overlay): void {
   const asked = config?.params.count
-  const completionCount =
-    typeof asked === 'number' && Number.isFinite(asked) ? Math.round(asked) : DEFAULT_COMPLETION_COUNT
+  const completionCount = isFiniteNumber(asked) ? Math.round(asked) : DEFAULT_COMPLETION_COUNT
   const sequences: Sequence[] = [
     { counts: values.up, anchors: values.upAnchor, color: colors[0] || EDITION_UP_COLOR, awayFromBar: pane.upward },
     {

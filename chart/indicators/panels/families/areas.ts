@@ -1,3 +1,4 @@
+import { GREEN, RED } from '#chart/engine/color/fixedColors.ts'
 import type { SubIndicatorOptions } from '#chart/engine/panels/indicators/SubIndicatorPainter.ts'
 import { scaleOn, type Panel } from '#chart/indicators/panels/Panel.ts'
 import { barsBySign, inkPair, reader } from '#chart/indicators/panels/primitives/barRules.ts'
@@ -14,8 +15,8 @@ const AREA_ALPHA = 0.07
 const SLOPE_ALPHA = 0.06
 /** Green for rising in both editions. */
 const SLOPES = [
-  { rises: true, color: '#089981' },
-  { rises: false, color: '#ee6570' },
+  { rises: true, color: GREEN },
+  { rises: false, color: RED },
 ]
 const SPLIT_BAR_ALPHA = 0.68
 const SPLIT_PEN: Pen = { color: '#787b86', width: 1 }

@@ -1,3 +1,4 @@
+import { RED } from '#chart/engine/color/fixedColors.ts'
 import { drawOscillator } from '#chart/indicators/panels/families/oscillators.ts'
 import type { Panel } from '#chart/indicators/panels/Panel.ts'
 import { styledLines } from '#chart/indicators/panels/primitives/lines.ts'
@@ -36,7 +37,7 @@ export function renderDMI(panel: Panel): void {
   const { max } = extremesOf([pdi, mdi, adx], panel.range, DMI_USUAL_RANGE)
   const lines = styledLines(panel, [
     { values: pdi, pen: { color: '#5b5ef4', width: 1.5 } },
-    { values: mdi, pen: { color: '#ee6570', width: 1.5 } },
+    { values: mdi, pen: { color: RED, width: 1.5 } },
     { values: adx, pen: { color: '#ff9800', width: 2 } },
   ])
   drawOscillator(panel, { min: 0, max: max * DMI_HEADROOM }, [20, 25], lines)

@@ -1,3 +1,4 @@
+import { RED } from '#chart/engine/color/fixedColors.ts'
 import { EffortClass } from '#chart/indicators/calculators/counts/calculateEffortResult.ts'
 import { innerBand, scaleOn, type Panel } from '#chart/indicators/panels/Panel.ts'
 import { histogramColors, inkPair, positiveReader, type InkPair } from '#chart/indicators/panels/primitives/barRules.ts'
@@ -10,7 +11,7 @@ import { valueAt } from '#chart/indicators/strokes/seriesValues.ts'
 const POCKET_CLASSES = [
   { volType: 4, color: '#2196f3' },
   { volType: 3, color: '#4caf50' },
-  { volType: 2, color: '#ee6570' },
+  { volType: 2, color: RED },
   { volType: 1, color: '#ff9800' },
   { volType: 0, color: '#616161' },
 ]

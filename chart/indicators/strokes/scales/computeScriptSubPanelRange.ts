@@ -24,7 +24,7 @@ export interface ScriptPanelContent {
 }
 
 /** `adjMin` to `adjMax` is what the panel spans. */
-export interface ValueRange extends ValueSpan {
+interface ValueRange extends ValueSpan {
   readonly adjMin: number
   readonly adjMax: number
 }

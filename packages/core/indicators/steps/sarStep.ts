@@ -9,7 +9,7 @@ export interface SarState {
   af: number
 }
 
-export interface SarBar {
+interface SarBar {
   high: number
   low: number
   close: number
@@ -22,7 +22,7 @@ export interface SarBar {
 }
 
 /** The acceleration factor's first value, increment and cap. */
-export interface SarSettings {
+interface SarSettings {
   start: number
   inc: number
   max: number

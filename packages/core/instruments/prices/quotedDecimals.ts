@@ -12,6 +12,12 @@ const WON_DECIMALS = 0
 const KOREAN_STOCK = /^\d{6}(?:\.|$)/
 const JOINED_CURRENCIES = /^([A-Z]{3})(USD|EUR|JPY|GBP|CHF|CAD|AUD|NZD|CNH|CNY|HKD)$/
 const COPPER = /^HG1?(?:\/|$)/
+/** International futures that tick in less than a cent: silver, natural gas, heating oil. */
+const FINE_FUTURES_DECIMALS = new Map([
+  ['SI1', 3],
+  ['NG1', 3],
+  ['HO1', 4],
+])
 
 /** The decimals in which an instrument is quoted, as far as market and code tell without its type. */
 export function quotedDecimals(market: MarketCode | null, code: string): number {
@@ -21,6 +27,8 @@ export function quotedDecimals(market: MarketCode | null, code: string): number 
   if (market === 'KR' && KOREAN_STOCK.test(code)) return WON_DECIMALS
 
   const symbol = market === 'FX' || market === null ? asPair(code) : code
+  const fineDecimals = market === 'FX' ? FINE_FUTURES_DECIMALS.get(symbol.split('/')[0]!) : undefined
+  if (fineDecimals) return fineDecimals
   const type = market === 'FX' && COPPER.test(symbol) ? 'futures' : refineFxAssetType(symbol, 'stock')
   return Math.round(Math.log10(resolvePriceScale(market ?? 'FX', symbol, type).pricescale))
 }

@@ -4,7 +4,7 @@ import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
 import { coinDecimals } from './coinDecimals.ts'
 
 /** The smallest price step is `minmov / pricescale`. */
-export interface PriceScale {
+interface PriceScale {
   minmov: number
   pricescale: number
 }

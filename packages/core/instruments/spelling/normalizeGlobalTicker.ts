@@ -7,7 +7,7 @@ const US_SUFFIXED = /^([A-Z\d.&-]{1,24})\.(?:US|O|N)$/
 const PAIR_BASE = /^[A-Z\d]{1,20}$/
 const QUOTE_CURRENCIES = ['USDT', 'USDC', 'USD', 'EUR', 'BTC', 'ETH', 'BNB']
 
-export interface GlobalTickerOptions {
+interface GlobalTickerOptions {
   /** Whether a ticker that ends in a quote currency is a pair. Unless told, that goes by the list of known coins. */
   isCrypto?: boolean
 }

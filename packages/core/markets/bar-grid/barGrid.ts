@@ -6,7 +6,7 @@ import type { TradingSchedule } from '#packages/core/markets/sessions/TradingSch
 import { DAY_MS, MINUTE_MS, type Day } from '#packages/core/markets/zones/days.ts'
 import { cutAcrossBreaks, cutByClock, cutWithinWindow } from './cutBar.ts'
 
-export interface DayBars {
+interface DayBars {
   starts: Float64Array
   ends: Float64Array
 }

@@ -6,7 +6,7 @@ import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.
 import { barAt } from './barGrid.ts'
 
 /** The day or night session that holds an instant. Minutes count from the start of `baseDateKey`, so they may pass 1440. */
-export interface BarSegmentContext {
+interface BarSegmentContext {
   segs: readonly { startMin: number; endMin: number }[]
   sessionClose: number
   baseDateKey: string

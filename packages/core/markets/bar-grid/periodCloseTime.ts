@@ -5,9 +5,7 @@ import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.t
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import { CUSTOM_TIMEFRAME_MAX_VALUE } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { dateOfDay, dayOfDate, type Day } from '#packages/core/markets/zones/days.ts'
-import { PERIOD_MONTHS, periodStartDay, type CalendarPeriod } from '#packages/core/markets/zones/periodStartDate.ts'
-
-const PERIODS: readonly CalendarPeriod[] = ['1w', '1mo', '1q', '1y']
+import { calendarPeriodOf, PERIOD_MONTHS, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 
 /** The close of a daily or longer bar: the end of the last window of its last trading day. */
 export function periodCloseTime(schedule: TradingSchedule, timeframe: string, openMs: number): number {
@@ -34,7 +32,7 @@ function lastTradingDay(schedule: TradingSchedule, timeframe: string, firstDay: 
 /** Null for the timeframes that count trading days. */
 function nextPeriodStart(timeframe: string, day: Day): Day | null {
   const custom = splitCustomTimeframe(timeframe)
-  const period = custom?.unit === 'W' ? '1w' : custom?.unit === 'M' ? '1mo' : PERIODS.find((id) => id === timeframe)
+  const period = custom?.unit === 'W' ? '1w' : custom?.unit === 'M' ? '1mo' : calendarPeriodOf(timeframe)
   if (!period) return null
   const count = custom?.count ?? 1
   const start = periodStartDay(day, period)

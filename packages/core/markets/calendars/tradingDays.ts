@@ -4,7 +4,7 @@ import type { SessionProfileId } from '#packages/core/markets/sessions/SessionPr
 import { isHoliday } from './holidayCalendars.ts'
 
 /** Date keys, both included. */
-export interface CoveredRange {
+interface CoveredRange {
   begin: string
   end: string
 }

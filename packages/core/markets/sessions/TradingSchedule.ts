@@ -11,7 +11,7 @@ import type { SessionInstrument, SessionProfile, SessionWindow } from './Session
 import { windowsOnDay } from './sessionWindows.ts'
 
 /** A trading date's hours: from one local midnight to the next, from one UTC midnight, or from the evening before. */
-export type DayKind = 'local' | 'utc' | 'nightFirst'
+type DayKind = 'local' | 'utc' | 'nightFirst'
 
 /** Bounds the search for a trading day, whatever a loaded calendar says. */
 const MAX_CLOSED_DAYS = 400

@@ -3,7 +3,7 @@ export const CUSTOM_TIMEFRAME_REGEX = /^custom_([1-9]\d*)([mHDWM])$/
 
 /** In menu order. "m" is minutes, "M" months. */
 export const CUSTOM_TIMEFRAME_UNITS = ['m', 'H', 'D', 'W', 'M'] as const
-export type CustomTimeframeUnit = (typeof CUSTOM_TIMEFRAME_UNITS)[number]
+type CustomTimeframeUnit = (typeof CUSTOM_TIMEFRAME_UNITS)[number]
 
 export const CUSTOM_UNIT_TRAITS: Record<CustomTimeframeUnit, { minutes: number; label: string; labelKey: string }> = {
   m: { minutes: 1, label: '分', labelKey: 'residualUi.timeframe.unit.minute' },

@@ -1,7 +1,7 @@
 export const MINUTES_PER_HOUR = 60
 export const MINUTES_PER_DAY = 1440
 
-export interface TimeframeConfig {
+interface TimeframeConfig {
   /** Chinese. Screens show `translateTimeframeLabel`. */
   label: string
   /** Nominal for months and longer: good for ordering and budgeting, not for finding where a bar ends. */

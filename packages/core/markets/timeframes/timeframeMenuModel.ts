@@ -8,10 +8,10 @@ export const BUILTIN_TIMEFRAME_IDS: readonly string[] =
 
 export const CUSTOM_TIMEFRAME_MAX_VALUE = 999
 
-export type CustomTimeframeError = 'invalid-int' | 'too-large' | 'invalid-unit' | 'builtin-exists' | 'exists'
+type CustomTimeframeError = 'invalid-int' | 'too-large' | 'invalid-unit' | 'builtin-exists' | 'exists'
 
 /** With "builtin-exists" and "exists" the fields stay filled, so that the menu can select that timeframe. */
-export interface CustomTimeframeCandidate {
+interface CustomTimeframeCandidate {
   id: string
   label: string
   minutes: number

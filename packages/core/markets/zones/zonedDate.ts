@@ -5,10 +5,10 @@ const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'] as const
 /** In the order of `weekdayOfDay`. */
 export const WEEKDAY_KEYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'] as const
 
-export type Weekday = (typeof WEEKDAYS)[number]
+type Weekday = (typeof WEEKDAYS)[number]
 export type WeekdayKey = (typeof WEEKDAY_KEYS)[number]
 
-export interface ZonedDateParts extends CalendarDate {
+interface ZonedDateParts extends CalendarDate {
   hour: number
   minute: number
   weekday: Weekday

@@ -1,3 +1,4 @@
+import { toHex } from '#app/kit/theme/color/colorText.ts'
 import { parseRgba } from '#chart/engine/color/colorText.ts'
 import { isLineVisible, penAt } from '#chart/indicators/strokes/Pen.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
@@ -41,7 +42,7 @@ export function InstanceControls({ config, onChange }: InstanceControlsProps) {
           <input
             type="color"
             aria-label={`Colour ${line + 1}`}
-            value={toHex(color)}
+            value={toColorInputValue(color)}
             onChange={(event) => onChange('colors', style.colors.with(line, event.target.value).join())}
           />
           <input
@@ -66,7 +67,7 @@ export function InstanceControls({ config, onChange }: InstanceControlsProps) {
 }
 
 /** A colour input takes nothing but six digits. */
-function toHex(color: string): string {
+function toColorInputValue(color: string): string {
   const { r, g, b } = parseRgba(color) ?? { r: 0, g: 0, b: 0 }
-  return `#${[r, g, b].map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('')}`
+  return toHex([r, g, b])
 }

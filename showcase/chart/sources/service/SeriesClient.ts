@@ -7,7 +7,7 @@ import { DATA_ROUTES, type Success } from '#packages/core/wire/dataRoutes.ts'
 import type { BarPayload, MarketStreamFrames, MarketSubscribeRequest } from '#packages/core/wire/stream.ts'
 import { env } from '#services/config/env.ts'
 
-export interface SeriesAccess {
+interface SeriesAccess {
   instrumentId: string
   interval: BarInterval
   token: string | undefined

@@ -8,6 +8,7 @@ import { paintByDirection, sortByDirection } from './sortBars.ts'
 
 export function drawHeikinAshi(context: SeriesDrawContext, bars: VisibleBars): void {
   const { ctx, metrics, viewport, buffers } = context
+  bars.detachPrices()
   const { high, low } = downsampleExtremes(bars, context.dsSortedIndices) ?? bars
   smoothBars(context, bars, high, low)
   const screen = buffers.screen.place(viewport, bars, { open: bars.open, high, low, close: bars.close })

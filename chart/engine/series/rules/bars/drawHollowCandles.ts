@@ -3,7 +3,7 @@ import { BarPainter } from '#chart/engine/series/rules/screen/BarPainter.ts'
 import type { SeriesDrawContext } from '#chart/engine/series/rules/SeriesDrawContext.ts'
 import { downsampleExtremes } from '#chart/engine/series/thinning.ts'
 import type { VisibleBars } from '#chart/engine/series/VisibleBars.ts'
-import { GROUPS } from './barGroups.ts'
+import { BULLISH, GROUPS } from './barGroups.ts'
 import { sortByGroup } from './sortBars.ts'
 
 /** Rising bars are frames, whose wick stops at the body. Bars at a price limit stay filled. */
@@ -15,11 +15,12 @@ export function drawHollowCandles(context: SeriesDrawContext, bars: VisibleBars)
   const { bodyDev, wickDev } = barDeviceWidths(metrics, viewport.getCandleWidth())
   sortByGroup(context, bars)
 
-  for (const { name, wick, body } of GROUPS) {
-    const { positions } = buffers[name]
-    if (name === 'bullish' && bodyDev > 2 * wickDev) painter.strokeWicksAroundBodies(positions, style[wick], wickDev)
+  for (const { index, wick, body } of GROUPS) {
+    const { positions } = buffers.groups[index]
+    const isHollow = index === BULLISH.index
+    if (isHollow && bodyDev > 2 * wickDev) painter.strokeWicksAroundBodies(positions, style[wick], wickDev)
     else painter.strokeWicks(positions, style[wick], wickDev)
-    if (name === 'bullish') painter.fillFrames(positions, style.bullishColor, bodyDev, wickDev)
+    if (isHollow) painter.fillFrames(positions, style.bullishColor, bodyDev, wickDev)
     else painter.fillBodies(positions, style[body], bodyDev)
   }
 }

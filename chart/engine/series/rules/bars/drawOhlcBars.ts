@@ -9,17 +9,16 @@ import { sortByGroup } from './sortBars.ts'
 export function drawOhlcBars(context: SeriesDrawContext, bars: VisibleBars): void {
   const { ctx, metrics, viewport, style, buffers } = context
   const { high, low } = downsampleExtremes(bars, context.dsSortedIndices) ?? bars
-  const screen = buffers.screen.place(viewport, bars, { open: bars.open, high, low, close: bars.close })
-  const painter = new BarPainter(ctx, metrics, screen)
   const { deviceWidth } = metrics.lineWidth(1)
   // In whole device pixels, so that both ticks are equally long.
   const reach = Math.floor((viewport.getCandleWidth() * metrics.scaleX - deviceWidth) / 2)
   // Without room for ticks the line is a body, so that a bar that never moved still shows.
-  if (reach < 1) screen.project(viewport, bars.length, { open: low, close: high })
+  const prices = reach < 1 ? { open: low, close: high } : { open: bars.open, high, low, close: bars.close }
+  const painter = new BarPainter(ctx, metrics, buffers.screen.place(viewport, bars, prices))
   sortByGroup(context, bars)
 
-  for (const { name, wick } of GROUPS) {
-    const { positions } = buffers[name]
+  for (const { index, wick } of GROUPS) {
+    const { positions } = buffers.groups[index]
     if (reach < 1) painter.fillBodies(positions, style[wick], deviceWidth)
     else {
       painter.strokeWicks(positions, style[wick], deviceWidth)

@@ -1,13 +1,15 @@
 import type { BarPainter } from '#chart/engine/series/rules/screen/BarPainter.ts'
 import type { SeriesDrawContext } from '#chart/engine/series/rules/SeriesDrawContext.ts'
 import type { VisibleBars } from '#chart/engine/series/VisibleBars.ts'
-import { groupOf } from './barGroups.ts'
+import { groupIndexOf } from './barGroups.ts'
 
 /** Sorts the kept bars into the positions of the four groups, as candles are coloured. */
 export function sortByGroup({ buffers, dsSortedIndices: kept }: SeriesDrawContext, bars: VisibleBars): void {
+  const { open, close, prevClose, limitFlag } = bars
+  const lists = buffers.groups.map(({ positions }) => positions)
   for (let n = 0, count = (kept ?? bars).length; n < count; n++) {
     const k = kept ? kept[n]! : n
-    buffers[groupOf(bars, k).name].positions.add(k)
+    lists[groupIndexOf(open[k]!, close[k]!, prevClose[k]!, limitFlag[k]!)]!.add(k)
   }
 }
 

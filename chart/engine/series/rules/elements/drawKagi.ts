@@ -1,6 +1,5 @@
 import type { KagiSegment } from '#chart/engine/series/kagi/buildKagiSegments.ts'
 import { withinReach } from '#chart/engine/series/primitives/withinReach.ts'
-import { strokeLine } from '#chart/engine/series/rules/lines/polyline.ts'
 import type { SeriesDrawContext } from '#chart/engine/series/rules/SeriesDrawContext.ts'
 import type { VisibleBars } from '#chart/engine/series/VisibleBars.ts'
 import { PROVISIONAL_ALPHA } from './provisional.ts'
@@ -9,36 +8,42 @@ const WIDTH_PX = { breakthrough: 2.2, ordinary: 1.1 }
 
 /** Each segment is an elbow: level from the bar where it started to the bar where it ended, then up or down. */
 export function drawKagi(context: SeriesDrawContext, bars: VisibleBars): void {
-  const segments = context.caches.kagiSegments(bars.first, bars.first + bars.length - 1)
-  context.ctx.lineCap = 'round'
-  const byLook = new Map<number, KagiSegment[]>()
+  const { ctx, caches } = context
+  const segments = caches.kagiSegments(bars.first, bars.first + bars.length - 1)
+  ctx.lineCap = 'round'
+  ctx.lineJoin = 'round'
+  let drawnLooks = 0
   for (const segment of segments) {
-    const alike = byLook.get(lookOf(segment))
-    if (alike) alike.push(segment)
-    else byLook.set(lookOf(segment), [segment])
+    if (drawnLooks & lookOf(segment)) continue
+    drawnLooks |= lookOf(segment)
+    strokeElbowsLike(context, segment, segments)
   }
-  for (const alike of byLook.values()) strokeElbows(context, alike)
 }
 
+/** One bit for each of the eight looks. */
 function lookOf({ direction, breakthrough, provisional }: KagiSegment): number {
-  return direction * (1 + Number(breakthrough) + 2 * Number(provisional))
+  return 1 << ((direction === 1 ? 1 : 0) + (breakthrough ? 2 : 0) + (provisional ? 4 : 0))
 }
 
-/** All in the look of the first. */
-function strokeElbows({ ctx, metrics, viewport, style }: SeriesDrawContext, segments: readonly KagiSegment[]): void {
-  const { direction, breakthrough, provisional } = segments[0]!
-  const widthPx = breakthrough ? WIDTH_PX.breakthrough : WIDTH_PX.ordinary
+function strokeElbowsLike(context: SeriesDrawContext, model: KagiSegment, segments: readonly KagiSegment[]): void {
+  const { ctx, metrics, viewport, style } = context
+  const look = lookOf(model)
+  const widthPx = model.breakthrough ? WIDTH_PX.breakthrough : WIDTH_PX.ordinary
   const { deviceWidth } = metrics.lineWidth(widthPx)
-  const xOf = (index: number) => metrics.lineX(withinReach(viewport.indexToX(index)), deviceWidth)
-  const yOf = (price: number) => metrics.lineY(withinReach(viewport.priceToY(price)), deviceWidth)
   ctx.beginPath()
-  for (const { startIndex, endIndex, fromPrice, toPrice } of segments) {
-    const cornerX = xOf(endIndex)
-    const cornerY = yOf(fromPrice)
-    ctx.moveTo(xOf(startIndex), cornerY)
-    ctx.lineTo(cornerX, cornerY)
-    ctx.lineTo(cornerX, yOf(toPrice))
+  for (const segment of segments) {
+    if (lookOf(segment) !== look) continue
+    const fromX = metrics.lineX(withinReach(viewport.indexToX(segment.startIndex)), deviceWidth)
+    const toX = metrics.lineX(withinReach(viewport.indexToX(segment.endIndex)), deviceWidth)
+    const fromY = metrics.lineY(withinReach(viewport.priceToY(segment.fromPrice)), deviceWidth)
+    const toY = metrics.lineY(withinReach(viewport.priceToY(segment.toPrice)), deviceWidth)
+    ctx.moveTo(fromX, fromY)
+    ctx.lineTo(toX, fromY)
+    ctx.lineTo(toX, toY)
   }
-  ctx.globalAlpha = provisional ? PROVISIONAL_ALPHA : 1
-  strokeLine(ctx, direction === 1 ? style.bullishColor : style.bearishColor, widthPx)
+  // Only the last segment can be provisional, so nothing is drawn after it.
+  if (model.provisional) ctx.globalAlpha = PROVISIONAL_ALPHA
+  ctx.strokeStyle = model.direction === 1 ? style.bullishColor : style.bearishColor
+  ctx.lineWidth = widthPx
+  ctx.stroke()
 }

@@ -2,7 +2,7 @@ import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
 import type { SeriesDrawContext } from '#chart/engine/series/rules/SeriesDrawContext.ts'
 import type { VisibleBars } from '#chart/engine/series/VisibleBars.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import { fillFading, LINE_WIDTH_PX, projectPrices, strokeLine, traceArea, traceLine, type Points } from './polyline.ts'
+import { fillFading, LINE_WIDTH_PX, projectPrices, strokeLine, traceLine, type Points } from './polyline.ts'
 
 const AREA_ALPHA = { top: 0x40 / 0xff, bottom: 0x05 / 0xff }
 const BAND_ALPHA = { top: 0x30 / 0xff, bottom: 0x10 / 0xff }
@@ -52,7 +52,7 @@ export function drawArea(context: SeriesDrawContext, bars: VisibleBars): void {
   const config = viewport.getConfig()
   const bottom = mainPaneBottom(config)
   const points = projectPrices(context, bars, bars.close)
-  traceArea(ctx, points, bottom)
+  traceLine(ctx, points, { toLevelY: bottom })
   fillFading(
     ctx,
     style.lineColor,

@@ -4,7 +4,7 @@ import { withinReach } from '#chart/engine/series/primitives/withinReach.ts'
 import type { SeriesDrawContext } from '#chart/engine/series/rules/SeriesDrawContext.ts'
 import type { VisibleBars } from '#chart/engine/series/VisibleBars.ts'
 import type { BaselineOptions } from '#chart/engine/series/seriesOptions.ts'
-import { fillFading, projectPrices, strokeLine, traceArea, type Points } from './polyline.ts'
+import { fillFading, projectPrices, strokeLine, traceLine, type Points } from './polyline.ts'
 
 const LEVEL = { color: '#787b86', dash: [4, 4] }
 const LINE_WIDTH_PX = 2
@@ -32,7 +32,7 @@ export function drawBaseline(context: SeriesDrawContext, bars: VisibleBars): voi
     ctx.beginPath()
     ctx.rect(0, levelY, config.width, farY - levelY)
     ctx.clip()
-    traceArea(ctx, points, levelY)
+    traceLine(ctx, points, { toLevelY: levelY })
     fillFading(ctx, color, { y: farY, alpha: FILL_ALPHA.far }, { y: levelY, alpha: FILL_ALPHA.near })
     ctx.restore()
   }

@@ -1,8 +1,9 @@
 import { toResult } from '#chart/indicators/calculators/Calculator.ts'
 import { paramOrDefault, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { barSpacingMs, DAY_MS, MINUTE_MS, splitSessions } from '#chart/indicators/math/sessions.ts'
+import { barSpacingMs, splitSessions } from '#chart/indicators/math/sessions.ts'
 import { emptyColumn, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 
 /**
  * The range of each session's first minutes, drawn over the whole session. Daily bars all get the first bar's range.

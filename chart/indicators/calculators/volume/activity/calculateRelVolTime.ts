@@ -1,9 +1,10 @@
 import { toResult } from '#chart/indicators/calculators/Calculator.ts'
 import { buildColumn } from '#chart/indicators/math/columns.ts'
 import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { barSpacingMs, DAY_MS, marketTimeOfDayMs } from '#chart/indicators/math/sessions.ts'
+import { barSpacingMs, marketTimeOfDayMs } from '#chart/indicators/math/sessions.ts'
 import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 
 /** The volume against its mean at the same time of day on the last `lookback` days that traded at that time. */
 export function calculateRelVolTime(bars: BarColumns, params: CalculatorParams): IndicatorResult {

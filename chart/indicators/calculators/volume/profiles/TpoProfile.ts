@@ -1,7 +1,7 @@
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 
 /** Levels counted in ticks. */
-export interface TpoLevels {
+interface TpoLevels {
   poc: number
   high: number
   low: number

@@ -15,7 +15,7 @@ import {
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
-export interface NightSegment extends DaySegment {
+interface NightSegment extends DaySegment {
   crossesMidnight: boolean
 }
 
