@@ -46,6 +46,8 @@ export default defineConfig({
       },
       project({
         name: 'journeys',
+        // After the others: two browsers at once would crowd the cores, and tests that wait for frames would time out.
+        sequence: { groupOrder: 1 },
         include: ['e2e/**/*.test.ts'],
         globalSetup: 'e2e/harness/setup.ts',
         testTimeout: 4 * TIMEOUT_MS,

@@ -1,5 +1,6 @@
 // The page with instant reload, and the local services, which start anew when one of their files changes.
 import { randomUUID } from 'node:crypto'
+import { mkdirSync } from 'node:fs'
 import { createServer, createServerModuleRunner } from 'vite'
 
 const DEFAULT_PORTS = { dev: 5173, page: 8030 }
@@ -8,6 +9,9 @@ const operations = `http://127.0.0.1:${process.env['KESTRUNE_PAGE_PORT'] || DEFA
 
 // The showcase has no sign-in. It gets a token for this run from the development server, which no build goes through.
 const token = (process.env['KESTRUNE_DEV_TOKEN'] ||= randomUUID())
+
+// The services serve the built page too, and complain when there has never been a build.
+mkdirSync('dist/page', { recursive: true })
 
 const vite = await createServer({
   define: { 'import.meta.env.VITE_DEV_TOKEN': JSON.stringify(token) },

@@ -1,5 +1,5 @@
-import { BoundedCache } from '#chart/engine/frames/BoundedCache.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { BoundedCache } from '#packages/core/records/BoundedCache.ts'
 
 /** Channels from 0 to 255, alpha from 0 to 1. */
 interface Rgba {

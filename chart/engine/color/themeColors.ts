@@ -1,4 +1,4 @@
-import { BoundedCache } from '#chart/engine/frames/BoundedCache.ts'
+import { BoundedCache } from '#packages/core/records/BoundedCache.ts'
 import { relativeLuminance } from '#packages/core/theme/relativeLuminance.ts'
 import type { ThemeColors, ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 import { colorWithAlpha, formatRgba, normalizeCanvasColor, parseRgba } from './colorText.ts'

@@ -1,4 +1,4 @@
-import { BoundedCache } from './BoundedCache.ts'
+import { BoundedCache } from '#packages/core/records/BoundedCache.ts'
 import type { Surface } from './Surface.ts'
 
 const TEXTS_PER_FONT = 400

@@ -1,6 +1,7 @@
 import { CHART_SETTINGS_DEFAULTS as DEFAULTS, type ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import { normalizeRenkoOptions, positiveOr, type RenkoOptions } from './renko/RenkoOptions.ts'
+import { positiveOr } from '#packages/core/math/positiveOr.ts'
+import { normalizeRenkoOptions, type RenkoOptions } from './renko/RenkoOptions.ts'
 
 export interface RangeOptions {
   mode: ChartSettings['rangeBarSizeMode']

@@ -1,5 +1,5 @@
-import { positiveOr } from '#chart/engine/series/renko/RenkoOptions.ts'
 import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
+import { positiveOr } from '#packages/core/math/positiveOr.ts'
 
 const DEFAULT_PERIOD = 14
 

@@ -1,9 +1,9 @@
 import { niceStep } from '#chart/engine/axes/price/generatePriceTicks.ts'
 import { computeAverageTrueRange } from '#chart/engine/series/derived/averageTrueRange.ts'
-import { positiveOr } from '#chart/engine/series/renko/RenkoOptions.ts'
 import { countOr } from '#chart/engine/series/seriesOptions.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { CHART_SETTINGS_DEFAULTS as DEFAULTS } from '#packages/core/chart/ChartSettings.ts'
+import { positiveOr } from '#packages/core/math/positiveOr.ts'
 
 export interface PointFigureConfig {
   autoBoxSize: boolean

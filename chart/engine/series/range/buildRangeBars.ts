@@ -7,10 +7,10 @@ import {
 import type { SlottedElement } from '#chart/engine/series/derived/DerivedDisplayCache.ts'
 import { ELEMENT_CAP, type ElementBuilder } from '#chart/engine/series/derived/ElementBuilder.ts'
 import { buildElements } from '#chart/engine/series/derived/ElementSeries.ts'
-import { positiveOr } from '#chart/engine/series/renko/RenkoOptions.ts'
 import { normalizeSeriesOptions, type RangeOptions } from '#chart/engine/series/seriesOptions.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { positiveOr } from '#packages/core/math/positiveOr.ts'
 import { snapToWhole } from '#packages/core/math/snapToWhole.ts'
 
 export interface RangeBar extends SlottedElement {

@@ -1,3 +1,5 @@
+import { positiveOr } from '#packages/core/math/positiveOr.ts'
+
 export interface RenkoOptions {
   mode: 'atr' | 'fixed' | 'percent'
   /** Also the size of the other modes wherever they yield none. */
@@ -31,8 +33,4 @@ export function normalizeRenkoOptions(options: Partial<RenkoOptions>): RenkoOpti
     oneStepBack: options.oneStepBack === true,
     showWicks: options.showWicks === true,
   }
-}
-
-export function positiveOr(value: number | undefined, fallback: number): number {
-  return value !== undefined && Number.isFinite(value) && value > 0 ? value : fallback
 }

@@ -5,8 +5,9 @@ import {
   type AverageRangeState,
 } from '#chart/engine/series/derived/averageTrueRange.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { positiveOr } from '#packages/core/math/positiveOr.ts'
 import { snapToWhole } from '#packages/core/math/snapToWhole.ts'
-import { positiveOr, type RenkoOptions } from './RenkoOptions.ts'
+import type { RenkoOptions } from './RenkoOptions.ts'
 
 /**
  * All that the bars so far leave behind. Flat, so that `{ ...state }` keeps the state before a bar that may
