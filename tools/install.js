@@ -2,7 +2,7 @@
 // Plain JavaScript without packages, because it runs before they are installed.
 import { execSync, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
-import { findBrowser } from './browser.js'
+import { FASTEST_BROWSER, findBrowser } from './browser.js'
 import { whenChanged } from './whenChanged.js'
 
 const run = (/** @type {string} */ command) => execSync(command, { stdio: 'inherit' })
@@ -11,7 +11,7 @@ await whenChanged('node_modules/.installed', [readFileSync('package-lock.json')]
 if (process.argv[2] === 'browser') installBrowser()
 
 function installBrowser() {
-  const missing = [...(findBrowser() ? [] : ['chromium']), ...(hasChineseFont() ? [] : ['fonts-noto-cjk'])]
+  const missing = [...(findBrowser() ? [] : [FASTEST_BROWSER]), ...(hasChineseFont() ? [] : ['fonts-noto-cjk'])]
   if (missing.length > 0 && process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
     run('apt-get update')
     run(`apt-get -o DPkg::Lock::Timeout=300 install -y --no-install-recommends fontconfig ${missing.join(' ')}`)
