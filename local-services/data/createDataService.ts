@@ -5,7 +5,7 @@ import { TrieRouter } from 'hono/router/trie-router'
 import { guardLoopback } from '#local-services/http/guardLoopback.ts'
 import type { MarketClock } from '#local-services/market/MarketClock.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import { ANONYMOUS_INTERVALS } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -15,16 +15,19 @@ import { findAccount, loginRequired, requireAccount, type TokenCheck } from './a
 import { answerBars } from './bars/answerBars.ts'
 import { readBarsRequest } from './bars/readBarsRequest.ts'
 import { coldFile, hotFile, staticManifest } from './bars/staticFiles.ts'
-import { answerCataloguePage, answerGroupSearch, answerInstrument, answerResolve } from './catalogue/answerCatalogue.ts'
-import { CAPABILITIES } from './catalogue/capabilities.ts'
-import { applyFaultRequest } from './faults/applyFaultRequest.ts'
-import { failRoutes } from './faults/failRoutes.ts'
+import {
+  answerCataloguePage,
+  answerGroupSearch,
+  answerInstrument,
+  answerResolve,
+  CAPABILITIES,
+} from './catalogue/answerCatalogue.ts'
+import { applyFaultRequest, failRoutes } from './faults/applyFaultRequest.ts'
 import { Faults } from './faults/Faults.ts'
 import { answerMainlandQuotes, answerQuotes } from './quotes.ts'
 import { answerDataset } from './reference/answerDataset.ts'
 import { readBody, readChoice, readTexts } from './requests/readRequest.ts'
-import { notFound, notImplemented, Refusal } from './requests/Refusal.ts'
-import { succeed } from './requests/succeed.ts'
+import { notFound, notImplemented, Refusal, succeed } from './requests/Refusal.ts'
 import type { Sources } from './Sources.ts'
 import { readinessOf } from './stream/freshness.ts'
 import { MarketStreams } from './stream/MarketStreams.ts'
@@ -59,7 +62,7 @@ const UNSERVED_ROUTES = {
   POST: ['/v5/k/resonance', '/v5/k/patterns', '/v5/k/wyckoff', '/v5/k/daily-closes'],
 }
 
-const log = createSharedLogger('DataService')
+const log = createLogger('DataService')
 
 /** Serves the simulated markets in the formats of `packages/core/wire/`. */
 export function createDataService(options: DataServiceOptions): DataService {

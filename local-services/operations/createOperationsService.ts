@@ -2,9 +2,9 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono, type Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { guardLoopback } from '#local-services/http/guardLoopback.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 
-const log = createSharedLogger('Operations')
+const log = createLogger('Operations')
 
 interface OperationsOptions {
   pageFolder: string

@@ -1,5 +1,5 @@
 import { Owner } from '#packages/core/lifetime/Owner.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
 import { dateOfDay, DAY_MS, dayOfDate } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
@@ -16,7 +16,7 @@ const OTHER_MARKETS = byEdition<InfowayMarket[]>({ cn: ['US', 'KS'], global: ['U
 const CALENDARS = ['cn', 'hk'] as const
 type Calendar = (typeof CALENDARS)[number]
 
-const logger = createSharedLogger('TradingCalendarBootstrap')
+const logger = createLogger('TradingCalendarBootstrap')
 
 export interface CalendarServices {
   now(): number

@@ -1,9 +1,9 @@
 import type { Release } from '#packages/core/lifetime/Owner.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 const MAX_RECENT = 50
 
-const log = createSharedLogger('EventBus')
+const log = createLogger('EventBus')
 
 type Handler<Payload> = (payload: Payload) => unknown
 

@@ -2,7 +2,9 @@ import type { Locale } from '#app/i18n/locale.ts'
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import type { LocaleCatalog } from '#locales/assembleCatalog.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
-import { applyCatalogOverrides, type CatalogOverrides } from './applyCatalogOverrides.ts'
+
+/** Replacement texts by dotted key. */
+export type CatalogOverrides = Record<string, string>
 
 export interface CatalogLoaders {
   loadCatalog(locale: Locale): Promise<LocaleCatalog>
@@ -49,4 +51,22 @@ async function loadOverrides(locale: Locale, endings: string[]): Promise<Catalog
 
 async function importIfPresent<Module>(load: (() => Promise<Module>) | undefined): Promise<Module | undefined> {
   return load && importWithRecovery(load)
+}
+
+/** Copies only the groups along each path. An override replaces a text, it never adds one: a stale path fails loudly. */
+export function applyCatalogOverrides(catalog: LocaleCatalog, overrides: CatalogOverrides): LocaleCatalog {
+  const root = { ...catalog }
+  for (const [path, text] of Object.entries(overrides)) {
+    const names = path.split('.')
+    const leaf = names.pop()!
+    let group = root
+    for (const name of names) {
+      const child = group[name]
+      if (typeof child !== 'object') throw new Error(`[i18n] 版本覆盖的词条路径不存在：${path}`)
+      group = group[name] = { ...child }
+    }
+    if (typeof group[leaf] !== 'string') throw new Error(`[i18n] 版本覆盖的词条路径不是字符串叶子：${path}`)
+    group[leaf] = text
+  }
+  return root
 }

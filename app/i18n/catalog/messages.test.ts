@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { applyCatalogOverrides } from './applyCatalogOverrides.ts'
+import { applyCatalogOverrides } from './catalogLoaders.ts'
 import { formatMessage } from './lookupMessage.ts'
 
 const catalog = {

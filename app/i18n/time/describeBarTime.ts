@@ -6,7 +6,6 @@ import {
 } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
 import { BEIJING_TIME_ZONE, marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { SECONDARY_CLOCK } from './secondaryClock.ts'
-import { timeZoneLabel } from './timeZoneLabel.ts'
 import {
   formatDateInMarketZone,
   formatDateTimeInZone,
@@ -14,6 +13,7 @@ import {
   formatShortDateTimeInZone,
   isDailyOrLongerTimeframe,
   NO_TIME,
+  timeZoneLabel,
 } from './zoneTexts.ts'
 
 interface BarTimeTexts {

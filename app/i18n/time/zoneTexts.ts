@@ -1,9 +1,11 @@
+import { t } from '#app/i18n/i18n.ts'
 import {
   instrumentOfReference,
   type InstrumentReference,
 } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
 import { COUNTRY_MARKET_CODES } from '#packages/core/markets/codes/marketSpellings.ts'
 import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { byEdition } from '#packages/core/markets/edition.ts'
 import { isCnFuturesSymbol } from '#packages/core/markets/sessions/futures/mainlandFutures.ts'
 import {
   BEIJING_TIME_ZONE,
@@ -12,6 +14,23 @@ import {
 } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDateTimeParts, type ZonedDateTimeParts } from '#packages/core/markets/zones/zonedDate.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
+
+const LABEL_KEYS = new Map<string, string>(
+  Object.entries({
+    'Asia/Shanghai': 'platformUi.timezone.beijing',
+    'Asia/Hong_Kong': 'platformUi.timezone.hongKong',
+    'America/New_York': 'platformUi.timezone.newYork',
+    ...byEdition<Record<string, string>>({
+      cn: {},
+      global: {
+        'Asia/Tokyo': 'platformUi.timezone.tokyo',
+        'Asia/Seoul': 'platformUi.timezone.seoul',
+        'Asia/Kolkata': 'platformUi.timezone.kolkata',
+        'Asia/Taipei': 'platformUi.timezone.taipei',
+      },
+    }),
+  }),
+)
 
 export const NO_TIME = '--'
 
@@ -83,4 +102,10 @@ function dateDisplayZone(zone: string, reference: InstrumentReference): string {
 function write(timeMs: number, zone: string, layout: (parts: ZonedDateTimeParts) => string): string {
   const parts = zonedDateTimeParts(timeMs, zone)
   return parts ? layout(parts) : NO_TIME
+}
+
+/** A zone without a name of ours is labelled with its id. */
+export function timeZoneLabel(zone: string): string {
+  const key = LABEL_KEYS.get(zone)
+  return key ? t(key) : zone
 }

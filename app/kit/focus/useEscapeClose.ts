@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, type RefObject } from 'react'
+import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
-import { isComposingKeyEvent } from './isComposingKeyEvent.ts'
 import { latestOf, useActivationOrder } from './useActivationOrder.ts'
 
 interface EscapeCloseOptions {

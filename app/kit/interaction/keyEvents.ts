@@ -1,3 +1,12 @@
+/** The key code of a key that the input method has taken. One browser sends it just after the composition has ended. */
+const INPUT_METHOD_KEY_CODE = 229
+
+interface KeyFacts {
+  isComposing?: boolean
+  keyCode?: number
+  nativeEvent?: KeyFacts
+}
+
 const INPUTS_WITHOUT_TEXT = ['checkbox', 'radio', 'button', 'submit']
 
 export function takesTypedText(target: EventTarget | null): boolean {
@@ -7,4 +16,10 @@ export function takesTypedText(target: EventTarget | null): boolean {
 
 export function hasCommandModifier(event: Pick<KeyboardEvent, 'altKey' | 'ctrlKey' | 'metaKey'>): boolean {
   return event.altKey || event.ctrlKey || event.metaKey
+}
+
+/** Enter and Escape then pick or drop a candidate, and must do nothing else. Takes React's events too. */
+export function isComposingKeyEvent(event: KeyFacts): boolean {
+  const { isComposing, keyCode } = event.nativeEvent ?? event
+  return isComposing === true || keyCode === INPUT_METHOD_KEY_CODE
 }

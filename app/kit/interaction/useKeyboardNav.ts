@@ -1,7 +1,6 @@
 import { useState, type AriaRole, type KeyboardEvent } from 'react'
-import { isComposingKeyEvent } from '#app/kit/focus/isComposingKeyEvent.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import { hasCommandModifier, takesTypedText } from './keyEvents.ts'
+import { hasCommandModifier, isComposingKeyEvent, takesTypedText } from './keyEvents.ts'
 import { nextNavIndex, type NavOptions } from './nextNavIndex.ts'
 
 const DEFAULT_PREFIX = 'nav-item'

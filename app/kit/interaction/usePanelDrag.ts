@@ -1,4 +1,5 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState, type CSSProperties, type PointerEvent } from 'react'
+import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { centerInWindow, keepInWindow, measurePanel } from './panelPlacement.ts'
@@ -82,4 +83,15 @@ function showGrabbing(): Release {
   const { cursor, userSelect } = style
   Object.assign(style, { cursor: 'grabbing', userSelect: 'none' })
   return () => void Object.assign(style, { cursor, userSelect })
+}
+
+/** A panel that can be dragged and that Escape closes. */
+export function useFloatingPanel<Panel extends HTMLElement = HTMLDivElement>(
+  open: boolean,
+  onClose: () => void,
+  options?: PanelDragOptions,
+) {
+  const panel = usePanelDrag<Panel>(open, options)
+  useEscapeClose(onClose, open, panel.panelRef)
+  return panel
 }

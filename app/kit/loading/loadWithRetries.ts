@@ -1,9 +1,9 @@
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 
 const PAUSE_STEP_MS = 1000
 
-const log = createSharedLogger('lazyWithRetry')
+const log = createLogger('lazyWithRetry')
 
 export type LoadOutcome<Value> = { ok: true; value: Value } | { ok: false; failure: unknown }
 

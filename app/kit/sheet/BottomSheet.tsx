@@ -1,9 +1,11 @@
-import { useEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
 import { createPortal } from 'react-dom'
+import { create } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { classNames } from '#app/kit/classNames.ts'
 import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { useBodyScrollLock } from '#app/kit/focus/lockBodyScroll.ts'
+import { useActivationOrder } from '#app/kit/focus/useActivationOrder.ts'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { useFocusTrap } from '#app/kit/focus/useFocusTrap.ts'
 import { isShown } from '#app/kit/isShown.ts'
@@ -14,9 +16,10 @@ import { useViewportListeners } from '#app/platform/phone/useMobileViewport.ts'
 import { getLandscapeLayerElement, isUprightOverlayMode, UprightLayer } from '#app/platform/rotation/rotatedLayer.tsx'
 import { SheetHeader, type SheetHeaderProps } from './SheetHeader.tsx'
 import { sheetStyles, type SheetGeometry } from './sheetStyles.ts'
-import { useSheetDepth } from './useSheetDepth.ts'
 import { useSheetDrag } from './useSheetDrag.ts'
 import './BottomSheet.css'
+
+const useOpenSheets = create(() => ({ orders: [] as number[] }))
 
 export interface BottomSheetProps extends SheetHeaderProps, SheetGeometry {
   open: boolean
@@ -121,4 +124,15 @@ function useEntering(open: boolean, sheetRef: RefObject<HTMLElement | null>): bo
     return () => cancelAnimationFrame(frame)
   }, [open, sheetRef])
   return open && !hasEntered
+}
+
+/** How many open sheets lie under this one. */
+function useSheetDepth(open: boolean): number {
+  const order = useActivationOrder(open)
+  useLayoutEffect(() => {
+    if (!order) return undefined
+    useOpenSheets.setState(({ orders }) => ({ orders: [...orders, order] }))
+    return () => useOpenSheets.setState(({ orders }) => ({ orders: orders.filter((other) => other !== order) }))
+  }, [order])
+  return useOpenSheets(({ orders }) => orders.filter((other) => other < order).length)
 }

@@ -2,9 +2,11 @@ import { useLayoutEffect, useRef, type KeyboardEvent, type ReactNode } from 'rea
 import { classNames } from '#app/kit/classNames.ts'
 import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
 import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import { placeIndicator } from './placeIndicator.ts'
-import { useTabs, type TabsOrientation } from './TabsContext.ts'
+import { tabKey, useTabs, type TabsOrientation } from './TabsContext.ts'
+
+const THICKNESS = '2px'
 
 /** Kept in view beside the chosen tab, for its focus ring. */
 const REVEAL_MARGIN_PX = 16
@@ -78,4 +80,23 @@ function revealChosenTab(list: HTMLElement): void {
 
 function scrollToShow(scrollPx: number, roomPx: number, startPx: number, lengthPx: number): number {
   return clamp(scrollPx, startPx + lengthPx + REVEAL_MARGIN_PX - roomPx, startPx - REVEAL_MARGIN_PX)
+}
+
+/** Puts the mark under (or beside) the chosen tab, or hides it when there is none. */
+function placeIndicator(indicator: HTMLElement, list: HTMLElement, value: string, orientation: TabsOrientation): void {
+  const tab = list.querySelector(`[data-tab-key="${tabKey(value)}"]`)
+  if (!tab) {
+    indicator.style.opacity = '0'
+    return
+  }
+  const zoom = readZoomFactor()
+  const [listBox, tabBox] = [list.getBoundingClientRect(), tab.getBoundingClientRect()]
+  // The mark scrolls with the tabs, so it is placed in the list's content, not in its visible part.
+  const left = `${(tabBox.left - listBox.left) / zoom + list.scrollLeft}px`
+  const top = `${(tabBox.top - listBox.top) / zoom + list.scrollTop}px`
+  const place =
+    orientation === 'horizontal'
+      ? { width: `${tabBox.width / zoom}px`, height: THICKNESS, left, right: 'auto', top: 'auto', bottom: '0' }
+      : { width: THICKNESS, height: `${tabBox.height / zoom}px`, left: 'auto', right: '0', top, bottom: 'auto' }
+  Object.assign(indicator.style, place, { opacity: '1' })
 }

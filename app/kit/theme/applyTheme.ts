@@ -1,5 +1,5 @@
 import type { Release } from '#packages/core/lifetime/Owner.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { ThemeId } from '#packages/core/theme/ThemeConfig.ts'
 import { parseColorRgb, toHex } from './color/colorText.ts'
 import { resolveThemeId, themeModeOf, type ThemeMode } from './themeIds.ts'
@@ -10,7 +10,7 @@ const BOOT_MIRROR_KEY = 'ks:boot-theme'
 /** What that script wrote inline. From here on the stylesheet derives them from the theme. */
 const BOOT_VARIABLES = ['--ks-boot-canvas', '--ks-boot-seam', '--ks-boot-ring', '--ks-boot-ring-active']
 
-const log = createSharedLogger('theme')
+const log = createLogger('theme')
 const listeners = new Set<() => void>()
 
 /** Restyles the page through the variables of its root; no component has to render for that. */

@@ -1,10 +1,10 @@
 import { localeStore } from '#app/i18n/i18n.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { provideUiFontFamily, resetUiFontFamilyCache } from '#packages/core/theme/canvasFont.ts'
 
 const WEIGHTS = [400, 500, 600]
 
-const log = createSharedLogger('theme')
+const log = createLogger('theme')
 
 /**
  * Once per page: tells `canvasFont` the interface font and fetches its weights, which a canvas does not wait for.

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import { createJSONStorage, persist, type StateStorage } from 'zustand/middleware'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { ThemeId } from '#packages/core/theme/ThemeConfig.ts'
 import { OTHER_BRIGHTNESS, resolveThemeId } from './themeIds.ts'
@@ -17,7 +17,7 @@ export interface ThemeState extends ThemeChoice {
   toggleTheme: () => void
 }
 
-const log = createSharedLogger('theme')
+const log = createLogger('theme')
 
 let userStorage: StateStorage | undefined
 

@@ -1,14 +1,22 @@
 import { CircleAlert, CircleCheck, Info, TriangleAlert } from 'lucide-react'
-import { memo, useEffect, useState } from 'react'
+import { memo, useEffect, useEffectEvent, useRef, useState, type PointerEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { classNames } from '#app/kit/classNames.ts'
+import { isPressOnGrip, usePointerDrag } from '#app/kit/interaction/usePointerDrag.ts'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
-import { ToastCountdown } from './ToastCountdown.tsx'
 import { toastStore, type ToastCloseReason, type ToastRecord } from './toastStore.ts'
-import { useToastSwipe } from './useToastSwipe.ts'
+
+const CLOSING_TRAVEL_PX = 80
+const INVISIBLE_TRAVEL_PX = 200
+
+interface ToastCountdownProps {
+  durationMs: number
+  isPaused: boolean
+  onEnd: () => void
+}
 
 const EXIT_MS = 200
 const GLYPHS = { success: CircleCheck, error: CircleAlert, warning: TriangleAlert, info: Info }
@@ -87,4 +95,57 @@ function close(toast: ToastRecord, reason: ToastCloseReason, action?: () => void
   if (!toastStore.getState().change(toast.id, { isClosing: true })) return
   action?.()
   toast.onClose?.(reason)
+}
+
+/** Answers the toast's pointer-down handler. */
+function useToastSwipe(onSwipe: () => void) {
+  const drag = usePointerDrag()
+  return (event: PointerEvent<HTMLElement>) => {
+    // A captured pointer's click would never reach a button.
+    if (drag.isDragging() || !isPressOnGrip(event, 'button')) return
+    const toast = event.currentTarget
+    let travelPx = 0
+    toast.setPointerCapture(event.pointerId)
+    drag.start(event, {
+      onMove({ x }) {
+        travelPx = Math.max(0, x)
+        toast.style.transform = `translateX(${travelPx}px)`
+        toast.style.opacity = String(Math.max(0, 1 - travelPx / INVISIBLE_TRAVEL_PX))
+      },
+      onEnd(end) {
+        toast.style.opacity = ''
+        if (end === 'released' && travelPx > CLOSING_TRAVEL_PX) onSwipe()
+        else toast.style.transform = ''
+      },
+    })
+  }
+}
+
+/** One timer and one animation of the browser: nothing renders while it runs. A new `key` starts it again. */
+function ToastCountdown({ durationMs, isPaused, onEnd }: ToastCountdownProps) {
+  const barRef = useRef<HTMLDivElement>(null)
+  const remainingMs = useRef(durationMs)
+  const end = useEffectEvent(onEnd)
+
+  useEffect(() => {
+    if (isPaused) return undefined
+    const bar = barRef.current!
+    const showRemaining = () => (bar.style.transform = `scaleX(${remainingMs.current / durationMs})`)
+    showRemaining()
+    const startMs = performance.now()
+    const shrinking = bar.animate({ transform: 'scaleX(0)' }, { duration: remainingMs.current, fill: 'forwards' })
+    const timer = setTimeout(() => end(), remainingMs.current)
+    return () => {
+      clearTimeout(timer)
+      shrinking.cancel()
+      remainingMs.current = Math.max(0, remainingMs.current - (performance.now() - startMs))
+      showRemaining()
+    }
+  }, [isPaused, durationMs])
+
+  return (
+    <div className="ks-toast__progress" aria-hidden>
+      <div ref={barRef} className="ks-toast__progress-bar" />
+    </div>
+  )
 }

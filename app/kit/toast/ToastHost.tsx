@@ -2,10 +2,12 @@ import { useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { Toast } from './Toast.tsx'
 import { toastStore, VISIBLE_TOAST_LIMIT } from './toastStore.ts'
-import { isReviewWindowShown, watchReviewWindow } from './watchReviewWindow.ts'
 import './Toast.css'
+
+const REVIEW_WINDOW = ':scope > #review-floating-window'
 
 /** Shows the toasts of `notify` and `queuedToast`. The root mounts it once. */
 export function ToastHost() {
@@ -62,4 +64,23 @@ function ToastStack({ container }: { container: HTMLElement }) {
 
 function createContainer(): HTMLElement {
   return Object.assign(document.createElement('section'), { className: 'ks-toast-container' })
+}
+
+function isReviewWindowShown(): boolean {
+  return document.body.querySelector(`${REVIEW_WINDOW}:not([hidden])`) !== null
+}
+
+/** Calls back when the floating review window may have been opened, minimised or closed. */
+function watchReviewWindow(onChange: () => void): Release {
+  const observer = new MutationObserver(() => {
+    observe()
+    onChange()
+  })
+  function observe(): void {
+    observer.observe(document.body, { childList: true })
+    const reviewWindow = document.body.querySelector(REVIEW_WINDOW)
+    if (reviewWindow) observer.observe(reviewWindow, { attributeFilter: ['hidden'] })
+  }
+  observe()
+  return () => observer.disconnect()
 }

@@ -1,6 +1,11 @@
 import { useEffect, useState } from 'react'
 import { listen } from '#packages/core/lifetime/listen.ts'
-import { countOpenTooltip, isTooltipWarm } from './warmth.ts'
+
+/** Someone who has just read one tooltip and moves on along the toolbar should not wait for each. */
+const STAYS_WARM_MS = 400
+
+let openCount = 0
+let lastClosedAtMs = -Infinity
 
 /** As long as the fade in Tooltip.css. */
 const CLOSING_MS = 80
@@ -37,5 +42,18 @@ export function useTooltipState({ delayMs, isEnabled }: { delayMs: number; isEna
     showNow: () => setPhase('open'),
     hide: () => setPhase((current) => (current === 'open' || current === 'closing' ? 'closing' : 'closed')),
     closeNow: () => setPhase('closed'),
+  }
+}
+
+function isTooltipWarm(): boolean {
+  return openCount > 0 || performance.now() - lastClosedAtMs < STAYS_WARM_MS
+}
+
+/** Counts a tooltip as open until the returned function is called. */
+function countOpenTooltip(): () => void {
+  openCount++
+  return () => {
+    openCount--
+    lastClosedAtMs = performance.now()
   }
 }

@@ -1,8 +1,7 @@
 import { useEffect, useState } from 'react'
 import { listen } from '#packages/core/lifetime/listen.ts'
-import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { isNativeShell } from '#services/config/shell.ts'
-import { blockFileDrops } from './blockFileDrops.ts'
 import { hasTouchInput, readWindowSize, screenShortSide, wantsPhoneSurface } from './deviceKind.ts'
 
 /** Whether the page shows its phone surface. For the root, which it also guards against dropped files. */
@@ -27,4 +26,15 @@ function decide(wasMobile?: boolean): boolean {
     shortSide: screenShortSide(readWindowSize(), window.screen),
     wasMobile,
   })
+}
+
+/** A file that no component accepts would be opened in place of the page. */
+export function blockFileDrops(target: EventTarget = document): Release {
+  return releaseAll(listen(target, 'dragover', refuseFiles), listen(target, 'drop', refuseFiles))
+}
+
+function refuseFiles(event: DragEvent): void {
+  if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return
+  event.preventDefault()
+  if (event.type === 'dragover') event.dataTransfer.dropEffect = 'none'
 }

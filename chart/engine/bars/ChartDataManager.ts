@@ -3,7 +3,7 @@ import { shiftHighlights } from '#chart/engine/navigation/shiftHighlights.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { toCanonicalTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 import { alignComparisons } from './comparison/alignComparisons.ts'
@@ -17,7 +17,7 @@ import { markLatestQuotePriceDirty, shownPrice } from './live/markLatestQuotePri
 import { fillPrevCloseInBatch } from './previousCloses.ts'
 import { filterRenderableBars } from './validBars.ts'
 
-const log = createSharedLogger('ChartDataManager')
+const log = createLogger('ChartDataManager')
 
 /**
  * The one way by which bars, quotes and the instrument reach a chart. It checks what comes, completes the chart's own

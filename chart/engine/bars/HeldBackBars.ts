@@ -2,12 +2,12 @@ import type { ChartClock } from '#chart/engine/context/ChartClock.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 /** About two seconds: enough for a layout to settle. A chart in a hidden tab waits for its resize instead. */
 const MAX_RETRY_FRAMES = 120
 
-const log = createSharedLogger('ChartDataManager')
+const log = createLogger('ChartDataManager')
 
 /** A series that came while the container had no size. Calls `retry` once per frame until it is disposed or gives up. */
 export class HeldBackBars extends Owner {

@@ -1,13 +1,12 @@
-import { calendarPeriodOf } from '#packages/core/markets/zones/periodStartDate.ts'
-import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
-import { LIMIT_CODES, type ChartBars } from './ChartBars.ts'
 import type { Candle, LimitFlag } from '#packages/core/bars/Candle.ts'
 import { isCnMarketCode, marketFromSymbol } from '#packages/core/markets/codes/normalizeMarketCode.ts'
-import { limitHistoryOf } from '#packages/core/markets/price-limits/historicalLimitPct.ts'
-import { inferPriceLimitPct } from '#packages/core/markets/price-limits/inferPriceLimitPct.ts'
+import { inferPriceLimitPct, limitHistoryOf } from '#packages/core/markets/priceLimits.ts'
 import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import { calendarPeriodOf } from '#packages/core/markets/zones/periodStartDate.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
+import { LIMIT_CODES, type ChartBars } from './ChartBars.ts'
 
 const CHINA_OFFSET_MS = 8 * HOUR_MS
 const HALF_CENT = 0.005

@@ -1,11 +1,11 @@
 import type { ChartControllerOptions, ChartParts } from '#chart/engine/ChartControllerOptions.ts'
 import type { RenderWorkerPart } from '#chart/engine/parts.ts'
 import type { Owner } from '#packages/core/lifetime/Owner.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { ChartContext } from './ChartContext.ts'
 
-const log = createSharedLogger('ChartController')
-const marksLog = createSharedLogger('MarksProvider')
+const log = createLogger('ChartController')
+const marksLog = createLogger('MarksProvider')
 
 export function setupWorkerRendering(
   context: ChartContext,

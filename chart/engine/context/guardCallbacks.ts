@@ -1,6 +1,6 @@
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 
-const log = createSharedLogger('ChartController')
+const log = createLogger('ChartController')
 
 /** Foreign code is called in the middle of gestures and frames. Its failure is logged and counts as the answer false. */
 export function callGuarded<Result>(name: string, call: () => Result): Result | false {

@@ -1,4 +1,4 @@
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { Rect } from './Surface.ts'
 
 /** "viewport" says that the whole view has changed, however small the rectangle. */
@@ -11,7 +11,7 @@ export interface DirtyRegion extends Rect {
 
 const MAX_MERGE_GROWTH = 1.25
 
-const log = createSharedLogger('DirtyRegionTracker')
+const log = createLogger('DirtyRegionTracker')
 
 /** Collects what has changed since the last frame. */
 export class DirtyRegionTracker {

@@ -1,7 +1,7 @@
 import type { ChartClock } from '#chart/engine/context/ChartClock.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 /** "all" is the main canvas and the overlay. */
 export type RenderLayer = 'all' | 'overlay'
@@ -15,7 +15,7 @@ export interface FramePainter {
 
 const RETRY_DELAYS_MS = [200, 400, 800]
 
-const log = createSharedLogger('RenderPipeline')
+const log = createLogger('RenderPipeline')
 
 /** Folds any number of requests into one animation frame, and tries a failed frame again. */
 export class FrameScheduler extends Owner {

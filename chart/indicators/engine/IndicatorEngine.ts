@@ -2,7 +2,7 @@ import { indicatorCalculators } from '#chart/indicators/calculators/indicatorCal
 import { createBarColumns, emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { buildCacheKey, cacheScope, isFresh, type CachedResult } from './cacheKey.ts'
 import { computeCandleSignature } from './computeCandleSignature.ts'
@@ -21,7 +21,7 @@ interface PoolCache {
   clearCache(): void
 }
 
-const log = createSharedLogger('IndicatorEngine')
+const log = createLogger('IndicatorEngine')
 
 let registeredPool: PoolCache | undefined
 

@@ -6,7 +6,7 @@ import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { packBars, unpackBars } from './packedBars.ts'
 import { WorkerSlot, type BarsSnapshot, type JobOutcome, type PoolWorker, type WorkerJob } from './WorkerSlot.ts'
@@ -41,7 +41,7 @@ interface QueuedJob extends WorkerJob {
   finish: (outcome: JobOutcome) => void
 }
 
-const log = createSharedLogger('IndicatorWorkerPool')
+const log = createLogger('IndicatorWorkerPool')
 
 /** Computes indicators beside the page's thread. Whatever happens to the workers, every answer arrives. */
 export class IndicatorWorkerPool extends Owner {

@@ -3,7 +3,7 @@ import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { HELD_SERIES_COUNT, type PackedIndicatorReply, type PackedIndicatorRequest } from './workerMessages.ts'
 
 const MAX_WORKER_ERRORS = 3
@@ -34,7 +34,7 @@ interface WorkerSlotOptions {
   onFree: () => void
 }
 
-const log = createSharedLogger('IndicatorWorkerPool')
+const log = createLogger('IndicatorWorkerPool')
 
 /** One place in the pool. It runs one job at a time, replaces a crashed worker, and retires at the third crash. */
 export class WorkerSlot extends Owner {

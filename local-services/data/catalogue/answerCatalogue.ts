@@ -1,5 +1,6 @@
 import { readList, readRecord, readText, readWhole, type Query } from '#local-services/data/requests/readRequest.ts'
 import { notFound } from '#local-services/data/requests/Refusal.ts'
+import { BAR_ORIGIN } from '#local-services/data/Sources.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import {
@@ -7,8 +8,10 @@ import {
   MAX_CATALOG_PAGE_ROWS,
   MAX_LOOKUPS_PER_REQUEST,
   MAX_SEARCH_GROUPS,
+  type CapabilitiesReply,
   type CatalogPage,
   type CatalogRowFilter,
+  type ChannelCapability,
   type GroupSearchReply,
   type InstrumentReply,
   type Resolution,
@@ -16,6 +19,22 @@ import {
 } from '#packages/core/wire/catalogue.ts'
 import { lookUp, passes, searchCatalogue } from './searchCatalogue.ts'
 import { toCatalogInstrument } from './toCatalogInstrument.ts'
+
+const STREAMED: ChannelCapability = { channel: 'stream', provider: BAR_ORIGIN, available: true }
+const ABSENT: ChannelCapability = { channel: 'none', provider: 'none', available: false }
+
+export const CAPABILITIES: CapabilitiesReply = {
+  capabilities: {
+    quote: STREAMED,
+    bar: STREAMED,
+    trade: ABSENT,
+    depth: ABSENT,
+    orderflow: ABSENT,
+    infowayEnabled: true,
+    infowayDepthEnabled: false,
+    depthByMarket: {},
+  },
+}
 
 const DEFAULT_ROWS = 100
 const MAX_FILTERS_PER_GROUP = 50

@@ -1,10 +1,13 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { MiddlewareHandler } from 'hono'
 import { readChoice, readList, readRecord, readWhole } from '#local-services/data/requests/readRequest.ts'
-import { invalid } from '#local-services/data/requests/Refusal.ts'
+import { invalid, Refusal } from '#local-services/data/requests/Refusal.ts'
 import type { Sources } from '#local-services/data/Sources.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { isBarInterval } from '#packages/core/wire/bars.ts'
 import { FRESHNESS_STATES } from '#packages/core/wire/stream.ts'
 import { SERIES_CONDITIONS, type Fault } from './Fault.ts'
+import type { Faults } from './Faults.ts'
 
 type Check = (value: unknown) => boolean
 
@@ -72,4 +75,16 @@ function readFault(value: unknown): Fault {
     if (!check(fault[field])) throw invalid(`The ${field} of the fault ${kind} is missing or wrong.`)
   }
   return fault as Fault
+}
+
+export function failRoutes(faults: Faults): MiddlewareHandler {
+  return async (context, next) => {
+    const fault = faults.strike('route', ({ path }) => path === context.req.path)
+    if (fault?.delayMs) await wait(fault.delayMs, undefined, { ref: false })
+    if (!fault?.status) return next()
+    const { status, code = status === 429 ? 'rate_limited' : 'requested_fault', retryAfterSeconds } = fault
+    return new Refusal(status, code, 'A test asked for this failure.').toResponse(
+      retryAfterSeconds === undefined ? {} : { 'Retry-After': String(retryAfterSeconds) },
+    )
+  }
 }

@@ -1,4 +1,4 @@
-import type { Failure } from '#packages/core/wire/dataRoutes.ts'
+import type { Failure, Success } from '#packages/core/wire/dataRoutes.ts'
 
 /** Ends a request from however deep in its handler; the service turns it into the reply. */
 export class Refusal extends Error {
@@ -26,4 +26,8 @@ export function notFound(what: string): Refusal {
 
 export function notImplemented(what: string): Refusal {
   return new Refusal(501, 'not_implemented', `This service does not offer ${what}.`)
+}
+
+export function succeed<Data>(data: Data): Response {
+  return Response.json({ success: true, data } satisfies Success<Data>)
 }

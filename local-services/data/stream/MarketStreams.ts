@@ -5,7 +5,7 @@ import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { SubscribedAck } from '#packages/core/wire/stream.ts'
 import { freshnessOf } from './freshness.ts'
 import { inflictFault } from './inflictFault.ts'
@@ -17,7 +17,7 @@ import { StreamConnection, type StreamClient } from './StreamConnection.ts'
 
 const SSE_HEADERS = { 'Content-Type': 'text/event-stream; charset=utf-8', 'Cache-Control': 'no-store' }
 
-const log = createSharedLogger('MarketStreams')
+const log = createLogger('MarketStreams')
 
 /** The open streams. While there are any, it watches the market's clock and sends each tick to all of them. */
 export class MarketStreams extends Owner {

@@ -1,6 +1,6 @@
 import type { Sources } from '#local-services/data/Sources.ts'
 import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
-import { MARKET_STREAM_SHARD_COUNT } from '#packages/core/wire/marketStreamShardForInstrument.ts'
+import { MARKET_STREAM_SHARD_COUNT } from '#packages/core/wire/stream.ts'
 
 /** Leaves room for the events of one millisecond, and stays a safe integer for two more centuries. */
 const SEQUENCES_PER_MS = 1000

@@ -2,12 +2,12 @@ import { ok } from 'node:assert'
 import type { Asking, TestService } from '#local-services/data/dataService.testing.ts'
 import { consumeSseBlocks } from '#packages/core/wire/consumeSseBlocks.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
-import { marketStreamShardForInstrument } from '#packages/core/wire/marketStreamShardForInstrument.ts'
-import type {
-  MarketStreamEnvelope,
-  MarketStreamFrames,
-  MarketSubscribeRequest,
-  SubscribedAck,
+import {
+  marketStreamShardForInstrument,
+  type MarketStreamEnvelope,
+  type MarketStreamFrames,
+  type MarketSubscribeRequest,
+  type SubscribedAck,
 } from '#packages/core/wire/stream.ts'
 
 export type Frame = {

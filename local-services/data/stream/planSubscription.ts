@@ -3,8 +3,12 @@ import { invalid } from '#local-services/data/requests/Refusal.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
-import { marketStreamShardForInstrument } from '#packages/core/wire/marketStreamShardForInstrument.ts'
-import { SCOPED_CHANNEL_KEYS, type DeniedReason, type SubscribedAck } from '#packages/core/wire/stream.ts'
+import {
+  marketStreamShardForInstrument,
+  SCOPED_CHANNEL_KEYS,
+  type DeniedReason,
+  type SubscribedAck,
+} from '#packages/core/wire/stream.ts'
 import { SERVED_CHANNELS } from './options.ts'
 
 /** What one connection wants of one instrument. */

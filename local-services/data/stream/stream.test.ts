@@ -3,9 +3,8 @@ import { beijing, COIN, FUTURE, market, SHARE, startDataService } from '#local-s
 import type { Fault } from '#local-services/data/faults/Fault.ts'
 import { BAR_INTERVALS, type BarV3 } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
-import { marketStreamShardForInstrument } from '#packages/core/wire/marketStreamShardForInstrument.ts'
 import type { QuoteSnapshotResponseV3 } from '#packages/core/wire/quotes.ts'
-import type { BarPayload } from '#packages/core/wire/stream.ts'
+import { marketStreamShardForInstrument, type BarPayload } from '#packages/core/wire/stream.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { envelopesOf, openStream, type Frame, type Subscription } from './openStream.testing.ts'
 

@@ -1,7 +1,6 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { bell, hashText, mix, uniform, wave } from '#local-services/market/random.ts'
-import { limitHistoryOf } from '#packages/core/markets/price-limits/historicalLimitPct.ts'
-import { inferPriceLimitPct } from '#packages/core/markets/price-limits/inferPriceLimitPct.ts'
+import { inferPriceLimitPct, limitHistoryOf } from '#packages/core/markets/priceLimits.ts'
 import { isWeekend, type Day } from '#packages/core/markets/zones/days.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Figures } from './Figures.ts'

@@ -1,3 +1,7 @@
+import { clamp } from '#packages/core/math/clamp.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
+
 interface HttpErrorOptions {
   status?: number | null
   code?: string | null
@@ -5,6 +9,11 @@ interface HttpErrorOptions {
   retryAfterMs?: number | null
   body?: unknown
 }
+
+/** A proxy may answer with a whole page of HTML. */
+const MAX_MESSAGE_LENGTH = 300
+
+export const MAX_RETRY_AFTER_MS = 30_000
 
 /** How every client of a service reports a failure, in pages and Node processes alike. */
 export class HttpError extends Error {
@@ -27,4 +36,25 @@ export class HttpError extends Error {
     this.retryAfterMs = options.retryAfterMs ?? 0
     this.body = options.body ?? undefined
   }
+}
+
+export function parseHttpErrorBody(bodyText: string): { message: string; body?: unknown } {
+  const text = bodyText.trim()
+  const body = parseJson(text)
+  if (isRecord(body)) return { message: messageOf(body), body }
+  return { message: text.length > MAX_MESSAGE_LENGTH ? `${text.slice(0, MAX_MESSAGE_LENGTH)}…` : text }
+}
+
+function messageOf({ error, message }: Record<string, unknown>): string {
+  const candidates = [isRecord(error) ? error['message'] : undefined, message, error]
+  return candidates.map((text) => (typeof text === 'string' ? text.trim() : '')).find(Boolean) ?? ''
+}
+
+/** Reads a "Retry-After" header, which holds seconds or a date. Anything else means no delay. */
+export function parseRetryAfterMsValue(header: string | null | undefined, nowMs = Date.now()): number {
+  const text = header?.trim() ?? ''
+  const seconds = Number(text)
+  // A negative number must not reach the date parser, which reads "-2099" as a year.
+  const delayMs = Number.isFinite(seconds) ? seconds * 1000 : Date.parse(text) - nowMs
+  return clamp(delayMs || 0, 0, MAX_RETRY_AFTER_MS)
 }

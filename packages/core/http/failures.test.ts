@@ -1,7 +1,5 @@
 import { expect, test } from 'vitest'
-import { HttpError } from './HttpError.ts'
-import { parseHttpErrorBody } from './parseHttpErrorBody.ts'
-import { parseRetryAfterMsValue } from './parseRetryAfterMsValue.ts'
+import { HttpError, parseHttpErrorBody, parseRetryAfterMsValue } from './HttpError.ts'
 
 test('only an absent option takes its default', () => {
   expect(new HttpError('failed', { status: null })).toMatchObject({

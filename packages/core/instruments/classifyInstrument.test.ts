@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import {
   convertibleBondKind,
   hasCompleteServerHistory,
+  hasNoCentralizedVolume,
   isGlobalMarketInstrument,
   isUsEquityInstrument,
 } from './classifyInstrument.ts'
-import { hasNoCentralizedVolume } from './hasNoCentralizedVolume.ts'
 import { staticSnapshotIdOf, toCnStockInstrumentId } from './instrumentId.ts'
 import { changeReferencePrice } from './prices/priceChange.ts'
 import { resolvePriceScale } from './prices/resolvePriceScale.ts'

@@ -1,6 +1,6 @@
 import { isConvertibleBondCode } from '#packages/core/markets/codes/mainlandInstruments.ts'
 import { COUNTRY_MARKET_CODES } from '#packages/core/markets/codes/marketSpellings.ts'
-import { normalizeAssetType } from '#packages/core/markets/codes/normalizeAssetType.ts'
+import { normalizeAssetType, refineFxAssetType } from '#packages/core/markets/codes/normalizeAssetType.ts'
 import {
   isAShareMarket,
   isCnMarketCode,
@@ -10,6 +10,9 @@ import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
 import type { KeyedSymbol } from './canonicalSymbolKey.ts'
 import { normalizeInstrumentId } from './instrumentId.ts'
+
+/** Currencies and spot commodities have three letters; futures (HG1/USD) and stablecoins (…/USDT) do not. */
+const SPOT_PAIR = /^[A-Z]{3}\/[A-Z]{3}$/i
 
 /** A `StockInfo`, or a catalogue row with its own words for the type. */
 interface ClassifiedSymbol extends KeyedSymbol {
@@ -75,4 +78,9 @@ export function isUsEquityInstrument(symbol: ClassifiedSymbol | null | undefined
   const assetClass = lowerText(symbol.assetClass)
   if (lowerText(symbol.type) === 'index' || kind === 'index' || assetClass.includes('index')) return false
   return upperText(symbol.market) === 'US' || kind === 'us-stock' || assetClass.startsWith('us-')
+}
+
+/** Over-the-counter instruments: whatever volume their feed reports is one dealer's, so it is not shown. */
+export function hasNoCentralizedVolume({ symbolCode }: { symbolCode?: string | null | undefined }): boolean {
+  return SPOT_PAIR.test(symbolCode ?? '') && refineFxAssetType(symbolCode, 'stock') !== 'crypto'
 }

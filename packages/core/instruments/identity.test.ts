@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { MARKET_CODES } from '#packages/core/markets/marketCode.ts'
 import { canonicalSymbolKey, symbolCodeKey, symbolKeySetHas } from './canonicalSymbolKey.ts'
 import { normalizeStockInfo, stockFromWatchlistItem } from './normalizeStockInfo.ts'
-import { normalizeGlobalTicker } from './spelling/normalizeGlobalTicker.ts'
+import { normalizeGlobalTicker } from './spelling/normalizeCodeForMarket.ts'
 import { readSymbolFromUrl, writeSymbolToUrl } from './symbolInUrl.ts'
 import { toQualifiedCode } from './toQualifiedCode.ts'
 

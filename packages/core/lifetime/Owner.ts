@@ -1,11 +1,11 @@
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 export type Release = () => void
 
 /** What can be owned: a release function, or something with a lifetime of its own. */
 export type Releasable = Release | { dispose(): void }
 
-const log = createSharedLogger('Owner')
+const log = createLogger('Owner')
 
 let tracked: Set<Owner> | undefined
 

@@ -1,4 +1,4 @@
-import { createSharedLogger, type Logger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger, type Logger } from '#packages/core/logging/createLogger.ts'
 
 const PRICE_FIELDS = ['open', 'high', 'low', 'close'] as const
 
@@ -41,7 +41,7 @@ interface Fault {
   issues: string[]
 }
 
-const defaultLogger = createSharedLogger('Bars')
+const defaultLogger = createLogger('Bars')
 
 /** The one gate for bars and quotes. It accepts or refuses; repairing is the data service's job. */
 export function validateOhlcBar<Bar extends OhlcRecord>(

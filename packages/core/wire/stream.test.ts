@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { consumeSseBlocks } from './consumeSseBlocks.ts'
-import { marketStreamShardForInstrument } from './marketStreamShardForInstrument.ts'
+import { marketStreamShardForInstrument } from './stream.ts'
 
 test.each([
   ['123456789', 6],

@@ -1,6 +1,6 @@
 import { Button } from '#app/kit/button/Button.tsx'
-import { useFloatingPanel } from '#app/kit/interaction/useFloatingPanel.ts'
 import { useKeyboardNav } from '#app/kit/interaction/useKeyboardNav.ts'
+import { useFloatingPanel } from '#app/kit/interaction/usePanelDrag.ts'
 import { useResendCountdown } from '#app/kit/interaction/useResendCountdown.ts'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { useWords } from '#showcase/kit/useWords.ts'

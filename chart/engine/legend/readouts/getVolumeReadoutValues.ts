@@ -2,7 +2,7 @@ import { t } from '#app/i18n/i18n.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatVolumeMetric } from '#chart/engine/panels/volume/formatVolumeMetric.ts'
 import { isBullishBar } from '#chart/engine/series/isBullishBar.ts'
-import { hasNoCentralizedVolume } from '#packages/core/instruments/hasNoCentralizedVolume.ts'
+import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 import type { LegendValueItem } from './LegendValueItem.ts'
 
 /** The volume of one bar and, where there is one, its average. */

@@ -1,4 +1,4 @@
-import { normalizeGlobalTicker } from '#packages/core/instruments/spelling/normalizeGlobalTicker.ts'
+import { normalizeGlobalTicker } from '#packages/core/instruments/spelling/normalizeCodeForMarket.ts'
 import { hkIndexCode } from '#packages/core/instruments/spelling/specialCodes.ts'
 import { isCnBondInstrument, isCnEtfInstrument } from '#packages/core/markets/codes/mainlandInstruments.ts'
 import { refineFxAssetType } from '#packages/core/markets/codes/normalizeAssetType.ts'

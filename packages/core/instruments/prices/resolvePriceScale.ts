@@ -1,7 +1,24 @@
 import { resolveFuturesProductCode } from '#packages/core/markets/codes/futuresSymbols.ts'
 import { productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
-import { coinDecimals } from './coinDecimals.ts'
+
+const USUAL_COIN_DECIMALS = 6
+
+const OTHER_COINS: [decimals: number, coins: string][] = [
+  [8, `SHIB PEPE BONK FLOKI XEC LUNC USTC`],
+  [
+    4,
+    `SOL AVAX DOT LINK ATOM UNI NEAR APT ICP CRO ETC FIL ARB OP IMX STX INJ AAVE TIA EGLD SUI SEI GRT KSM SNX CRV
+    YFI COMP SUSHI BAL CFX BLUR ENS WOO SXP RUNE FET AR GAS NEO QTUM XTZ WAVES DASH ZEC XMR BCH LTC DCR LSK
+    BNT NMR PYTH PAXG JOE ORDI APE FLOW KAVA ZEN ONT XCN CELO MASK DYDX GMX KNC LRC LDO RPL CVX AXS ELF
+    1INCH LPT MTL NEXO PIVX QKC QNT RAD RLC YGG EURC FIRO FOR LAZIO GNT POLY ROSE THETA SKL ZRX`,
+  ],
+  [2, `BTC ETH BNB TON`],
+]
+
+const DECIMALS_BY_COIN = new Map(
+  OTHER_COINS.flatMap(([decimals, coins]) => coins.split(/\s+/).map((coin) => [coin, decimals])),
+)
 
 /** The smallest price step is `minmov / pricescale`. */
 interface PriceScale {
@@ -35,4 +52,8 @@ function decimalsOf(market: string, code: string, type: string): number {
   if (type === 'crypto') return coinDecimals(base)
   const isMetal = type === 'futures' && (market === 'FX' || market === 'US')
   return (isMetal ? METAL_DECIMALS.get(base) : undefined) ?? USUAL_DECIMALS
+}
+
+function coinDecimals(coin: string): number {
+  return DECIMALS_BY_COIN.get(coin) ?? USUAL_COIN_DECIMALS
 }

@@ -1,3 +1,4 @@
+import { CRYPTO_BASE_SYMBOLS } from '#packages/core/markets/codes/cryptoSymbols.ts'
 import {
   COUNTRY_MARKET_CODES,
   FX_MARKET_SUFFIXES,
@@ -6,10 +7,21 @@ import {
 } from '#packages/core/markets/codes/marketSpellings.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
-import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import { trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 import { qualifyFuturesCode } from './futuresCodes.ts'
 import { BROAD_INDEX_CODES, csiIndexAlias, fixedQualifiedCode } from './specialCodes.ts'
 import { isTqsdkSymbol } from './tqsdkSymbols.ts'
+
+const VENUE_AND_SYMBOL = /^([^:]+):([^:]+)$/
+/** Not ".A", although some vendors mean an exchange by it: BRK.A is a share class. */
+const US_SUFFIXED = /^([A-Z\d.&-]{1,24})\.(?:US|O|N)$/
+const PAIR_BASE = /^[A-Z\d]{1,20}$/
+const QUOTE_CURRENCIES = ['USDT', 'USDC', 'USD', 'EUR', 'BTC', 'ETH', 'BNB']
+
+interface GlobalTickerOptions {
+  /** Whether a ticker that ends in a quote currency is a pair. Unless told, that goes by the list of known coins. */
+  isCrypto?: boolean
+}
 
 /** "compact" writes mainland, Hong Kong and CSI codes without their suffix; "preserve" keeps or adds it. */
 export type CodeStyle = 'compact' | 'preserve'
@@ -69,4 +81,16 @@ function spellChinaCode(code: string, market: MarketCode, style: CodeStyle): str
   if (suffixMarket && (suffixMarket !== market || !stem)) return null
   const bare = suffixMarket ? stem : code
   return style === 'preserve' ? `${bare}.${market}` : bare
+}
+
+export function normalizeGlobalTicker(value: unknown, { isCrypto }: GlobalTickerOptions = {}): string {
+  const text = upperText(value)
+  const venue = VENUE_AND_SYMBOL.exec(text)
+  if (venue) return `${venue[1]!.toLowerCase()}:${venue[2]}`
+  const usTicker = US_SUFFIXED.exec(text)?.[1]
+  if (usTicker) return usTicker
+
+  const quote = QUOTE_CURRENCIES.find((currency) => text.endsWith(currency))
+  const base = quote ? text.slice(0, -quote.length) : ''
+  return PAIR_BASE.test(base) && (isCrypto ?? CRYPTO_BASE_SYMBOLS.has(base)) ? `${base}/${quote}` : text
 }

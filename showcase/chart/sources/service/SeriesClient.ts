@@ -1,5 +1,5 @@
 import type { Candle } from '#packages/core/bars/Candle.ts'
-import { parseHttpErrorBody } from '#packages/core/http/parseHttpErrorBody.ts'
+import { parseHttpErrorBody } from '#packages/core/http/HttpError.ts'
 import type { BarInterval, BarsResponseV3, BarV3 } from '#packages/core/wire/bars.ts'
 import type { CatalogInstrument, InstrumentReply } from '#packages/core/wire/catalogue.ts'
 import { consumeSseBlocks } from '#packages/core/wire/consumeSseBlocks.ts'

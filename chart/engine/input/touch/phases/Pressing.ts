@@ -6,14 +6,14 @@ import { rebuildPointAt } from '#chart/engine/input/snap/ChartPoint.ts'
 import { zoneAt } from '#chart/engine/input/targets/axes.ts'
 import { TOUCH_OPTIONS } from '#chart/engine/input/touch/options.ts'
 import { TouchPhase, type Finger, type TouchMachine } from '#chart/engine/input/touch/TouchPhase.ts'
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { Dragging } from './Dragging.ts'
 import { Inspecting } from './Inspecting.ts'
 
 /** The finger that a pinch leaves behind is no tap, and owes the host the pinch's end. */
 type Origin = 'chart' | 'button' | 'pinch'
 
-const log = createSharedLogger('TouchHandler')
+const log = createLogger('TouchHandler')
 
 /** One finger is down, and may yet turn out to tap, to drag or to hold. */
 export class Pressing extends TouchPhase {

@@ -1,3 +1,5 @@
+import { CME_PROFILES } from '#packages/core/markets/calendars/builtinCalendars.ts'
+import { beforeFirstDot } from '#packages/core/markets/codes/splitSuffix.ts'
 import {
   getFuturesSessionInfo,
   type FuturesSessionInfo,
@@ -10,6 +12,8 @@ import type {
   WeeklySchedule,
 } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
+import { upperText } from '#packages/core/records/trimmedText.ts'
+import { GROUP_BY_ROOT, isJoinedCurrencyPair } from './internationalSymbols.ts'
 import { resolveSessionProfile } from './resolveSessionProfile.ts'
 import { SESSION_PROFILE_TABLE, toSessionSegments } from './sessionProfileTable.ts'
 
@@ -58,4 +62,13 @@ function productWeek(
   const mon = [...toSessionSegments(daySegments), ...evening]
   const weekday = [...smallHours, ...mon]
   return { sun, mon, tue: weekday, wed: weekday, thu: weekday, fri: weekday, sat: [...smallHours, ...sat] }
+}
+
+export function isFxOrCommodityInstrument(instrument: SessionInstrument): boolean {
+  if (CME_PROFILES.includes(resolveSessionProfile(instrument))) return true
+  const symbol = upperText(instrument.symbol ?? instrument.code)
+  if (upperText(instrument.market) !== 'FX' || symbol.endsWith('USDT')) return false
+  const root = beforeFirstDot(symbol)
+  const group = root.length === 6 ? GROUP_BY_ROOT.get(root.slice(0, 3)) : undefined
+  return GROUP_BY_ROOT.has(root) || group === 'metals' || group === 'energy' || isJoinedCurrencyPair(root)
 }

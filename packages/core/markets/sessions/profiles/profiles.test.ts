@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SessionInstrument, SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { SAMPLES } from '#packages/core/markets/sessions/sessions.testing.ts'
-import { isFxOrCommodityInstrument } from './isFxOrCommodityInstrument.ts'
+import { isFxOrCommodityInstrument } from './getSessionProfile.ts'
 import { resolveSessionProfile } from './resolveSessionProfile.ts'
 import { SESSION_PROFILE_TABLE } from './sessionProfileTable.ts'
 

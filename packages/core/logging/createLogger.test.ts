@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { chooseLogLevel, createSharedLogger } from './createSharedLogger.ts'
+import { chooseLogLevel, createLogger } from './createLogger.ts'
 
 test.each([
   [{ KS_LOG_LEVEL: 'info', NODE_ENV: 'development' }, 'info'],
@@ -13,7 +13,7 @@ test('writes lines from the level on, behind the name of their module', () => {
   const info = vi.spyOn(console, 'info').mockReturnValue()
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   onTestFinished(() => void vi.restoreAllMocks())
-  const log = createSharedLogger('Feed')
+  const log = createLogger('Feed')
   log.info('connected')
   log.warn('late', { ms: 5 })
   expect(info).not.toHaveBeenCalled()

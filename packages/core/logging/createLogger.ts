@@ -7,13 +7,17 @@ export type Logger = Record<Level, (...values: unknown[]) => void>
 const environment = (globalThis as { process?: { env?: Record<string, string | undefined> } }).process?.env ?? {}
 const lowestLevel = chooseLogLevel(environment)
 
-export function createSharedLogger(moduleName: string): Logger {
+/** Returns a logger whose lines begin with `[moduleName]`. */
+export function createLogger(moduleName: string): Logger {
   const writer = (level: Level) =>
     LEVELS.indexOf(level) < LEVELS.indexOf(lowestLevel)
       ? () => {}
       : (...values: unknown[]) => console[level](`[${moduleName}]`, ...values)
   return { debug: writer('debug'), info: writer('info'), warn: writer('warn'), error: writer('error') }
 }
+
+/** The same logger, under the name that the stream clients use for it. */
+export const createSharedLogger = createLogger
 
 export function chooseLogLevel(settings: Record<string, string | undefined>): Level {
   const named = LEVELS.find((level) => level === settings['KS_LOG_LEVEL'])

@@ -1,4 +1,13 @@
-import { boardOfCode, type AShareBoard } from './board.ts'
+/** The boards of the mainland exchanges, as far as their daily price limits differ. */
+export type AShareBoard = 'main' | 'chinext' | 'star' | 'beijing'
+
+const BOARD_CODES: readonly (readonly [AShareBoard, RegExp])[] = [
+  ['chinext', /^30[012]/],
+  ['star', /^68[89]/],
+  ['beijing', /^(?:(?:43|82|83|87|88)\d{4}|920\d{3})$/],
+]
+
+const PRESENT_LIMITS: Record<AShareBoard, number> = { main: 0.1, chinext: 0.2, star: 0.2, beijing: 0.3 }
 
 const chinaMidnight = (date: string) => Date.parse(`${date}T00:00:00+08:00`)
 
@@ -21,12 +30,23 @@ const EARLIER_LIMITS: Record<AShareBoard, EarlierLimit> = {
 /** The company's name follows the mark without a blank ("*ST国华"), while "STAR" is just a word. */
 const SPECIAL_TREATMENT = /(?:^|\s)\*?ST(?![a-z\d])|S\*?ST/i
 
+/** The code may carry its exchange suffix. */
+function boardOfCode(code: string): AShareBoard {
+  const bare = code.replace(/\.[a-z\d]+$/i, '')
+  return BOARD_CODES.find(([, pattern]) => pattern.test(bare))?.[0] ?? 'main'
+}
+
+/** Today's daily price limit of an A-share's board, as a fraction. Names and dates matter to `resolveAsharePriceLimitPct` only. */
+export function inferPriceLimitPct(code?: string | null): number {
+  return PRESENT_LIMITS[boardOfCode(code ?? '')]
+}
+
 /** The daily price limit of an A-share at `time`, as a fraction; 0 when it had none. */
-export function historicalLimitPct(code: string, name: string, time: number, presentPct: number): number {
+export function resolveAsharePriceLimitPct(code: string, name: string, time: number, presentPct: number): number {
   return limitHistoryOf(code, name, presentPct)(time)
 }
 
-/** `historicalLimitPct` for a whole series: code and name are read once. */
+/** `resolveAsharePriceLimitPct` for a whole series: code and name are read once. */
 export function limitHistoryOf(code: string, name: string, presentPct: number): (time: number) => number {
   const earlier = EARLIER_LIMITS[boardOfCode(code)]
   const earlierPct = (SPECIAL_TREATMENT.test(name) ? earlier.specialTreatment : earlier.ordinary) ?? presentPct

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { historicalLimitPct } from './historicalLimitPct.ts'
-import { inferPriceLimitPct } from './inferPriceLimitPct.ts'
+import { inferPriceLimitPct, resolveAsharePriceLimitPct } from './priceLimits.ts'
 
 test.each([
   [undefined, 0.1],
   ['600519.SH', 0.1],
   ['300750', 0.2],
   ['301236.SZ', 0.2],
+  ['302132.SZ', 0.2],
   ['689009.SH', 0.2],
   ['830799.BJ', 0.3],
   ['920002', 0.3],
@@ -24,7 +24,7 @@ test.each([
   { code: '000004', name: 'ST国华', date: '2026-07-06', before: 0.05, from: 0.1 },
 ])('$code $name goes from $before to $from at midnight of $date', ({ code, name, date, before, from }) => {
   const midnight = Date.parse(date) - 8 * 3_600_000
-  const at = (time: number) => historicalLimitPct(code, name, time, inferPriceLimitPct(code))
+  const at = (time: number) => resolveAsharePriceLimitPct(code, name, time, inferPriceLimitPct(code))
   expect([at(midnight - 1), at(midnight)]).toEqual([before, from])
 })
 
@@ -38,9 +38,9 @@ test.each([
   ['EAST 材料', 0.1],
   ['', 0.1],
 ])('a main-board stock named "%s" had a limit of %d', (name, pct) => {
-  expect(historicalLimitPct('600000', name, Date.UTC(2024, 0, 2), 0.1)).toBe(pct)
+  expect(resolveAsharePriceLimitPct('600000', name, Date.UTC(2024, 0, 2), 0.1)).toBe(pct)
 })
 
 test('an instrument without a limit never had one', () => {
-  expect(historicalLimitPct('300750', 'ST', Date.UTC(2019, 0, 2), 0)).toBe(0)
+  expect(resolveAsharePriceLimitPct('300750', 'ST', Date.UTC(2019, 0, 2), 0)).toBe(0)
 })
