@@ -1,0 +1,69 @@
+/** The ways in which a session ends. Each comes with status 401, and is also the reason of a forced sign-out. */
+export const SESSION_END_CODES = [
+  'SESSION_EXPIRED',
+  'SESSION_REVOKED',
+  'PASSWORD_CHANGED',
+  'SIGNED_IN_ELSEWHERE',
+] as const
+
+export type SessionEndCode = (typeof SESSION_END_CODES)[number]
+
+export function isSessionEndCode(code: unknown): code is SessionEndCode {
+  return SESSION_END_CODES.some((candidate) => candidate === code)
+}
+
+/** Every code with which the operations service refuses a request, and its HTTP status. */
+export const OPERATIONS_ERROR_STATUS = {
+  /** A field is missing, of the wrong type or too long. `details.field` names it. */
+  INVALID_REQUEST: 400,
+  HOST_NOT_ALLOWED: 403,
+  ORIGIN_NOT_ALLOWED: 403,
+  NOT_FOUND: 404,
+  PAYLOAD_TOO_LARGE: 413,
+  INTERNAL_ERROR: 500,
+
+  /** The request carried no credential, or one that this service never issued. */
+  UNAUTHORIZED: 401,
+  /** The access token is outdated but its session lives: a refresh helps. */
+  TOKEN_EXPIRED: 401,
+  SESSION_EXPIRED: 401,
+  SESSION_REVOKED: 401,
+  PASSWORD_CHANGED: 401,
+  SIGNED_IN_ELSEWHERE: 401,
+  /** The session is not the one that the request expected. Nobody is signed out by it. */
+  IDENTITY_MISMATCH: 403,
+  /** The same at a refresh: another tab has put another user's session into the shared cookie. */
+  SESSION_CONFLICT: 409,
+  HANDOFF_INVALID: 401,
+
+  INVALID_CREDENTIALS: 401,
+  /** Not 401, which would make the client refresh its token and try the wrong password again. */
+  CURRENT_PASSWORD_WRONG: 400,
+  /** The one 429 that does not slow the whole page. It comes with `retryAfterMs`. */
+  TOO_MANY_ATTEMPTS: 429,
+  LEGAL_CONSENT_REQUIRED: 400,
+  CAPTCHA_REQUIRED: 400,
+  VERIFICATION_CODE_INVALID: 400,
+  CONTACT_INVALID: 400,
+  USERNAME_INVALID: 400,
+  PASSWORD_INVALID: 400,
+  PASSWORD_MISMATCH: 400,
+  USERNAME_TAKEN: 409,
+  PHONE_ALREADY_REGISTERED: 409,
+  EMAIL_ALREADY_REGISTERED: 409,
+  PHONE_ALREADY_BOUND: 409,
+
+  SOCIAL_LOGIN_UNAVAILABLE: 501,
+  WECHAT_UNAVAILABLE: 501,
+
+  UNSUPPORTED_IMAGE: 415,
+} as const satisfies Record<string, number> & Record<SessionEndCode, 401>
+
+export type OperationsErrorCode = keyof typeof OPERATIONS_ERROR_STATUS
+
+/** Codes that the page knows although the local service never sends them. */
+export type HostedErrorCode =
+  | 'UPLOAD_QUOTA_EXCEEDED'
+  | 'WECHAT_OFFICIAL_OAUTH_UNAVAILABLE'
+  | 'WECHAT_RELAY_EXPIRED'
+  | 'WECHAT_RELAY_USED'

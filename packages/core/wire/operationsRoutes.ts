@@ -1,0 +1,135 @@
+import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
+
+export const OPERATIONS_API_ROOT = '/api/v1'
+
+/** The operations service's paths. Each returns a `Success` or an `OperationsFailure`; the records are in `accounts.ts`. */
+export const OPERATIONS_ROUTES = {
+  /** GET: `RemoteConfiguration`. */
+  config: '/api/v1/config/api',
+  /** GET: `CommunityGroupQr`. */
+  groupQr: '/api/v1/community/group-qr',
+  /** GET with `?platform=`: `LatestVersion`. */
+  appVersion: '/api/v1/app/version',
+  /** POST `AnalyticsEvent`. */
+  analytics: '/api/v1/analytics/track',
+  /** POST `ErrorReport`. */
+  errorReport: '/api/v1/client-errors/report',
+
+  /** POST `RegistrationRequest` with `phone`: `SessionReply`. */
+  registerByPhone: '/api/v1/users/register/phone',
+  /** POST `RegistrationRequest` with `email`: `SessionReply`. */
+  registerByEmail: '/api/v1/users/register/email',
+  /** POST `LoginRequest`: `SessionReply`. With `/<provider>`, a social sign-in. */
+  login: '/api/v1/users/login',
+  /** POST `CodeLoginRequest`: `SessionReply`. */
+  loginWithCode: '/api/v1/users/login/code',
+  /** POST `{ refreshToken }`, or no body in a cookie session: `SessionTokens`. */
+  refresh: '/api/v1/users/refresh',
+  /** POST with the session's token, however outdated, or with the cookie alone. It succeeds when nothing is left to end. */
+  logout: '/api/v1/users/logout',
+  /** POST `SendCodeRequest`. */
+  sendCode: '/api/v1/users/send-code',
+  /** POST `VerifyCodeRequest`. The code stays good for the call that it was sent for. */
+  verifyCode: '/api/v1/users/verify-code',
+  /** POST `ResetPasswordRequest`. */
+  resetPassword: '/api/v1/users/reset-password',
+  /** PUT `ChangePasswordRequest`. */
+  password: '/api/v1/users/password',
+  /** GET: `SliderChallenge`. */
+  captcha: '/api/v1/users/captcha',
+  /** GET with `?username=`: `{ available }`. */
+  checkUsername: '/api/v1/users/check-username',
+
+  /** GET: `SignedInUser`. PATCH `{ name }`: `SignedInUser`. */
+  me: '/api/v1/users/me',
+  /** POST `{ phone, code }`, the code sent with the purpose "register": `SessionReply`. */
+  bindPhone: '/api/v1/users/bind-phone',
+  /** GET: `DistributorCenter`. */
+  distributor: '/api/v1/users/distributor',
+
+  /** POST: `HandoffReply`. */
+  ssoHandoff: '/api/v1/users/sso-handoff',
+  /** POST with the hand-off token as the bearer: `SessionReply`. */
+  ssoExchange: '/api/v1/users/sso-exchange',
+  /** POST: `DataTicket`. */
+  dataTicket: '/api/v1/users/data-ticket',
+
+  /** POST a form with the field "file": `UploadedImage`. */
+  uploadImage: '/api/v1/upload/image',
+  /** POST a form with the field "file": `{ url }`. It also sets the account's picture. */
+  uploadAvatar: '/api/v1/upload/avatar',
+  /** GET with `/<name>`: the image itself. */
+  uploadedFiles: '/api/v1/upload/files',
+
+  /** GET with `?after=&limit=&topics=`: the stream of business events. */
+  events: '/api/v1/events/sse',
+  /** Every path of the WeChat sign-in lies below this one. */
+  wechat: '/api/v1/oauth/wechat',
+} as const
+
+export const OPERATIONS_HEADERS = {
+  /** A `ClientType`. */
+  clientType: 'X-Client-Type',
+  clientVersion: 'X-Client-Version',
+  clientPlatform: 'X-Client-Platform',
+  expectedUserId: 'X-Kestrune-Expected-User-Id',
+  expectedSessionIdentity: 'X-Kestrune-Expected-Session-Identity',
+  identityEpoch: 'X-Kestrune-Identity-Epoch',
+} as const
+
+/** "web" gets a cookie session; every other client gets a refresh token. */
+export type ClientType = 'web' | 'desktop' | 'mobile'
+
+/** The service shows these pages at the page's own origin. */
+export const LEGAL_PATHS = { terms: '/terms', privacy: '/privacy', disclaimer: '/legal-disclaimer/' } as const
+
+export interface OperationsFailure {
+  success: false
+  error: { code: OperationsErrorCode; message: string; details?: Record<string, unknown> }
+  retryAfterMs?: number
+}
+
+export interface RemoteConfiguration {
+  feature_flags?: Record<string, boolean>
+  [key: string]: unknown
+}
+
+export interface CommunityGroupQr {
+  /** Empty when there is no picture. */
+  imageUrl: string
+}
+
+export interface LatestVersion {
+  version: string
+  buildId?: string
+  isHotfix?: boolean
+  releaseAt?: string
+  forced?: boolean
+  forcedReason?: string
+  minSupportedVersion?: string
+}
+
+export interface AnalyticsEvent {
+  event: string
+  category: string
+  metadata: Record<string, unknown>
+  sessionId: string
+  platform: string
+  version: string
+}
+
+export interface ErrorReport<ErrorRecord = unknown> {
+  records: ErrorRecord[]
+  environment: string
+  release: string
+  platform: string
+}
+
+export const MAX_IMAGE_BYTES = 5 * 2 ** 20
+
+export interface UploadedImage {
+  /** Relative to the service's origin, and good for ten minutes. */
+  url: string
+  /** Names the image for good. */
+  objectKey: string
+}
