@@ -1,7 +1,7 @@
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
+import { realSpreads } from '#packages/core/indicators/spread.ts'
 import { percentRatio, startColumn, subtract } from './columns.ts'
 import { rollingSum } from './rolling.ts'
-import { realSpreads } from './spread.ts'
 
 export type Side = 'high' | 'low'
 

@@ -1,9 +1,9 @@
 // Window statistics that no running sum gives exactly. Their cost grows with the period.
 import { emptyColumn, type Column } from '#packages/core/bars/BarColumns.ts'
+import { realSpread } from '#packages/core/indicators/spread.ts'
+import { CCI_SCALE, meanOf, varianceOf } from '#packages/core/indicators/windows.ts'
 import { addScaled, startColumn } from './columns.ts'
 import { rollingLine, rollingMoments } from './rolling.ts'
-import { realSpread } from './spread.ts'
-import { CCI_SCALE, meanOf, varianceOf } from './windows.ts'
 
 /** `weightAt` gets the position in the window, 0 for the oldest value. */
 export function kernelMeanSeries(values: Column, period: number, weightAt: (position: number) => number): Column {

@@ -1,5 +1,12 @@
 import { describe, expect, test } from 'vitest'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
+import {
+  cciValueOf,
+  linearWeightedMeanOf,
+  linregValueOf,
+  meanOf,
+  varianceOf,
+} from '#packages/core/indicators/windows.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 import { windowExtreme, windowExtremeIndex } from './extremes.ts'
 import { cciSeries, trailingStdDev } from './rescanning.ts'
@@ -13,7 +20,6 @@ import {
   trailingMean,
   weightedMeanSeries,
 } from './rolling.ts'
-import { cciValueOf, linearWeightedMeanOf, linregValueOf, meanOf, varianceOf } from './windows.ts'
 
 const _ = NaN
 const column = (...values: number[]) => Float64Array.from(values)

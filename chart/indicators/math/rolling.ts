@@ -5,8 +5,8 @@
 // subtracted from a sum, nothing drifts: zeros add up to 0, and a spike or an empty entry leaves no trace behind it.
 // Values are taken relative to the pivot, which keeps the cents of a price of 100,000 and a flat window exactly flat.
 import { emptyColumn, type Column } from '#packages/core/bars/BarColumns.ts'
+import { realSpread } from '#packages/core/indicators/spread.ts'
 import { addScaled, finiteColumn, startColumn } from './columns.ts'
-import { realSpread } from './spread.ts'
 
 interface RollingMoments {
   mean: Column

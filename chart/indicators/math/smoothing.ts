@@ -1,24 +1,8 @@
 // Recursive averages. An empty input gives an empty output, and the average goes on across the gap.
 import { emptyColumn, type Column } from '#packages/core/bars/BarColumns.ts'
 import { rsiFromAverages } from '#packages/core/indicators/steps/rsiFromAverages.ts'
+import { blendStep, emaAlpha, rmaAlpha, wilderStep } from '#packages/core/indicators/steps/smoothingSteps.ts'
 import { startColumn } from './columns.ts'
-
-export function emaAlpha(length: number): number {
-  return 2 / (length + 1)
-}
-
-export function rmaAlpha(length: number): number {
-  return 1 / length
-}
-
-/** Written as a correction, so that a constant input stays exactly constant. */
-export function blendStep(previous: number, value: number, factor: number): number {
-  return previous + (value - previous) * factor
-}
-
-export function wilderStep(previous: number, value: number, period: number): number {
-  return blendStep(previous, value, rmaAlpha(period))
-}
 
 /** A series with fewer values than the period gets early values, seeded with its first one. */
 export function emaSeededWithSma(values: Column, period: number): Column {

@@ -1,10 +1,10 @@
 import { IndicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
-import { LruMap } from '#packages/core/records/LruMap.ts'
 import { toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { NUMBERS_PER_BAR, unpackBars } from '#packages/core/bars/packedBars.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
-import { NUMBERS_PER_BAR, unpackBars } from './packedBars.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 import {
   HELD_SERIES_COUNT,
   type IndicatorWorkerReply,

@@ -1,9 +1,9 @@
 import { computeCandleSignature } from '#chart/indicators/engine/computeCandleSignature.ts'
 import { randomWalk } from '#chart/indicators/engine/randomWalk.testing.ts'
+import { packBars } from '#packages/core/bars/packedBars.ts'
 import { median, reportFigure } from '#tools/testing/compareSpeed.ts'
-import { createIndicatorWorker } from './createIndicatorWorker.ts'
+import { createIndicatorWorker } from './calculateIndicatorsParallel.ts'
 import { IndicatorWorkerPool } from './IndicatorWorkerPool.ts'
-import { packBars } from './packedBars.ts'
 
 const TYPES = ['MA', 'EMA', 'MACD', 'RSI', 'KDJ', 'BOLL', 'ATR', 'SUPERTREND', 'ICHIMOKU', 'VWAP']
 const WORKER_COUNT = 4

@@ -1,19 +1,22 @@
 import { buildCacheKey, cacheScope, isFresh, type CachedResult } from '#chart/indicators/engine/cacheKey.ts'
 import { computeCandleSignature } from '#chart/indicators/engine/computeCandleSignature.ts'
 import { indicatorEngine, type IndicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
-import { LruMap } from '#packages/core/records/LruMap.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { packBars, unpackBars } from '#packages/core/bars/packedBars.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import { packBars, unpackBars } from './packedBars.ts'
-import { WorkerSlot, type BarsSnapshot, type JobOutcome, type PoolWorker, type WorkerJob } from './WorkerSlot.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
+import { WorkerPool } from '#packages/core/workers/WorkerPool.ts'
+import type { JobOutcome, PoolWorker, WorkerJob } from '#packages/core/workers/WorkerSlot.ts'
+import { HELD_SERIES_COUNT, type PackedIndicatorReply, type PackedIndicatorRequest } from './workerMessages.ts'
 
 const MAX_CACHE_SIZE = 100
 const MIN_WORKERS = 2
 const MAX_WORKERS = 4
+const MAX_WORKER_ERRORS = 3
 const ASSUMED_CORES = 4
 const ANSWER_TIMEOUT_MS = 30_000
 
@@ -36,19 +39,35 @@ export interface IndicatorWorkerPoolOptions {
   fallbackEngine?: IndicatorEngine
 }
 
-interface QueuedJob extends WorkerJob {
+/** A copy of the bars as they were when a job was asked for. The caller's own change with the next tick. */
+interface BarsSnapshot {
+  packed: Float64Array
+  candleCount: number
+  signature: string
+}
+
+interface PackedJob extends Pick<IndicatorJob, 'type' | 'params' | 'symbol'> {
+  bars: BarsSnapshot
+}
+
+interface QueuedJob extends WorkerJob<PackedIndicatorReply> {
   signal: AbortSignal | undefined
-  finish: (outcome: JobOutcome) => void
 }
 
 const log = createLogger('IndicatorWorkerPool')
 
-/** Computes indicators beside the page's thread. Whatever happens to the workers, every answer arrives. */
+/**
+ * Computes indicators in a `WorkerPool` and caches the results. A job that fails there, for whatever reason, is
+ * computed on the page's thread instead, so every caller gets a result.
+ *
+ * Bars are sent to a worker only once: the pool tracks which series each worker holds, and names them by signature.
+ */
 export class IndicatorWorkerPool extends Owner {
-  private readonly workers: WorkerSlot[] = []
-  private queue: QueuedJob[] = []
+  private readonly workers: WorkerPool<PackedIndicatorReply, QueuedJob>
   /** Jobs that wait or run; those with equal bars share one snapshot. */
-  private readonly pending = new Set<WorkerJob>()
+  private readonly pending = new Set<PackedJob>()
+  /** For each worker, the signatures of the bars that it is sure to hold. */
+  private readonly heldBars = new WeakMap<PoolWorker, LruMap<string, true>>()
   private readonly cache = new LruMap<string, CachedResult>(MAX_CACHE_SIZE)
   private readonly fallbackEngine: IndicatorEngine
   private requestCounter = 0
@@ -56,8 +75,7 @@ export class IndicatorWorkerPool extends Owner {
   constructor(options: IndicatorWorkerPoolOptions) {
     super()
     this.fallbackEngine = options.fallbackEngine ?? indicatorEngine
-    this.own(() => this.failWaitingJobs('IndicatorWorkerPool destroyed'))
-    this.initWorkers(options)
+    this.workers = this.own(initWorkers(options))
   }
 
   /** Rejects only when the calculator fails on this thread too. */
@@ -84,7 +102,7 @@ export class IndicatorWorkerPool extends Owner {
 
     return new Promise((resolve, reject) => {
       const abort = () => {
-        this.failWaitingJobs('aborted', (job) => job.signal === signal)
+        this.workers.cancel((job) => job.signal === signal)
         reject(signal.reason)
       }
       signal.addEventListener('abort', abort)
@@ -103,17 +121,6 @@ export class IndicatorWorkerPool extends Owner {
     this.dispose()
   }
 
-  private initWorkers({ createWorker, cores, answerTimeoutMs = ANSWER_TIMEOUT_MS }: IndicatorWorkerPoolOptions): void {
-    // One processor is left to the page.
-    const count = clamp((cores || ASSUMED_CORES) - 1, MIN_WORKERS, MAX_WORKERS)
-    const slotOptions = { createWorker, answerTimeoutMs, onFree: () => this.dispatch() }
-    try {
-      while (this.workers.length < count) this.workers.push(this.own(new WorkerSlot(createWorker(), slotOptions)))
-    } catch (error) {
-      log.warn('Indicator Worker 创建失败，跳过该 Worker:', error)
-    }
-  }
-
   private async calculate(job: IndicatorJob, signature: string, signal?: AbortSignal): Promise<IndicatorResult> {
     const { type, params, candles, symbol } = job
     const key = buildCacheKey(type, params, cacheScope(candles, symbol))
@@ -121,7 +128,7 @@ export class IndicatorWorkerPool extends Owner {
     if (cached && isFresh(cached, candles, signature)) return cached.result
 
     const candleCount = candles.length
-    const result = this.hasAvailableWorkers()
+    const result = this.workers.isAvailable
       ? await this.calculateInWorker(
           { type, params: structuredClone(params), symbol, bars: this.snapshot(candles, signature) },
           signal,
@@ -131,17 +138,14 @@ export class IndicatorWorkerPool extends Owner {
     return result
   }
 
-  private async calculateInWorker(job: WorkerJob, signal: AbortSignal | undefined): Promise<IndicatorResult> {
+  private async calculateInWorker(job: PackedJob, signal: AbortSignal | undefined): Promise<IndicatorResult> {
     this.pending.add(job)
-    const outcome = await new Promise<JobOutcome>((finish) => {
-      this.queue.push({ ...job, signal, finish })
-      this.dispatch()
-    })
+    const outcome = await this.submit(job, signal)
     this.pending.delete(job)
-    if (outcome.success) return outcome.result
+    if (outcome.ok && outcome.reply.success) return outcome.reply.result
 
     signal?.throwIfAborted()
-    log.warn('Worker 计算失败，降级主线程:', outcome.error)
+    log.warn('Worker 计算失败，降级主线程:', describeFailure(outcome))
     const { packed, candleCount, signature } = job.bars
     return this.fallbackEngine.calculate(job.type, unpackBars(packed, candleCount), job.params, job.symbol, signature)
   }
@@ -151,25 +155,61 @@ export class IndicatorWorkerPool extends Owner {
     return { packed: packBars(candles), candleCount: candles.length, signature }
   }
 
-  private hasAvailableWorkers(): boolean {
-    return this.workers.some((slot) => !slot.isRetired)
+  private submit(job: PackedJob, signal: AbortSignal | undefined): Promise<JobOutcome<PackedIndicatorReply>> {
+    const { type, params, symbol } = job
+    const { packed, candleCount, signature } = job.bars
+    const id = `${Date.now()}-${++this.requestCounter}`
+    let heldBars: LruMap<string, true> | undefined
+    return new Promise((resolve) => {
+      this.workers.submit({
+        requestId: id,
+        signal,
+        createRequest: (worker): PackedIndicatorRequest => {
+          heldBars = this.heldBars.get(worker) ?? new LruMap(HELD_SERIES_COUNT)
+          this.heldBars.set(worker, heldBars)
+          const packedCandles = heldBars.get(signature) ? undefined : packed
+          heldBars.set(signature, true)
+          return { id, type, packedCandles, candleCount, params, symbol, signature }
+        },
+        finish: (outcome) => {
+          // After a failure the worker may lack the bars: it may have refused them, or never received them.
+          if (!outcome.ok || !outcome.reply.success) heldBars?.clear()
+          resolve(outcome)
+        },
+      })
+    })
   }
+}
 
-  private dispatch(): void {
-    if (!this.hasAvailableWorkers()) return this.failWaitingJobs('No indicator worker is left')
-    const idle = this.workers.filter((slot) => !slot.isBusy && !slot.isRetired).sort((a, b) => a.load - b.load)
-    for (const slot of idle) {
-      // A job that cannot be posted leaves its slot idle, and no reply will come to wake the rest of the queue.
-      while (!slot.isBusy && this.queue.length > 0) {
-        const job = this.queue.shift()!
-        slot.run(`${Date.now()}-${++this.requestCounter}`, job, job.finish)
-      }
-    }
-  }
+function initWorkers({ createWorker, cores, answerTimeoutMs = ANSWER_TIMEOUT_MS }: IndicatorWorkerPoolOptions) {
+  return new WorkerPool<PackedIndicatorReply, QueuedJob>({
+    createWorker,
+    // One processor is left to the page.
+    workerCount: clamp((cores || ASSUMED_CORES) - 1, MIN_WORKERS, MAX_WORKERS),
+    requestIdOf: (reply) => reply.id,
+    answerTimeoutMs,
+    timeoutCountsAsCrash: true,
+    spreadsLoad: true,
+    mayReplace: (crashes) => crashes.inSlot < MAX_WORKER_ERRORS,
+    onCrash: (message) => log.error('Indicator Worker 异常:', message),
+    onCreateFailure: (error, moment) =>
+      log.warn(moment === 'start' ? 'Indicator Worker 创建失败，跳过该 Worker:' : 'Worker 重建失败:', error),
+  })
+}
 
-  private failWaitingJobs(error: string, matches: (job: QueuedJob) => boolean = () => true): void {
-    const failed = this.queue.filter(matches)
-    this.queue = this.queue.filter((job) => !matches(job))
-    for (const job of failed) job.finish({ success: false, error })
+function describeFailure(outcome: JobOutcome<PackedIndicatorReply>): string | undefined {
+  if (outcome.ok) return outcome.reply.success ? undefined : outcome.reply.error
+  switch (outcome.reason) {
+    case 'crashed':
+      return `Worker crashed: ${outcome.message || 'unknown error'}`
+    case 'timedOut':
+      return 'Worker crashed: no answer'
+    case 'notPosted':
+      return outcome.message
+    case 'destroyed':
+      return 'IndicatorWorkerPool destroyed'
+    case 'noWorker':
+    case 'cancelled':
+      return 'No indicator worker took the job'
   }
 }

@@ -4,8 +4,7 @@ import { IndicatorCache } from '#chart/indicators/engine/IndicatorCache.ts'
 import { indicatorEngine, IndicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
 import { randomWalk } from '#chart/indicators/engine/randomWalk.testing.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
-import { calculateIndicatorsParallel } from './calculateIndicatorsParallel.ts'
-import { createIndicatorWorker } from './createIndicatorWorker.ts'
+import { calculateIndicatorsParallel, createIndicatorWorker } from './calculateIndicatorsParallel.ts'
 import { IndicatorWorkerPool, type IndicatorWorkerPoolOptions } from './IndicatorWorkerPool.ts'
 
 const candles = randomWalk(400)

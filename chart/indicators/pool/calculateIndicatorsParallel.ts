@@ -1,6 +1,5 @@
 import { registerIndicatorWorkerPool } from '#chart/indicators/engine/IndicatorEngine.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
-import { createIndicatorWorker } from './createIndicatorWorker.ts'
 import { IndicatorWorkerPool, type IndicatorJob } from './IndicatorWorkerPool.ts'
 
 let pool: IndicatorWorkerPool | undefined
@@ -24,4 +23,8 @@ export async function calculateIndicatorsParallel(
   signal?: AbortSignal,
 ): Promise<IndicatorResult[]> {
   return jobs.length === 0 ? [] : getIndicatorWorkerPool().calculateBatch(jobs, signal)
+}
+
+export function createIndicatorWorker(): Worker {
+  return new Worker(new URL('./indicator.worker.ts', import.meta.url), { type: 'module', name: 'indicators' })
 }

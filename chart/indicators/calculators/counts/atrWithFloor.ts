@@ -1,7 +1,7 @@
 import { buildColumn } from '#chart/indicators/math/columns.ts'
 import { trueRangeSeries } from '#chart/indicators/math/prices.ts'
-import { wilderStep } from '#chart/indicators/math/smoothing.ts'
 import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
+import { wilderStep } from '#packages/core/indicators/steps/smoothingSteps.ts'
 
 const PERIOD = 14
 const MIN_SHARE_OF_CLOSE = 0.002

@@ -1,9 +1,9 @@
 import { toResult } from '#chart/indicators/calculators/Calculator.ts'
 import { buildColumn, change, delay, positivePart, ratio } from '#chart/indicators/math/columns.ts'
 import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { realSpread } from '#chart/indicators/math/spread.ts'
 import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { realSpread } from '#packages/core/indicators/spread.ts'
 
 const MIN_PAIR_COUNT = 3
 

@@ -2,9 +2,9 @@ import { toResult } from '#chart/indicators/calculators/Calculator.ts'
 import { absolute, change, ratio } from '#chart/indicators/math/columns.ts'
 import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { rollingSum } from '#chart/indicators/math/rolling.ts'
-import { blendStep, emaAlpha } from '#chart/indicators/math/smoothing.ts'
 import { emptyColumn, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { blendStep, emaAlpha } from '#packages/core/indicators/steps/smoothingSteps.ts'
 
 /** Kaufman's adaptive average: fast while the price moves straight, slow while it churns. */
 export function calculateKama(bars: BarColumns, params: CalculatorParams): IndicatorResult {

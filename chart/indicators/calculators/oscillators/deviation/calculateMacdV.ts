@@ -3,9 +3,9 @@ import { percentRatio, subtract } from '#chart/indicators/math/columns.ts'
 import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { atrFromSecondBar } from '#chart/indicators/math/prices.ts'
 import { emaDifference, emaSeededWithSma } from '#chart/indicators/math/smoothing.ts'
-import { realSpreads } from '#chart/indicators/math/spread.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { realSpreads } from '#packages/core/indicators/spread.ts'
 
 /** MACD in percent of the average true range. Its histogram is never scaled. */
 export function calculateMacdV(bars: BarColumns, params: CalculatorParams): IndicatorResult {

@@ -4,10 +4,10 @@ import { periodParam, type CalculatorParams } from '#chart/indicators/math/param
 import { typicalPrice } from '#chart/indicators/math/prices.ts'
 import { smaFullWindow } from '#chart/indicators/math/rolling.ts'
 import { emaSeededWithSma } from '#chart/indicators/math/smoothing.ts'
-import { realSpreads } from '#chart/indicators/math/spread.ts'
-import { CCI_SCALE } from '#chart/indicators/math/windows.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { realSpreads } from '#packages/core/indicators/spread.ts'
+import { CCI_SCALE } from '#packages/core/indicators/windows.ts'
 
 const SIGNAL_PERIOD = 4
 

@@ -1,7 +1,7 @@
 import { percentRatio, positivePart, subtract } from '#chart/indicators/math/columns.ts'
 import { rollingSum } from '#chart/indicators/math/rolling.ts'
-import { realSpreads } from '#chart/indicators/math/spread.ts'
 import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
+import { realSpreads } from '#packages/core/indicators/spread.ts'
 
 const WITHOUT_DOWNWARD_PUSH = 200
 

@@ -3,9 +3,9 @@ import { buildColumn, multiply } from '#chart/indicators/math/columns.ts'
 import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { amountsOnMove, typicalPrice } from '#chart/indicators/math/prices.ts'
 import { rollingSum } from '#chart/indicators/math/rolling.ts'
-import { moneyFlowIndex } from '#chart/indicators/math/windows.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { moneyFlowIndex } from '#packages/core/indicators/windows.ts'
 
 /** Money flow index: the turnover of bars whose typical price rose against that of bars where it fell. */
 export function calculateMfi(bars: BarColumns, params: CalculatorParams): IndicatorResult {

@@ -2,9 +2,10 @@ import { toResult } from '#chart/indicators/calculators/Calculator.ts'
 import { addScaled, subtract } from '#chart/indicators/math/columns.ts'
 import { rawStochastic } from '#chart/indicators/math/extremes.ts'
 import { numberParamFromKeys, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { rmaAlpha, smoothFromSeed } from '#chart/indicators/math/smoothing.ts'
+import { smoothFromSeed } from '#chart/indicators/math/smoothing.ts'
 import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { rmaAlpha } from '#packages/core/indicators/steps/smoothingSteps.ts'
 
 const NEUTRAL = 50
 

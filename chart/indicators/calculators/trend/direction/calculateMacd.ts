@@ -1,10 +1,11 @@
 import { toResult } from '#chart/indicators/calculators/Calculator.ts'
 import { scale, subtract } from '#chart/indicators/math/columns.ts'
 import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { blendStep, emaAlpha, emaSeededWithSma, emaSeededWithSmaStrict } from '#chart/indicators/math/smoothing.ts'
+import { emaSeededWithSma, emaSeededWithSmaStrict } from '#chart/indicators/math/smoothing.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { resolveMacdHistogramScale } from '#packages/core/indicators/macdHistogramScale.ts'
+import { blendStep, emaAlpha } from '#packages/core/indicators/steps/smoothingSteps.ts'
 
 /** A fast less a slow exponential average. On short series `dif` has early values; `dea` never has. */
 export function calculateMacd(bars: BarColumns, params: CalculatorParams): IndicatorResult {

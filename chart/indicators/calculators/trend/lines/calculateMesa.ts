@@ -1,9 +1,9 @@
 import { toResult } from '#chart/indicators/calculators/Calculator.ts'
 import { paramOrDefault, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { medianPrice } from '#chart/indicators/math/prices.ts'
-import { blendStep } from '#chart/indicators/math/smoothing.ts'
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { blendStep } from '#packages/core/indicators/steps/smoothingSteps.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
 /** The Hilbert filter looks this far back; everything before counts as 0. */

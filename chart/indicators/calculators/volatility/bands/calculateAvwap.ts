@@ -3,9 +3,9 @@ import { bandsAround } from '#chart/indicators/math/columns.ts'
 import { extremeIndexFrom } from '#chart/indicators/math/extremes.ts'
 import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { typicalPrice } from '#chart/indicators/math/prices.ts'
-import { realSpread } from '#chart/indicators/math/spread.ts'
 import { emptyColumn, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { realSpread } from '#packages/core/indicators/spread.ts'
 
 /** The swing that anchors the line is sought from this share of the bars on. */
 const SWING_SEARCH_START = 0.67

@@ -3,9 +3,9 @@ import { buildColumn } from '#chart/indicators/math/columns.ts'
 import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { logReturns } from '#chart/indicators/math/prices.ts'
 import { presentMoments } from '#chart/indicators/math/rescanning.ts'
-import { realSpread } from '#chart/indicators/math/spread.ts'
 import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { realSpread } from '#packages/core/indicators/spread.ts'
 
 const MIN_RETURN_COUNT = 4
 const RANDOM_WALK = 0.5

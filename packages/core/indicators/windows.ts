@@ -1,6 +1,7 @@
-// For callers that work on one window at a time. A window has its newest value first; NaN is the empty value.
-import { blendStep } from './smoothing.ts'
+// Statistics of a single window, for callers that work one bar at a time.
+// A window has its newest value first, and NaN is the empty value.
 import { realSpread } from './spread.ts'
+import { blendStep } from './steps/smoothingSteps.ts'
 
 type Window = readonly number[]
 

@@ -1,4 +1,4 @@
-import { createBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { createBarColumns, type BarColumns } from './BarColumns.ts'
 
 /** Time, open, high, low, close, volume. */
 export const NUMBERS_PER_BAR = 6
