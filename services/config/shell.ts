@@ -2,7 +2,7 @@
 interface PhoneShell {
   isNativePlatform?(): boolean
   getPlatform?(): string
-  Plugins?: { Keyboard?: ShellKeyboard }
+  Plugins?: { Keyboard?: ShellKeyboard; Browser?: ShellBrowser }
 }
 
 interface ShellListening {
@@ -14,6 +14,10 @@ interface ShellKeyboard {
     name: string,
     listener: (event: { keyboardHeight: number }) => void,
   ): ShellListening | Promise<ShellListening>
+}
+
+interface ShellBrowser {
+  open(options: { url: string }): Promise<void>
 }
 
 export function isDesktopHost(userAgent: string | undefined = globalThis.navigator?.userAgent): boolean {
@@ -35,6 +39,11 @@ export function isNativeShell(shell = findShell()): boolean {
 
 export function findShellKeyboard(): ShellKeyboard | undefined {
   return findShell()?.Plugins?.Keyboard
+}
+
+/** The shell's in-app browser. */
+export function findShellBrowser(): ShellBrowser | undefined {
+  return findShell()?.Plugins?.Browser
 }
 
 function findShell(): PhoneShell | undefined {

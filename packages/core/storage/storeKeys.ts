@@ -1,0 +1,198 @@
+/**
+ * The names under which the pages store things. The desktop host accepts no other key from a page, and the operations
+ * service syncs only the keys of `SYNCABLE_STORE_KEYS`. Names are compared case-sensitively.
+ */
+
+/** Each of these holds the record of one whole page store. */
+export const L2_PAGE_STORES = [
+  'alert-storage',
+  'settings-storage',
+  'layout-storage',
+  'parameter-store',
+  'theme-store',
+  'strategyLibrary',
+  'backtestConfig',
+  'scriptFolders',
+  'favoriteTemplateIds',
+  'chart-notes',
+  'drawing-templates',
+  'resonance-panel-storage',
+  'divergence-panel-storage',
+  'wyckoff-structure-params',
+  'pattern-recognition-params',
+  'dragon-watch-store',
+  'onboarding-storage',
+  'community-drafts-storage',
+  'indicator-templates-storage',
+  'alert-channel-config-storage',
+  'indicator-user-presets-v1',
+  'agent-skills-storage',
+] as const
+
+/** Fields of the workspace store. */
+export const L2_APP_STORE = [
+  'currentSymbol',
+  'timeframe',
+  'chartLayout',
+  'activeChartIndex',
+  'chartSyncEnabled',
+  'chartOverrides',
+  'chartTimeframeOverrides',
+  'chartSettings',
+  'indicators',
+  'chartTemplates',
+  'defaultTemplateId',
+  'favoriteIndicators',
+  'customShortcuts',
+  'customTimeframes',
+  'pinnedTimeframes',
+  'themeOverrides',
+  'chanLunParams',
+  'dowTheoryParams',
+  'smcParams',
+  'volumeProfileParams',
+  'subPanelHeightRatios',
+] as const
+
+/** The watchlist itself has its own routes at the operations service. */
+export const L2_WATCHLIST = ['watchlistGroups'] as const
+
+export const L2_USER_TOOLS = [
+  'drawing-style-defaults',
+  'drawing-fib-level-defaults',
+  'drawing-style-named-templates',
+] as const
+
+export const L2_SCRIPT_EDITOR = [
+  'currentLanguage',
+  'scriptVisibilityById',
+  'installedScriptIds',
+  'backtestComputeRange',
+  'backtestComputeStartDate',
+  'backtestComputeEndDate',
+  'backtestViewRange',
+  'backtestViewStartDate',
+  'backtestViewEndDate',
+  'backtestRange',
+  'backtestStartDate',
+  'backtestEndDate',
+  'tradeDirection',
+] as const
+
+export const L1_UI_STATE = [
+  'rightPanelActiveTab',
+  'rightPanelCollapsed',
+  'workspaceMode',
+  'panels',
+  'workspacePanelEditorHeight',
+  'workspacePanelRightWidths',
+  'workspacePanelLeftWatchlistWidth',
+  'chartGridFractions',
+  'stockPickerMode',
+  'stockPickerChartIndex',
+] as const
+
+export const SYNCABLE_STORE_KEYS = [
+  ...L2_PAGE_STORES,
+  ...L2_APP_STORE,
+  ...L2_WATCHLIST,
+  ...L2_USER_TOOLS,
+  ...L2_SCRIPT_EDITOR,
+  ...L1_UI_STATE,
+] as const
+
+/** The only keys that may be deleted to make room when storage is full. */
+export const REBUILDABLE_CACHE_KEYS = [
+  'analysis-panel:cache-v1',
+  'analysis-panel:cache-v2',
+  'analysis-panel:cache-v3',
+] as const
+
+/** These never leave the device. */
+export const LOCAL_ONLY_STORE_KEYS = [
+  'sidebarCollapsed',
+  'rightPanelVisible',
+  'watchlistPanelSide',
+  'uiZoom',
+  'extendedPinnedTimeframesEnabled',
+  'stockPickerTab',
+  'watchlist',
+  'watchlist-sync-meta',
+  'watchlistGroupAssign',
+  'watchlistAddedAt',
+  'watchlistPinnedSymbols',
+  'watchlistMarketSectionOrder',
+  'stockList',
+  'stockListUpdatedAt',
+  'themeTemplates',
+  'replaySpeed',
+  'drawingsMap-local-cache',
+  'drawing-storage',
+  'scripts',
+  'editorDraft',
+  'activeScriptIds',
+  'scriptInputOverridesById',
+  'explicitBacktestConfigFields',
+  'deletedScriptCloudIds',
+  'alerts',
+  'operations_access_token',
+  'operations_refresh_token',
+  'dataSource',
+  'credentials',
+  'remembered_account_v1',
+  'dataTimestamps',
+  'backtest-import-storage',
+  'review-workspace-storage',
+  ...REBUILDABLE_CACHE_KEYS,
+  'aiPredictions',
+  'rankScan.singleResult.v1',
+  'rankScan.crossResult.v1',
+  '_schemaVersion',
+  '_catalog_backup',
+  '_catalog_migrated',
+  '_catalog_migration_meta',
+  '__migrated__',
+] as const
+
+/** The desktop host writes these itself. */
+export const MAIN_PROCESS_STORE_KEYS = ['windowState'] as const
+
+/** Retired keys stay on the lists so that their leftovers can be read once and deleted. */
+export const LEGACY_STORE_KEYS = [
+  'theme',
+  'watchlist-v2',
+  'drawings',
+  'drawingsMap',
+  'layouts',
+  'template-storage',
+  'llmApiKey',
+  'llmBaseUrl',
+  'llmModel',
+  'tushareToken',
+  'cloud_api_token',
+  'analysisPanelVisible',
+  'workspacePanelAnalysisWidth',
+  'workspacePanelAiWidth',
+  'strategy-assistant-storage',
+  'aiAnalysisCalibration',
+  'zoomPercent',
+] as const
+
+export const ALLOWED_STORE_KEYS: ReadonlySet<string> = new Set([
+  ...SYNCABLE_STORE_KEYS,
+  ...LOCAL_ONLY_STORE_KEYS,
+  ...MAIN_PROCESS_STORE_KEYS,
+  ...LEGACY_STORE_KEYS,
+])
+
+const SYNCED_KEYS: ReadonlySet<string> = new Set(SYNCABLE_STORE_KEYS)
+
+export function isSyncedKey(key: string): boolean {
+  return SYNCED_KEYS.has(key)
+}
+
+/** Accepts a listed key, bare or behind one scope such as a user's namespace. The first colon ends the scope. */
+export function isAllowedKey(key: string): boolean {
+  const colon = key.indexOf(':')
+  return ALLOWED_STORE_KEYS.has(key) || (colon > 0 && ALLOWED_STORE_KEYS.has(key.slice(colon + 1)))
+}
