@@ -1,4 +1,4 @@
-import { createSharedLogger } from '#packages/core/logging/createSharedLogger.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { findShellBrowser, isNativeShell } from '#services/config/shell.ts'
 import type { SharedBridge, TabBridge } from './desktopBridge.ts'
@@ -7,7 +7,7 @@ const STORE_PREFIX = 'sp:'
 const WEB_APP_VERSION = '1.0.0-web'
 const NEW_TAB_FEATURES = 'noopener,noreferrer'
 
-const log = createSharedLogger('Bridge')
+const log = createLogger('Bridge')
 
 const doNothing = () => {}
 

@@ -5,6 +5,12 @@ export interface IpcErrorReply {
   error: string
 }
 
+/** The host keeps both tokens as one sealed record, and replaces or removes them as a pair. */
+export interface OperationsAuthSession {
+  accessToken: string
+  refreshToken: string
+}
+
 export interface NotificationContent {
   title: string
   body: string
@@ -56,6 +62,9 @@ export interface TabBridge {
  */
 export interface DesktopBridge extends Partial<SharedBridge>, Partial<TabBridge> {
   capabilityRole?: 'main' | 'chart'
+  authSessionGet?: () => Promise<OperationsAuthSession | IpcErrorReply | null>
+  authSessionCommit?: (session: OperationsAuthSession | null) => Promise<boolean | IpcErrorReply>
+  authAccessTokenSet?: (accessToken: string | null) => Promise<boolean | IpcErrorReply>
 }
 
 declare global {
