@@ -32,4 +32,6 @@ export interface Quote {
   retryAfterMs?: number
   /** Derived from a streamed bar, so only `price` is news. */
   priceOnly?: boolean
+  /** On a stored `priceOnly` quote: the time of the full quote that its other figures come from. */
+  fullQuoteTimestamp?: number
 }
