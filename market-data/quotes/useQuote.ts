@@ -15,7 +15,9 @@ export function useQuote(symbol: QuotedSymbol): Quote | null {
 /** The stored quotes of a list, by qualified code. The same object is returned until one of them changes. */
 export function useQuotes(instruments: readonly KeyedSymbol[]): Record<string, Quote> {
   // Compared as a text, so that a caller may build its list anew in every render.
-  const listText = JSON.stringify(instruments.map((instrument) => [toQualifiedCode(instrument), quoteKeyOf(instrument)]))
+  const listText = JSON.stringify(
+    instruments.map((instrument) => [toQualifiedCode(instrument), quoteKeyOf(instrument)]),
+  )
   const { subscribe, read } = useMemo(() => watchList(JSON.parse(listText) as [string, string][]), [listText])
   return useSyncExternalStore(subscribe, read)
 }

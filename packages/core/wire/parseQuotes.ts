@@ -86,7 +86,8 @@ function recordCheck<Checked>(rules: Record<keyof Checked, Rule>): (value: unkno
   return (value, path) => {
     const record = demandObject(value, path)
     for (const key in record) if (!Object.hasOwn(rules, key)) throw new ContractError(`${path}.${key}: unknown field`)
-    for (const [key, rule] of fields) if (!rule[0](record[key])) throw new ContractError(`${path}.${key}: expected ${rule[1]}`)
+    for (const [key, rule] of fields)
+      if (!rule[0](record[key])) throw new ContractError(`${path}.${key}: expected ${rule[1]}`)
     return record as Checked
   }
 }
