@@ -11,7 +11,7 @@ import { EventBus } from './EventBus.ts'
  *
  * Only rows that many send stand here.
  */
-interface PageEvents {
+export interface PageEvents {
   /** Asks the shell to show a toast. */
   'store:toast': { type: 'info' | 'success' | 'warning' | 'error'; message: string }
   /** A sign-in or a restored hand-off has finished, and the signed-in state is applied. */
