@@ -80,6 +80,16 @@ describe("the vendor's list", () => {
     expect(halfDays).toEqual([HK_HALF_DAY, US_HALF_DAY, undefined])
   })
 
+  test('closes the holidays between its last trading day and the end of its range', () => {
+    restoreCalendarsAfterTest()
+    const trade_days = ['20261221', '20261222', '20261223', '20261224', '20261228', '20261229']
+    injectInfowayCalendar('KS', [{ beginDay: '20261221', endDay: '20261231', trade_days }])
+    const entries = ['2026-12-29', '2026-12-30', '2026-12-31'].map((date) =>
+      getHolidayCalendar('kr-stock-rth')?.get(date),
+    )
+    expect(entries).toEqual([undefined, 'closed', 'closed'])
+  })
+
   test.each([
     ['empty', { trade_days: [] }, false],
     ['no list', { trade_days: 'none' }, false],

@@ -13,8 +13,8 @@ import { amendCalendars, daysFrom } from './amendCalendars.ts'
 const MAX_RANGE_DAYS = 400
 /** Taipei's lunar new year comes to 12. A longer gap between two trading days is a hole in the list. */
 const MAX_GAP_DAYS = 14
-/** New Year's holidays and a weekend. */
-const MAX_LEADING_CLOSED_DAYS = 4
+/** How many closed days a range may begin or end with: the holidays around New Year, and a weekend. */
+const MAX_EDGE_CLOSED_DAYS = 4
 
 /** "KS" is Korea. */
 export type InfowayMarket = 'HK' | 'US' | 'JP' | 'KS' | 'IN' | 'TW'
@@ -46,7 +46,7 @@ export function injectInfowayCalendar(
   if (!(begin <= end && end - begin <= MAX_RANGE_DAYS)) return false
 
   const tradeDays = readDays(row['trade_days'], begin, end)
-  const known = vouchedDays(tradeDays, begin)
+  const known = vouchedDays(tradeDays, begin, end)
   if (!known) return false
 
   const { profiles, halfDay } = MARKETS[market]
@@ -57,12 +57,18 @@ export function injectInfowayCalendar(
   return true
 }
 
-/** The days on which being unlisted means closed. Past its last date a list may simply have been cut short. */
-function vouchedDays(tradeDays: Day[], begin: Day): Day[] | null {
+/**
+ * Returns the days on which an unlisted date means that the market is closed, or null for an empty list or one with
+ * a hole. A few unlisted days at either end of the range are holidays; more mean that the list was cut short there.
+ */
+function vouchedDays(tradeDays: Day[], begin: Day, end: Day): Day[] | null {
   const [first, last] = [tradeDays[0], tradeDays.at(-1)]
   if (first === undefined || last === undefined) return null
   if (tradeDays.some((day, index) => day - (tradeDays[index - 1] ?? day) > MAX_GAP_DAYS)) return null
-  return daysFrom(first - begin <= MAX_LEADING_CLOSED_DAYS ? begin : first, last)
+  return daysFrom(
+    first - begin <= MAX_EDGE_CLOSED_DAYS ? begin : first,
+    end - last <= MAX_EDGE_CLOSED_DAYS ? end : last,
+  )
 }
 
 function readDays(dates: unknown, begin: Day, end: Day): Day[] {

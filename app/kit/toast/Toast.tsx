@@ -7,8 +7,9 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { isPressOnGrip, usePointerDrag } from '#app/kit/interaction/usePointerDrag.ts'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
-import { toastStore, type ToastCloseReason, type ToastRecord } from './toastStore.ts'
+import { closeToast, type ToastRecord } from './toastStore.ts'
 
+const GLYPHS = { success: CircleCheck, error: CircleAlert, warning: TriangleAlert, info: Info }
 const CLOSING_TRAVEL_PX = 80
 const INVISIBLE_TRAVEL_PX = 200
 
@@ -18,26 +19,12 @@ interface ToastCountdownProps {
   onEnd: () => void
 }
 
-const EXIT_MS = 200
-const GLYPHS = { success: CircleCheck, error: CircleAlert, warning: TriangleAlert, info: Info }
-
-interface ToastProps {
-  toast: ToastRecord
-  remove: (id: string) => void
-}
-
-export const Toast = memo(function Toast({ toast, remove }: ToastProps) {
+export const Toast = memo(function Toast({ toast }: { toast: ToastRecord }) {
   const { id, type, title, description, duration, createdAt, action, isClosing = false } = toast
   const { t } = useI18n()
   const [isHovered, setHovered] = useState(false)
   const [hasKeyboard, setHasKeyboard] = useState(false)
-  const startSwipe = useToastSwipe(() => close(toast, 'swipe'))
-
-  useEffect(() => {
-    if (!isClosing) return undefined
-    const timer = setTimeout(() => remove(id), EXIT_MS)
-    return () => clearTimeout(timer)
-  }, [isClosing, id, remove])
+  const startSwipe = useToastSwipe(() => closeToast(id, 'swipe'))
 
   return (
     <div
@@ -66,7 +53,7 @@ export const Toast = memo(function Toast({ toast, remove }: ToastProps) {
           size="xs"
           variant="ghost"
           className="ks-toast__action"
-          onClick={() => close(toast, 'manual', action.onClick)}
+          onClick={() => closeToast(id, 'manual', action.onClick)}
         >
           {action.label}
         </Button>
@@ -76,26 +63,19 @@ export const Toast = memo(function Toast({ toast, remove }: ToastProps) {
         className="ks-toast__close"
         aria-label={t('common.close')}
         icon={<CloseIcon size="sm" />}
-        onClick={() => close(toast, 'manual')}
+        onClick={() => closeToast(id, 'manual')}
       />
       {duration > 0 && duration < Infinity && (
         <ToastCountdown
           key={`${createdAt} ${duration}`}
           durationMs={duration}
           isPaused={isHovered || hasKeyboard || isClosing}
-          onEnd={() => close(toast, 'auto')}
+          onEnd={() => closeToast(id, 'auto')}
         />
       )}
     </div>
   )
 })
-
-/** Marked before the action runs: if that fails at once, its toast must not count as a repeat of this one. */
-function close(toast: ToastRecord, reason: ToastCloseReason, action?: () => void): void {
-  if (!toastStore.getState().change(toast.id, { isClosing: true })) return
-  action?.()
-  toast.onClose?.(reason)
-}
 
 /** Answers the toast's pointer-down handler. */
 function useToastSwipe(onSwipe: () => void) {

@@ -18,7 +18,7 @@ export function ToastHost() {
 
 function ToastStack({ container }: { container: HTMLElement }) {
   const { t } = useI18n()
-  const { toasts, remove } = toastStore()
+  const { toasts } = toastStore()
   const isUnderReviewWindow = useSyncExternalStore(watchReviewWindow, isReviewWindowShown)
   const placeholderRef = useRef<HTMLSpanElement>(null)
   const hiddenCount = Math.max(0, toasts.length - VISIBLE_TOAST_LIMIT)
@@ -52,7 +52,7 @@ function ToastStack({ container }: { container: HTMLElement }) {
               key={toast.id}
               {...(index < hiddenCount && { className: 'ks-toast__stack-hidden', 'aria-hidden': true })}
             >
-              <Toast toast={toast} remove={remove} />
+              <Toast toast={toast} />
             </div>
           ))}
         </>,

@@ -1,4 +1,4 @@
-import { toastStore, VISIBLE_TOAST_LIMIT, type ToastRecord, type ToastType } from './toastStore.ts'
+import { closeToast, toastStore, VISIBLE_TOAST_LIMIT, type ToastRecord, type ToastType } from './toastStore.ts'
 
 const DURATIONS_MS: Record<ToastType, number> = { success: 3000, info: 4000, warning: 5000, error: 8000, loading: 0 }
 /** Time to read, decide and reach the button. */
@@ -35,8 +35,8 @@ function createToastApi(defaultKey: (type: ToastType, title: string) => string |
     error: method('error'),
     loading: method('loading'),
     update,
-    /** At once, and without calling its `onClose`. */
-    dismiss: toastStore.getState().remove,
+    /** Closes a toast as its close button does. */
+    dismiss: (id: string) => closeToast(id, 'manual'),
   }
 }
 

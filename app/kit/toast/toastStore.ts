@@ -1,6 +1,8 @@
 import { create } from 'zustand'
 
 export const VISIBLE_TOAST_LIMIT = 4
+/** The length of the exit animation in Toast.css. */
+const EXIT_MS = 200
 
 export type ToastType = 'success' | 'error' | 'warning' | 'info' | 'loading'
 export type ToastCloseReason = 'auto' | 'manual' | 'swipe'
@@ -26,7 +28,7 @@ interface ToastStore {
   toasts: ToastRecord[]
   add(toast: ToastRecord): void
   /** False when the toast has closed or is closing. */
-  change(id: string, changes: Partial<ToastRecord>): boolean
+  change: (id: string, changes: Partial<ToastRecord>) => boolean
   remove: (id: string) => void
 }
 
@@ -44,3 +46,14 @@ export const toastStore = create<ToastStore>((set, get) => ({
     if (toasts.length < get().toasts.length) set({ toasts })
   },
 }))
+
+/** Starts a toast's exit and calls its `onClose`. Does nothing for a toast that is closing or gone. */
+export function closeToast(id: string, reason: ToastCloseReason, action?: () => void): void {
+  const { toasts, change, remove } = toastStore.getState()
+  // The toast is marked before the action runs: if that fails at once, its new toast must not count as a repeat.
+  if (!change(id, { isClosing: true })) return
+  // The timer belongs here and not to the component, because a toast beyond the visible limit has no component.
+  setTimeout(() => remove(id), EXIT_MS)
+  action?.()
+  toasts.find((toast) => toast.id === id)?.onClose?.(reason)
+}

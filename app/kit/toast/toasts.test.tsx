@@ -125,3 +125,24 @@ test('toasts move to the body while the review window shows', async () => {
   await expect.poll(isInBody).toBe(false)
   reviewWindow.remove()
 })
+
+test('dismiss plays the exit and reports the close once', () => {
+  const onClose = vi.fn()
+  stopClock()
+  const id = flushSync(() => queuedToast.loading('Saving', { onClose }))
+  flushSync(() => queuedToast.dismiss(id))
+  queuedToast.dismiss(id)
+  expect(toast()).toHaveClass('ks-toast--exit')
+  expect(onClose).toHaveBeenCalledExactlyOnceWith('manual')
+  pass(200)
+  expect(titles()).toEqual([])
+})
+
+test('dismiss also removes a toast for which the stack has no room', () => {
+  stopClock()
+  const ids = flushSync(() => ['a', 'b', 'c', 'd', 'e', 'f'].map((title) => notify.loading(title)))
+  notify.dismiss(ids[0]!)
+  notify.dismiss(ids[5]!)
+  pass(200)
+  expect(titles()).toEqual(['b', 'c', 'd', 'e'])
+})

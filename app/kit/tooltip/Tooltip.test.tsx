@@ -128,3 +128,17 @@ test.each([0.8, 1.25, 1.5])(
     }
   },
 )
+
+test('an anchor that takes no ref is wrapped, and its click still runs once', async () => {
+  const Plain = ({ onClick }: { onClick: () => void }) => <button onClick={onClick}>a</button>
+  const onClick = vi.fn()
+  await render(
+    <Tooltip content="About a" delay={0}>
+      <Plain onClick={onClick} />
+    </Tooltip>,
+  )
+  await button.hover()
+  await expect.element(tooltip).toBeVisible()
+  await button.click()
+  expect(onClick).toHaveBeenCalledOnce()
+})

@@ -3,6 +3,8 @@ import {
   cloneElement,
   Fragment,
   useId,
+  useLayoutEffect,
+  useRef,
   useState,
   type FocusEvent,
   type HTMLAttributes,
@@ -27,7 +29,7 @@ export interface TooltipProps {
   disabled?: boolean
   className?: string
   /**
-   * The anchor. A component must pass its reference and events on to an element; put any other in a fragment.
+   * The anchor. A component that passes its `ref` on to an element must pass the events on too; any other is wrapped.
    * A click on a disabled anchor still runs its `onClick`, so that a blocked action can check again. Where that must
    * not happen, pass no `onClick` while it is disabled.
    */
@@ -46,16 +48,23 @@ export function Tooltip({
   const child = children as ReactElement<AnchorProps>
   const state = useTooltipState({ delayMs: delay, isEnabled: !disabled && isShown(content) })
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
-  // A disabled control sends no mouse events, so a wrapper stands in for it.
-  const isWrapped = child.props.disabled === true || child.type === Fragment
+  const anchorRef = useRef<HTMLElement>(null)
+  // Whether a component takes a ref shows only once it has rendered, so it is wrapped in a second pass before the paint.
+  const [withoutRef, setWithoutRef] = useState<{ type: ReactElement['type'] }>()
+  useLayoutEffect(() => {
+    if (!anchorRef.current) setWithoutRef({ type: child.type })
+  }, [child.type])
+  // A disabled control sends no mouse events, so the wrapper stands in for it too.
+  const isDisabled = child.props.disabled === true
+  const isWrapped = isDisabled || child.type === Fragment || child.type === withoutRef?.type
   // Wrapping replaces the anchor's element, and no blur or leave comes from the old one.
   const [wasWrapped, setWasWrapped] = useState(isWrapped)
   if (wasWrapped !== isWrapped) {
     setWasWrapped(isWrapped)
     state.closeNow()
   }
-  const own = isWrapped ? { onClick: child.props.onClick } : child.props
-  const ref = useMergedRef(setAnchor, own.ref)
+  const own = isWrapped ? { onClick: isDisabled ? child.props.onClick : undefined } : child.props
+  const ref = useMergedRef(useMergedRef(setAnchor, anchorRef), own.ref)
 
   const anchorProps: AnchorProps = {
     ref,
