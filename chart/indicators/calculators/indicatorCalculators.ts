@@ -1,13 +1,12 @@
 import type { Calculator } from './Calculator.ts'
-import { movingAverageCalculators } from './averages/movingAverageCalculators.ts'
-import { nineTurnCalculators } from './counts/nineTurnCalculators.ts'
-import { waveEffortCalculators } from './counts/waveEffortCalculators.ts'
 import { advancedOscillatorCalculators } from './oscillators/advancedOscillatorCalculators.ts'
 import { advancedSetCalculators } from './oscillators/advancedSetCalculators.ts'
 import { oscillatorCalculators } from './oscillators/oscillatorCalculators.ts'
+import { nineTurnCalculators } from './signals/nineTurnCalculators.ts'
 import { signalSystemCalculators } from './signals/signalSystemCalculators.ts'
 import { marketBreadthCalculators } from './strength/marketBreadthCalculators.ts'
 import { relativeStrengthCalculators } from './strength/relativeStrengthCalculators.ts'
+import { movingAverageCalculators } from './trend/movingAverageCalculators.ts'
 import { trendOverlayCalculators } from './trend/trendOverlayCalculators.ts'
 import { trendSystemCalculators } from './trend/trendSystemCalculators.ts'
 import { bandCalculators } from './volatility/bandCalculators.ts'
@@ -15,6 +14,7 @@ import { volatilityLevelCalculators } from './volatility/volatilityLevelCalculat
 import { distributionCalculators } from './volume/distributionCalculators.ts'
 import { flowProfileCalculators } from './volume/flowProfileCalculators.ts'
 import { volumeCalculators } from './volume/volumeCalculators.ts'
+import { waveEffortCalculators } from './volume/waveEffortCalculators.ts'
 
 const GROUPS = [
   movingAverageCalculators,

@@ -9,10 +9,9 @@ import {
   type ValueToY,
 } from '#chart/indicators/strokes/scales/panelScales.ts'
 import type { IndexRange } from '#chart/indicators/strokes/seriesValues.ts'
-import { subPanelPalette, type SubPanelPalette } from '#chart/indicators/strokes/subPanelPalette.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
-import type { PanelStyle } from './PanelStyle.ts'
+import { subPanelPalette, type PanelStyle, type SubPanelPalette } from './PanelStyle.ts'
 
 const BAND_MARGIN = 2
 

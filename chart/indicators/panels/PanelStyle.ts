@@ -1,6 +1,23 @@
+import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import { isLineVisible, penAt, type Pen } from '#chart/indicators/strokes/Pen.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
+
+export interface SubPanelPalette {
+  readonly zeroLine: string
+  readonly refLine: string
+  readonly refLabel: string
+  readonly neutral: string
+}
+
+const ON_LIGHT: SubPanelPalette = {
+  zeroLine: 'rgba(19,23,34,0.18)',
+  refLine: 'rgba(19,23,34,0.16)',
+  refLabel: '#5a6068',
+  neutral: '#9aa0aa',
+}
+const ON_DARK: SubPanelPalette = { zeroLine: '#4c525e', refLine: '#4c525e', refLabel: '#787b86', neutral: '#787b86' }
 
 /** What an instance says about its look. Positions count the lines in the order in which their panel draws them. */
 export class PanelStyle {
@@ -37,4 +54,8 @@ export class PanelStyle {
     const value = this.config?.params[name]
     return isFiniteNumber(value) ? value >= 0.5 : fallback
   }
+}
+
+export function subPanelPalette(theme: ThemeConfig): SubPanelPalette {
+  return isLightTheme(theme) ? ON_LIGHT : ON_DARK
 }

@@ -1,6 +1,30 @@
-import type { CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
-import { calculateMktBreadth } from './calculateMktBreadth.ts'
+import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
+import { absolute, cumulativeSum, ratio } from '#chart/indicators/math/columns.ts'
+import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import { amountsOnMove, closeDirections } from '#chart/indicators/math/prices.ts'
+import { rollingSum } from '#chart/indicators/math/rolling.ts'
+import { emaDifference } from '#chart/indicators/math/smoothing.ts'
+import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 
 export const marketBreadthCalculators: CalculatorGroup = {
   MKTBREADTH: calculateMktBreadth,
+}
+
+const TRIN_PERIOD = 20
+
+/** Breadth formulas on one instrument, each bar an advance or a decline. `mode` only picks the series that is shown. */
+function calculateMktBreadth(bars: BarColumns, params: CalculatorParams): IndicatorResult {
+  const { close, volume } = bars
+  const period = periodParam(params.emaPeriod, 19)
+  const net = closeDirections(bars)
+  const advancesToDeclines = (amounts: Column) => {
+    const sumOn = (direction: 1 | -1) => rollingSum(amountsOnMove(close, direction, amounts).fill(0, 0, 1), TRIN_PERIOD)
+    return ratio(sumOn(1), sumOn(-1), 0)
+  }
+  return toResult('MKTBREADTH', {
+    adLine: cumulativeSum(net),
+    mcClellan: emaDifference(net, period, 2 * period + 1),
+    trin: ratio(advancesToDeclines(absolute(net)), advancesToDeclines(volume), 1),
+  })
 }

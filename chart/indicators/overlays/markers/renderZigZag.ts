@@ -1,15 +1,29 @@
 import { withAlpha } from '#chart/engine/color/colorText.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
+import { lastAtOrBefore } from '#chart/engine/time/slotMapping.ts'
+import { clippedEnd } from '#chart/engine/viewport/VisibleRangeCache.ts'
 import { latestCandleBox } from '#chart/indicators/overlays/latestCandleBox.ts'
 import type { Overlay } from '#chart/indicators/overlays/Overlay.ts'
 import type { PricePane } from '#chart/indicators/overlays/PricePane.ts'
 import { drawLabelBox } from '#chart/indicators/strokes/drawLabelBox.ts'
 import { strokePath } from '#chart/indicators/strokes/Pen.ts'
+import type { IndexRange } from '#chart/indicators/strokes/seriesValues.ts'
+import type { Column } from '#packages/core/bars/BarColumns.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { EDITION_DOWN_COLOR, EDITION_UP_COLOR } from '#packages/core/theme/themes.ts'
-import { pivotsAround, type Pivot } from './zigZagPivots.ts'
+
+export interface Pivot {
+  index: number
+  price: number
+  isHigh: boolean
+  /** The latest of all, which may still move. */
+  isLast: boolean
+}
+
+/** A series never changes, so it is looked through once. */
+const indexesBySeries = new WeakMap<Column, Column>()
 
 const LINE = { color: '#ff9800', widthPx: 1.5 }
 const LAST_PIVOT_RING = { color: '#94a3b8', width: 1.2 }
@@ -108,4 +122,30 @@ function drawLabels({ ctx, viewport, haloColor, keepClear }: PricePane, labels: 
 
 function overlaps(a: Rect, b: Rect): boolean {
   return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
+}
+
+/** The pivots in the range, and the nearest one on either side of it; none after a replay's `clipIndex`. */
+function pivotsAround(prices: Column, { startIndex, endIndex }: IndexRange, clipIndex: number): Pivot[] {
+  const indexes = pivotIndexes(prices)
+  const last = lastAtOrBefore(indexes, clippedEnd(Infinity, clipIndex))
+  const from = Math.max(0, lastAtOrBefore(indexes, startIndex - 1))
+  const to = Math.min(last, lastAtOrBefore(indexes, endIndex) + 1)
+  const priceOf = (pivot: number) => prices[indexes[pivot]!]!
+  const pivots: Pivot[] = []
+  for (let pivot = from; pivot <= to; pivot++) {
+    const neighbour = pivot > 0 ? pivot - 1 : Math.min(1, last)
+    const price = priceOf(pivot)
+    pivots.push({ index: indexes[pivot]!, price, isHigh: price >= priceOf(neighbour), isLast: pivot === last })
+  }
+  return pivots
+}
+
+function pivotIndexes(prices: Column): Column {
+  const known = indexesBySeries.get(prices)
+  if (known) return known
+  const found: number[] = []
+  for (let i = 0; i < prices.length; i++) if (Number.isFinite(prices[i])) found.push(i)
+  const indexes = Float64Array.from(found)
+  indexesBySeries.set(prices, indexes)
+  return indexes
 }

@@ -1,5 +1,5 @@
 import { RED } from '#chart/engine/color/fixedColors.ts'
-import { EffortClass } from '#chart/indicators/calculators/counts/calculateEffortResult.ts'
+import { EffortClass } from '#chart/indicators/calculators/volume/waveEffortCalculators.ts'
 import { innerBand, scaleOn, type Panel } from '#chart/indicators/panels/Panel.ts'
 import { histogramColors, inkPair, positiveReader, type InkPair } from '#chart/indicators/panels/primitives/barRules.ts'
 import { drawBars } from '#chart/indicators/panels/primitives/drawBars.ts'

@@ -1,13 +1,17 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
+import type { LegendValueItem } from '#chart/engine/legend/readouts/LegendValueItem.ts'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { AVAILABLE_INDICATORS, type IndicatorCategory } from '#packages/core/indicators/indicatorMeta.ts'
 import { Section, Select, type SectionProps } from '#showcase/chart/controls/controls.tsx'
 import { readSetting, useChoice, writeSetting } from '#showcase/chart/controls/useSetting.ts'
 import { COMPUTE_PLACES, IndicatorFeed } from './IndicatorFeed.ts'
 import { InstanceControls } from './InstanceControls.tsx'
-import { InstanceReadout } from './InstanceReadout.tsx'
-import { instanceFromQuery, readList } from './instanceFromQuery.ts'
+import { shownName } from './shownName.ts'
 import './IndicatorsSection.css'
+
+const REFRESH_INTERVAL_MS = 100
 
 const CATEGORY_TITLES: Record<IndicatorCategory, string> = { overlay: 'On the price pane', sub: 'In a panel' }
 
@@ -88,4 +92,55 @@ export function IndicatorsSection({ chart }: SectionProps) {
       )}
     </Section>
   )
+}
+
+/** The indicator's values at the pointer. The canvas shows them for panels only; for overlays that is the host's job. */
+function InstanceReadout({ chart, type }: SectionProps & { type: string }) {
+  const [values, setValues] = useState<readonly LegendValueItem[]>([])
+  useEffect(() => {
+    const read = () => chart.getIndicatorLegendSnapshot().items.find(({ id }) => id === `builtin_${type}`)?.values ?? []
+    const timer = setInterval(() => setValues(read()), REFRESH_INTERVAL_MS)
+    return () => clearInterval(timer)
+  }, [chart, type])
+
+  // MA5 and MA10 say what they are, and the only line of an indicator needs no name of its own.
+  const labelsNameIt = values.length > 1 && values.every(({ label }) => label.startsWith(type))
+  const needsLabel = (label: string) => label !== type && (values.length > 1 || !/^[a-z]+$/i.test(label))
+  return (
+    <div className="indicator-readout">
+      {!labelsNameIt && shownName(type)}
+      {values.map(({ key, label, displayValue, color }) => (
+        <span key={key}>
+          {needsLabel(label) && label} <b style={{ color }}>{displayValue}</b>
+        </span>
+      ))}
+    </div>
+  )
+}
+
+/** A setting that is a list with commas. */
+function readList(name: string): string[] {
+  return readSetting(name)?.split(',').filter(Boolean) ?? []
+}
+
+/**
+ * The default instance, changed by the settings that start with its type: each parameter (`BOLL.period=30`,
+ * `MA.periods=5,20`), `colors`, `widths`, `hiddenLines` (positions), and `visible=off`.
+ */
+function instanceFromQuery(type: string): IndicatorConfig {
+  const config = createIndicatorInstance(type, { visible: readSetting(`${type}.visible`) !== 'off' })
+  const { params, style } = config
+  const numbers = (name: string) => readList(`${type}.${name}`).map(Number).filter(Number.isFinite)
+  for (const [key, value] of Object.entries(params)) {
+    const asked = numbers(key)
+    if (asked.length > 0) params[key] = Array.isArray(value) ? asked : asked[0]!
+  }
+  // Not by commas alone: rgba() has some of its own.
+  const colors = readSetting(`${type}.colors`)?.split(/,(?![^(]*\))/)
+  const widths = numbers('widths')
+  const hiddenLines = numbers('hiddenLines')
+  if (colors) style.colors = colors
+  if (widths.length > 0) style.lineWidths = widths
+  if (hiddenLines.length > 0) style.lineVisibility = style.colors.map((_, line) => !hiddenLines.includes(line))
+  return config
 }

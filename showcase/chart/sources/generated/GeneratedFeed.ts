@@ -1,10 +1,21 @@
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { barAt, barBefore } from '#packages/core/markets/bar-grid/barGrid.ts'
+import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
-import { barStartsOf, type BarStarts } from './barStarts.ts'
 import type { Sample } from './samples.ts'
+
+/** Steps along the times at which an instrument's bars start. */
+export interface BarStarts {
+  /** The latest start before any instant. */
+  before(time: number): number
+  /** The start that follows a start. */
+  after(start: number): number
+}
 
 /** Some twenty years: further back there were no price limits to look at. */
 const MAX_DAILY_BARS = 5000
@@ -88,5 +99,20 @@ export class GeneratedFeed {
   private onTick(price: number): number {
     const { tickSize } = this.sample.prices
     return tickSize ? Math.round(price / tickSize) / (1 / tickSize) : price
+  }
+}
+
+function barStartsOf(instrument: SessionInstrument, timeframe: string): BarStarts {
+  const schedule = tradingScheduleOf(instrument)
+  if (timeframe === '1d') {
+    return {
+      before: (time) => schedule.dailyBarTime(schedule.previousTradingDay(schedule.dayOfDailyBar(time - 1) + 1)),
+      after: (start) => schedule.dailyBarTime(schedule.nextTradingDay(schedule.dayOfDailyBar(start))),
+    }
+  }
+  const minutes = getMinutes(timeframe)
+  return {
+    before: (time) => barBefore(schedule, time, minutes).startMs,
+    after: (start) => barAt(schedule, barAt(schedule, start, minutes).endMs, minutes).startMs,
   }
 }

@@ -1,0 +1,42 @@
+import { isPriceSeries } from '#chart/indicators/catalogue/isPriceSeries.ts'
+import { cycledColor, type Overlay } from '#chart/indicators/overlays/Overlay.ts'
+import type { PricePane } from '#chart/indicators/overlays/PricePane.ts'
+import { isLineVisible, penAt } from '#chart/indicators/strokes/Pen.ts'
+import { strokeSeries } from '#chart/indicators/strokes/seriesLines.ts'
+
+/** They get no value tags: they come several at a time, and the legend has their values. */
+export const MOVING_AVERAGE_OVERLAY_TYPES: ReadonlySet<string> = new Set([
+  'MA',
+  'EMA',
+  'SMA',
+  'WMA',
+  'HMA',
+  'VWMA',
+  'ALMA',
+  'KAMA',
+  'T3',
+  'RAINBOW',
+  'MESA',
+])
+
+const COLOR = '#f57c00'
+const WIDTH_PX = 1.5
+
+/** A line for each series that holds prices. */
+export function renderPlainLines(pane: PricePane, overlay: Overlay): void {
+  const { type, values, config } = overlay
+  Object.entries(values).forEach(([name, series], position) => {
+    if (!isLineVisible(config, position) || !isPriceSeries(type, name)) return
+    const color = cycledColor(overlay, position)
+    strokeSeries(pane.ctx, series, penAt(config, position, { color }), pane)
+    if (!MOVING_AVERAGE_OVERLAY_TYPES.has(type)) pane.tagLastValue(series, color)
+  })
+}
+
+/** Its only line cannot be hidden. */
+export function renderBBI(pane: PricePane, { values: { bbi }, colors, config }: Overlay): void {
+  if (!bbi) return
+  const color = colors[0] || COLOR
+  strokeSeries(pane.ctx, bbi, penAt(config, 0, { color, width: WIDTH_PX }), pane)
+  pane.tagLastValue(bbi, color)
+}
