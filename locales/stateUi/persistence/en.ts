@@ -1,0 +1,14 @@
+export default {
+  namespaceMigrationFailed:
+    'What you set up before signing in could not be fully moved to your account. Nothing is lost. Reload the page and sign in again.',
+  scriptsNotSynced:
+    'Your {count} scripts are too many to move to your account at once. They stay on this device: sign out to see and export them.',
+  legacyCleanupFailed:
+    'Outdated data could not be removed, so the workspace was not opened. Your saved workspace is unchanged. Try again.',
+  schemaUpgradeFailed:
+    'Your saved workspace could not be opened. It is still on this device. Try again, or close other Kestrune tabs first.',
+  storageFull:
+    'Storage is full, so your latest changes were not saved. Everything saved earlier is safe. Delete scripts or templates you no longer need.',
+  nothingKept:
+    'This browser blocks storage, so your changes are lost when you close the page. Allow site data to keep them.',
+}

@@ -1,0 +1,399 @@
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
+import { EventBus } from '#services/events/EventBus.ts'
+import { createMemoryStorage, openPageStorage, type PageStorage } from './adapters/pageStorage.ts'
+import { HostStoreAdapter, MemoryStorageAdapter } from './adapters/StorageAdapter.ts'
+import { IDB_OVERFLOW_MARKER, StorageFullError, toJson } from './adapters/WebStorage.ts'
+import { NamespaceMigrator } from './NamespaceMigrator.ts'
+import {
+  DESKTOP_NAMESPACE,
+  describeNamespace,
+  NamespaceChangedError,
+  readRecordedUserId,
+  WEB_NAMESPACE,
+  type Namespace,
+  type NamespaceContext,
+} from './namespaces.ts'
+import { announceCloudWrite, warnUser } from './persistenceEvents.ts'
+import { fromStoredForm, toStoredForm } from './storedForm.ts'
+import { SyncCopies, type Address } from './SyncCopies.ts'
+
+const DEBOUNCE_MS = 300
+
+/** A closing page may not get through all its writes, so the keys that hold a person's own work go first. */
+const PRIORITY_KEYS = /drawing|watchlist|settings|layout|alert|script|strategy|editorDraft|indicators|parameter-store/
+
+const log = createLogger('PersistenceManager')
+
+export interface PersistenceOptions {
+  /** The current context when absent. Work of several steps captures one and passes it to every call. */
+  context?: NamespaceContext
+  /** Without it, a failure is logged and swallowed. */
+  throwOnError?: boolean
+  /** "user" marks a change that the user made, which lets an empty value reach the cloud. */
+  intent?: string
+}
+
+/** A synced key that has changed on this device. */
+export interface DirtyKey extends Address {
+  intent?: string
+}
+
+interface PendingWrite {
+  key: string
+  value: unknown
+  context: NamespaceContext
+  intent?: string
+  timer: ReturnType<typeof setTimeout>
+}
+
+/**
+ * Keeps the workspace's keys on this device, separately for every user.
+ *
+ * Every key lives in a namespace: the id of the user who is signed in, or the anonymous one. An operation belongs to
+ * the `NamespaceContext` in which it began and checks it after every wait, so nothing of one user is ever written to,
+ * or returned for, another. In a detached chart window nothing is written at all.
+ */
+export class PersistenceManager {
+  private readonly events = new EventBus<{ namespace: Namespace; dirty: DirtyKey }>()
+  private readonly _pendingWrites = new Map<string, PendingWrite>()
+  private readonly _locallyModifiedKeys = new Set<string>()
+  private readonly _localModifiedAt = new Map<string, number>()
+  private pageStorage!: PageStorage
+  private copies!: SyncCopies
+  private migrator!: NamespaceMigrator
+  private context!: NamespaceContext
+  private hasWarnedOfFullStorage = false
+
+  constructor(
+    storage: PageStorage,
+    private readonly isReadOnly = isDetachedChartWindow,
+  ) {
+    this.open(storage)
+  }
+
+  /** Starts on a storage as a newly loaded page does: in the namespace of the recorded user, with nothing pending. */
+  open(storage: PageStorage): void {
+    this.flush()
+    this.resetAllLocalModificationTracking()
+    this.hasWarnedOfFullStorage = false
+    this.pageStorage = storage
+    this.copies = new SyncCopies(storage)
+    const markDirty = (address: Address) => this.markDirty(address)
+    this.migrator = new NamespaceMigrator({ storage, copies: this.copies, isReadOnly: this.isReadOnly, markDirty })
+    const namespace = readRecordedUserId(storage.entries) ?? this.anonymousNamespace
+    this.enter(namespace, this.migrator.atStart(namespace))
+  }
+
+  get storage(): PageStorage {
+    return this.pageStorage
+  }
+
+  get anonymousNamespace(): string {
+    return this.storage.adapter instanceof HostStoreAdapter ? DESKTOP_NAMESPACE : WEB_NAMESPACE
+  }
+
+  getNamespace(): Namespace {
+    return this.context.namespace
+  }
+
+  isEnabled(): boolean {
+    return this.context.namespace !== null
+  }
+
+  /** Takes effect at once. Operations in the new context wait for its migrations; pending writes keep their own. */
+  setNamespace(namespace: Namespace): NamespaceContext {
+    const left = this.context
+    if (namespace === left.namespace) return left
+    const context = this.enter(namespace, this.migrator.atSwitch(left.namespace, namespace, left.ready))
+    this.events.emit('namespace', namespace)
+    return context
+  }
+
+  /** The listener runs inside `setNamespace`, when the new context is already in force. */
+  onNamespaceChange(listener: (namespace: Namespace) => void): Release {
+    return this.events.on('namespace', listener)
+  }
+
+  /** Cloud sync learns through this which keys it has to push. */
+  onKeyDirty(listener: (dirty: DirtyKey) => void): Release {
+    return this.events.on('dirty', listener)
+  }
+
+  captureNamespaceContext(): NamespaceContext {
+    return this.context
+  }
+
+  isCurrent(context: NamespaceContext): boolean {
+    return context.generation === this.context.generation && context.adapter === this.context.adapter
+  }
+
+  assertNamespaceContext(context: NamespaceContext): void {
+    if (!this.isCurrent(context)) throw new NamespaceChangedError(context, this.context.namespace)
+  }
+
+  async waitForNamespaceMigration(context = this.context): Promise<void> {
+    await context.ready
+    this.assertNamespaceContext(context)
+  }
+
+  getNamespacedKey(key: string, { namespace } = this.context): string {
+    return namespace === null ? key : `${namespace}:${key}`
+  }
+
+  async persist(key: string, value: unknown, options: PersistenceOptions = {}): Promise<void> {
+    const { context = this.context, throwOnError, intent } = options
+    const address = this.writableAddress(key, options, 'write')
+    if (!address) return
+    try {
+      this.assertNamespaceContext(context)
+      this.cancelPendingWrite(key, context)
+      const nowMs = Date.now()
+      this._locallyModifiedKeys.add(key)
+      this._localModifiedAt.set(key, nowMs)
+      const stored = toStoredForm(key, value, nowMs)
+      const json = toJson(stored)
+      const buffered = this.copies.bufferText(address)
+      // Once the shadow holds the change it will be loaded again, even if the rest of this write is dropped.
+      const isShadowed = this.writeShadow(address, json)
+      if (isShadowed) this.markDirty({ ...address, intent })
+
+      await this.inContext(context, () => context.adapter.set(this.getNamespacedKey(key, context), stored, json))
+      // A page hide may have buffered a newer value meanwhile.
+      if (buffered !== null && buffered === this.copies.bufferText(address)) this.copies.removeBuffer(address)
+      if (!isShadowed) this.markDirty({ ...address, intent })
+    } catch (error) {
+      if (error instanceof NamespaceChangedError) log.error('persist dropped (namespace changed):', key)
+      else log.error('persist failed:', key, error)
+      if (error instanceof StorageFullError) this.warnOfFullStorage(key)
+      if (throwOnError) throw error
+    }
+  }
+
+  /** Writes the last value given for the key once none has come for the delay. */
+  persistDebounced(key: string, value: unknown, delayMs = DEBOUNCE_MS, { intent }: { intent?: string } = {}): void {
+    if (!this.isEnabled() || this.isReadOnly()) return
+    const { context } = this
+    const id = getPendingWriteId(key, context)
+    clearTimeout(this._pendingWrites.get(id)?.timer)
+    const timer = setTimeout(() => {
+      this._pendingWrites.delete(id)
+      void this.persist(key, value, { context, intent })
+    }, delayMs)
+    this._pendingWrites.set(id, { key, value, context, intent, timer })
+  }
+
+  /** Stores a value that is already in its stored form, without marking it as changed here. */
+  async persistFromCloud(key: string, stored: unknown, options: PersistenceOptions = {}): Promise<void> {
+    const { context = this.context } = options
+    const address = this.writableAddress(key, { context }, 'write')
+    if (!address) return
+    try {
+      await this.inContext(context, () => {
+        const json = toJson(stored)
+        this.writeShadow(address, json)
+        return context.adapter.set(this.getNamespacedKey(key, context), stored, json)
+      })
+      announceCloudWrite(key)
+    } catch (error) {
+      reportFailure('persistFromCloud', key, error, options)
+    }
+  }
+
+  /** Resolves with the value as it was given to `persist`, or with undefined. */
+  async load(key: string, options: PersistenceOptions = {}): Promise<unknown> {
+    const { context = this.context } = options
+    if (context.namespace === null) return undefined
+    const address = { namespace: context.namespace, key }
+    try {
+      const stored = await this.inContext(context, () => context.adapter.get(this.getNamespacedKey(key, context)))
+      const buffered = this.copies.winningBuffer(address, stored)
+      if (buffered !== undefined) void this.persist(key, fromStoredForm(buffered), { context })
+      const value = buffered ?? (stored === IDB_OVERFLOW_MARKER ? undefined : stored)
+      return fromStoredForm(this._pickNewest(address, value, context))
+    } catch (error) {
+      return reportFailure('load', key, error, options)
+    }
+  }
+
+  /** Resolves with the stored form, which has the update times. */
+  async loadRaw(key: string, options: PersistenceOptions = {}): Promise<unknown> {
+    const { context = this.context } = options
+    if (context.namespace === null) return undefined
+    try {
+      const stored = await this.inContext(context, () => context.adapter.get(this.getNamespacedKey(key, context)))
+      return this._pickNewest({ namespace: context.namespace, key }, stored, context)
+    } catch (error) {
+      return reportFailure('loadRaw', key, error, options)
+    }
+  }
+
+  /** The result holds only the keys that have a value. A change of user always rejects, whatever the options say. */
+  async loadMany(keys: readonly string[], options: PersistenceOptions = {}): Promise<Record<string, unknown>> {
+    const bound = { ...options, context: options.context ?? this.context }
+    const values = await Promise.all(keys.map((key) => this.load(key, bound)))
+    this.assertNamespaceContext(bound.context)
+    return Object.fromEntries(keys.flatMap((key, index) => (values[index] === undefined ? [] : [[key, values[index]]])))
+  }
+
+  async remove(key: string, options: PersistenceOptions = {}): Promise<void> {
+    const { context = this.context } = options
+    const address = this.writableAddress(key, options, 'removal')
+    if (!address) return
+    try {
+      this.assertNamespaceContext(context)
+      // Both happen before the first wait, or they would take with them a write that is called later.
+      this.cancelPendingWrite(key, context)
+      this.copies.removeAll(address)
+      await this.inContext(context, () => context.adapter.delete(this.getNamespacedKey(key, context)))
+    } catch (error) {
+      reportFailure('remove', key, error, options)
+    }
+  }
+
+  /** For a page that is being hidden, or whose user is about to change. It saves what it can without waiting. */
+  flushPendingWritesSync(): void {
+    const rank = ({ key }: PendingWrite) => (PRIORITY_KEYS.test(key) ? 0 : 1)
+    const writes = this.takePendingWrites().sort((a, b) => rank(a) - rank(b))
+    if (writes.length === 0 || !this.isEnabled()) return
+    for (const { key, value, context, intent } of writes) {
+      const address = { namespace: describeNamespace(context.namespace), key }
+      this.copies.writeAtPageHide(address, toJson(toStoredForm(key, value, Date.now())))
+      this.markDirty({ ...address, intent })
+      if (this.isCurrent(context)) void this.persist(key, value, { context, intent })
+    }
+    log.info(`flushPendingWritesSync: 刷盘 ${writes.length} 个待写入 key`)
+  }
+
+  /** Resolves when every pending write has been stored or has failed. */
+  async flushPendingWrites(): Promise<void> {
+    const writes = this.takePendingWrites()
+    if (writes.length === 0 || !this.isEnabled()) return
+    const persistOne = ({ key, value, context, intent }: PendingWrite) =>
+      this.persist(key, value, { context, intent, throwOnError: true }).catch((error) =>
+        log.warn('flushPendingWrites: async persist failed:', key, error),
+      )
+    await Promise.all(writes.map(persistOne))
+    log.info(`flushPendingWrites: 异步刷盘 ${writes.length} 个待写入 key`)
+  }
+
+  /** Discards the pending writes. */
+  flush(): void {
+    this.takePendingWrites()
+  }
+
+  isLocallyModified(key: string): boolean {
+    return this._locallyModifiedKeys.has(key)
+  }
+
+  isLocallyModifiedAfter(key: string, timeMs: number): boolean {
+    return (this._localModifiedAt.get(key) ?? -Infinity) >= timeMs
+  }
+
+  getLocalModifiedAt(key: string): number | undefined {
+    return this._localModifiedAt.get(key)
+  }
+
+  /** Forgets which keys were modified, but keeps their times. */
+  resetLocalModifications(): void {
+    this._locallyModifiedKeys.clear()
+  }
+
+  resetAllLocalModificationTracking(): void {
+    this._locallyModifiedKeys.clear()
+    this._localModifiedAt.clear()
+  }
+
+  private enter(namespace: Namespace, ready: Promise<void>): NamespaceContext {
+    // The migrator has reported a failure already, and each operation of the context will meet it again.
+    ready.catch(() => {})
+    const generation = this.context ? this.context.generation + 1 : 0
+    const adapter = namespace === null ? new MemoryStorageAdapter() : this.storage.adapter
+    return (this.context = Object.freeze({ namespace, generation, adapter, ready }))
+  }
+
+  /** Runs one call of the adapter after the context's migrations, and checks the context before and after it. */
+  private async inContext<Result>(context: NamespaceContext, call: () => Promise<Result>): Promise<Result> {
+    await context.ready
+    this.assertNamespaceContext(context)
+    const result = await call()
+    this.assertNamespaceContext(context)
+    return result
+  }
+
+  private writableAddress(key: string, options: PersistenceOptions, act: 'write' | 'removal'): Address | undefined {
+    const { namespace } = options.context ?? this.context
+    if (this.isReadOnly()) return undefined
+    if (namespace !== null) return { namespace, key }
+    if (options.throwOnError) throw new Error(`Persistence is disabled; cannot confirm ${act} for key: ${key}`)
+    return undefined
+  }
+
+  private writeShadow(address: Address, json: string): boolean {
+    try {
+      return isSyncedKey(address.key) && this.copies.writeShadow(address, json)
+    } catch (error) {
+      log.error('persist sync localStorage write failed:', address.key, error)
+      return false
+    }
+  }
+
+  private _pickNewest(address: Address, stored: unknown, context: NamespaceContext): unknown {
+    const shadow = this.copies.newerShadow(address, stored)
+    if (shadow === undefined) return stored
+    if (!this.isReadOnly()) {
+      context.adapter
+        .set(this.getNamespacedKey(address.key, context), shadow)
+        .catch((error) => log.warn('shadow repair failed:', address.key, error))
+    }
+    return shadow
+  }
+
+  private markDirty(dirty: DirtyKey): void {
+    if (isSyncedKey(dirty.key)) this.events.emit('dirty', dirty)
+  }
+
+  private cancelPendingWrite(key: string, context: NamespaceContext): void {
+    const id = getPendingWriteId(key, context)
+    clearTimeout(this._pendingWrites.get(id)?.timer)
+    this._pendingWrites.delete(id)
+  }
+
+  private takePendingWrites(): PendingWrite[] {
+    const writes = [...this._pendingWrites.values()]
+    for (const { timer } of writes) clearTimeout(timer)
+    this._pendingWrites.clear()
+    return writes
+  }
+
+  private warnOfFullStorage(key: string): void {
+    if (this.hasWarnedOfFullStorage) return
+    this.hasWarnedOfFullStorage = true
+    warnUser('stateUi.persistence.storageFull', { key, reason: 'full', details: {} })
+  }
+}
+
+export const persistenceManager = new PersistenceManager(
+  openPageStorage(() =>
+    warnUser('stateUi.persistence.nothingKept', { key: '_storage', reason: 'unavailable', details: {} }),
+  ),
+)
+
+onStartFresh(() => persistenceManager.open(createMemoryStorage()))
+
+/** Calls back whenever the user changes: at a sign-in, a sign-out and a switch to another account. */
+export function onUserNamespaceChange(callback: (namespace: Namespace) => void): Release {
+  return persistenceManager.onNamespaceChange(callback)
+}
+
+function getPendingWriteId(key: string, { generation, namespace }: NamespaceContext): string {
+  return `${generation}:${describeNamespace(namespace)}:${key}`
+}
+
+function reportFailure(operation: string, key: string, error: unknown, options: PersistenceOptions): undefined {
+  if (!(error instanceof NamespaceChangedError)) log.warn(`${operation} failed:`, key, error)
+  if (options.throwOnError) throw error
+}

@@ -1,0 +1,114 @@
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import {
+  isSyncedKey,
+  LOCAL_ONLY_STORE_KEYS,
+  REBUILDABLE_CACHE_KEYS,
+  SYNCABLE_STORE_KEYS,
+} from '#packages/core/storage/storeKeys.ts'
+import type { HostStoreAdapter } from './adapters/StorageAdapter.ts'
+import { DESKTOP_NAMESPACE } from './namespaces.ts'
+import { warnUser } from './persistenceEvents.ts'
+import { isMissing, updateTimeOf } from './storedForm.ts'
+import type { Address } from './SyncCopies.ts'
+
+const LEGACY_FLAG_KEY = '__migrated__'
+const OVERSIZED_SCRIPTS_LIMIT = 500
+
+/** Credentials, caches and the bookkeeping of one namespace are no part of a workspace. */
+const UNMOVED_KEYS: ReadonlySet<string> = new Set([
+  ...REBUILDABLE_CACHE_KEYS,
+  'operations_access_token',
+  'operations_refresh_token',
+  'credentials',
+  'remembered_account_v1',
+  'dataSource',
+  'stockList',
+  'stockListUpdatedAt',
+  'alerts',
+  'watchlist-sync-meta',
+  '_catalog_backup',
+  '_catalog_migrated',
+  '_catalog_migration_meta',
+  LEGACY_FLAG_KEY,
+])
+
+/** The schema version goes first. Values that arrived without it would be taken for the oldest form and rewritten. */
+const MIGRATED_KEYS: ReadonlySet<string> = new Set(
+  ['_schemaVersion', ...SYNCABLE_STORE_KEYS, ...LOCAL_ONLY_STORE_KEYS].filter((key) => !UNMOVED_KEYS.has(key)),
+)
+
+const log = createLogger('PersistenceManager')
+
+/** Reaches stored forms in any namespace, whichever is current. */
+export interface NamespaceAccess {
+  get(address: Address): Promise<unknown>
+  set(address: Address, stored: unknown): Promise<void>
+  delete(address: Address): Promise<void>
+  markDirty(address: Address): void
+}
+
+/**
+ * Moves the keys that old desktop installations kept without a namespace into the anonymous one. Each key is written
+ * before it is deleted and the flag comes last, so the next start finishes a move that failed half-way.
+ */
+export async function migrateToNamespace(host: HostStoreAdapter): Promise<void> {
+  try {
+    if ((await host.rawGet(LEGACY_FLAG_KEY)) === true) return
+    for (const key of MIGRATED_KEYS) {
+      const value = await host.rawGet(key)
+      if (isMissing(value)) continue
+      await host.rawSet(`${DESKTOP_NAMESPACE}:${key}`, value)
+      await host.rawDelete(key)
+    }
+    await host.rawSet(LEGACY_FLAG_KEY, true)
+    log.info('legacy keys migrated to __local__ namespace')
+  } catch (error) {
+    log.warn('migrateToNamespace failed:', error)
+    throw error
+  }
+}
+
+/**
+ * Brings the anonymous workspace along at a sign-in. What the user lacks is copied. Of a synced key the newer value
+ * wins and the anonymous one is removed; other keys stay where they are as well. Running it again does no harm.
+ */
+export async function migrateAnonymousData(from: string, to: string, access: NamespaceAccess): Promise<void> {
+  const count = { copied: 0, upgraded: 0, cleaned: 0 }
+  try {
+    for (const key of MIGRATED_KEYS) {
+      const source = { namespace: from, key }
+      const target = { namespace: to, key }
+      const value = await access.get(source)
+      if (isMissing(value)) continue
+      const existing = await access.get(target)
+      if (isMissing(existing)) {
+        if (refuseOversizedScripts(target, value)) continue
+        await access.set(target, value)
+        count.copied++
+      } else if (isSyncedKey(key) && updateTimeOf(value) > updateTimeOf(existing)) {
+        await access.set(target, value)
+        count.upgraded++
+      }
+      if (!isSyncedKey(key)) continue
+      // The key is marked before its source goes, because a copy that is cut off and resumed no longer finds it.
+      access.markDirty(target)
+      await access.delete(source)
+      count.cleaned++
+    }
+  } catch (error) {
+    log.warn('migrateAnonymousData failed:', error)
+    throw error
+  }
+  if (count.copied + count.upgraded + count.cleaned === 0) return
+  log.info(
+    `Migrated ${count.copied} keys, upgraded ${count.upgraded} keys, cleaned ${count.cleaned} anonymous source keys from ${from} to ${to}`,
+  )
+}
+
+function refuseOversizedScripts({ namespace, key }: Address, value: unknown): boolean {
+  if (key !== 'scripts' || !Array.isArray(value) || value.length <= OVERSIZED_SCRIPTS_LIMIT) return false
+  log.warn(`Skipping oversized scripts migration (${value.length} items) to ${namespace}`)
+  const details = { count: value.length, threshold: OVERSIZED_SCRIPTS_LIMIT }
+  warnUser('stateUi.persistence.scriptsNotSynced', { key, reason: 'oversized', details })
+  return true
+}

@@ -1,0 +1,30 @@
+/**
+ * The value of a synced key is stored with the time of its last change, by which devices decide whose value wins. A
+ * record gets the time as a further field, a list is wrapped in a record, and any other value is stored without one.
+ */
+import { isRecord } from '#packages/core/records/isRecord.ts'
+import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
+
+export function toStoredForm(key: string, value: unknown, nowMs: number): unknown {
+  if (!isSyncedKey(key) || !isRecord(value)) return value
+  return Array.isArray(value) ? { __data: value, __updatedAt: nowMs } : { ...value, __updatedAt: nowMs }
+}
+
+/** Returns the value as it was given. With its times it would differ from every equal value, and be written again. */
+export function fromStoredForm(stored: unknown): unknown {
+  if (!isRecord(stored)) return stored
+  if (Array.isArray(stored['__data'])) return stored['__data']
+  if (!('__updatedAt' in stored || '__serverUpdatedAt' in stored)) return stored
+  const { __updatedAt: _local, __serverUpdatedAt: _server, ...value } = stored
+  return value
+}
+
+/** Returns 0 for a value without a time. */
+export function updateTimeOf(stored: unknown): number {
+  return isRecord(stored) && typeof stored['__updatedAt'] === 'number' ? stored['__updatedAt'] : 0
+}
+
+/** The desktop host reports a missing value as null. */
+export function isMissing(value: unknown): value is null | undefined {
+  return value === undefined || value === null
+}
