@@ -7,7 +7,9 @@ try {
   const services = await startServices(readSettings(process.env))
   for (const signal of ['SIGINT', 'SIGTERM'])
     process.once(signal, () => void services.close().then(() => process.exit()))
-  console.log(`Open ${services.pageOrigin} (market data at ${services.dataOrigin})`)
+  const { pageOrigin, dataOrigin } = services
+  const signInLines = await services.offerFirstAccount(pageOrigin)
+  console.log([`Open ${pageOrigin} (market data at ${dataOrigin})`, ...signInLines].join('\n'))
 } catch (error) {
   console.error(messageOf(error))
   process.exit(1)

@@ -17,8 +17,6 @@ export interface Settings {
   /** The one folder in which the services keep what they store. */
   dataFolder: string
   pageFolder: string
-  /** The one token that the data service accepts. Without it, only what is open to everyone is served. */
-  developmentToken: string | undefined
   /** Opens POST /faults of the data service. */
   hasFaultRoute: boolean
 }
@@ -32,7 +30,6 @@ export function readSettings(environment: Environment): Settings {
     devPort: readPort(environment, PORT_SETTINGS.devPort),
     dataFolder: resolve(environment['KESTRUNE_DATA_DIR'] || '.data'),
     pageFolder: resolve('dist/page'),
-    developmentToken: environment['KESTRUNE_DEV_TOKEN']?.trim() || undefined,
     hasFaultRoute: environment['KESTRUNE_DATA_FAULTS'] === '1',
   }
 }

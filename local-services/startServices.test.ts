@@ -4,8 +4,10 @@ import { get, type IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { readSettings, type Settings } from './readSettings.ts'
+import { startTestServices } from './services.testing.ts'
 import { startServices, type RunningServices } from './startServices.ts'
 
 const folder = mkdtempSync(join(tmpdir(), '工作 区-'))
@@ -37,7 +39,7 @@ test.each([
   { path: '/app/some/screen', status: 200, body: 'the page' },
   { path: '/..%2fsecret.txt', status: 200, body: 'the page' },
   { path: '/assets/gone.js', status: 404, body: 'NOT_FOUND' },
-  { path: '/api/v1/users/me', status: 404, body: '{"success":false,"error":{"code":"NOT_FOUND"' },
+  { path: '/api/v1/nothing', status: 404, body: '{"success":false,"error":{"code":"NOT_FOUND"' },
 ])('$path answers $status', async ({ path, status, body }) => {
   expect(await ask(services.pageOrigin, path)).toEqual({ status, body: expect.stringContaining(body) })
 })
@@ -69,19 +71,19 @@ test.each([
   )
 })
 
-test('no token is accepted, and no fault can be asked for, unless the settings say so', async () => {
-  const ownSettings = readSettings({ KESTRUNE_DEV_TOKEN: 'secret', KESTRUNE_DATA_FAULTS: '1' })
-  const { developmentToken, hasFaultRoute } = ownSettings
-  const opened = await startServices({ ...settings, developmentToken, hasFaultRoute })
-  onTestFinished(() => opened.close())
-  const post = async ({ dataOrigin }: RunningServices, path: string, token: string) => {
-    const headers = { Authorization: `Bearer ${token}` }
+test('the data service accepts the tokens of live sessions only, and faults only when the settings say so', async () => {
+  const { hasFaultRoute } = readSettings({ KESTRUNE_DATA_FAULTS: '1' })
+  const opened = await startTestServices({ hasFaultRoute })
+  const { token } = await opened.register()
+  const post = async ({ dataOrigin }: { dataOrigin: string }, path: string, bearer: string) => {
+    const headers = { Authorization: `Bearer ${bearer}` }
     return (await fetch(dataOrigin + path, { method: 'POST', headers, body: '{"instrumentIds":[]}' })).status
   }
-  for (const token of ['', 'undefined', 'secret']) expect(await post(services, '/v5/k/quotes', token)).toBe(401)
-  expect(await post(services, '/faults', 'secret')).toBe(404)
-  expect(await post(opened, '/faults', 'secre')).toBe(401)
-  expect(await post(opened, '/faults', 'secret')).toBe(200)
+  for (const bearer of ['', 'undefined', token]) expect(await post(services, '/v5/k/quotes', bearer)).toBe(401)
+  expect(await post(services, '/faults', token)).toBe(404)
+  expect(await post(opened, '/faults', token)).toBe(200)
+  await opened.call(OPERATIONS_ROUTES.logout, { method: 'POST', token })
+  expect(await post(opened, '/v5/k/quotes', token)).toBe(401)
 })
 
 test('a port that is no port names its setting', () => {

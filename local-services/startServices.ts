@@ -1,58 +1,78 @@
-import { mkdirSync } from 'node:fs'
-import { acceptDevelopmentToken } from './data/access/tokens.ts'
 import { createDataService } from './data/createDataService.ts'
 import type { Faults } from './data/faults/Faults.ts'
-import { serveOnLoopback } from './http/serveOnLoopback.ts'
+import { serveOnLoopback, type LoopbackServer } from './http/serveOnLoopback.ts'
 import { MarketClock } from './market/MarketClock.ts'
 import { SimulatedMarket } from './market/SimulatedMarket.ts'
+import { offerFirstAccount } from './operations/accounts/firstAccount.ts'
 import { createOperationsService } from './operations/createOperationsService.ts'
+import { Operations, type Deliver } from './operations/Operations.ts'
 import { PORT_SETTINGS, type Settings } from './readSettings.ts'
 
 export interface RunningServices {
   pageOrigin: string
   dataOrigin: string
-  /** For tests: the markets' time, and what is to go wrong in the data service. */
+  /** Returns the lines that say how to sign in at a page. The first call ever creates the first account. */
+  offerFirstAccount(pageOrigin: string): Promise<string[]>
+  /** For tests: what the operations service stores, the markets' time, and what is to go wrong in the data service. */
+  operations: Operations
   clock: MarketClock
   faults: Faults
   close(): Promise<void>
 }
 
-/** Starts both services or neither. */
-export async function startServices(settings: Settings): Promise<RunningServices> {
-  mkdirSync(settings.dataFolder, { recursive: true })
-  const isPagePort = (port: number): boolean => port === page.port || port === settings.devPort
+/** What a test may replace. */
+export interface Surroundings {
+  deliver?: Deliver
+  /** The time of the operations service. */
+  now?: () => number
+  clock?: MarketClock
+  market?: SimulatedMarket
+}
 
-  const operations = createOperationsService({ pageFolder: settings.pageFolder, isPagePort })
-  const page = await serveOnLoopback(operations.fetch, {
-    port: settings.pagePort,
-    settingName: PORT_SETTINGS.pagePort.name,
-  })
-  const clock = new MarketClock()
+/** Starts both services or neither. */
+export async function startServices(settings: Settings, surroundings: Surroundings = {}): Promise<RunningServices> {
+  const { deliver = printCode, now = () => Date.now() } = surroundings
+  const { clock = new MarketClock(), market = new SimulatedMarket() } = surroundings
+  const servers: LoopbackServer[] = []
+  const isPagePort = (port: number) => port === servers[0]?.port || port === settings.devPort
+
+  const operations = new Operations({ dataFolder: settings.dataFolder, deliver, now })
+  const operationsService = createOperationsService(operations, { pageFolder: settings.pageFolder, isPagePort })
   const dataService = createDataService({
-    market: new SimulatedMarket(),
+    market,
     clock,
-    checkToken: acceptDevelopmentToken(settings.developmentToken),
+    checkToken: (token) => operations.sessions.findUserId(token),
     isPagePort,
     hasFaultRoute: settings.hasFaultRoute,
   })
+  const serve = async (handle: typeof dataService.fetch, setting: 'pagePort' | 'dataPort') => {
+    const server = await serveOnLoopback(handle, { port: settings[setting], settingName: PORT_SETTINGS[setting].name })
+    servers.push(server)
+    return server.origin
+  }
+  const close = async () => {
+    dataService.dispose()
+    await Promise.all(servers.splice(0).map((server) => server.close()))
+    operations.dispose()
+  }
+
   try {
-    const data = await serveOnLoopback(dataService.fetch, {
-      port: settings.dataPort,
-      settingName: PORT_SETTINGS.dataPort.name,
-    })
     return {
-      pageOrigin: page.origin,
-      dataOrigin: data.origin,
+      pageOrigin: await serve(operationsService.fetch, 'pagePort'),
+      dataOrigin: await serve(dataService.fetch, 'dataPort'),
+      offerFirstAccount: (pageOrigin) => offerFirstAccount(operations, pageOrigin),
+      operations,
       clock,
       faults: dataService.faults,
-      async close() {
-        dataService.dispose()
-        await Promise.all([page.close(), data.close()])
-      },
+      close,
     }
   } catch (error) {
-    dataService.dispose()
-    await page.close()
+    await close()
     throw error
   }
+}
+
+/** This machine sends neither text messages nor e-mail, so the console is the only place where a code appears. */
+const printCode: Deliver = ({ target, purpose, code }) => {
+  console.log(`Verification code for ${target} (${purpose}): ${code}`)
 }

@@ -1,21 +1,27 @@
 // The page with instant reload, and the local services, which start anew when one of their files changes.
-import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
-import { createServer, createServerModuleRunner } from 'vite'
+import { createServer, createServerModuleRunner, runnerImport } from 'vite'
 
 const DEFAULT_PORTS = { dev: 5173, page: 8030 }
 const port = Number(process.env['KESTRUNE_DEV_PORT'] || DEFAULT_PORTS.dev)
+const origin = `http://127.0.0.1:${port}`
 const operations = `http://127.0.0.1:${process.env['KESTRUNE_PAGE_PORT'] || DEFAULT_PORTS.page}`
-
-// The showcase has no sign-in. It gets a token for this run from the development server, which no build goes through.
-const token = (process.env['KESTRUNE_DEV_TOKEN'] ||= randomUUID())
 
 // The services serve the built page too, and complain when there has never been a build.
 mkdirSync('dist/page', { recursive: true })
 
+/** @type {typeof import('#local-services/operations/pages/sitePages.ts')} */
+const { SITE_PAGES } = (await runnerImport('./local-services/operations/pages/sitePages.ts')).module
+const servedByOperations = ['/api/', ...Object.keys(SITE_PAGES)]
+
 const vite = await createServer({
-  define: { 'import.meta.env.VITE_DEV_TOKEN': JSON.stringify(token) },
-  server: { host: '127.0.0.1', port, strictPort: true, proxy: { '/api/': operations } },
+  plugins: [{ name: 'one-host-name', configureServer: ({ middlewares }) => void middlewares.use(redirectLocalhost) }],
+  server: {
+    host: '127.0.0.1',
+    port,
+    strictPort: true,
+    proxy: Object.fromEntries(servedByOperations.map((path) => [path, operations])),
+  },
 })
 const { ssr } = vite.environments
 const runner = createServerModuleRunner(ssr, { hmr: false })
@@ -33,7 +39,8 @@ try {
   report(error)
   process.exit(1)
 }
-console.log(`Open http://127.0.0.1:${port}, or http://127.0.0.1:${port}/showcase/ for the parts at work`)
+const signInLines = (await services?.offerFirstAccount(origin)) ?? []
+console.log([`Open ${origin}, or ${origin}/showcase/ for the parts at work`, ...signInLines].join('\n'))
 
 vite.watcher.on('change', (file) => {
   if (ssr.moduleGraph.getModulesByFile(file)) restarts = restarts.then(restartServices).catch(report)
@@ -46,6 +53,15 @@ async function restartServices() {
   const { startServices } = await runner.import('/local-services/startServices.ts')
   const { readSettings } = await runner.import('/local-services/readSettings.ts')
   services = await startServices(readSettings(process.env))
+}
+
+/**
+ * "localhost" has cookies and storage of its own, and would look like an empty workspace.
+ * @type {import('vite').Connect.NextHandleFunction}
+ */
+function redirectLocalhost({ headers, url }, response, next) {
+  if (headers.host?.startsWith('localhost:')) response.writeHead(302, { Location: origin + url }).end()
+  else next()
 }
 
 function report(/** @type {unknown} */ error) {

@@ -22,7 +22,7 @@ async function expectLastBarToMove(opened: ChartPage): Promise<void> {
 }
 
 test('a market moves by the stream, and dragging back loads its history without a hole', async () => {
-  const opened = await openChartPage({ source: 'service', live: 'on' })
+  const opened = await openChartPage({ source: 'service', live: 'on' }, { account: 'fresh' })
   const { page, canvas, press } = opened
   await expect.poll(() => statusOf(opened)).toBe('Streaming')
   await expectLastBarToMove(opened)
@@ -39,7 +39,7 @@ test('a market moves by the stream, and dragging back loads its history without 
 })
 
 test('without a token there are days and weeks, kept alive by polling, back to the first', async () => {
-  const opened = await openChartPage({ source: 'service', live: 'on', token: 'off' })
+  const opened = await openChartPage({ source: 'service', live: 'on' })
   const { page, choose, press } = opened
   await expect.poll(() => statusOf(opened)).toBe('Polling')
   expect(await page.getByLabel('Timeframe').locator('option').allTextContents()).toEqual(['1d', '1w'])

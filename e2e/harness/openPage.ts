@@ -1,6 +1,9 @@
 import { chromium, type Browser, type BrowserContextOptions, type Locator, type Page } from 'playwright'
 import { expect, inject, onTestFinished } from 'vitest'
+import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import type { Edition } from '#packages/core/markets/parseEdition.ts'
+import { openBrowserSession } from './accounts.ts'
+import type { ServicesAddress } from './ServicesProcess.ts'
 
 export const PHONE: BrowserContextOptions = {
   viewport: { width: 390, height: 844 },
@@ -12,24 +15,36 @@ export const PHONE: BrowserContextOptions = {
 export interface PageOptions extends BrowserContextOptions {
   /** The interface language that the user has chosen. */
   language?: string
+  /** The page opens signed in: as a new account, or in a new session of one from `registerAccount`. */
+  account?: TestAccount | 'fresh'
   /** Runs before the page loads, to fix its clock or to break its requests. */
   prepare?: (page: Page) => Promise<unknown>
 }
 
-let browser: Promise<Browser> | undefined
+/** A browser, and the services that its pages reach. */
+interface Venue {
+  browser: Browser | Promise<Browser>
+  services: ServicesAddress
+}
+
+let sharedBrowser: Promise<Browser> | undefined
 
 /** A page of the built product. It has storage of its own, and an error thrown or logged there fails the test. */
 export function openProduct(path = '/', options: PageOptions = {}): Promise<Page> {
-  return openPage(inject('stage').productOrigin + path, options)
+  return openPage(sharedVenue(), inject('stage').productOrigin + path, options)
 }
 
-/** The page `showcase/<name>/`; the name may carry a query. Only the cn edition's may call the data service. */
+/** The page `showcase/<name>/`; the name may carry a query. Only the cn edition's may call the services. */
 export function openShowcase(
   name: string,
   { edition = 'cn', ...options }: PageOptions & { edition?: Edition } = {},
 ): Promise<Page> {
   const [folder, query] = name.split('?')
-  return openPage(`${inject('stage').showcaseOrigins[edition]}/showcase/${folder}/${query ? `?${query}` : ''}`, options)
+  return openPage(
+    sharedVenue(),
+    `${inject('stage').showcaseOrigins[edition]}/showcase/${folder}/${query ? `?${query}` : ''}`,
+    options,
+  )
 }
 
 /** Saves `screenshots/<name>.png` for a person to look at. */
@@ -41,10 +56,15 @@ export async function photograph(
   await subject.screenshot({ path: `screenshots/${name}.png`, ...options })
 }
 
-async function openPage(address: string, { language, prepare, ...options }: PageOptions): Promise<Page> {
+export async function openPage(
+  { browser, services }: Venue,
+  address: string,
+  { language, account, prepare, ...options }: PageOptions,
+): Promise<Page> {
   const localStorage = language ? [{ name: 'ks_locale_preference', value: JSON.stringify({ locale: language }) }] : []
-  const storageState = { cookies: [], origins: [{ origin: new URL(address).origin, localStorage }] }
-  browser ??= chromium.connect(inject('stage').browserEndpoint)
+  const session = account && (await openBrowserSession(account, services))
+  localStorage.push(...(session?.localStorage ?? []))
+  const storageState = { cookies: session?.cookies ?? [], origins: [{ origin: new URL(address).origin, localStorage }] }
   const context = await (await browser).newContext({ viewport: { width: 1280, height: 800 }, storageState, ...options })
   const errors: string[] = []
   context.on('weberror', (event) => errors.push(event.error().stack ?? event.error().message))
@@ -58,4 +78,10 @@ async function openPage(address: string, { language, prepare, ...options }: Page
   await prepare?.(page)
   await page.goto(address)
   return page
+}
+
+function sharedVenue(): Venue {
+  const stage = inject('stage')
+  sharedBrowser ??= chromium.connect(stage.browserEndpoint)
+  return { browser: sharedBrowser, services: stage }
 }

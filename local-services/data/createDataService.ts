@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { etag } from 'hono/etag'
 import { TrieRouter } from 'hono/router/trie-router'
+import { callerOf } from '#local-services/http/callerOf.ts'
 import { guardLoopback } from '#local-services/http/guardLoopback.ts'
 import type { MarketClock } from '#local-services/market/MarketClock.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
@@ -26,8 +27,8 @@ import { applyFaultRequest, failRoutes } from './faults/applyFaultRequest.ts'
 import { Faults } from './faults/Faults.ts'
 import { answerMainlandQuotes, answerQuotes } from './quotes.ts'
 import { answerDataset } from './reference/answerDataset.ts'
-import { readBody, readChoice, readTexts } from './requests/readRequest.ts'
-import { notFound, notImplemented, Refusal, succeed } from './requests/Refusal.ts'
+import { readBody, readChoice, readTexts } from '#local-services/http/readRequest.ts'
+import { notFound, notImplemented, Refusal, succeed } from '#local-services/http/Refusal.ts'
 import type { Sources } from './Sources.ts'
 import { readinessOf } from './stream/freshness.ts'
 import { MarketStreams } from './stream/MarketStreams.ts'
@@ -153,7 +154,7 @@ function addStreamRoutes(app: Hono, streams: MarketStreams, checkToken: TokenChe
     // HEAD comes here too. Its body is dropped unread, and would hold one of the account's places for ever.
     if (req.method !== 'GET') return context.notFound()
     const client = { account, surface: req.header('X-Kestrune-Client-Surface'), userAgent: req.header('User-Agent') }
-    return streams.open(client, req.raw.signal)
+    return streams.open(client, callerOf(context))
   })
   app.post(DATA_ROUTES.subscribe, async (context) => {
     const account = await requireAccount(context, checkToken)

@@ -3,7 +3,7 @@ import type { Context, MiddlewareHandler } from 'hono'
 const LOOPBACK_HOST = /^(?:127\.0\.0\.1|localhost|\[::1\])(?::(\d+))?$/i
 const HTTP_PORT = 80
 
-type Refuse = (context: Context, code: string, message: string) => Response
+type Refuse = (context: Context, code: 'HOST_NOT_ALLOWED' | 'ORIGIN_NOT_ALLOWED', message: string) => Response
 
 /**
  * Any site that the user visits can send requests to this machine. The `Host` rule stops one that points its own

@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { getRequestListener } from '@hono/node-server'
 
-interface LoopbackServer {
+export interface LoopbackServer {
   port: number
   origin: string
   /** Also cuts open connections: a stream would never end by itself. */

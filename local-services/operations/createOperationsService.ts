@@ -1,41 +1,56 @@
-import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono, type Context } from 'hono'
-import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { callerOf } from '#local-services/http/callerOf.ts'
 import { guardLoopback } from '#local-services/http/guardLoopback.ts'
+import { InvalidField } from '#local-services/http/Refusal.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { addProfileRoutes } from './accounts/profileRoutes.ts'
+import { addSessionRoutes } from './accounts/sessionRoutes.ts'
+import { addSignInRoutes } from './accounts/signInRoutes.ts'
+import { Api } from './api/Api.ts'
+import { Failure } from './api/failures.ts'
+import { addBootRoutes } from './bootRoutes.ts'
+import { addEventRoutes } from './events/eventRoutes.ts'
+import type { Operations } from './Operations.ts'
+import { addPages } from './pages/addPages.ts'
+import { addUploadRoutes } from './uploads/uploadRoutes.ts'
+
+/** A feature that needs routes adds its family here. */
+const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
+  addBootRoutes,
+  addSignInRoutes,
+  addSessionRoutes,
+  addProfileRoutes,
+  addUploadRoutes,
+  addEventRoutes,
+]
 
 const log = createLogger('Operations')
 
-interface OperationsOptions {
+interface ServiceOptions {
   pageFolder: string
   isPagePort: (port: number) => boolean
 }
 
-/** The built page. A path under /api/ is never answered with it. */
-export function createOperationsService({ pageFolder, isPagePort }: OperationsOptions): Hono {
+/** Serves the routes of every family under /api/, and the built page everywhere else. */
+export function createOperationsService(operations: Operations, { pageFolder, isPagePort }: ServiceOptions): Hono {
   const app = new Hono()
-  app.use(guardLoopback(isPagePort, (context, code, message) => fail(context, 403, code, message)))
+  app.use(guardLoopback(isPagePort, (context, code) => new Failure(code).toResponse(context)))
+  const api = new Api(app, operations)
+  for (const addFamily of FAMILIES) addFamily(api, operations)
   app.all('/api/*', (context) => context.notFound())
+  addPages(app, pageFolder)
 
-  app.get('*', async (context, next) => {
-    await next()
-    // Files under /assets/ carry their hash in their name; everything else may change with the next build.
-    const isFinal = context.res.ok && context.req.path.startsWith('/assets/')
-    context.header('Cache-Control', isFinal ? 'public, max-age=31536000, immutable' : 'no-cache')
-  })
-  app.get('*', serveStatic({ root: pageFolder }))
-  // A script that is gone must fail as such; HTML in its place would only give a confusing syntax error.
-  app.get('/assets/*', (context) => context.notFound())
-  app.get('*', serveStatic({ root: pageFolder, path: 'index.html' }))
-
-  app.notFound((context) => fail(context, 404, 'NOT_FOUND', `There is no ${context.req.method} ${context.req.path}.`))
-  app.onError((error, context) => {
-    log.error(`${context.req.method} ${context.req.path} failed`, error)
-    return fail(context, 500, 'INTERNAL_ERROR', 'The service failed to answer.')
-  })
+  app.notFound((context) => new Failure('NOT_FOUND').toResponse(context))
+  app.onError((error, context) => toFailure(error, context).toResponse(context))
   return app
 }
 
-function fail(context: Context, status: ContentfulStatusCode, code: string, message: string): Response {
-  return context.json({ success: false, error: { code, message } }, status)
+function toFailure(error: Error, context: Context): Failure {
+  if (error instanceof Failure) return error
+  if (error instanceof InvalidField) {
+    return new Failure('INVALID_REQUEST', { details: { field: error.field, reason: error.message } })
+  }
+  // A client that leaves in the middle of its body is no fault. The log gets no query, which may hold a signature.
+  if (!callerOf(context).hangUp.aborted) log.error(`${context.req.method} ${context.req.path} failed`, error)
+  return new Failure('INTERNAL_ERROR')
 }

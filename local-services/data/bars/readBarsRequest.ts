@@ -1,5 +1,5 @@
-import { readChoice, readText, readWhole, type Query } from '#local-services/data/requests/readRequest.ts'
-import { notFound, Refusal } from '#local-services/data/requests/Refusal.ts'
+import { readChoice, readText, readWhole, type Query } from '#local-services/http/readRequest.ts'
+import { notFound, Refusal } from '#local-services/http/Refusal.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { ADJUSTMENTS, isBarInterval, MAX_BARS_PER_PAGE, type Adjustment } from '#packages/core/wire/bars.ts'
 import type { Series } from './Series.ts'

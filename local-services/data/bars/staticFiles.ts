@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto'
 import { isAdjustable } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate, lastClose } from '#local-services/data/dates.ts'
-import { notFound } from '#local-services/data/requests/Refusal.ts'
+import { notFound } from '#local-services/http/Refusal.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'

@@ -1,5 +1,5 @@
-import { readList, readRecord, readText, readWhole, type Query } from '#local-services/data/requests/readRequest.ts'
-import { notFound } from '#local-services/data/requests/Refusal.ts'
+import { readList, readRecord, readText, readWhole, type Query } from '#local-services/http/readRequest.ts'
+import { notFound } from '#local-services/http/Refusal.ts'
 import { BAR_ORIGIN } from '#local-services/data/Sources.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'

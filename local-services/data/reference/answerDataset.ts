@@ -1,5 +1,5 @@
 import { compactDate } from '#local-services/data/dates.ts'
-import { notFound, notImplemented } from '#local-services/data/requests/Refusal.ts'
+import { notFound, notImplemented } from '#local-services/http/Refusal.ts'
 import type { ReferenceReply } from '#packages/core/wire/reference.ts'
 import { marketHours, tradeCalendar, tradingDays, tradingSchedule } from './calendars.ts'
 import { auctionRow, dailyBasicRow, dailyRow, screenerRow } from './dailyRows.ts'

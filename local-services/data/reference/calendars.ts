@@ -1,8 +1,8 @@
 // The same calendars by which the simulated markets trade.
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import { compactDate } from '#local-services/data/dates.ts'
-import { readChoice, readText } from '#local-services/data/requests/readRequest.ts'
-import { invalid } from '#local-services/data/requests/Refusal.ts'
+import { readChoice, readText } from '#local-services/http/readRequest.ts'
+import { invalid } from '#local-services/http/Refusal.ts'
 import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { dateKeyOfDay, dateOfDay, dayOfDate, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'

@@ -1,6 +1,6 @@
 import { lastClose } from '#local-services/data/dates.ts'
 import { prepareHistories } from '#local-services/data/prepareHistories.ts'
-import { invalid } from '#local-services/data/requests/Refusal.ts'
+import { invalid } from '#local-services/http/Refusal.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'

@@ -1,12 +1,14 @@
-import { readText } from '#local-services/data/requests/readRequest.ts'
-import { Refusal } from '#local-services/data/requests/Refusal.ts'
+import { readText } from '#local-services/http/readRequest.ts'
+import { Refusal } from '#local-services/http/Refusal.ts'
+import type { Caller } from '#local-services/http/callerOf.ts'
+import { every } from '#local-services/http/turns.ts'
+import { SseOutlet } from '#local-services/http/SseOutlet.ts'
 import type { Sources } from '#local-services/data/Sources.ts'
 import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
-import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import type { SubscribedAck } from '#packages/core/wire/stream.ts'
+import type { MarketStreamFrames, SubscribedAck } from '#packages/core/wire/stream.ts'
 import { freshnessOf } from './freshness.ts'
 import { inflictFault } from './inflictFault.ts'
 import { STREAM_OPTIONS } from './options.ts'
@@ -14,8 +16,6 @@ import { planSubscription } from './planSubscription.ts'
 import { refuseStream } from './refuseStream.ts'
 import { Sequencer } from './Sequencer.ts'
 import { StreamConnection, type StreamClient } from './StreamConnection.ts'
-
-const SSE_HEADERS = { 'Content-Type': 'text/event-stream; charset=utf-8', 'Cache-Control': 'no-store' }
 
 const log = createLogger('MarketStreams')
 
@@ -42,23 +42,21 @@ export class MarketStreams extends Owner {
     )
   }
 
-  open(client: StreamClient, hangUp: AbortSignal): Response {
+  open(client: StreamClient, caller: Caller): Response {
     const { faults } = this.sources
     const limit = faults.all('streamLimit').at(-1)?.max ?? STREAM_OPTIONS.streamsPerAccount
     const held = [...this.connections.values()].filter((other) => other.client.account === client.account)
     if (held.length >= limit) return refuseStream(held, limit, this.now())
 
-    const connection = new StreamConnection(this.sources, this.sequencer, client, this.now())
-    const { id: connectionId, outlet } = connection
+    const outlet = new SseOutlet<MarketStreamFrames>(caller, STREAM_OPTIONS.maxUnreadBytes)
+    const connection = new StreamConnection(this.sources, this.sequencer, outlet, client, this.now())
     outlet.own(this.register(connection))
     outlet.own(every(STREAM_OPTIONS.heartbeatMs, () => this.send(connection, () => outlet.putHeartbeat())))
-    outlet.own(listen(hangUp, 'abort', () => outlet.dispose()))
-    if (hangUp.aborted) outlet.dispose()
     this.send(connection, () => {
       if (faults.strike('noConnectedFrame')) outlet.putHeartbeat()
-      else outlet.put('connected', { connectionId, capabilities: { exactBarSeries: true } })
+      else outlet.put('connected', { connectionId: connection.id, capabilities: { exactBarSeries: true } })
     })
-    return new Response(outlet.body, { headers: SSE_HEADERS })
+    return outlet.toResponse()
   }
 
   subscribe(account: string, body: Record<string, unknown>): SubscribedAck {
@@ -118,9 +116,4 @@ export class MarketStreams extends Owner {
       outlet.dispose()
     }
   }
-}
-
-function every(intervalMs: number, run: () => void): Release {
-  const timer = setInterval(run, intervalMs)
-  return () => clearInterval(timer)
 }

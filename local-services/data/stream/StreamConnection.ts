@@ -2,11 +2,16 @@ import { randomUUID } from 'node:crypto'
 import { readSeries, type Series } from '#local-services/data/bars/Series.ts'
 import { isOfSeries, type SeriesName } from '#local-services/data/faults/Fault.ts'
 import type { Sources } from '#local-services/data/Sources.ts'
-import { WS_PROTOCOL_VERSION, type MarketEvent, type MarketResyncRequest } from '#packages/core/wire/stream.ts'
+import type { SseOutlet } from '#local-services/http/SseOutlet.ts'
+import {
+  WS_PROTOCOL_VERSION,
+  type MarketEvent,
+  type MarketResyncRequest,
+  type MarketStreamFrames,
+} from '#packages/core/wire/stream.ts'
 import { InstrumentFeed, toBarEvent } from './InstrumentFeed.ts'
 import type { Interest, SubscriptionPlan } from './planSubscription.ts'
 import type { Sequencer } from './Sequencer.ts'
-import { SseOutlet } from './SseOutlet.ts'
 
 export interface StreamClient {
   account: string
@@ -25,12 +30,12 @@ interface Shard {
 /** One client's stream and its subscription. It lasts as long as its outlet. */
 export class StreamConnection {
   readonly id = randomUUID()
-  readonly outlet = new SseOutlet()
   private shards = new Map<number, Shard>()
 
   constructor(
     private readonly sources: Sources,
     private readonly sequencer: Sequencer,
+    readonly outlet: SseOutlet<MarketStreamFrames>,
     readonly client: StreamClient,
     readonly connectedAtMs: number,
   ) {}

@@ -1,5 +1,5 @@
-import { readRecord, readText, readTexts } from '#local-services/data/requests/readRequest.ts'
-import { invalid } from '#local-services/data/requests/Refusal.ts'
+import { readRecord, readText, readTexts } from '#local-services/http/readRequest.ts'
+import { invalid } from '#local-services/http/Refusal.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'

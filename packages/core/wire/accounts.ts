@@ -63,7 +63,7 @@ export interface CodeLoginRequest extends CaptchaAnswer {
   account: string
   code: string
   clientType?: string
-  /** With these and a captcha, an unknown account is created. */
+  /** With these, an unknown account is created. */
   legalConsents?: LegalConsents
   invitationCode?: string
 }

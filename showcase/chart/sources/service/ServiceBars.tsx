@@ -1,4 +1,6 @@
 import { useEffect, useState } from 'react'
+import type { SessionTokens } from '#packages/core/wire/accounts.ts'
+import { OPERATIONS_HEADERS, OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { ANONYMOUS_INTERVALS, BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { Actions, Select, Toggle, type SectionProps } from '#showcase/chart/controls/controls.tsx'
 import { readSetting, useChoice } from '#showcase/chart/controls/useSetting.ts'
@@ -6,8 +8,16 @@ import { requestHistory } from '#showcase/chart/sources/historyRequests.ts'
 import { INSTRUMENTS, type ServiceSymbol } from './instruments.ts'
 import { ServiceFeed } from './ServiceFeed.ts'
 
-/** The development server hands it to this page; no build has it. */
-const TOKEN = import.meta.env['VITE_DEV_TOKEN'] as string | undefined
+/** The token of whoever is signed in at this origin. */
+const TOKEN = await fetch(OPERATIONS_ROUTES.refresh, {
+  method: 'POST',
+  headers: { [OPERATIONS_HEADERS.clientType]: 'web' },
+})
+  .then((response) => response.json() as Promise<{ data?: SessionTokens }>)
+  .then(
+    ({ data }) => data?.token,
+    () => undefined,
+  )
 
 export function ServiceBars({ chart }: SectionProps) {
   const [isLive, setLive] = useState(readSetting('live') !== 'off')

@@ -16,6 +16,16 @@ export class Refusal extends Error {
   }
 }
 
+/** The refusal of one field of a request. Its message names the field and says what it must be. */
+export class InvalidField extends Refusal {
+  constructor(
+    readonly field: string,
+    rule: string,
+  ) {
+    super(400, 'invalid_request', `${field} ${rule}.`)
+  }
+}
+
 export function invalid(message: string): Refusal {
   return new Refusal(400, 'invalid_request', message)
 }

@@ -1,0 +1,79 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { closeSync, mkdtempSync, openSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+const OUTPUT_POLL_MS = 20
+
+/** Where a running set of services is found. It is plain data, so that it can be handed to the test processes. */
+export interface ServicesAddress {
+  productOrigin: string
+  dataOrigin: string
+  /** What the services have printed since their last start, verification codes included. */
+  outputFile: string
+}
+
+/** The built services as `npm start` runs them, on free ports and with a data folder of their own. */
+export class ServicesProcess {
+  private readonly folder = mkdtempSync(join(tmpdir(), 'kestrune-'))
+  private ports = { KESTRUNE_PAGE_PORT: '0', KESTRUNE_DATA_PORT: '0' }
+  private child: ChildProcess | undefined
+  private offsetMs = 0
+
+  constructor(private readonly settings: Record<string, string> = {}) {}
+
+  /** Every later start takes the same ports and finds the same data. */
+  async start(): Promise<ServicesAddress> {
+    const outputFile = join(this.folder, 'output.txt')
+    // A write to a file is synchronous, so a code is there before the reply that announces it.
+    const output = openSync(outputFile, 'w')
+    const own = { KESTRUNE_DATA_DIR: join(this.folder, 'data'), JOURNEY_TIME_OFFSET_MS: String(this.offsetMs) }
+    this.child = spawn(process.execPath, ['--import', './e2e/harness/shiftTime.js', 'dist/node/services.js'], {
+      env: { ...process.env, ...this.settings, ...this.ports, ...own },
+      stdio: ['ignore', output, 'inherit', 'ipc'],
+    })
+    closeSync(output)
+    while (this.isRunning && !readFileSync(outputFile, 'utf8').includes('\n')) await wait(OUTPUT_POLL_MS)
+    const [firstLine] = readFileSync(outputFile, 'utf8').split('\n')
+    const [productOrigin, dataOrigin] = firstLine!.match(/http:\/\/[\d.:]+/g) ?? []
+    if (!productOrigin || !dataOrigin)
+      throw new Error('The built services did not start. `npm test` builds them first.')
+    this.ports = { KESTRUNE_PAGE_PORT: new URL(productOrigin).port, KESTRUNE_DATA_PORT: new URL(dataOrigin).port }
+    return { productOrigin, dataOrigin, outputFile }
+  }
+
+  /** Kills the process, which gets no chance to tidy up. */
+  async stop(): Promise<void> {
+    if (!this.isRunning) return
+    this.child!.kill('SIGKILL')
+    await once(this.child!, 'exit')
+  }
+
+  /** The time of both services runs on from here, also through a restart. */
+  async setTime(timeMs: number): Promise<void> {
+    this.offsetMs = timeMs - Date.now()
+    if (!this.isRunning) return
+    this.child!.send(this.offsetMs)
+    await once(this.child!, 'message')
+  }
+
+  now(): number {
+    return Date.now() + this.offsetMs
+  }
+
+  async close(): Promise<void> {
+    await this.stop()
+    rmSync(this.folder, { recursive: true })
+  }
+
+  private get isRunning(): boolean {
+    return this.child?.exitCode === null && this.child.signalCode === null
+  }
+}
+
+/** The page knows the data service at port 8020 only, where a running `npm start` must not be disturbed. */
+export function browserArgumentsFor({ dataOrigin }: ServicesAddress): string[] {
+  return [`--host-resolver-rules=MAP 127.0.0.1:8020 ${new URL(dataOrigin).host}`]
+}

@@ -1,0 +1,69 @@
+import { chmodSync, mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { every } from '#local-services/http/turns.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import type { CodePurpose } from '#packages/core/wire/accounts.ts'
+import { Secrets } from './accounts/Secrets.ts'
+import { Sessions } from './accounts/Sessions.ts'
+import { Users } from './accounts/Users.ts'
+import { EventLog } from './events/EventLog.ts'
+import { Database } from './storage/Database.ts'
+import { Documents } from './storage/Documents.ts'
+import { SigningKey } from './storage/SigningKey.ts'
+import { Images } from './uploads/Images.ts'
+
+/** Brings a verification code to the owner of a phone number or an e-mail address. */
+export type Deliver = (message: { target: string; purpose: CodePurpose; code: string }) => void
+
+export interface OperationsOptions {
+  dataFolder: string
+  deliver: Deliver
+  /** The time in milliseconds. Expiries go by it, not by the markets' clock. */
+  now: () => number
+}
+
+const log = createLogger('Operations')
+
+/** Everything that the operations service stores, each part with its one owner. Every family of routes receives it. */
+export class Operations extends Owner {
+  readonly deliver: Deliver
+  readonly now: () => number
+  readonly database: Database
+  readonly users: Users
+  readonly sessions: Sessions
+  readonly secrets: Secrets
+  readonly images: Images
+  readonly events: EventLog
+
+  constructor({ dataFolder, deliver, now }: OperationsOptions) {
+    super()
+    mkdirSync(dataFolder, { recursive: true })
+    chmodSync(dataFolder, 0o700)
+    const key = new SigningKey(join(dataFolder, 'signing.key'))
+    this.deliver = deliver
+    this.now = now
+    this.database = this.own(new Database(join(dataFolder, 'operations.db')))
+    this.users = new Users(this.database, now)
+    this.sessions = new Sessions(this.database, key, now)
+    this.secrets = new Secrets(this.database, key, now)
+    this.images = new Images(join(dataFolder, 'images'), key, now)
+    this.events = new EventLog(this.database, now)
+    this.deleteExpired()
+    this.own(every(HOUR_MS, () => this.deleteExpired()))
+  }
+
+  /** For work outside a signed-in call, and for documents that belong to no single user. */
+  readonly documentsOf = (owner: string): Documents => new Documents(this.database, owner, this.now)
+
+  private deleteExpired(): void {
+    try {
+      this.database.transaction(() => {
+        for (const store of [this.secrets, this.sessions, this.events]) store.deleteExpired()
+      })
+    } catch (error) {
+      log.error('Expired records could not be deleted', error)
+    }
+  }
+}

@@ -1,0 +1,180 @@
+import { randomUUID } from 'node:crypto'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Database } from '#local-services/operations/storage/Database.ts'
+import { randomToken, type SigningKey } from '#local-services/operations/storage/SigningKey.ts'
+import type { SessionEndCode } from '#packages/core/accounts/errorCodes.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import type { SessionMode } from '#packages/core/wire/accounts.ts'
+
+export const ACCESS_TOKEN_LIFETIME_MS = 30 * MINUTE_MS
+/** Counted from the last refresh. */
+export const SESSION_LIFETIME_MS = 90 * DAY_MS
+
+export interface Session {
+  id: string
+  userId: string
+  mode: SessionMode
+  /** Counts the rotations of the session's secret. An access token names the one that it was issued with. */
+  generation: number
+}
+
+/** A session with its lasting secret, which is the cookie's value or the refresh token. */
+export interface Grant {
+  session: Session
+  secret: string
+}
+
+interface Row extends Session {
+  secretHash: string
+  /** The secret before the last rotation, until the client shows that it has received the new one. */
+  previousHash: string | null
+  expiresAt: number
+  endedBy: SessionEndCode | null
+}
+
+type EndListener = (sessionId: string, cause: SessionEndCode) => void
+
+/**
+ * Who is signed in. A session has a lasting secret, stored hashed, for which its client gets short-lived signed access
+ * tokens. Every check of a token also reads the session's row, so ending a session works at once. An ended session
+ * keeps its row for a while, so that its client can be told why it ended.
+ */
+export class Sessions {
+  private readonly endListeners = new Set<EndListener>()
+
+  constructor(
+    private readonly database: Database,
+    private readonly key: SigningKey,
+    private readonly now: () => number,
+  ) {}
+
+  open(userId: string, mode: SessionMode): Grant {
+    const id = randomUUID()
+    const secret = `${id}.${randomToken()}`
+    const sql = 'INSERT INTO sessions VALUES (?, ?, ?, ?, NULL, 0, ?, NULL)'
+    this.database.run(sql, id, userId, mode, this.hash(secret), this.now() + SESSION_LIFETIME_MS)
+    return { session: { id, userId, mode, generation: 0 }, secret }
+  }
+
+  issueAccessToken({ id, generation }: Session): string {
+    const claims = `${id}.${generation}.${this.now() + ACCESS_TOKEN_LIFETIME_MS}`
+    return `${claims}.${this.key.sign('accessToken', claims)}`
+  }
+
+  /** Returns the live session of a valid token, and throws the reason for any other. */
+  checkAccessToken(token: string): Session {
+    const claims = this.readAccessToken(token)
+    if (!claims) throw new Failure('UNAUTHORIZED')
+    const row = this.requireLiveRow(claims.id)
+    if (claims.expiresAt <= this.now()) throw new Failure('TOKEN_EXPIRED')
+    if (row.previousHash && claims.generation === row.generation) {
+      this.database.run('UPDATE sessions SET previousHash = NULL WHERE id = ?', row.id)
+    }
+    return row
+  }
+
+  /** The same check for the data service, which needs no reason: it returns undefined for a token that is refused. */
+  findUserId(token: string): string | undefined {
+    try {
+      return this.checkAccessToken(token).userId
+    } catch (error) {
+      if (error instanceof Failure) return undefined
+      throw error
+    }
+  }
+
+  /** Returns the session for which a token was issued, even when the token is outdated or the session has ended. */
+  findByAccessToken(token: string): Session | undefined {
+    const claims = this.readAccessToken(token)
+    return claims && this.findRow(claims.id)
+  }
+
+  /** Returns the session of a cookie or a refresh token, even when it has ended. */
+  findBySecret(secret: string, mode: SessionMode): Session | undefined {
+    const row = this.findRow(secret.split('.', 1)[0]!)
+    const hash = this.hash(secret)
+    return row?.mode === mode && (hash === row.secretHash || hash === row.previousHash) ? row : undefined
+  }
+
+  requireLive(id: string): void {
+    this.requireLiveRow(id)
+  }
+
+  /** Returns why a session has ended, or undefined while it lives. */
+  endCauseOf(id: string): SessionEndCode | undefined {
+    return this.causeOf(this.findRow(id))
+  }
+
+  /**
+   * Prolongs a session. A cookie stays as it is, so that tabs can refresh together. A refresh token is replaced by one
+   * derived from it: a client that lost the reply, or asked twice at once, gets the same new token again.
+   */
+  refresh({ session, secret }: Grant): Grant {
+    const row = this.requireLiveRow(session.id)
+    this.database.run('UPDATE sessions SET expiresAt = ? WHERE id = ?', this.now() + SESSION_LIFETIME_MS, row.id)
+    if (row.mode === 'cookie') return { session, secret }
+    return this.rotate(row, this.hash(secret), `${row.id}.${this.key.sign('nextSessionSecret', secret)}`)
+  }
+
+  /** Gives a new refresh token to a client that showed only its access token. */
+  reissueRefreshToken({ id }: Session): Grant {
+    const row = this.requireLiveRow(id)
+    return this.rotate(row, row.previousHash ?? row.secretHash, `${id}.${randomToken()}`)
+  }
+
+  end(id: string, cause: SessionEndCode): void {
+    if (this.database.run('UPDATE sessions SET endedBy = ? WHERE id = ? AND endedBy IS NULL', cause, id) === 0) return
+    for (const listener of this.endListeners) this.database.afterCommit(() => listener(id, cause))
+  }
+
+  endAllOf(userId: string, cause: SessionEndCode, sparedId?: string): void {
+    const live = this.database.all<Session>('SELECT id FROM sessions WHERE userId = ? AND endedBy IS NULL', userId)
+    for (const { id } of live) if (id !== sparedId) this.end(id, cause)
+  }
+
+  /** Tells of sessions that somebody ends, not of those that expire. */
+  onEnded(listener: EndListener): Release {
+    this.endListeners.add(listener)
+    return () => this.endListeners.delete(listener)
+  }
+
+  deleteExpired(): void {
+    this.database.run('DELETE FROM sessions WHERE expiresAt < ?', this.now() - SESSION_LIFETIME_MS)
+  }
+
+  private rotate(row: Row, previousHash: string, secret: string): Grant {
+    const secretHash = this.hash(secret)
+    const generation = row.generation + (secretHash === row.secretHash ? 0 : 1)
+    const sql = 'UPDATE sessions SET secretHash = ?, previousHash = ?, generation = ? WHERE id = ?'
+    this.database.run(sql, secretHash, previousHash, generation, row.id)
+    return { session: { ...row, generation }, secret }
+  }
+
+  private readAccessToken(token: string): { id: string; generation: number; expiresAt: number } | undefined {
+    const signatureStart = token.lastIndexOf('.') + 1
+    const claims = token.slice(0, signatureStart - 1)
+    if (!this.key.verify('accessToken', claims, token.slice(signatureStart))) return undefined
+    const [id, generation, expiresAt] = claims.split('.')
+    return { id: id!, generation: Number(generation), expiresAt: Number(expiresAt) }
+  }
+
+  private requireLiveRow(id: string): Row {
+    const row = this.findRow(id)
+    const cause = this.causeOf(row)
+    if (cause) throw new Failure(cause)
+    return row!
+  }
+
+  private causeOf(row: Row | undefined): SessionEndCode | undefined {
+    return row?.endedBy ?? (row && row.expiresAt > this.now() ? undefined : 'SESSION_EXPIRED')
+  }
+
+  private findRow(id: string): Row | undefined {
+    return this.database.get<Row>('SELECT * FROM sessions WHERE id = ?', id)
+  }
+
+  private hash(secret: string): string {
+    return this.key.sign('sessionSecret', secret)
+  }
+}

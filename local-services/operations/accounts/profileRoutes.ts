@@ -1,0 +1,83 @@
+// What a user reads and changes of their own account.
+import { readText, type Body } from '#local-services/http/readRequest.ts'
+import { InvalidField } from '#local-services/http/Refusal.ts'
+import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
+import { NICKNAME_MAX_LENGTH } from '#packages/core/accounts/accountFields.ts'
+import type { DistributorCenter, SessionReply, SignedInUser } from '#packages/core/wire/accounts.ts'
+import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { reissueTokens } from './credentials.ts'
+import { hashPassword, isPasswordOf } from './passwords.ts'
+import { readCodeAnswer, readContact, readNewPassword, readPassword } from './readAccountFields.ts'
+import type { Session } from './Sessions.ts'
+import { toServiceUser, type User } from './Users.ts'
+
+export function addProfileRoutes(api: Api, operations: Operations): void {
+  const { users } = operations
+  api.signedIn('GET', ROUTES.me, ({ session }) => toSignedInUser(users.get(session.userId), session))
+  api.signedIn('PATCH', ROUTES.me, ({ session, body }) =>
+    toSignedInUser(users.set(session.userId, 'name', readNickname(body)), session),
+  )
+  api.signedIn('GET', ROUTES.distributor, (): DistributorCenter => ({ status: 'disabled' }))
+  api.signedInWithWait('POST', ROUTES.bindPhone, (call) => bindPhone(operations, call))
+  api.signedInWithWait('PUT', ROUTES.password, (call) => changePassword(operations, call))
+  api.open('POST', ROUTES.resetPassword, ({ body }) => resetPassword(operations, body))
+}
+
+function toSignedInUser(user: User, session: Session): SignedInUser {
+  return { ...toServiceUser(user), sessionIdentity: session.id }
+}
+
+function readNickname(body: Body): string {
+  const name = readText('name', body['name']).trim()
+  if (name && Array.from(name).length <= NICKNAME_MAX_LENGTH && !/\p{Cc}/u.test(name)) return name
+  throw new InvalidField('name', `must have 1 to ${NICKNAME_MAX_LENGTH} printable characters`)
+}
+
+function bindPhone({ secrets, sessions, users }: Operations, { body, session }: SignedInCall): () => SessionReply {
+  const contact = readContact(body, 'phone', 'phone')
+  const answer = readCodeAnswer(body, contact, 'register')
+  secrets.checkCode(answer)
+  return () => {
+    const holder = users.find(contact.address)
+    if (holder && holder.id !== session.userId) throw new Failure('PHONE_ALREADY_BOUND')
+    secrets.useCode(answer)
+    const user = users.set(session.userId, 'phone', contact.address)
+    return { ...reissueTokens(sessions, session), user: toServiceUser(user) }
+  }
+}
+
+async function changePassword(operations: Operations, { body, session }: SignedInCall): Promise<() => void> {
+  const { secrets, users } = operations
+  const currentPassword = readPassword(body, 'currentPassword')
+  const newPassword = readNewPassword(body, 'newPassword')
+  secrets.countAttempt('passwordAttempts', session.userId)
+  const isRight = await isPasswordOf(currentPassword, users.get(session.userId).passwordHash)
+  if (!isRight) throw new Failure('CURRENT_PASSWORD_WRONG')
+  const passwordHash = await hashPassword(newPassword)
+  return () => replacePassword(operations, session.userId, passwordHash, session.id)
+}
+
+async function resetPassword(operations: Operations, body: Body): Promise<void> {
+  const { database, secrets, users } = operations
+  const answer = readCodeAnswer(body, readContact(body, 'account'), 'reset_password')
+  const newPassword = readNewPassword(body, 'newPassword')
+  secrets.checkCode(answer)
+  const passwordHash = await hashPassword(newPassword)
+  database.transaction(() => {
+    secrets.useCode(answer)
+    const user = users.find(answer.target)
+    if (!user) throw new Failure('ACCOUNT_NOT_FOUND')
+    replacePassword(operations, user.id, passwordHash)
+  })
+}
+
+/** Whoever knew the old password loses every way in: their sessions, and links that would sign them in again. */
+function replacePassword(operations: Operations, userId: string, passwordHash: string, sparedSessionId?: string): void {
+  const { secrets, sessions, users } = operations
+  users.set(userId, 'passwordHash', passwordHash)
+  sessions.endAllOf(userId, 'PASSWORD_CHANGED', sparedSessionId)
+  secrets.revokeTokensOf(userId)
+  secrets.forgetAttempts('passwordAttempts', userId)
+}

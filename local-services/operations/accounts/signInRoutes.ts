@@ -1,0 +1,135 @@
+// The ways into an account: registration, password and code, and the proofs that they ask for.
+import { randomBytes } from 'node:crypto'
+import { readChoice, readText, type Body } from '#local-services/http/readRequest.ts'
+import type { Api, Call } from '#local-services/operations/api/Api.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
+import { normalizeAccount } from '#packages/core/accounts/accountFields.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import {
+  CODE_PURPOSES,
+  type LegalConsents,
+  type SessionReply,
+  type SliderChallenge,
+} from '#packages/core/wire/accounts.ts'
+import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { signIn } from './credentials.ts'
+import { hashPassword, isPasswordOf } from './passwords.ts'
+import {
+  readCodeAnswer,
+  readContact,
+  readLegalConsents,
+  readNewPassword,
+  readPassword,
+  readUsername,
+} from './readAccountFields.ts'
+import type { Contact, NewUser, User } from './Users.ts'
+
+/** Long enough to fill in the whole registration form beside the slider. */
+const CAPTCHA_LIFETIME_MS = 30 * MINUTE_MS
+
+export function addSignInRoutes(api: Api, operations: Operations): void {
+  const { secrets, users } = operations
+  api.open('POST', ROUTES.registerByPhone, (call) => register(operations, call, 'phone'))
+  api.open('POST', ROUTES.registerByEmail, (call) => register(operations, call, 'email'))
+  api.open('POST', ROUTES.login, (call) => signInWithPassword(operations, call))
+  api.open('POST', ROUTES.loginWithCode, (call) => signInWithCode(operations, call))
+  api.open('POST', ROUTES.sendCode, ({ body }) => sendCode(operations, body))
+  api.open('POST', ROUTES.verifyCode, ({ body }) => {
+    const purpose = readChoice('purpose', body['purpose'], CODE_PURPOSES)
+    secrets.checkCode(readCodeAnswer(body, readContact(body, 'target'), purpose))
+  })
+  api.open('GET', ROUTES.captcha, (): SliderChallenge => ({
+    captchaId: secrets.issueToken('captcha', CAPTCHA_LIFETIME_MS),
+  }))
+  api.open('GET', ROUTES.checkUsername, ({ query }) => ({ available: !users.find(readUsername(query['username'])) }))
+
+  // This service cannot verify another party's identity token, so it never accepts one.
+  api.open('POST', `${ROUTES.login}/:provider`, () => {
+    throw new Failure('SOCIAL_LOGIN_UNAVAILABLE')
+  })
+  for (const method of ['GET', 'POST'] as const) {
+    api.open(method, `${ROUTES.wechat}/*`, () => {
+      throw new Failure('WECHAT_UNAVAILABLE')
+    })
+  }
+}
+
+async function register(operations: Operations, { body, context }: Call, kind: Contact['kind']): Promise<SessionReply> {
+  const { database, secrets, sessions } = operations
+  const contact = readContact(body, kind, kind)
+  const answer = readCodeAnswer(body, contact, 'register')
+  const username = readUsername(body['username'])
+  const password = readNewPassword(body, 'password')
+  if (body['confirmPassword'] !== password) throw new Failure('PASSWORD_MISMATCH')
+  const consents = readLegalConsents(body)
+  takeCaptcha(operations, body)
+  // The code comes before the question whether the contact is taken, so that only its owner learns the answer.
+  secrets.checkCode(answer)
+  const passwordHash = await hashPassword(password)
+  return database.transaction(() => {
+    secrets.useCode(answer)
+    return signIn(context, sessions, createUser(operations, { username, contact, passwordHash }, consents))
+  })
+}
+
+async function signInWithPassword(operations: Operations, { body, context }: Call): Promise<SessionReply> {
+  const { database, secrets, sessions, users } = operations
+  const account = normalizeAccount(readText('account', body['account']))
+  const password = readPassword(body, 'password')
+  if (body['captchaId'] !== undefined) takeCaptcha(operations, body)
+  const found = users.find(account)
+  secrets.countAttempt('passwordAttempts', found?.id ?? account)
+  const isRight = await isPasswordOf(password, found?.passwordHash)
+  if (!found || !isRight) throw new Failure('INVALID_CREDENTIALS')
+  return database.transaction(() => {
+    const user = users.get(found.id)
+    // The password may have been replaced while the old one was being hashed.
+    if (user.passwordHash !== found.passwordHash) throw new Failure('INVALID_CREDENTIALS')
+    secrets.forgetAttempts('passwordAttempts', user.id)
+    return signIn(context, sessions, user)
+  })
+}
+
+/** An unknown contact becomes an account once the request carries the legal consents. Until then its code stays good. */
+function signInWithCode(operations: Operations, { body, context }: Call): SessionReply {
+  const { database, secrets, sessions, users } = operations
+  const contact = readContact(body, 'account')
+  const answer = readCodeAnswer(body, contact, 'login')
+  if (body['captchaId'] !== undefined) takeCaptcha(operations, body)
+  secrets.checkCode(answer)
+  return database.transaction(() => {
+    const user =
+      users.find(contact.address) ??
+      createUser(operations, { username: inventUsername(), contact, passwordHash: null }, readLegalConsents(body))
+    secrets.useCode(answer)
+    return signIn(context, sessions, user)
+  })
+}
+
+/** Never looks at the accounts, so that the reply cannot tell whether the target has one. */
+function sendCode({ database, secrets, deliver }: Operations, body: Body): void {
+  const target = readContact(body, 'target').address
+  const purpose = readChoice('purpose', body['purpose'], CODE_PURPOSES)
+  const code = database.transaction(() => {
+    secrets.countAttempt('codesSent', target)
+    return secrets.issueCode(target, purpose)
+  })
+  deliver({ target, purpose, code })
+}
+
+/** The slider always reports its maximum, so its position proves nothing. A challenge is good for one attempt. */
+function takeCaptcha({ secrets }: Operations, { captchaId }: Body): void {
+  if (typeof captchaId !== 'string' || !secrets.takeToken('captcha', captchaId)) throw new Failure('CAPTCHA_REQUIRED')
+}
+
+function createUser({ users, documentsOf }: Operations, newUser: NewUser, consents: LegalConsents): User {
+  const user = users.create(newUser)
+  documentsOf(user.id).put('account', 'legalConsents', consents)
+  return user
+}
+
+/** Others may see a user name, so it is not made from the phone number or the address. */
+function inventUsername(): string {
+  return `user_${randomBytes(5).toString('hex')}`
+}

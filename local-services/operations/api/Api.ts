@@ -1,0 +1,98 @@
+import type { Context, Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { parseBody, type Body, type Query } from '#local-services/http/readRequest.ts'
+import { authenticate } from '#local-services/operations/accounts/credentials.ts'
+import type { Session } from '#local-services/operations/accounts/Sessions.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { Failure } from './failures.ts'
+
+const MIB = 2 ** 20
+
+type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+
+interface RouteOptions {
+  /** 1 MiB unless given. */
+  maxBodyBytes?: number
+  /** The body is a form, which the handler reads from the context. */
+  isForm?: boolean
+}
+
+export interface Call {
+  /** The JSON body, whose fields are still to be checked. It is empty when the request has none. */
+  body: Body
+  query: Query
+  /** The decoded `:name` parts of the path. */
+  params: Record<string, string>
+  context: Context
+}
+
+export interface SignedInCall extends Call {
+  session: Session
+  /** The signed-in user's own documents. */
+  docs: Documents
+}
+
+/**
+ * How a family adds its routes. A handler returns the `data` of the success envelope, or a `Response` of its own, and
+ * refuses by throwing a `Failure` or by letting a reader of `readRequest.ts` throw.
+ */
+export class Api {
+  constructor(
+    private readonly app: Hono,
+    private readonly operations: Operations,
+  ) {}
+
+  /** A route for everybody. Its handler may wait, and puts its writes into one `database.transaction` itself. */
+  open(method: Method, path: string, handle: (call: Call) => unknown, options: RouteOptions = {}): void {
+    this.add(method, path, options, async (context) => handle(await readCall(context, options)))
+  }
+
+  /** A route for a signed-in user. Its handler is one transaction: it cannot wait, and a throw undoes its writes. */
+  signedIn(method: Method, path: string, handle: (call: SignedInCall) => unknown, options?: RouteOptions): void {
+    this.signedInWithWait(method, path, (call) => () => handle(call), options)
+  }
+
+  /** Like `signedIn`, for a handler that must wait first, as for a hash or a file. It returns its transaction. */
+  signedInWithWait(
+    method: Method,
+    path: string,
+    prepare: (call: SignedInCall) => (() => unknown) | Promise<() => unknown>,
+    options: RouteOptions = {},
+  ): void {
+    const { database, sessions, documentsOf } = this.operations
+    this.add(method, path, options, async (context) => {
+      const session = authenticate(context, sessions)
+      const call = await readCall(context, options, Infinity)
+      const commit = await prepare({ ...call, session, docs: documentsOf(session.userId) })
+      // A read needs no transaction, since nothing else runs meanwhile.
+      if (method === 'GET') return commit()
+      // The session may have ended while the body arrived or the handler waited.
+      sessions.requireLive(session.id)
+      return database.transaction(commit)
+    })
+  }
+
+  private add(method: Method, path: string, options: RouteOptions, run: (context: Context) => Promise<unknown>): void {
+    const { maxBodyBytes: maxSize = MIB } = options
+    if (method !== 'GET') {
+      const onError = (context: Context) => tooLarge(maxSize).toResponse(context)
+      this.app.on(method, path, bodyLimit({ maxSize, onError }))
+    }
+    this.app.on(method, path, async (context) => {
+      const data = await run(context)
+      if (data instanceof Response) return data
+      return context.json({ success: true, data }, 200, { 'Cache-Control': 'no-store' })
+    })
+  }
+}
+
+export function tooLarge(limitBytes: number): Failure {
+  return new Failure('PAYLOAD_TOO_LARGE', { details: { limitMiB: Math.floor(limitBytes / MIB) } })
+}
+
+async function readCall(context: Context, { isForm }: RouteOptions, maxValues?: number): Promise<Call> {
+  const { req } = context
+  const text = isForm || req.method === 'GET' || req.method === 'HEAD' ? '' : await req.text()
+  return { body: text ? parseBody(text, maxValues) : {}, query: req.query(), params: req.param(), context }
+}

@@ -1,0 +1,37 @@
+import type { Context } from 'hono'
+import { OPERATIONS_ERROR_STATUS, type OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
+import { getEdition } from '#packages/core/markets/edition.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import type { OperationsFailure } from '#packages/core/wire/operationsRoutes.ts'
+import { findLanguage, type Language } from './languages.ts'
+import { MESSAGES } from './messages.ts'
+
+interface Particulars {
+  /** Sent as they are. They also fill the `{placeholders}` of the message. */
+  details?: Record<string, string | number>
+  retryAfterMs?: number
+}
+
+/** Ends a request from however deep in its handler. The code decides the status and the message. */
+export class Failure extends Error {
+  constructor(
+    readonly code: OperationsErrorCode,
+    private readonly particulars: Particulars = {},
+  ) {
+    super(code)
+  }
+
+  toResponse(context: Context): Response {
+    const { code } = this
+    const { details, retryAfterMs } = this.particulars
+    const message = MESSAGES[code][languageOf(context)].replaceAll(/\{(\w+)\}/g, (_, name) => String(details?.[name]))
+    const failure: OperationsFailure = { success: false, error: { code, message, details }, retryAfterMs }
+    if (retryAfterMs) context.header('Retry-After', String(Math.ceil(retryAfterMs / SECOND_MS)))
+    return context.json(failure, OPERATIONS_ERROR_STATUS[code], { 'Cache-Control': 'no-store' })
+  }
+}
+
+/** The page of the cn edition names no language, and the one that its browser adds is not the page's. */
+function languageOf(context: Context): Language {
+  return getEdition() === 'cn' ? 'zh-CN' : (findLanguage(context.req.header('Accept-Language')) ?? 'en')
+}

@@ -1,0 +1,25 @@
+const LANGUAGES = ['zh-CN', 'zh-TW', 'en', 'ja', 'ko'] as const
+
+export type Language = (typeof LANGUAGES)[number]
+
+/** One text in each language of the page. */
+export type Texts<Text = string> = Record<Language, Text>
+
+/** The first rule that matches a language tag decides. */
+const TAG_RULES: [RegExp, Language][] = [
+  [/^zh-hans\b/i, 'zh-CN'],
+  [/^zh-(?:hant|tw|hk|mo)\b/i, 'zh-TW'],
+  [/^zh\b/i, 'zh-CN'],
+  [/^en\b/i, 'en'],
+  [/^ja\b/i, 'ja'],
+  [/^ko\b/i, 'ko'],
+]
+
+/** Returns the first language of an "Accept-Language" list that the service speaks. Browsers list their favourite first. */
+export function findLanguage(tags: string | undefined): Language | undefined {
+  for (const tag of tags?.split(',') ?? []) {
+    const rule = TAG_RULES.find(([pattern]) => pattern.test(tag.trim()))
+    if (rule) return rule[1]
+  }
+  return undefined
+}

@@ -1,0 +1,46 @@
+// What a page calls before anybody has signed in.
+import { randomUUID } from 'node:crypto'
+import { readList, readRecord, readText, type Body } from '#local-services/http/readRequest.ts'
+import {
+  OPERATIONS_ROUTES as ROUTES,
+  type CommunityGroupQr,
+  type LatestVersion,
+  type RemoteConfiguration,
+} from '#packages/core/wire/operationsRoutes.ts'
+import type { Api } from './api/Api.ts'
+import type { Operations } from './Operations.ts'
+import { SERVICE_OWNER } from './storage/Documents.ts'
+
+/** Written in by the build. */
+declare const KESTRUNE_VERSION: string
+
+const MAX_REPORT_BYTES = 5 * 2 ** 20
+const KEPT_ERROR_RECORDS = 500
+/** Anybody may report, so a longer record is kept as the start of its JSON text. */
+const MAX_RECORD_LENGTH = 32_000
+
+export function addBootRoutes(api: Api, operations: Operations): void {
+  api.open('GET', ROUTES.config, (): RemoteConfiguration => ({}))
+  api.open('GET', ROUTES.groupQr, (): CommunityGroupQr => ({ imageUrl: '' }))
+  // A `buildId` would differ from the page's, which has none, and the page would reload itself for ever.
+  api.open('GET', ROUTES.appVersion, (): LatestVersion => ({ version: KESTRUNE_VERSION }))
+  // Nobody reads usage figures on one machine, so they are dropped.
+  api.open('POST', ROUTES.analytics, () => {})
+  api.open('POST', ROUTES.errorReport, ({ body }) => keepReport(operations, body), { maxBodyBytes: MAX_REPORT_BYTES })
+}
+
+function keepReport({ database, documentsOf }: Operations, body: Body): void {
+  const records = readList('records', body['records'], KEPT_ERROR_RECORDS)
+  const [environment, release, platform] = ['environment', 'release', 'platform'].map((field) =>
+    readText(field, body[field] ?? ''),
+  )
+  const docs = documentsOf(SERVICE_OWNER)
+  database.transaction(() => {
+    for (const item of records) {
+      const text = JSON.stringify(readRecord('Each item of records', item))
+      const record = text.length > MAX_RECORD_LENGTH ? text.slice(0, MAX_RECORD_LENGTH) : item
+      docs.put('errorReport', randomUUID(), { environment, release, platform, record })
+    }
+    docs.keepNewest('errorReport', KEPT_ERROR_RECORDS)
+  })
+}

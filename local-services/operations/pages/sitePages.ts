@@ -1,0 +1,140 @@
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import { LEGAL_PATHS } from '#packages/core/wire/operationsRoutes.ts'
+
+export interface SitePage {
+  title: string
+  paragraphs: string[]
+}
+
+/**
+ * The pages of the web site that the product links to, by path. They must stay true of this service. When a legal text
+ * changes in substance, raise its version in `LEGAL_CONSENT_VERSIONS`.
+ */
+export const SITE_PAGES: Record<string, Texts<SitePage>> = {
+  [LEGAL_PATHS.terms]: {
+    'zh-CN': {
+      title: '用户协议',
+      paragraphs: [
+        '这份 Kestrune 完全运行在你的电脑上。你创建的账号只存在于本机，使用不收取费用。',
+        '所有行情都是模拟数据。Kestrune 不连接交易所或券商，也不会下单。',
+        '软件按现状提供，不作任何保证。没有人替你备份数据；如需保留，请自行备份数据文件夹。',
+      ],
+    },
+    'zh-TW': {
+      title: '使用者協議',
+      paragraphs: [
+        '這份 Kestrune 完全在你的電腦上執行。你建立的帳號只存在於本機，使用不收取費用。',
+        '所有行情都是模擬資料。Kestrune 不連接交易所或券商，也不會下單。',
+        '軟體依現狀提供，不作任何保證。沒有人替你備份資料；如需保留，請自行備份資料夾。',
+      ],
+    },
+    en: {
+      title: 'Terms of service',
+      paragraphs: [
+        'This installation of Kestrune runs entirely on your computer. An account that you create exists only here, and using it costs nothing.',
+        'All markets are simulated. Kestrune connects to no exchange or broker, and places no orders.',
+        'The software is provided as it is, without warranty. Nobody backs up your data for you; copy the data folder if you want to keep it safe.',
+      ],
+    },
+    ja: {
+      title: '利用規約',
+      paragraphs: [
+        'このKestruneは、すべてお使いのコンピューター上で動作します。作成したアカウントはこの端末にのみ存在し、利用料はかかりません。',
+        '相場はすべてシミュレーションです。Kestruneは取引所や証券会社に接続せず、注文も出しません。',
+        '本ソフトウェアは現状のまま提供され、保証はありません。データは自動ではバックアップされないため、必要に応じてデータフォルダーをコピーしてください。',
+      ],
+    },
+    ko: {
+      title: '이용약관',
+      paragraphs: [
+        '이 Kestrune은 전부 이 컴퓨터에서 실행됩니다. 만든 계정은 이 기기에만 존재하며 이용료는 없습니다.',
+        '모든 시세는 시뮬레이션입니다. Kestrune은 거래소나 증권사에 연결하지 않으며 주문도 내지 않습니다.',
+        '소프트웨어는 보증 없이 있는 그대로 제공됩니다. 데이터는 자동으로 백업되지 않으므로 필요하면 데이터 폴더를 복사해 두세요.',
+      ],
+    },
+  },
+  [LEGAL_PATHS.privacy]: {
+    'zh-CN': {
+      title: '隐私政策',
+      paragraphs: [
+        '你的账号、手机号或邮箱、工作区和上传的图片都保存在本机的浏览器和数据文件夹中。除非你自己设置了发送目标（如 Webhook），它们不会离开这台电脑。',
+        '密码只以哈希形式保存。验证码显示在运行服务的终端上，不会发送短信或邮件。一个 Cookie 用于保持登录。',
+        '使用统计收到后即丢弃。最近 500 条错误报告保存在本机。删除数据文件夹并清除浏览器中的网站数据，即可删除全部内容。',
+      ],
+    },
+    'zh-TW': {
+      title: '隱私權政策',
+      paragraphs: [
+        '你的帳號、手機號碼或電子郵件、工作區和上傳的圖片都儲存在本機的瀏覽器和資料夾中。除非你自行設定了傳送目標（如 Webhook），它們不會離開這台電腦。',
+        '密碼只以雜湊形式儲存。驗證碼顯示在執行服務的終端機上，不會傳送簡訊或郵件。一個 Cookie 用於保持登入。',
+        '使用統計收到後即捨棄。最近 500 筆錯誤報告儲存在本機。刪除資料夾並清除瀏覽器中的網站資料，即可刪除全部內容。',
+      ],
+    },
+    en: {
+      title: 'Privacy policy',
+      paragraphs: [
+        'Your account, your phone number or email address, your workspace and your uploaded images are kept in your browser and in the data folder on this computer. They stay here unless you set up a destination yourself, such as a webhook.',
+        'Passwords are stored only as hashes. Verification codes appear in the terminal that runs the service; no text message or email is sent. One cookie keeps you signed in.',
+        'Usage statistics are discarded on arrival. The newest 500 error reports are kept on this computer. To erase everything, delete the data folder and clear the site data in your browser.',
+      ],
+    },
+    ja: {
+      title: 'プライバシーポリシー',
+      paragraphs: [
+        'アカウント、電話番号またはメールアドレス、ワークスペース、アップロードした画像は、この端末のブラウザーとデータフォルダーに保存されます。Webhookなどの送信先を設定しない限り、外部には送信されません。',
+        'パスワードはハッシュとしてのみ保存されます。認証コードはサービスを実行しているターミナルに表示され、SMSやメールは送信されません。ログイン状態の保持にCookieを1つ使用します。',
+        '利用統計は受信後すぐに破棄されます。エラーレポートは最新の500件がこの端末に保存されます。すべてを消去するには、データフォルダーを削除し、ブラウザーのサイトデータを消去してください。',
+      ],
+    },
+    ko: {
+      title: '개인정보 처리방침',
+      paragraphs: [
+        '계정, 휴대전화 번호 또는 이메일 주소, 작업 공간, 업로드한 이미지는 이 컴퓨터의 브라우저와 데이터 폴더에 저장됩니다. 웹훅 같은 전송 대상을 직접 설정하지 않는 한 외부로 나가지 않습니다.',
+        '비밀번호는 해시로만 저장됩니다. 인증번호는 서비스를 실행 중인 터미널에 표시되며 문자나 이메일은 발송되지 않습니다. 로그인 유지에 쿠키 1개를 사용합니다.',
+        '사용 통계는 받는 즉시 폐기됩니다. 최근 오류 보고 500건은 이 기기에 보관됩니다. 모두 지우려면 데이터 폴더를 삭제하고 브라우저의 사이트 데이터를 지우세요.',
+      ],
+    },
+  },
+  [LEGAL_PATHS.disclaimer]: {
+    'zh-CN': {
+      title: '风险揭示',
+      paragraphs: [
+        '这里的价格、成交量和财务数据都是模拟生成的，即使标的名称真实存在，也不代表真实行情。请勿据此交易。',
+        '指标、分析、脚本和回测结果只是对这些数据的计算，不构成投资建议。回测表现不代表未来收益。',
+        '真实交易可能造成亏损；使用杠杆时，亏损可能超过本金。',
+      ],
+    },
+    'zh-TW': {
+      title: '風險揭露',
+      paragraphs: [
+        '這裡的價格、成交量和財務資料都是模擬產生的，即使標的名稱真實存在，也不代表真實行情。請勿據此交易。',
+        '指標、分析、腳本和回測結果只是對這些資料的計算，不構成投資建議。回測表現不代表未來報酬。',
+        '真實交易可能造成虧損；使用槓桿時，虧損可能超過本金。',
+      ],
+    },
+    en: {
+      title: 'Risk disclaimer',
+      paragraphs: [
+        'Every price, volume and company figure here is simulated, even where the instrument has a real name. Do not trade on them.',
+        'Indicators, analyses, scripts and backtests are calculations on this data, not investment advice. A backtest says nothing certain about future returns.',
+        'Real trading can lose money, and with leverage more than you put in.',
+      ],
+    },
+    ja: {
+      title: 'リスク説明',
+      paragraphs: [
+        '価格、出来高、財務データは、実在する銘柄名であってもすべてシミュレーションです。これらをもとに取引しないでください。',
+        'インジケーター、分析、スクリプト、バックテストはこのデータに対する計算であり、投資助言ではありません。バックテストの結果は将来の収益を保証しません。',
+        '実際の取引では損失が生じることがあり、レバレッジを使うと元本を超える場合があります。',
+      ],
+    },
+    ko: {
+      title: '위험 고지',
+      paragraphs: [
+        '가격, 거래량, 재무 데이터는 실제 종목명이라도 모두 시뮬레이션입니다. 이를 근거로 거래하지 마세요.',
+        '지표, 분석, 스크립트, 백테스트는 이 데이터에 대한 계산이며 투자 조언이 아닙니다. 백테스트 결과는 미래 수익을 보장하지 않습니다.',
+        '실제 거래에서는 손실이 날 수 있으며 레버리지를 쓰면 원금을 초과할 수 있습니다.',
+      ],
+    },
+  },
+}

@@ -1,0 +1,107 @@
+import Libsql from 'libsql'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+
+/** The driver ends the whole process on a boolean or an undefined, so the types keep them out. */
+type Value = string | number | null
+
+/** How long to wait for another process that writes to the same file, such as a service that is still ending. */
+const BUSY_TIMEOUT_MS = 2000
+
+const SCHEMA = `
+  CREATE TABLE IF NOT EXISTS users (
+    id TEXT PRIMARY KEY, username TEXT NOT NULL, usernameKey TEXT NOT NULL UNIQUE, name TEXT, email TEXT UNIQUE,
+    phone TEXT UNIQUE, passwordHash TEXT, avatar TEXT, createdAt INTEGER NOT NULL);
+  CREATE TABLE IF NOT EXISTS sessions (
+    id TEXT PRIMARY KEY, userId TEXT NOT NULL, mode TEXT NOT NULL, secretHash TEXT NOT NULL, previousHash TEXT,
+    generation INTEGER NOT NULL, expiresAt INTEGER NOT NULL, endedBy TEXT);
+  CREATE TABLE IF NOT EXISTS secrets (
+    kind TEXT NOT NULL, key TEXT NOT NULL, hash TEXT, owner TEXT, expiresAt INTEGER NOT NULL, tries INTEGER NOT NULL,
+    PRIMARY KEY (kind, key));
+  CREATE TABLE IF NOT EXISTS docs (
+    owner TEXT NOT NULL, kind TEXT NOT NULL, key TEXT NOT NULL, rev INTEGER NOT NULL, at INTEGER NOT NULL,
+    gone INTEGER NOT NULL, body TEXT NOT NULL, PRIMARY KEY (owner, kind, key));
+  CREATE TABLE IF NOT EXISTS events (
+    seq INTEGER PRIMARY KEY AUTOINCREMENT, owner TEXT NOT NULL, type TEXT NOT NULL, payload TEXT NOT NULL,
+    at INTEGER NOT NULL);
+  CREATE INDEX IF NOT EXISTS eventsOfOwner ON events (owner, seq);`
+
+const log = createLogger('Database')
+
+/**
+ * The service's one SQLite file. Every call is synchronous, so nothing else can run inside a transaction, and a
+ * transaction is on disk when it returns.
+ */
+export class Database {
+  private readonly connection: Libsql.Database
+  private readonly statements = new Map<string, Libsql.Statement<unknown[]>>()
+  /** What to run once the open transaction is on disk. Undefined outside a transaction. */
+  private whenCommitted: (() => void)[] | undefined
+
+  constructor(file: string) {
+    this.connection = new Libsql(file, { timeout: BUSY_TIMEOUT_MS })
+    this.connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;')
+    this.transaction(() => this.connection.exec(SCHEMA))
+  }
+
+  /** The driver adds a `_metadata` field to the row, so never spread it into a reply. */
+  get<Row>(sql: string, ...values: Value[]): Row | undefined {
+    return this.prepare(sql).get(values) as Row | undefined
+  }
+
+  all<Row>(sql: string, ...values: Value[]): Row[] {
+    return this.prepare(sql).all(values) as Row[]
+  }
+
+  /** Returns the number of rows changed. */
+  run(sql: string, ...values: Value[]): number {
+    return this.prepare(sql).run(values).changes
+  }
+
+  /** Undoes all of `work` when it throws. Inside another transaction, the work becomes part of that one. */
+  transaction<Result>(work: () => Result): Result {
+    if (this.whenCommitted) return work()
+    const callbacks: (() => void)[] = []
+    let result: Result
+    this.run('BEGIN IMMEDIATE')
+    try {
+      this.whenCommitted = callbacks
+      result = work()
+      if (result instanceof Promise) throw new Error('A transaction cannot wait.')
+      this.run('COMMIT')
+    } catch (error) {
+      // After a full disk SQLite has rolled back by itself, and a second rollback would hide that error.
+      if (this.connection.inTransaction) this.run('ROLLBACK')
+      throw error
+    } finally {
+      this.whenCommitted = undefined
+    }
+    callbacks.forEach(runGuarded)
+    return result
+  }
+
+  /** For effects that cannot be undone, such as telling a client. They are dropped when the transaction fails. */
+  afterCommit(callback: () => void): void {
+    if (this.whenCommitted) this.whenCommitted.push(callback)
+    else runGuarded(callback)
+  }
+
+  dispose(): void {
+    this.statements.clear()
+    this.connection.close()
+  }
+
+  private prepare(sql: string): Libsql.Statement<unknown[]> {
+    if (!this.connection.open) throw new Error('The database is closed.')
+    if (!this.statements.has(sql)) this.statements.set(sql, this.connection.prepare(sql))
+    return this.statements.get(sql)!
+  }
+}
+
+/** The change is stored by now, so a failing effect must not make its request look failed. */
+function runGuarded(callback: () => void): void {
+  try {
+    callback()
+  } catch (error) {
+    log.error('A step after a commit failed', error)
+  }
+}

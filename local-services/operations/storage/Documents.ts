@@ -1,0 +1,73 @@
+import { InvalidField } from '#local-services/http/Refusal.ts'
+import type { Database } from './Database.ts'
+
+/** The owner of what belongs to the service itself. A user's id is a UUID, so no user has this one. */
+export const SERVICE_OWNER = 'service'
+
+export interface Doc<Body> {
+  key: string
+  /** Grows with each write, and is never below the time of that write in milliseconds. */
+  rev: number
+  /** The time of the last write. */
+  at: number
+  body: Body
+}
+
+type Row = Doc<string>
+
+const ONE = 'owner = ? AND kind = ? AND key = ?'
+
+/**
+ * The JSON documents of one owner, by kind and key. A feature stores its records under a kind of its own and needs no
+ * table. A route receives the store of the signed-in user, so it cannot reach anybody else's by mistake.
+ */
+export class Documents {
+  constructor(
+    private readonly database: Database,
+    private readonly owner: string,
+    private readonly now: () => number,
+  ) {}
+
+  get<Body>(kind: string, key: string): Doc<Body> | undefined {
+    const sql = `SELECT key, rev, at, body FROM docs WHERE ${ONE} AND NOT gone`
+    const row = this.database.get<Row>(sql, this.owner, kind, key)
+    return row && toDoc(row)
+  }
+
+  /** In the order in which the documents were first written. */
+  list<Body>(kind: string): Doc<Body>[] {
+    const sql = 'SELECT key, rev, at, body FROM docs WHERE owner = ? AND kind = ? AND NOT gone ORDER BY rowid'
+    return this.database.all<Row>(sql, this.owner, kind).map((row) => toDoc(row))
+  }
+
+  put<Body>(kind: string, key: string, body: Body): Doc<Body> {
+    // The driver would read such a key back cut off at the NUL.
+    if (key.includes('\0')) throw new InvalidField('key', 'must not hold a NUL character')
+    const { database, owner } = this
+    const at = this.now()
+    const old = database.get<{ rev: number }>(`SELECT rev FROM docs WHERE ${ONE}`, owner, kind, key)
+    const rev = Math.max(at, (old?.rev ?? 0) + 1)
+    const sql = `INSERT INTO docs VALUES (?, ?, ?, ?, ?, 0, ?)
+      ON CONFLICT DO UPDATE SET rev = excluded.rev, at = excluded.at, gone = 0, body = excluded.body`
+    database.run(sql, owner, kind, key, rev, at, JSON.stringify(body))
+    return { key, rev, at, body }
+  }
+
+  /** Returns whether there was such a document. Its row stays, so that a revision is never used twice for a key. */
+  remove(kind: string, key: string): boolean {
+    const sql = `UPDATE docs SET gone = 1, body = 'null', rev = max(?, rev + 1), at = ? WHERE ${ONE} AND NOT gone`
+    const at = this.now()
+    return this.database.run(sql, at, at, this.owner, kind, key) > 0
+  }
+
+  /** Erases all but the `count` documents of a kind that were added last. */
+  keepNewest(kind: string, count: number): void {
+    const sql = `DELETE FROM docs WHERE rowid IN
+      (SELECT rowid FROM docs WHERE owner = ? AND kind = ? ORDER BY rowid DESC LIMIT -1 OFFSET ?)`
+    this.database.run(sql, this.owner, kind, count)
+  }
+}
+
+function toDoc<Body>({ key, rev, at, body }: Row): Doc<Body> {
+  return { key, rev, at, body: JSON.parse(body) as Body }
+}

@@ -1,0 +1,86 @@
+import { randomUUID } from 'node:crypto'
+import { mkdirSync } from 'node:fs'
+import { readFile, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Query } from '#local-services/http/readRequest.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import type { SigningKey } from '#local-services/operations/storage/SigningKey.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+
+/** The kind of the documents that say which images a user owns. Their key is the image's name. */
+export const IMAGE_KIND = 'image'
+
+const ADDRESS_LIFETIME_MS = 10 * MINUTE_MS
+
+/** Each format with the hexadecimal digits of its first bytes. SVG is missing on purpose: it can carry scripts. */
+const FORMATS = [
+  { extension: 'jpg', type: 'image/jpeg', start: /^ffd8ff/ },
+  { extension: 'png', type: 'image/png', start: /^89504e470d0a1a0a/ },
+  { extension: 'gif', type: 'image/gif', start: /^474946383[79]61/ },
+  { extension: 'webp', type: 'image/webp', start: /^52494646.{8}57454250/ },
+]
+const START_BYTES = 12
+
+const NAME = /^(avatar|image)-[\da-f-]{36}\.(\w+)$/
+
+/** Anybody may fetch an avatar. Any other image is served only at a signed address. */
+export type ImageUse = 'avatar' | 'image'
+
+export interface StoredImage {
+  name: string
+  type: string
+  bytes: number
+}
+
+/** The uploaded files. Their names are random, and tell their use and their format. */
+export class Images {
+  constructor(
+    private readonly folder: string,
+    private readonly key: SigningKey,
+    private readonly now: () => number,
+  ) {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+  }
+
+  /** The content alone decides the format, never the name or the type that the client gave. */
+  async save(use: ImageUse, content: Buffer): Promise<StoredImage> {
+    const start = content.toString('hex', 0, START_BYTES)
+    const format = FORMATS.find((candidate) => candidate.start.test(start))
+    if (!format) throw new Failure('UNSUPPORTED_IMAGE')
+    const name = `${use}-${randomUUID()}.${format.extension}`
+    await writeFile(join(this.folder, name), content, { mode: 0o600, flush: true })
+    return { name, type: format.type, bytes: content.length }
+  }
+
+  delete(name: string): Promise<void> {
+    return rm(join(this.folder, name), { force: true })
+  }
+
+  /** Returns a fresh address of one of the user's own images, and undefined for any other name. */
+  addressOf(docs: Documents, name: string): string | undefined {
+    if (!docs.get(IMAGE_KIND, name)) return undefined
+    const path = `${OPERATIONS_ROUTES.uploadedFiles}/${name}`
+    if (name.startsWith('avatar-')) return path
+    const expires = this.now() + ADDRESS_LIFETIME_MS
+    return `${path}?expires=${expires}&signature=${this.key.sign('imageAddress', `${name} ${expires}`)}`
+  }
+
+  /** Returns undefined for a name that is none of ours, and for a private image without a valid signature. */
+  async read(name: string, query: Query): Promise<{ content: Buffer<ArrayBuffer>; type: string } | undefined> {
+    const [, use, extension] = NAME.exec(name) ?? []
+    const format = FORMATS.find((candidate) => candidate.extension === extension)
+    if (!format || (use !== 'avatar' && !this.isSigned(name, query))) return undefined
+    try {
+      return { content: await readFile(join(this.folder, name)), type: format.type }
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+      throw error
+    }
+  }
+
+  private isSigned(name: string, { expires, signature = '' }: Query): boolean {
+    return Number(expires) > this.now() && this.key.verify('imageAddress', `${name} ${expires}`, signature)
+  }
+}

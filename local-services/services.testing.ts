@@ -1,0 +1,104 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { onTestFinished } from 'vitest'
+import { normalizeAccount } from '#packages/core/accounts/accountFields.ts'
+import { market } from './data/dataService.testing.ts'
+import { MarketClock } from './market/MarketClock.ts'
+import { TestClient } from './operations/client.testing.ts'
+import { readSettings, type Settings } from './readSettings.ts'
+import { startServices, type RunningServices, type Surroundings } from './startServices.ts'
+
+/** Both real services on free ports, with a data folder of their own, until the test ends. */
+export async function startTestServices(overrides?: Partial<Settings>): Promise<TestServices> {
+  const services = await TestServices.open(overrides)
+  onTestFinished(() => services.close())
+  return services
+}
+
+/**
+ * The services of a test, and a client of the operations service: `register()` returns a fresh account whose token
+ * both services accept. Use `TestServices.open` and `close` where several tests, or a bench, share them.
+ */
+export class TestServices extends TestClient {
+  private constructor(
+    private running: RunningServices,
+    readonly settings: Settings,
+    private readonly surroundings: Surroundings,
+    private readonly outside: { codes: Map<string, string>; skippedMs: number },
+  ) {
+    super(running.pageOrigin, (target) => this.lastCode(target))
+  }
+
+  static async open(overrides: Partial<Settings> = {}): Promise<TestServices> {
+    const dataFolder = mkdtempSync(join(tmpdir(), 'kestrune-'))
+    const pageFolder = join(dataFolder, 'page')
+    mkdirSync(pageFolder)
+    const settings = { ...readSettings({}), pagePort: 0, dataPort: 0, dataFolder, pageFolder, ...overrides }
+    const outside = { codes: new Map<string, string>(), skippedMs: 0 }
+    const surroundings: Surroundings = {
+      deliver: ({ target, code }) => outside.codes.set(target, code),
+      now: () => Date.now() + outside.skippedMs,
+      clock: new MarketClock(),
+      market,
+    }
+    const running = await startServices(settings, surroundings)
+    const ports = { pagePort: portOf(running.pageOrigin), dataPort: portOf(running.dataOrigin) }
+    return new TestServices(running, { ...settings, ...ports }, surroundings, outside)
+  }
+
+  get pageOrigin() {
+    return this.running.pageOrigin
+  }
+
+  get dataOrigin() {
+    return this.running.dataOrigin
+  }
+
+  /** The markets' time. */
+  get clock() {
+    return this.running.clock
+  }
+
+  get faults() {
+    return this.running.faults
+  }
+
+  get operations() {
+    return this.running.operations
+  }
+
+  lastCode(target: string): string {
+    const code = this.outside.codes.get(normalizeAccount(target))
+    if (!code) throw new Error(`No code was sent to ${target}.`)
+    return code
+  }
+
+  publish(account: string, type: string, payload: unknown): void {
+    this.operations.events.publish(account, type, payload)
+  }
+
+  /** Moves the time of the operations service on, which makes tokens and codes expire. The markets' clock stays. */
+  skipTime(ms: number): void {
+    this.outside.skippedMs += ms
+  }
+
+  stop(): Promise<void> {
+    return this.running.close()
+  }
+
+  /** Stops the services if they run, and starts them on the same ports with the same data. Faults are forgotten. */
+  async restart(): Promise<void> {
+    await this.stop()
+    this.running = await startServices(this.settings, this.surroundings)
+  }
+
+  async close(): Promise<void> {
+    await this.stop()
+    rmSync(this.settings.dataFolder, { recursive: true })
+  }
+}
+
+function portOf(origin: string): number {
+  return Number(new URL(origin).port)
+}
