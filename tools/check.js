@@ -12,7 +12,7 @@ const faultsOf = async (/** @type {string} */ tool, /** @type {string[]} */ args
 
 const checks = {
   types: checkTypes(paths),
-  lint: faultsOf('oxlint', ['--format=unix']),
+  lint: faultsOf('oxlint', ['--config=oxlint.config.js', '--format=unix']),
   format: faultsOf('oxfmt', ['--check']),
   catalogues: checkCatalogs(paths),
 }

@@ -1,0 +1,5 @@
+// Runs before every test file, in Node and in the browser.
+import { beforeEach } from 'vitest'
+import { startFresh } from '#packages/core/lifetime/startFresh.ts'
+
+beforeEach(startFresh)
