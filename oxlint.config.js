@@ -67,7 +67,10 @@ export default {
   overrides: [
     ...LAYERS.flatMap((row, index) => row.map((folder) => importsOf(folder, LAYERS.slice(index).flat()))),
     ...Object.entries(NARROWER).map(([folder, known]) => importsOf(folder, [folder, 'packages/core', ...known])),
-    { files: [WORKSHOP_FILES, ...WORKSHOP_FOLDERS.map(filesOf)], rules: { 'no-restricted-imports': refuse(NO_PARENT_PATHS) } },
+    {
+      files: [WORKSHOP_FILES, ...WORKSHOP_FOLDERS.map(filesOf)],
+      rules: { 'no-restricted-imports': refuse(NO_PARENT_PATHS) },
+    },
     {
       files: [...LAYERS.flat(), 'showcase'].map(filesOf),
       rules: { 'import/no-nodejs-modules': 'error', 'no-restricted-globals': ['error', ...NODE_GLOBALS] },

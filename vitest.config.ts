@@ -14,7 +14,7 @@ function project(
     plugins: page.plugins,
     worker: page.worker,
     define,
-    test: { isolate: false, testTimeout: TIMEOUT_MS, ...test },
+    test: { isolate: false, testTimeout: TIMEOUT_MS, setupFiles: 'tools/testing/setup.ts', ...test },
   }
 }
 
@@ -48,7 +48,7 @@ export default defineConfig({
         name: 'journeys',
         // After the others: two browsers at once would crowd the cores, and tests that wait for frames would time out.
         sequence: { groupOrder: 1 },
-        include: ['e2e/**/*.test.ts'],
+        include: ['e2e/**/*.test.ts', ...(process.env['KESTRUNE_PICTURES'] ? ['e2e/**/*.pictures.ts'] : [])],
         globalSetup: 'e2e/harness/setup.ts',
         testTimeout: 4 * TIMEOUT_MS,
         expect: { poll: { timeout: 10_000 } },

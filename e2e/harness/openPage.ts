@@ -47,12 +47,13 @@ export function openShowcase(
   )
 }
 
-/** Saves `screenshots/<name>.png` for a person to look at. */
+/** Saves `screenshots/<name>.png` for a person to look at, under `npm run pictures` only. */
 export async function photograph(
   subject: Page | Locator,
   name: string,
   options: { fullPage?: boolean } = {},
 ): Promise<void> {
+  if (!process.env['KESTRUNE_PICTURES']) return
   await subject.screenshot({ path: `screenshots/${name}.png`, ...options })
 }
 

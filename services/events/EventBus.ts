@@ -70,6 +70,12 @@ export class EventBus<Events> {
     return this.recentEvents.filter((entry) => key === undefined || entry.key === key)
   }
 
+  /** Forgets what was sent. The handlers stay, since some modules subscribe only once, when they are loaded. */
+  forgetPayloads(): void {
+    this.lastStickyEvents.clear()
+    this.recentEvents.length = 0
+  }
+
   /** Forgets handlers and sticky payloads; the recent events stay, for diagnosis. */
   clear(): void {
     for (const handlers of this.handlers.values()) handlers.clear()

@@ -1,3 +1,4 @@
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { EventBus } from './EventBus.ts'
 
 /**
@@ -21,3 +22,4 @@ export interface PageEvents {
 const STICKY_KEYS = ['market:data-visible', 'market:stream-health']
 
 export const eventBus = new EventBus<PageEvents>(STICKY_KEYS)
+onStartFresh(() => eventBus.forgetPayloads())

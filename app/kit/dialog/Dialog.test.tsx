@@ -115,7 +115,8 @@ test('endless texts and markup stay text, and the buttons stay in view, and the 
     summary: [{ label: text, value: text }],
     cancelText: text,
   })
-  await expect.element(button('Confirm')).toBeInViewport({ ratio: 1 })
+  // The test's frame is scaled, so a button that is wholly in view is reported as 0.9999991.
+  await expect.element(button('Confirm')).toBeInViewport({ ratio: 0.999 })
   const body = document.querySelector('.ks-dialog__body')!
   expect([body.scrollWidth - body.clientWidth, document.querySelector('img')]).toEqual([0, null])
   await expect.element(button('Confirm')).toHaveFocus()

@@ -1,3 +1,4 @@
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { indicatorCalculators } from '#chart/indicators/calculators/indicatorCalculators.ts'
 import { createBarColumns, emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
@@ -94,6 +95,12 @@ export class IndicatorEngine {
     this._clearWorkerPoolCache()
   }
 
+  /** Forgets all results and all registered handlers. */
+  reset(): void {
+    this.handlers.clear()
+    this.clearCache()
+  }
+
   private _calculateUncached(type: string, bars: BarColumns, params: IndicatorParams): IndicatorResult {
     const calculator = this.handlers.get(type) ?? indicatorCalculators.get(type)
     if (calculator) return calculator(bars, params)
@@ -112,6 +119,7 @@ export class IndicatorEngine {
 
 /** The engine of this thread. */
 export const indicatorEngine = new IndicatorEngine()
+onStartFresh(() => indicatorEngine.reset())
 
 export function registerIndicatorWorkerPool(pool: PoolCache): void {
   registeredPool = pool

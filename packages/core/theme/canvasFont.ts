@@ -1,3 +1,5 @@
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+
 export const UI_FONT_FALLBACK =
   'system-ui, -apple-system, "PingFang SC", "Microsoft YaHei UI", "Microsoft YaHei", sans-serif'
 
@@ -7,6 +9,7 @@ let readFamily = () => ''
 let cachedFamily = ''
 /** By weight and size. A text that is built anew has to be hashed and copied again by each cache and canvas that gets it. */
 let fonts = { family: '', texts: new Map<number, string>() }
+onStartFresh(() => provideUiFontFamily(() => ''))
 
 /**
  * Tells this thread where the interface font comes from: the page's theme code reads its style variable,

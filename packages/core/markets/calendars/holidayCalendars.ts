@@ -1,3 +1,4 @@
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
 import { buildBuiltinCalendars, type CalendarEntry } from './builtinCalendars.ts'
@@ -9,6 +10,7 @@ import { buildBuiltinCalendars, type CalendarEntry } from './builtinCalendars.ts
 export type HolidayCalendar = ReadonlyMap<string, CalendarEntry>
 
 const calendars = new Map<string, HolidayCalendar>()
+onStartFresh(() => calendars.clear())
 
 /** Every read and replacement calls this first, so that no page or worker can forget it and trade on a holiday. */
 export function registerBuiltinHolidayCalendars(): void {

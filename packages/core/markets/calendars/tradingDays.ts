@@ -1,3 +1,4 @@
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { dayOfDateKey, isWeekend, type Day } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
@@ -17,6 +18,7 @@ interface OpenDays {
 }
 
 const runtimeOpenDays = new Map<SessionProfileId, OpenDays>()
+onStartFresh(() => runtimeOpenDays.clear())
 
 export function isCnTradingDay(time: Date | number = Date.now()): boolean {
   return isExchangeOpenOn('cn-stock', zonedDay(Number(time), 'Asia/Shanghai'))

@@ -1,0 +1,17 @@
+// Runs the journeys and the *.pictures.ts sweeps, and saves their screenshots. With folder names, only those.
+import { runOrExit } from './runTool.js'
+import { isWithin, listSources, namedPaths } from './sources.js'
+
+// The journeys expect the default edition.
+delete process.env['KESTRUNE_EDITION']
+process.env['KESTRUNE_PICTURES'] = '1'
+
+const paths = namedPaths()
+const journeys = listSources('e2e').filter((file) => /\.(test|pictures)\.ts$/.test(file) && isWithin(file, paths))
+if (journeys.length === 0) {
+  console.error('Pictures are taken by the journeys in e2e/, and none lies in the folders named.')
+  process.exit(1)
+}
+
+runOrExit(process.execPath, ['tools/build.js'])
+runOrExit('node_modules/.bin/vitest', ['run', '--project', 'journeys', ...journeys])
