@@ -1,0 +1,5 @@
+export default {
+  link: {
+    failed: 'WeChat could not be linked. Please try again.',
+  },
+}

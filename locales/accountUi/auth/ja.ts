@@ -1,0 +1,5 @@
+export default {
+  link: {
+    failed: 'WeChatを連携できませんでした。再試行してください。',
+  },
+}

@@ -1,0 +1,5 @@
+export default {
+  link: {
+    failed: '微信绑定失败，请重试',
+  },
+}

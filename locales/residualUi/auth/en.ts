@@ -1,0 +1,17 @@
+export default {
+  responseInvalid: 'The sign-in response could not be read. Try again later.',
+  dataIncomplete: 'The sign-in response was incomplete. Try again later.',
+  wechatUnavailable: 'WeChat sign-in is not available right now. Try again later.',
+  ssoInvalid: 'The sign-in link is not valid',
+  ssoNoToken: 'The sign-in link could not be created',
+  refreshCredentialMissing: 'This device no longer holds your sign-in. Please sign in again.',
+  refreshResponseMode: 'The server renewed the session in an unexpected form',
+  refreshResponseIncomplete: 'The server did not fully renew the session',
+  refreshStorageUnavailable: 'Your sign-in could not be saved to secure storage. Please sign in again.',
+  sessionExpired: {
+    expired: 'Your session has expired. Please sign in again.',
+    revoked: 'Your session has ended. Please sign in again.',
+    passwordReset: 'Your password was changed. Please sign in with the new one.',
+    otherLogin: 'Your account signed in on another device. Please sign in again.',
+  },
+}
