@@ -2,7 +2,7 @@
 // to refresh and what to do when the service refuses, because both need the HTTP client, which needs this module.
 import type { SessionEndCode } from '#packages/core/accounts/errorCodes.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
-import { listen } from '#packages/core/lifetime/listen.ts'
+import { unlessAborted } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { toSessionEndCode } from './authEvents.ts'
@@ -63,13 +63,8 @@ export async function obtainAccessToken(signal?: AbortSignal): Promise<string | 
 }
 
 /** Resolves to null as soon as the signal fires. The refresh goes on for its other callers. */
-export function forceFreshAccessToken(signal?: AbortSignal): Promise<string | null> {
-  if (!signal) return refreshAuthToken()
-  if (signal.aborted) return Promise.resolve(null)
-  return new Promise((resolve) => {
-    const release = listen(signal, 'abort', () => resolve(null))
-    void refreshAuthToken().then(resolve).finally(release)
-  })
+export async function forceFreshAccessToken(signal?: AbortSignal): Promise<string | null> {
+  return signal?.aborted ? null : unlessAborted(refreshAuthToken(), signal).catch(() => null)
 }
 
 /** Whether a refresh has just found another user's session in the cookie. That tab's record will move this one. */

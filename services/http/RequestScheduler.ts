@@ -1,5 +1,5 @@
+import { delay } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
-import { wait } from '#packages/core/lifetime/wait.ts'
 
 export type RequestPriority = 'high' | 'normal' | 'low'
 
@@ -61,7 +61,7 @@ export class RequestScheduler {
 
   async enqueue<Result>(task: () => Promise<Result>, priority: RequestPriority = 'normal'): Promise<Result> {
     if (priority === 'high') {
-      if (this.holdLeftMs() > 0) await wait(Math.min(this.holdLeftMs(), MAX_HIGH_PRIORITY_WAIT_MS))
+      if (this.holdLeftMs() > 0) await delay(Math.min(this.holdLeftMs(), MAX_HIGH_PRIORITY_WAIT_MS))
       return task()
     }
     return new Promise((resolve, reject) => {

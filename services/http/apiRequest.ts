@@ -3,8 +3,8 @@
 import { t } from '#app/i18n/i18n.ts'
 import { isSessionEndCode } from '#packages/core/accounts/errorCodes.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
+import { delay, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
-import { wait } from '#packages/core/lifetime/wait.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
@@ -63,8 +63,8 @@ export interface ApiRequestOptions {
 }
 
 /**
- * Resolves to the data of the service's success envelope, unchecked. It rejects with an `HttpError`, or with the
- * reason of the caller's own signal.
+ * Resolves to the data of the service's success envelope, unchecked. It rejects with an `HttpError`, or with an
+ * "AbortError" when the caller's own signal fires.
  */
 export function apiRequest<Data = unknown>(path: string, options: ApiRequestOptions = {}): Promise<Data> {
   const sessionEpoch = options.requireAuth !== false && isSignedIn() ? currentSessionEpoch() : undefined
@@ -85,7 +85,7 @@ async function attemptUntilDone<Data>(path: string, options: ApiRequestOptions, 
     } catch (failure) {
       if (attempt + 1 >= attempts || !isRetryable(failure)) throw failure
     }
-    await wait(RETRY_BASE_DELAY_MS * 2 ** attempt, signal)
+    await delay(RETRY_BASE_DELAY_MS * 2 ** attempt, signal)
   }
 }
 
@@ -158,7 +158,7 @@ function withLowerCaseNames(headers: Record<string, string> = {}): Record<string
 
 /** The time-out covers the whole answer, since a connection can also stall in the middle of the body. */
 async function send(path: string, request: RequestInit, { signal, timeoutMs = env.API_TIMEOUT }: ApiRequestOptions) {
-  signal?.throwIfAborted()
+  throwIfAborted(signal)
   const attempt = new AbortController()
   const timer = setTimeout(() => attempt.abort(new DOMException('The request timed out.', 'TimeoutError')), timeoutMs)
   const release = signal && listen(signal, 'abort', () => attempt.abort())
@@ -166,7 +166,7 @@ async function send(path: string, request: RequestInit, { signal, timeoutMs = en
     const response = await fetch(resolveOperationsUrl(path), { ...request, signal: attempt.signal })
     return { response, body: parseBody(await response.text(), response.status) }
   } catch (failure) {
-    signal?.throwIfAborted()
+    throwIfAborted(signal)
     throw toHttpError(attempt.signal.aborted ? attempt.signal.reason : failure)
   } finally {
     clearTimeout(timer)

@@ -1,6 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
-import { HttpError } from '#packages/core/http/HttpError.ts'
-import { parseRetryAfterMsValue } from '#packages/core/http/parseRetryAfterMsValue.ts'
+import { HttpError, parseRetryAfterMsValue } from '#packages/core/http/HttpError.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 
