@@ -28,7 +28,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true })
 })
 
-/** `fetch` would not let us write the path and the `Host` header as an attacker can. */
+/** Sends a raw request, because `fetch` does not allow the paths and `Host` headers that an attacker can send. */
 async function ask(origin: string, path: string, headers: Record<string, string> = {}) {
   const [response] = (await once(get(origin, { path, headers }), 'response')) as [IncomingMessage]
   return { status: response.statusCode, body: await text(response) }

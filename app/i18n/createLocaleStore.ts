@@ -20,13 +20,15 @@ export interface LocaleHost extends PreferenceHost {
   readonly document?: { documentElement: { lang: string; dataset: Record<string, string | undefined> } }
 }
 
-/** Each action's promise resolves, never rejects, when the texts are as good as they will get. */
+/** The promises of the actions never reject. They resolve once the catalogue has loaded or has failed to. */
 export interface LocaleState {
   preference: LocalePreference
   systemLocale: Locale
   /** The language that the interface speaks. */
   locale: Locale
-  /** True for good after the first load, also one that failed: the boot screen must not wait for ever. */
+  /**
+   * Becomes true after the first load and stays so, even if that load failed: the boot screen must not wait for ever.
+   */
   catalogReady: boolean
   /** Rises whenever the texts may have changed. */
   catalogVersion: number
@@ -66,7 +68,7 @@ function applyLocalePreference(host: LocaleHost, preference: LocalePreference, s
   storeLocalePreference(host, preference)
   const root = host.document?.documentElement
   if (root) {
-    // Without it, Japanese is drawn with Chinese glyphs.
+    // Without the document's language, the browser draws Japanese text with Chinese glyphs.
     root.lang = LOCALE_LANGUAGE_TAGS[locale]
     root.dataset['locale'] = locale
   }

@@ -46,7 +46,10 @@ export interface SystemLanguages {
   languages?: readonly string[]
 }
 
-/** A tag that only ends at the default may be one that we don't speak, so the search goes on past it, unless it is Chinese. */
+/**
+ * Returns the first of the system's languages that we offer. A tag that maps to the default locale may be an
+ * unsupported language, so the search continues past it, unless the tag is Chinese.
+ */
 export function detectSystemLocale(system: SystemLanguages | undefined): Locale {
   const decides = (tag: string) => normalizeLocaleTag(tag) !== DEFAULT_LOCALE || /^\s*zh/i.test(tag)
   return normalizeLocaleTag(system?.languages?.find(decides) ?? system?.language)

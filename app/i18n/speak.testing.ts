@@ -1,7 +1,7 @@
 import { localeStore } from './i18n.ts'
 import type { Locale } from './locale.ts'
 
-/** Test files share the language, so each test that reads texts says which it expects. */
+/** Sets the interface language. Test files share it, so each test that reads texts must call this first. */
 export function speak(locale: Locale): Promise<void> {
   return localeStore.getState().setLocale(locale)
 }

@@ -1,6 +1,9 @@
 import type { MouseEvent } from 'react'
 
-/** For overlays. React hands a portal's click on to whatever rendered it, such as the row that opens it. */
+/**
+ * Stops a click at an overlay's edge. React would otherwise bubble it from the portal to the component that rendered
+ * it, such as the row that opened the overlay.
+ */
 export function keepClickInside(event: MouseEvent): void {
   event.stopPropagation()
 }

@@ -4,7 +4,7 @@ import { build } from 'vite'
 import { reportFigure } from '#tools/testing/compareSpeed.ts'
 
 const NOT_IN_THE_FIRST_LOAD = /business-chart|\.(test|testing|bench)\./
-/** The page has these with or without the kit. */
+/** The page loads these modules with or without the kit, so they do not count towards its size. */
 const THERE_ANYWAY = [/^react(-dom)?(\/|$)/, /^#app\/i18n\//]
 
 const files = readdirSync('app/kit', { recursive: true, encoding: 'utf8' })

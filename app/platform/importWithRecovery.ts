@@ -1,8 +1,11 @@
-/** How browsers name the file of a failed `import()`. Those that name none do not remember the failure either. */
+/**
+ * Matches the file name in the error of a failed `import()`. Browsers that name no file do not cache the failure
+ * either.
+ */
 const FAILED_FILE = /dynamically imported module:? (\S+)/
 const PROBE = { method: 'HEAD', cache: 'no-store' } as const
 
-/** Spelt out, because Node processes reach this file through the texts and have no DOM types. */
+/** This type is written out because Node processes import this file through the catalogues, and have no DOM types. */
 interface RequestEntry {
   startTime: number
   initiatorType?: string
@@ -11,13 +14,16 @@ interface RequestEntry {
 /** The file is there, but this page cannot load it any more. A reloaded page can. */
 export class UnrecoverableImportError extends Error {}
 
-/** By the file's true address. There is never a second copy, so a module's state exists once. */
+/**
+ * The modules loaded under a new address, by their original address. Each is loaded only once, so that its state exists
+ * once.
+ */
 const copies = new Map<string, Promise<unknown>>()
 let copyCount = 0
 
 /**
- * Runs an `import()` so that calling again is a real second try. Many browsers remember a failed address and fail
- * again without a request; for those the file is loaded under a new address. `load` must answer the whole module.
+ * Runs an `import()` so that calling again is a real second try. Many browsers remember a failed address and fail again
+ * without a request; for those the file is loaded under a new address. `load` must return the whole module.
  */
 export async function importWithRecovery<Module>(load: () => Promise<Module>): Promise<Module> {
   try {
@@ -29,7 +35,10 @@ export async function importWithRecovery<Module>(load: () => Promise<Module>): P
   }
 }
 
-/** A browser that does ask again must never get a copy: it would later import the true address as a second instance. */
+/**
+ * Retries the original address first. A browser that requests it again must never get a copy, or a later import of the
+ * original would create a second instance of the module.
+ */
 async function loadAgainOrCopy<Module>(load: () => Promise<Module>, address: string): Promise<Module> {
   const requests = watchScriptRequests()
   try {
@@ -43,7 +52,10 @@ async function loadAgainOrCopy<Module>(load: () => Promise<Module>, address: str
   }
 }
 
-/** Failed requests are reported too. A remembered failure makes none. */
+/**
+ * Watches the page's script requests, failed ones included. An import that fails from the browser's cache makes no
+ * request.
+ */
 function watchScriptRequests() {
   const sinceMs = performance.now()
   const entries: RequestEntry[] = []
@@ -71,10 +83,10 @@ function importCopy(address: string): Promise<unknown> {
   const copyAddress = new URL(address)
   copyAddress.searchParams.set('retry', String(++copyCount))
   const copy = import(/* @vite-ignore */ copyAddress.href).catch((cause: unknown) => {
-    // A copy that ran and threw stays, for it may have left state behind.
+    // A copy that ran and threw is not loaded again, because it may have left state behind.
     if (!failedAddress(cause)) throw cause
     copies.delete(address)
-    // What failed is a file that this one imports, and that address is written into it.
+    // The failed file is one that this module imports. Its address is written into the module, so it cannot be changed.
     throw new UnrecoverableImportError(`${address} needs a file that did not load`, { cause })
   })
   copies.set(address, copy)

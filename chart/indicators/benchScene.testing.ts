@@ -53,7 +53,10 @@ export function drawIndicators(context: ChartContext): void {
   )
 }
 
-/** Leaves the drawing code slower by a third: its calls of the canvas have then seen two targets. Use another realm. */
+/**
+ * Records the shapes that the indicators draw. Run it in another frame: once the drawing code has seen both a recorder
+ * and a canvas, it stays a third slower.
+ */
 export function recordShapes(count: number): Shape[] {
   const context = openScene(count)
   const real = context.ctx

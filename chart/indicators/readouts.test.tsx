@@ -16,7 +16,7 @@ function hueOf(color: unknown): string {
   return [r, g, b].join()
 }
 
-// The readouts repeat the painters' choices of colour, and cannot import them.
+// The readouts cannot import the painters and so repeat their colours. This test keeps the two in step.
 test.each(['classic-dark', 'eye-light'] as const)(
   'every value is read out legibly, in a colour that is drawn, on %s',
   (id) => {

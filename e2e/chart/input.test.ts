@@ -17,7 +17,7 @@ async function moveMouse(opened: ChartPage, ...spots: Spot[]): Promise<void> {
   }
 }
 
-/** In one move, which is too few to coast. */
+/** Drags in a single move, so that the chart measures no speed and does not coast. */
 async function dragMouse(opened: ChartPage, from: Spot, to: Spot): Promise<void> {
   await moveMouse(opened, from)
   await opened.page.mouse.down()
@@ -122,7 +122,7 @@ test.each([
   await opened.drawn()
   const step = await opened.chart.evaluate((chart) => chart.getViewport().indexToX(1) - chart.getViewport().indexToX(0))
   const held = await barAt(opened, 100)
-  // Sent together, or a busy machine would make a long press of them.
+  // The events are sent together, or a busy machine would turn them into a long press.
   await Promise.all([touch('touchStart', at(100)), touch('touchMove', at(100 + 10.1 * step))])
   expect(await barAt(opened, 100)).toBe(held - 10)
   await touch('touchCancel')

@@ -51,7 +51,7 @@ interface DataService {
 
 const MAX_BODY_BYTES = 2 ** 20
 
-/** Clients know these routes; they are told that the service lacks them, not that the path is wrong. */
+/** Clients call these routes, but the service does not provide them. They get 501 instead of 404. */
 const UNSERVED_ROUTES = {
   GET: [
     '/v5/k/market-overview',
@@ -151,7 +151,8 @@ function addStreamRoutes(app: Hono, streams: MarketStreams, checkToken: TokenChe
   app.get(DATA_ROUTES.stream, async (context) => {
     const account = await requireAccount(context, checkToken)
     const { req } = context
-    // HEAD comes here too. Its body is dropped unread, and would hold one of the account's places for ever.
+    // HEAD requests reach this handler too. Their body is never read, so the stream would hold one of the account's
+    // connections for ever.
     if (req.method !== 'GET') return context.notFound()
     const client = { account, surface: req.header('X-Kestrune-Client-Surface'), userAgent: req.header('User-Agent') }
     return streams.open(client, callerOf(context))

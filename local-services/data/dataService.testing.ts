@@ -12,7 +12,7 @@ export const COIN = 'global.crypto-spot.binance.btcusdt'
 export const FUTURE = 'cn.futures-continuous.shfe.rb'
 export const PAGE_ORIGIN = 'http://127.0.0.1:5173'
 
-/** It only saves work, so the tests can share it. */
+/** The market only caches results, so the tests can share it. */
 export const market = new SimulatedMarket()
 
 /** A time of 2026 in Beijing, such as "03-03 10:00:07". The 3rd of March is a Tuesday. */

@@ -4,7 +4,10 @@ import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 
 const TURN_MS = 10
 
-/** The first read of a whole market takes about a second. In turns, it holds up neither streams nor other requests. */
+/**
+ * Computes the instruments' histories in short turns. The first read of a whole market takes about a second, which
+ * would otherwise block streams and other requests.
+ */
 export async function prepareHistories(
   market: SimulatedMarket,
   instruments: readonly Instrument[],

@@ -11,12 +11,13 @@ import { readQuote, type MarketQuote } from './readings/readQuote.ts'
 
 const DEFAULT_SEED = 20_260_105
 
-/** More than the catalogue has; the bound is for contracts that expired, of which there is no end. */
+/** This is more than the catalogue holds. The bound exists for expired contracts, whose number is unlimited. */
 const MAX_HISTORIES = 1500
 
 /**
- * Markets that open, trade and close by the real calendars. Every answer is a function of seed, instrument and time,
- * so nothing is stored, and what is kept here only saves work. No figure is given away before its time.
+ * Simulates markets that open, trade and close by the real calendars. Every bar and quote is a function of seed,
+ * instrument and time, so nothing is stored; the histories kept here are only a cache. A reading never reveals prices
+ * later than its `nowMs`. `prices/README.md` explains the model.
  */
 export class SimulatedMarket {
   private catalogue: Catalogue | undefined
@@ -31,7 +32,9 @@ export class SimulatedMarket {
     return this.catalogue
   }
 
-  /** Works out the instrument's days so far, which its first reading would else do: a few milliseconds, once. */
+  /**
+   * Computes the instrument's days up to now in advance. Otherwise its first reading does that, in a few milliseconds.
+   */
   prepare(instrument: Instrument, nowMs: number): void {
     this.historyOf(instrument).indexUpTo(instrument.schedule.tradingDayOf(nowMs))
   }

@@ -1,4 +1,4 @@
-// Random numbers that are functions of their keys, so that no answer depends on what was asked before.
+// Random numbers that are pure functions of their keys, so that no result depends on the order of the requests.
 
 const UINT32 = 2 ** 32
 

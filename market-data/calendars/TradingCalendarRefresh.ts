@@ -10,7 +10,7 @@ import { injectInfowayCalendar, type InfowayCoverage, type InfowayMarket } from 
 const FRESH_FOR_MS = DAY_MS
 const CHECK_INTERVAL_MS = DAY_MS / 2
 
-/** They are read along with Hong Kong; their failures count for nothing. */
+/** These markets are refreshed along with Hong Kong. Their failures are ignored. */
 const OTHER_MARKETS = byEdition<InfowayMarket[]>({ cn: ['US', 'KS'], global: ['US', 'JP', 'KS', 'IN', 'TW'] })
 
 const CALENDARS = ['cn', 'hk'] as const
@@ -29,7 +29,11 @@ export interface CalendarServices {
   readInfowayCoverage(rows: readonly unknown[]): InfowayCoverage | undefined
 }
 
-/** Lays the exchanges' calendars over the built-in ones. No failure reaches a caller: the previous calendar stays. */
+/**
+ * Replaces the built-in holiday calendars with the exchanges' own from the data service. It checks after each sign-in
+ * and on a timer, and reloads the calendars that are stale. No failure reaches a caller: the previous calendar stays in
+ * force.
+ */
 export class TradingCalendarRefresh extends Owner {
   private readonly refreshedAtMs = new Map<Calendar, number>()
   private inFlight: Promise<void> | undefined

@@ -8,7 +8,7 @@ import { setCnRuntimeTradingDays, setHkRuntimeTradingDays } from '#packages/core
 import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { dateKeyOfDay, isWeekend, type Day } from '#packages/core/markets/zones/days.ts'
 
-/** What an answer says about each day. "open" leaves a known half day short. */
+/** What a loaded calendar says about each day. "open" does not lengthen a day that is known as a half day. */
 type DayRulings = ReadonlyMap<Day, CalendarEntry | 'open'>
 
 const OPEN_DAY_LISTS = new Map<SessionProfileId, (openDates: string[]) => void>([
@@ -21,7 +21,7 @@ export function amendCalendars(profiles: readonly SessionProfileId[], rulings: D
   for (const id of profiles) {
     const calendar = new Map(getHolidayCalendar(id))
     for (const [day, ruling] of rulings) {
-      // A "closed" Saturday would cut Friday's night session off at midnight.
+      // Weekends are skipped: marking a Saturday "closed" would cut Friday's night session off at midnight.
       if (isWeekend(day)) continue
       const date = dateKeyOfDay(day)
       if (ruling !== 'open') calendar.set(date, ruling)
@@ -36,7 +36,7 @@ export function daysFrom(first: Day, last: Day): Day[] {
   return Array.from({ length: last - first + 1 }, (_, index) => first + index)
 }
 
-/** Read from the amended calendar: a list counts what it lacks as closed, and the answer may have holes. */
+/** Reads the open dates from the amended calendar. The loaded list may have holes, which would count as closed days. */
 function openDatesOf(id: SessionProfileId, ruledDays: Day[]): string[] {
   return daysFrom(Math.min(...ruledDays), Math.max(...ruledDays))
     .filter((day) => !isWeekend(day) && !isHoliday(id, day))

@@ -9,7 +9,7 @@ export type CalendarExchange = 'SSE' | 'HKEX'
 
 const PROFILES: Record<CalendarExchange, readonly SessionProfileId[]> = { SSE: CN_PROFILES, HKEX: ['hk-stock'] }
 
-/** Takes rows of `calDate` and `isOpen`. False, and nothing changes, when no day that was asked for is open. */
+/** Applies rows of `calDate` and `isOpen`. Returns false, and changes nothing, when no requested day is open. */
 export function applyExchangeCalendar(
   exchange: CalendarExchange,
   rows: readonly unknown[],

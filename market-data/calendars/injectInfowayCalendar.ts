@@ -11,7 +11,9 @@ import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { amendCalendars, daysFrom } from './amendCalendars.ts'
 
 const MAX_RANGE_DAYS = 400
-/** Taipei's lunar new year comes to 12. A longer gap between two trading days is a hole in the list. */
+/**
+ * The longest real gap, Taipei's lunar new year, is 12 days. A gap longer than this one means that the list has a hole.
+ */
 const MAX_GAP_DAYS = 14
 /** How many closed days a range may begin or end with: the holidays around New Year, and a weekend. */
 const MAX_EDGE_CLOSED_DAYS = 4
@@ -34,7 +36,7 @@ const MARKETS: Record<InfowayMarket, { profiles: readonly SessionProfileId[]; ha
   TW: { profiles: ['tw-stock-rth'] },
 }
 
-/** Applies the vendor's list of trading days. False, and nothing changes, when the answer is unusable. */
+/** Applies the vendor's list of trading days. Returns false, and changes nothing, when the list is unusable. */
 export function injectInfowayCalendar(
   market: InfowayMarket,
   [row]: readonly unknown[],

@@ -17,7 +17,7 @@ export const OFFICIAL_SITE_ORIGIN = byEdition({ cn: 'https://cn.kestrune.example
 const LOCAL_DATA_SERVICE = 'http://127.0.0.1:8020'
 
 export const CONFIGURED_ORIGINS: ConfiguredOrigins = {
-  // The page's own origin serves.
+  // The empty text means the page's own origin.
   operations: '',
   marketData: LOCAL_DATA_SERVICE,
   dataKline: LOCAL_DATA_SERVICE,

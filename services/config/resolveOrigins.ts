@@ -4,7 +4,7 @@ import { OFFICIAL_SITE_ORIGIN, type ConfiguredOrigins } from './options.ts'
 const DEVELOPMENT_PORTS = ['3000', '5173', '5174', '5175', '5176', '8080', '4173', '4174']
 const DATA_SERVICE_PORT = '8020'
 
-/** Where the page code finds itself. */
+/** Describes where the page is running. */
 export interface PageSetting {
   /** Empty for a page that was not loaded over http(s), as on the desktop. */
   pageOrigin: string

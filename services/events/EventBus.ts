@@ -13,7 +13,10 @@ interface RecentEvent<Events> {
   time: number
 }
 
-/** Synchronous publish and subscribe. `Events` maps each key to its payload, `undefined` for none. */
+/**
+ * Synchronous publish and subscribe. `Events` maps each key to its payload, `undefined` for none. The bus can keep the
+ * last payload of a key for late subscribers, and it records recent events for diagnosis.
+ */
 export class EventBus<Events> {
   private readonly handlers = new Map<keyof Events, Set<Handler<never>>>()
   private readonly lastStickyEvents = new Map<keyof Events, unknown>()
@@ -51,7 +54,7 @@ export class EventBus<Events> {
 
     const handlers = this.handlers.get(key)
     if (!handlers) return
-    // Over a copy: a handler that subscribes anew while it runs would otherwise be called without end.
+    // The loop runs over a copy, or a handler that subscribes again while it runs would be called without end.
     for (const handler of Array.from(handlers)) {
       try {
         if (handlers.has(handler)) handler(payload as never)

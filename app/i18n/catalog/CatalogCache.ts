@@ -6,7 +6,10 @@ import type { CatalogLoaders } from './catalogLoaders.ts'
 
 const RETRY_DELAY_MS = 300
 
-/** The catalogues of one page or worker: each is loaded once, when first needed, and kept. */
+/**
+ * Holds the text catalogues of one page or worker. Each language is loaded once, when it is first needed, and kept.
+ * Until then, and after a failed load, lookups use a fallback language.
+ */
 export class CatalogCache {
   private readonly catalogs = new Map<Locale, LocaleCatalog>()
   private readonly loads = new Map<Locale, Promise<LocaleCatalog>>()

@@ -53,7 +53,10 @@ async function importIfPresent<Module>(load: (() => Promise<Module>) | undefined
   return load && importWithRecovery(load)
 }
 
-/** Copies only the groups along each path. An override replaces a text, it never adds one: a stale path fails loudly. */
+/**
+ * Returns the catalogue with the overrides applied, copying only the groups along each path. An override can only
+ * replace an existing text, so one with an outdated key throws.
+ */
 export function applyCatalogOverrides(catalog: LocaleCatalog, overrides: CatalogOverrides): LocaleCatalog {
   const root = { ...catalog }
   for (const [path, text] of Object.entries(overrides)) {

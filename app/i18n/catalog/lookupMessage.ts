@@ -10,7 +10,10 @@ export function lookupMessage(catalog: LocaleCatalog | undefined, key: string): 
   return typeof node === 'string' ? node : undefined
 }
 
-/** A missing text shows its key, a missing value its placeholder: never nothing. */
+/**
+ * Returns the text with its placeholders filled. A missing text shows as its key, and a missing value as its
+ * placeholder.
+ */
 export function formatMessage(catalog: LocaleCatalog | undefined, key: string, params?: MessageParams): string {
   const isSingular = params?.['count'] === 1 || params?.['count'] === '1'
   const text = (isSingular ? lookupMessage(catalog, `${key}_one`) : undefined) ?? lookupMessage(catalog, key) ?? key

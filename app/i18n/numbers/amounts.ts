@@ -10,7 +10,7 @@ import {
   WAN,
 } from './magnitudes.ts'
 
-/** From here on one decimal is enough. */
+/** Amounts from this size on are shown with one decimal. */
 const THOUSAND_YI_IN_WAN = 10_000_000
 
 export function formatCompactWithUnit(value: MaybeNumber, unit = ''): string {
@@ -32,7 +32,7 @@ export function formatWanShares(sharesInWan: MaybeNumber): string {
   return joinValueAndUnit(formatWanAmount(sharesInWan), t('platformUi.formatters.shares'))
 }
 
-/** Without a currency, which the chart does not know. */
+/** Formats a turnover without a currency sign, because the chart does not know the currency. */
 export function formatTurnoverText(value: MaybeNumber): string {
   return isFiniteNumber(value) ? formatCompactAmount(value) : MISSING_NUMBER
 }

@@ -3,12 +3,12 @@
 export const MISSING_NUMBER = '--'
 
 const SIGNIFICANT_DIGITS = 4
-/** Anything finer is the noise of floating-point arithmetic, as in an axis tick meant to be 0. */
+/** Digits beyond this are floating-point noise, as in an axis tick that is meant to be 0. */
 const MAX_DECIMALS = 12
 
 export type MaybeNumber = number | null | undefined
 
-/** `toFixed` without its "-0.00". */
+/** Works like `toFixed`, but never returns a negative zero such as "-0.00". */
 export function formatFixed(value: number, decimals: number): string {
   const text = value.toFixed(decimals)
   return value < 0 && Number(text) === 0 ? text.slice(1) : text
@@ -20,7 +20,9 @@ export function formatSigned(value: number, decimals: number): string {
   return Number(text) > 0 ? `+${text}` : text
 }
 
-/** For the eye only: a hyphen is shorter than the plus, and `Number` cannot read the result. */
+/**
+ * Replaces the hyphen with a minus sign as wide as the plus. Use it for display only: `Number` cannot parse the result.
+ */
 export function withRealMinus(numberText: string): string {
   return numberText.startsWith('-') && numberText !== MISSING_NUMBER ? `−${numberText.slice(1)}` : numberText
 }
@@ -31,7 +33,10 @@ export function formatPlainNumber(value: number, decimals: number): string {
   return isFraction ? formatFixed(value, decimalsToTell(value, 0)) : String(Number(value.toFixed(decimals)))
 }
 
-/** The decimals that show the first significant digits of a small value, less trailing zeros, but at least `fewest`. */
+/**
+ * Returns how many decimals a small value needs to show its first significant digits. Trailing zeros do not count, and
+ * the result is at least `fewest`.
+ */
 export function decimalsToTell(value: number, fewest: number): number {
   const size = Math.abs(value)
   let decimals = Math.min(MAX_DECIMALS, SIGNIFICANT_DIGITS - 1 - Math.floor(Math.log10(size)))

@@ -6,12 +6,17 @@ import { decimalsToTell, formatFixed, formatSigned, MISSING_NUMBER, type MaybeNu
 const USUAL_DECIMALS = 2
 /** Coins and US penny stocks trade in finer steps below 1. */
 const SMALL_COIN_PRICE = 1
-/** No stock exchange quotes below this, so such a price belongs to something we know too little about. */
+/**
+ * No stock exchange quotes below this price, so a lower one means that the instrument's quoted decimals cannot be
+ * trusted.
+ */
 const SMALL_PRICE = 0.01
 
 type Text = string | null | undefined
 
-/** Labels come in runs for one instrument, so remembering the last one spares nearly every classification. */
+/**
+ * Many labels in a row are formatted for one instrument, so caching the last one avoids nearly every classification.
+ */
 let last = describe(undefined, undefined)
 
 export function formatInstrumentPrice(price: MaybeNumber, market?: Text, code?: Text): string {

@@ -50,6 +50,6 @@ function volumeUnitOf(marketOrType: unknown, symbol: unknown): VolumeUnit {
   if (market && !isAShareMarket(market)) return 'shares'
   if (isCnIndexInstrument(market, symbol)) return 'lots'
   if (!market && upperText(marketOrType) !== 'CN') return SHARE_TYPES.has(upperText(marketOrType)) ? 'shares' : 'none'
-  // A lot of bonds is not a hundred.
+  // Bonds are an exception, because their lot is not a hundred units.
   return isCnBondInstrument(symbol, marketOrType) ? 'none' : 'mainlandShares'
 }

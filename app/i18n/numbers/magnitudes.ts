@@ -14,7 +14,9 @@ interface MagnitudeWords {
   wanYi: string
 }
 
-/** Not in the catalogues: a chart may draw before they have loaded, and the words belong to the arithmetic. */
+/**
+ * These words are not in the catalogues: a chart may draw before those have loaded, and each word is tied to a factor.
+ */
 const MAGNITUDE_WORDS: Record<Locale, MagnitudeWords> = {
   'zh-CN': { wan: '万', yi: '亿', wanYi: '万亿' },
   'zh-TW': { wan: '萬', yi: '億', wanYi: '兆' },
@@ -52,7 +54,7 @@ export function joinValueAndUnit(valueText: string, unit: string): string {
 /** Each suffix stands for `step` times the one before. */
 function abbreviate(value: number, decimals: number, step: number, suffixes: readonly string[]): string {
   if (!Number.isFinite(value)) return MISSING_NUMBER
-  // What would round up to a whole step moves on too: 1.00M, not 1000.00K.
+  // A value that would round up to a whole step takes the next suffix: 1.00M, not 1000.00K.
   const limit = step - 0.5 / 10 ** decimals
   let scaled = value
   let steps = 0

@@ -3,7 +3,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { axisBubbleSecondaryTime, getLocalTimeZone, secondaryTimeTooltip } from './secondaryClock.ts'
 import { formatDateTimeInZone } from './zoneTexts.ts'
 
-/** The machine that runs the tests is not there. */
+/** This zone is chosen to differ from that of any machine that runs the tests. */
 const FAR_ZONE = 'Pacific/Chatham'
 
 test("the user's own clock stands in the tooltips of intraday bars only, and only where it differs", async () => {

@@ -51,7 +51,7 @@ export function secondaryTimeTooltip(timeMs: number, marketZone: string, timefra
   const isDated = isDailyOrLongerTimeframe(timeframe)
   if (isDated && !SECONDARY_CLOCK.isOnDailyBars) return null
   const zone = SECONDARY_CLOCK.zoneBeside(marketZone, timeMs)
-  // A trading date is the same on every clock. Tokyo's midnight, which stamps its bar, is the day before in Beijing.
+  // Only intraday times are converted. A daily bar in Tokyo is stamped at midnight, which is the day before in Beijing.
   const time = zone && formatBarTimeForTimeframe(timeMs, isDated ? marketZone : zone, timeframe)
   return time && t(SECONDARY_CLOCK.tooltipKey, { time })
 }

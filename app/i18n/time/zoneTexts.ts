@@ -37,7 +37,7 @@ export const NO_TIME = '--'
 const DAILY_OR_LONGER = new Set(['1d', '1w', '1mo', '1D', '1W', '1M'])
 const MONTHLY = new Set(['1mo', '1M'])
 
-/** Quarters, years and custom timeframes are not among them. */
+/** Quarters, years and custom timeframes do not count as daily or longer here. */
 export function isDailyOrLongerTimeframe(timeframe: string | null | undefined): boolean {
   return DAILY_OR_LONGER.has(trimmedText(timeframe))
 }
@@ -86,7 +86,7 @@ export function formatBarTimeForTimeframe(
     : formatDateTimeInZone(timeMs, zone)
 }
 
-/** The zone in which daily and longer bars are dated; nothing where the caller's market zone serves. */
+/** Returns the zone in which daily and longer bars are dated, or nothing if the caller should use the market's zone. */
 export function resolveDisplayTimeZone(market: unknown, symbol?: unknown): string | undefined {
   if (isCnFuturesSymbol(market, symbol)) return BEIJING_TIME_ZONE
   const code = normalizeMarketCode(market) ?? ''
@@ -104,7 +104,7 @@ function write(timeMs: number, zone: string, layout: (parts: ZonedDateTimeParts)
   return parts ? layout(parts) : NO_TIME
 }
 
-/** A zone without a name of ours is labelled with its id. */
+/** Returns the zone's translated name, or its id if we have no name for it. */
 export function timeZoneLabel(zone: string): string {
   const key = LABEL_KEYS.get(zone)
   return key ? t(key) : zone

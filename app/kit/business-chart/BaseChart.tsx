@@ -6,7 +6,10 @@ const ChartCanvas = lazyWithRetry(() => import('./ChartCanvas.tsx'), 'ChartCanva
   displayKey: 'platformUi.lazyLoad.chart',
 })
 
-/** Bars, lines, pies and gauges. The charting package loads with the first of them; its room is held meanwhile. */
+/**
+ * Draws bar, line, pie and gauge charts. The charting package loads on first use, and the chart's space is reserved
+ * meanwhile.
+ */
 export default function BaseChart({ height = 300, className, style, ...chart }: BaseChartProps) {
   return (
     <div className={className} style={{ height, width: '100%', ...style }}>

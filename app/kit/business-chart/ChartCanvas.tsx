@@ -40,7 +40,7 @@ export function ChartCanvas({
   const eventNames = Object.keys(onEvents ?? {}).join(' ')
   const handle = useEffectEvent((name: string, event: unknown) => onEvents?.[name]?.(event as never))
 
-  // A new theme or zoom is a new chart, so each effect below depends on both.
+  // A change of theme or zoom creates a new chart, so each effect below depends on both.
   useEffect(() => {
     const created = init(host.current, themeName, { renderer: 'canvas', devicePixelRatio: devicePixelRatio * zoom })
     chart.current = created
@@ -74,7 +74,10 @@ export function ChartCanvas({
   return <div ref={host} style={zoomAsScale(zoom)} aria-busy={loading} />
 }
 
-/** The charting package finds the pointer under a transform, but misses it under the interface zoom. */
+/**
+ * The charting package locates the pointer correctly under a CSS transform but not under CSS zoom, so the zoom is
+ * turned into a scale.
+ */
 function zoomAsScale(zoom: number): CSSProperties {
   const side = `${100 / zoom}%`
   return { zoom: 1 / zoom, width: side, height: side, transform: `scale(${zoom})`, transformOrigin: '0 0' }
@@ -85,7 +88,8 @@ function followSize(chart: EChartsType, host: HTMLElement, onResize: () => void)
   const observer = new ResizeObserver(() => {
     onResize()
     cancelAnimationFrame(frame)
-    // Resizing ends the opening animation, and an observer also reports the size that it starts with.
+    // An observer also reports the initial size. That report is skipped, because resizing would end the opening
+    // animation.
     if (host.clientWidth === chart.getWidth() && host.clientHeight === chart.getHeight()) return
     frame = requestAnimationFrame(() => chart.resize())
   })

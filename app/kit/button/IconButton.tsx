@@ -5,7 +5,7 @@ import './IconButton.css'
 
 interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
   icon: ReactNode
-  /** The button's only name. */
+  /** The button shows no text, so this is its only accessible name. */
   'aria-label': string
   size?: ControlSize
   variant?: 'ghost' | 'subtle'

@@ -22,7 +22,7 @@ export function Dialog({ open, onOpenChange, children }: DialogProps) {
   const [id] = useState(nextDialogId)
   const order = useActivationOrder(open)
   const openedAtMs = useMemo(() => openingTime(open), [open])
-  // Outlasts `order` by the exit, so that a fading dialog keeps its layer.
+  // This keeps the last `order` during the exit animation, so that a fading dialog stays on its layer.
   const [shownOrder, setShownOrder] = useState(order)
   if (open && shownOrder !== order) setShownOrder(order)
   const isClosing = !open && shownOrder > 0

@@ -4,7 +4,7 @@ import { keepClickInside } from '#app/kit/keepClickInside.ts'
 import { useDialog } from './DialogContext.ts'
 import { useDialogZIndex } from './dialogStack.ts'
 
-/** A click this soon is the one that opened the dialog. */
+/** A click within this time after opening belongs to the gesture that opened the dialog, and is ignored. */
 const OPENING_CLICK_MS = 120
 const BLURS = { none: 'none', sm: 'blur(2px)', md: 'blur(4px)', lg: 'blur(8px)' }
 

@@ -15,7 +15,7 @@ export interface DialogContentProps {
   size?: 'sm' | 'md' | 'lg' | 'xl'
   /** A faint light along the top edge. */
   gradient?: boolean
-  /** Without one the panel is not modal: the page keeps scrolling, and Tab may leave. */
+  /** Without a backdrop the panel is not modal: the page keeps scrolling, and Tab may leave the panel. */
   backdrop?: boolean | 'transparent' | DialogBackdropProps
   className?: string
   children: ReactNode

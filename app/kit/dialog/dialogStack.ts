@@ -1,6 +1,9 @@
 import { create } from 'zustand'
 
-/** A dialog and, one below, its backdrop. A hundred fit beneath the drop-down layer. */
+/**
+ * Each dialog takes two z-index values, one for itself and one for its backdrop. A hundred dialogs fit beneath the
+ * drop-down layer.
+ */
 const Z_STEP = 2
 
 interface StackEntry {

@@ -23,7 +23,8 @@ export function useDialogDrag() {
     event.preventDefault()
     setDragging(true)
     drag.start(event, {
-      // The mouse can leave the window; the spot that it holds must not, or nothing could pull the dialog back.
+      // The mouse can leave the window, but the grabbed point must stay inside it, or the dialog could not be dragged
+      // back.
       onMove: (travel) =>
         setOffset({
           x: offset.x + clamp(travel.x, -clientX / zoom, (window.innerWidth - clientX) / zoom),

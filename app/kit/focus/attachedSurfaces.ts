@@ -2,7 +2,9 @@
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { isAtEdge, type TabDirection } from './tabStops.ts'
 
-/** Tab walks through the parts of these, and only the browser knows which has the focus. */
+/**
+ * Tab moves through the parts of these fields (day, month, year), and only the browser knows which part has the focus.
+ */
 const FIELDS_WITH_PARTS = 'input:is([type^="date"], [type="time"], [type="month"], [type="week"])'
 
 const anchors = new Map<Element, HTMLElement>()
@@ -23,7 +25,10 @@ export function holds(container: Element | null, target: EventTarget | null): bo
   return target instanceof Element && anchorChain(target).some((link) => container?.contains(link))
 }
 
-/** Where Tab should go on from: the anchor if it is about to leave a surface, else the element itself. */
+/**
+ * Returns the element from which Tab should continue: the anchor when the focus is about to leave a surface, otherwise
+ * the focused element.
+ */
 export function tabOrigin(focused: Element, direction: TabDirection): Element {
   const surface = surfaceAround(focused)
   const hasSubmenu = [...anchors.values()].some((anchor) => surface?.contains(anchor))
@@ -34,7 +39,7 @@ export function tabOrigin(focused: Element, direction: TabDirection): Element {
 function leavesSurface(element: Element, direction: TabDirection): boolean {
   const surface = surfaceAround(element)
   if (!surface || element.matches(FIELDS_WITH_PARTS)) return false
-  // The items of a menu are one stop, wherever the mouse has put the focus.
+  // All items of a menu count as one tab stop, whichever of them the mouse has focused.
   return element.matches('[role^="menuitem"][tabindex="-1"]') || isAtEdge(surface, element, direction)
 }
 

@@ -1,7 +1,10 @@
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { findTabStops } from './tabStops.ts'
 
-/** A reference for a region that may scroll. While it holds a long text and no control, it is a tab stop itself. */
+/**
+ * A ref callback for a scrollable region. While the region overflows and holds no control, it becomes a tab stop, so
+ * that the keyboard can scroll it.
+ */
 export function letKeysScroll(region: HTMLElement | null): Release | undefined {
   if (!region || region.hasAttribute('tabindex')) return undefined
   const sizes = new ResizeObserver(() => {

@@ -5,7 +5,7 @@ import type { Release } from '#packages/core/lifetime/Owner.ts'
 const locks = new Set<symbol>()
 let unlock: Release
 
-/** The page stands still until the last lock is released. */
+/** Stops the page from scrolling until the last lock is released. */
 export function lockBodyScroll(): Release {
   const lock = Symbol()
   if (locks.size === 0) unlock = freezeBody()

@@ -5,7 +5,7 @@ import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { latestOf, useActivationOrder } from './useActivationOrder.ts'
 
 interface EscapeCloseOptions {
-  /** Hears the key before the focused element does. */
+  /** Listens in the capture phase, before the focused element gets the key. */
   capture?: boolean
   returnFocusRef?: RefObject<HTMLElement | null>
 }
@@ -17,7 +17,7 @@ interface Listener {
 
 const listeners = new Set<Listener>()
 
-/** Of all open overlays, only the top one answers Escape. */
+/** Closes an overlay on Escape. When several overlays are open, only the top one closes. */
 export function useEscapeClose(
   onEscape: () => void,
   enabled = true,
@@ -48,7 +48,7 @@ function isUnclaimedEscape(event: KeyboardEvent): boolean {
   return event.key === 'Escape' && !event.defaultPrevented && !isComposingKeyEvent(event) && !document.fullscreenElement
 }
 
-/** The latest, unless an overlay inside it holds the focus. */
+/** Returns the listener of the overlay opened last, unless an overlay inside it holds the focus. */
 function topListener(): Listener | undefined {
   const latest = latestOf(listeners)
   const outer = latest?.getContainer()

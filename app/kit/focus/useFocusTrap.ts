@@ -9,7 +9,7 @@ interface FocusTrapOptions {
   autoFocus?: boolean
   restoreFocus?: boolean
   trapTab?: boolean
-  /** Else an element with `data-autofocus`, else the first that Tab reaches. */
+  /** The element to focus first. The default is the one with `data-autofocus`, or else the first tab stop. */
   initialFocusRef?: RefObject<HTMLElement | null>
 }
 
@@ -31,7 +31,8 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
   const containerRef = useRef<Container>(null)
   const restoreFrame = useRef(0)
   const order = useActivationOrder(enabled)
-  // Read while rendering, before a field inside can take the focus. A menu item will be gone, its anchor will not.
+  // The opener is read while rendering, before a field inside can take the focus. Its anchors are kept too, because an
+  // opener in a menu disappears when the menu closes.
   const openers = useMemo(() => (order && document.activeElement ? anchorChain(document.activeElement) : []), [order])
 
   const enter = useEffectEvent(() => {
@@ -71,7 +72,7 @@ function chooseFirstFocus(container: HTMLElement, wanted: HTMLElement | null | u
   if (document.activeElement instanceof HTMLElement && holds(container, document.activeElement)) {
     return document.activeElement
   }
-  // Under a finger, a focused field would raise the keyboard before the user has read anything.
+  // On a touch screen, focusing a field would raise the keyboard before the user has read anything.
   const first = matchMedia('(pointer: coarse)').matches ? undefined : findTabStops(container)[0]
   if (!first && !container.hasAttribute('tabindex')) container.tabIndex = -1
   return first ?? container

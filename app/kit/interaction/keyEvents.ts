@@ -1,4 +1,7 @@
-/** The key code of a key that the input method has taken. One browser sends it just after the composition has ended. */
+/**
+ * Browsers report this key code for a key that the input method has consumed. One sends it just after the composition
+ * has ended.
+ */
 const INPUT_METHOD_KEY_CODE = 229
 
 interface KeyFacts {
@@ -18,7 +21,10 @@ export function hasCommandModifier(event: Pick<KeyboardEvent, 'altKey' | 'ctrlKe
   return event.altKey || event.ctrlKey || event.metaKey
 }
 
-/** Enter and Escape then pick or drop a candidate, and must do nothing else. Takes React's events too. */
+/**
+ * Whether an input method is composing text. Enter and Escape then pick or drop a candidate, and must do nothing else.
+ * React's events are accepted too.
+ */
 export function isComposingKeyEvent(event: KeyFacts): boolean {
   const { isComposing, keyCode } = event.nativeEvent ?? event
   return isComposing === true || keyCode === INPUT_METHOD_KEY_CODE

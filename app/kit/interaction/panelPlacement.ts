@@ -1,4 +1,4 @@
-// All in the pixels of styles, which differ from measured ones by the interface zoom.
+// All lengths here are style pixels. Measured pixels differ from them by the interface zoom.
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from './usePointerDrag.ts'

@@ -10,7 +10,7 @@ interface MenuRovingFocusOptions {
   enabled?: boolean
   autoFocus?: boolean
   restoreFocus?: boolean
-  /** Its arrow keys lead into the menu. */
+  /** The element that opens the menu. Arrow keys pressed on it move the focus into the menu. */
   anchorRef?: RefObject<HTMLElement | null>
 }
 

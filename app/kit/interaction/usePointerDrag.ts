@@ -46,7 +46,10 @@ export function usePointerDrag() {
   return { start, cancel: () => cancelRef.current?.(), isDragging: () => cancelRef.current !== null }
 }
 
-/** A press of the main button on the element's own ground: not on one of `controls`, nor in a portal opened from it. */
+/**
+ * Whether the main button was pressed on the element itself, and not on one of `controls` or in a portal opened from
+ * it.
+ */
 export function isPressOnGrip({ button, target, currentTarget }: ReactPointerEvent, controls: string): boolean {
   return button === 0 && target instanceof Element && currentTarget.contains(target) && !target.closest(controls)
 }

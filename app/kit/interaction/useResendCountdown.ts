@@ -3,7 +3,7 @@ import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 
 /** The seconds until another one-time code may be asked for. */
 export function useResendCountdown(seconds = 60): { remaining: number; start: () => void } {
-  // A record, so that a start within the first second also begins that second anew.
+  // The state is an object, so that restarting within the first second still counts as a change and resets the timer.
   const [count, setCount] = useState({ remaining: 0 })
   useEffect(() => {
     if (count.remaining <= 0) return undefined

@@ -4,7 +4,9 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import './LazyLoadErrorScreen.css'
 
-/** A key follows the language; a text stays as it was when its module loaded. */
+/**
+ * A `displayKey` is translated when shown. A plain text stays in the language that was active when its module loaded.
+ */
 export type LazyLabel = string | { displayKey: string }
 export type RetryCause = 'click' | 'online'
 

@@ -31,7 +31,7 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
   function retry(failedAttempt: number, cause: RetryCause): void {
     if (useAttempt.getState() !== failedAttempt) return
     load = start(cause)
-    // Only on the user's word: a reload discards what they are in the middle of.
+    // The page reloads only after the user's click, because a reload discards their unfinished work.
     if (cause === 'click') void load.then(reloadIfUnrecoverable)
     useAttempt.setState(failedAttempt + 1)
   }

@@ -11,7 +11,7 @@ interface RetryOptions {
   /** Names the load in the log. */
   tag: string
   retries: number
-  /** For a failure that no second try can mend. */
+  /** Returns true for a failure that a retry cannot fix. */
   isHopeless(failure: unknown): boolean
 }
 
@@ -35,7 +35,10 @@ export async function loadWithRetries<Value>(
   }
 }
 
-/** The development server has rebuilt its modules. The built product runs at such an address too, and must retry. */
+/**
+ * Detects an import that failed because the development server rebuilt its modules. The built product can run at the
+ * same address, and there the import must be retried.
+ */
 export function isStaleDevModule(failure: unknown, isDevServer = import.meta.env.DEV): boolean {
   const message = messageOf(failure)
   return isDevServer && message.includes('Failed to fetch') && /localhost|127\.0\.0\.1/.test(message)

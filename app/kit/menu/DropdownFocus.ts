@@ -7,16 +7,22 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 interface DropdownFocusOptions {
   surface: HTMLElement
   anchor: HTMLElement
-  /** The caller handles the keys, so Tab is only watched. */
+  /** True when the caller handles the keys. Tab is then observed, but not redirected. */
   hasOwnKeys: boolean
-  /** For what React renders inside the surface but the document holds elsewhere, such as a dialog. */
+  /**
+   * Returns the last focused element among the surface's React children, including those portalled elsewhere, such as a
+   * dialog.
+   */
   getLastFocused(): EventTarget | null
   onTabExit(): void
-  /** Answers whether the press closes the drop-down. */
+  /** Returns whether the press closes the drop-down. */
   onPressOutside(): boolean
 }
 
-/** Tells when Tab or a press leaves an open drop-down, and returns a focus that would be lost with it. */
+/**
+ * Manages the focus of one open drop-down. It reports when Tab or a press leaves the drop-down, and restores the focus
+ * when the focused element disappears with it.
+ */
 export class DropdownFocus extends Owner {
   private hasFocus: boolean
   private exitCheck = 0

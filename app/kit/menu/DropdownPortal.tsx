@@ -85,7 +85,8 @@ function Surface(props: DropdownPortalProps) {
       aria-label={props.ariaLabel}
       className={props.className}
       data-dropdown-portal=""
-      // A click on its bare ground keeps the focus inside. A list box leaves the focus to its field.
+      // With a tabIndex, a click on the empty background keeps the focus inside. A list box has none, because its field
+      // keeps the focus.
       tabIndex={role === 'listbox' ? undefined : -1}
       style={{
         right: 'auto',
@@ -111,7 +112,7 @@ function useAnchoredPosition({ anchorRef, ...placement }: DropdownPortalProps) {
     platform: zoomedPlatform,
     whileElementsMounted: followEveryFrame,
   })
-  // Waits for the surface, for an anchor that is mounted together with it may have no element before.
+  // This waits for the surface, because an anchor that is mounted together with it may have no element any earlier.
   useLayoutEffect(() => {
     if (elements.floating) refs.setReference(anchorRef.current)
   }, [elements.floating, refs, anchorRef])

@@ -11,7 +11,7 @@ interface MenuItemProps extends Omit<ComponentProps<'button'>, 'children' | 'rol
   description?: ReactNode
   /** A check mark, a chevron, a shortcut or a small switch. */
   trailing?: ReactNode
-  /** It destroys something. */
+  /** Marks an action that destroys something, such as deleting. */
   danger?: boolean
   role?: 'menuitem' | 'menuitemcheckbox' | 'menuitemradio' | 'option'
 }

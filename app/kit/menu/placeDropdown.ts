@@ -55,7 +55,7 @@ function limitHeight(surface: HTMLElement, roomPx: number): void {
 }
 
 function limitWidth(surface: HTMLElement, roomPx: number): void {
-  // Measured without the limit: a limited surface fits, would be set free, and would then flicker.
+  // The size is measured without the limit. With it, the surface would seem to fit, lose the limit again, and flicker.
   surface.style.maxWidth = ''
   if (surface.offsetWidth > roomPx) surface.style.maxWidth = `${Math.max(LOWEST_MAX_WIDTH_PX, roomPx)}px`
 }

@@ -117,7 +117,7 @@ function useEntering(open: boolean, sheetRef: RefObject<HTMLElement | null>): bo
   useEffect(() => {
     if (!open) return undefined
     const frame = requestAnimationFrame(() => {
-      // A transition starts only from a style that the browser has calculated.
+      // Reading the box forces a style calculation, without which the transition would not start.
       sheetRef.current?.getBoundingClientRect()
       setEntered(true)
     })

@@ -15,7 +15,7 @@ interface ContentPullOptions {
 interface Gesture {
   start: Touch
   startMs: number
-  /** Nothing until the sheet has taken the gesture. */
+  /** Absent until the gesture has been recognised as a pull on the sheet. */
   pulledPx?: number
 }
 
@@ -69,7 +69,7 @@ export class ContentPull extends Owner {
     this.options.onPull(gesture.pulledPx)
   }
 
-  /** Without the time of a release, the gesture is cancelled. */
+  /** Ends the gesture. Without `releaseMs` it counts as cancelled. */
   private end(releaseMs?: number): void {
     const { gesture } = this
     this.gesture = undefined

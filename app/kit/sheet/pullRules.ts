@@ -5,7 +5,7 @@ const FLICK_PX_PER_MS = 0.5
 const DECIDING_PX = 8
 const UPWARD_SLACK_PX = 6
 
-/** What a finger on the content means, by its travel so far. */
+/** Decides from a finger's travel so far whether it pulls the sheet or is left to the content. */
 export function judgeTouch({ dx, dy }: { dx: number; dy: number }): 'pull' | 'undecided' | 'other' {
   if (dy < -UPWARD_SLACK_PX || Math.abs(dx) > Math.max(DECIDING_PX, dy)) return 'other'
   return dy < DECIDING_PX ? 'undecided' : 'pull'

@@ -12,7 +12,7 @@ interface SheetDragOptions {
   onClose: () => void
 }
 
-/** Pulling the sheet down closes it. Answers the pointer-down handler of its handle and header. */
+/** Closes the sheet when it is pulled down. Returns the pointer-down handler for its handle and header. */
 export function useSheetDrag(sheetRef: RefObject<HTMLElement | null>, { open, isRotated, onClose }: SheetDragOptions) {
   const drag = usePointerDrag()
   const close = useEffectEvent(onClose)
@@ -55,7 +55,7 @@ export function useSheetDrag(sheetRef: RefObject<HTMLElement | null>, { open, is
   }
 }
 
-/** Straight to the element, so that following a finger renders nothing. */
+/** Writes the style directly to the element, so that following a finger causes no React render. */
 function showPull({ style }: HTMLElement, dy: number): void {
   style.transform = dy > 0 ? `translateY(${dy}px)` : ''
   style.transition = dy > 0 ? 'none' : ''

@@ -7,7 +7,7 @@ interface SpinnerProps {
   /** In the accent colour. */
   brand?: boolean
   label?: string
-  /** Something around it already says that it is busy. */
+  /** Hides it from screen readers, for when a surrounding element already announces the wait. */
   decorative?: boolean
   className?: string
 }

@@ -9,7 +9,9 @@ interface TabsContextValue {
   orientation: TabsOrientation
   register: (value: string, disabled: boolean) => void
   unregister: (value: string) => void
-  /** Takes the tab stop while the chosen value is no enabled tab, so that the keyboard still reaches the list. */
+  /**
+   * This tab gets the tab stop while the chosen value is no enabled tab, so that the keyboard still reaches the list.
+   */
   fallbackValue: string | undefined
 }
 

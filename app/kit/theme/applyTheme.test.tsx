@@ -13,7 +13,7 @@ const root = document.documentElement
 const read = (name: string) => getComputedStyle(root).getPropertyValue(`--ks-ds-s-${name}`)
 const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
 
-/** What the eye gets from these variables, laid one over the other. */
+/** Returns the colour that results from painting these variables over one another. */
 function paint(...layers: string[]): Rgb {
   for (const layer of layers) {
     expect(read(layer), layer).not.toBe('')

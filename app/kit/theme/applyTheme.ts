@@ -7,7 +7,7 @@ import { themeVariables, type CustomColors, type ThemeOverrides } from './themeV
 
 /** Read by public/themeBoot.js, which paints the next visit's first frame. */
 const BOOT_MIRROR_KEY = 'ks:boot-theme'
-/** What that script wrote inline. From here on the stylesheet derives them from the theme. */
+/** The variables that the boot script sets inline. Once a theme is applied, the stylesheet derives them instead. */
 const BOOT_VARIABLES = ['--ks-boot-canvas', '--ks-boot-seam', '--ks-boot-ring', '--ks-boot-ring-active']
 
 const log = createLogger('theme')
@@ -29,7 +29,7 @@ export function applyTheme(id: string, customColors: CustomColors = {}, override
   for (const listener of Array.from(listeners)) listener()
 }
 
-/** For whoever draws the theme's colours on a canvas. */
+/** Calls the listener after each theme change. It is for code that draws the theme's colours on a canvas. */
 export function onThemeApplied(listener: () => void): Release {
   listeners.add(listener)
   return () => void listeners.delete(listener)

@@ -12,7 +12,7 @@ const log = createLogger('theme')
  */
 export async function loadUiFont(): Promise<void> {
   provideUiFontFamily(() => getComputedStyle(document.documentElement).getPropertyValue('--ks-ds-p-font-family-sans'))
-  // The fonts behind the Latin one differ by language.
+  // The fallback fonts differ by language, so the cached family is reset when the language changes.
   localeStore.subscribe(resetUiFontFamilyCache)
   try {
     await Promise.all(WEIGHTS.map((weight) => document.fonts.load(`${weight} 13px "IBM Plex Sans"`)))

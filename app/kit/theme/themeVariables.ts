@@ -92,7 +92,7 @@ export function themeVariables(
   }
 }
 
-/** A colour that changes takes its tints along. */
+/** Applies the changed colours, and derives their tints anew. */
 function overlay(base: ColorSet, changes: ThemeOverrides): ColorSet {
   const colors = { ...base }
   for (const key of keysOf(COLOR_VARIABLES)) {

@@ -36,7 +36,8 @@ const storage: StateStorage = {
 export const useThemeStore = create<ThemeState>()(
   persist(
     (set, get) => ({
-      // The first frame's theme stays until the user's own storage has answered, so no other flashes in between.
+      // The theme of the first frame is kept until the user's storage has loaded, so that no other theme flashes in
+      // between.
       currentTheme: resolveThemeId(globalThis.document?.documentElement.getAttribute('data-theme-id')),
       customColors: {},
       setTheme(id) {

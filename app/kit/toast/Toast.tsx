@@ -77,11 +77,11 @@ export const Toast = memo(function Toast({ toast }: { toast: ToastRecord }) {
   )
 })
 
-/** Answers the toast's pointer-down handler. */
+/** Closes a toast that is swiped to the right. Returns the toast's pointer-down handler. */
 function useToastSwipe(onSwipe: () => void) {
   const drag = usePointerDrag()
   return (event: PointerEvent<HTMLElement>) => {
-    // A captured pointer's click would never reach a button.
+    // Presses on a button start no swipe: with the pointer captured, the button would never get its click.
     if (drag.isDragging() || !isPressOnGrip(event, 'button')) return
     const toast = event.currentTarget
     let travelPx = 0

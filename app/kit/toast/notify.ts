@@ -1,7 +1,7 @@
 import { closeToast, toastStore, VISIBLE_TOAST_LIMIT, type ToastRecord, type ToastType } from './toastStore.ts'
 
 const DURATIONS_MS: Record<ToastType, number> = { success: 3000, info: 4000, warning: 5000, error: 8000, loading: 0 }
-/** Time to read, decide and reach the button. */
+/** A toast with an action stays at least this long, so that the user can read it and reach the button. */
 const SHORTEST_WITH_ACTION_MS = 6000
 
 interface ToastOptions extends Partial<Pick<ToastRecord, 'duration' | 'description' | 'action' | 'onClose'>> {
@@ -15,7 +15,7 @@ type ToastUpdate = Pick<ToastRecord, 'type' | 'title'> & Pick<ToastOptions, 'des
 
 let toastCount = 0
 
-/** Each method takes the message and a duration in milliseconds or options, and answers the toast's id. */
+/** Each method takes the message and a duration in milliseconds or options, and returns the toast's id. */
 export const notify = createToastApi(() => false)
 
 /** Like `notify`, but unless told otherwise it does not repeat a toast that is showing. */
@@ -58,7 +58,7 @@ function show(type: ToastType, title: string, { dedupeKey, priority, duration, .
   return id
 }
 
-/** Turns a toast into another in its place, as a running task's into its result. */
+/** Changes a toast in place, for example from "running" to the task's result. */
 function update(id: string, { type, title, description, duration = DURATIONS_MS[type] }: ToastUpdate): void {
   toastStore.getState().change(id, { type, title, description, duration, createdAt: performance.now() })
 }

@@ -19,7 +19,7 @@ export interface ToastRecord {
   action?: { label: string; onClick: () => void }
   onClose?: (reason: ToastCloseReason) => void
   dedupeKey?: string
-  /** Fading out: it answers nothing any more, and no longer holds its key. */
+  /** True while the toast fades out. It then ignores clicks and no longer blocks its `dedupeKey`. */
   isClosing?: boolean
 }
 

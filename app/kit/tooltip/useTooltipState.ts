@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react'
 import { listen } from '#packages/core/lifetime/listen.ts'
 
-/** Someone who has just read one tooltip and moves on along the toolbar should not wait for each. */
+/**
+ * For this long after a tooltip has closed, the next opens without delay, so that moving along a toolbar needs no
+ * waiting.
+ */
 const STAYS_WARM_MS = 400
 
 let openCount = 0
@@ -29,7 +32,8 @@ export function useTooltipState({ delayMs, isEnabled }: { delayMs: number; isEna
   const isPresent = phase === 'open' || phase === 'closing'
   useEffect(() => {
     if (!isPresent) return undefined
-    // On the window, ahead of an overlay that keeps the key to itself. It passes on: a hint is no layer to step out of.
+    // The listener captures on the window, so that an overlay cannot swallow the key first. It lets the key pass on, so
+    // the overlay still closes.
     return listen(window, 'keydown', (event: KeyboardEvent) => event.key === 'Escape' && setPhase('closed'), {
       capture: true,
     })

@@ -11,7 +11,8 @@ export const zoomedPlatform: Platform = {
     reference: unzoom(reference.getBoundingClientRect()),
     floating: { x: 0, y: 0, ...(await platform.getDimensions(floating)) },
   }),
-  // Everything is in one space already; the library would take the root's zoom for a transform and apply it again.
+  // All lengths are style pixels already. By default the library would treat the root's zoom as a transform and apply
+  // it again.
   getScale: () => ({ x: 1, y: 1 }),
   convertOffsetParentRelativeRectToViewportRelativeRect: ({ rect }) => rect,
   getClippingRect() {

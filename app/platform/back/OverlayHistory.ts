@@ -7,11 +7,16 @@ const OVERLAY_ID = /^overlay-(\d+)$/
 
 interface Overlay {
   onBack(): void
-  /** Of its history entry; 0 while it has none. Numbers rise from older entries to newer ones. */
+  /** The number of the overlay's history entry, or 0 while it has none. Newer entries have higher numbers. */
   number: number
 }
 
-/** Gives each open overlay a history entry, so that the back button closes the top one and stays on the page. */
+/**
+ * Gives each open overlay a history entry, so that the back button closes the top overlay and stays on the page.
+ *
+ * Going back is asynchronous, and entries cannot be removed from the middle of the history. So the class numbers its
+ * entries, skips those of closed overlays, and writes none while a step back is under way.
+ */
 export class OverlayHistory extends Owner {
   private readonly overlays = new Set<Overlay>()
   private readonly pendingRemovals = new Map<number, ReturnType<typeof setTimeout>>()
@@ -29,7 +34,7 @@ export class OverlayHistory extends Owner {
   open(onBack: () => void): Release {
     const overlay = { onBack, number: 0 }
     this.overlays.add(overlay)
-    // An entry written now would be the one that the step under way leaves.
+    // While a step back is under way, the entry must wait: that step would leave a new entry instead of the old one.
     if (!this.isGoingBack) this.writeEntry(overlay)
     return () => {
       if (this.overlays.delete(overlay) && overlay.number) this.removeEntrySoon(overlay.number)
@@ -44,13 +49,14 @@ export class OverlayHistory extends Owner {
   private writeEntry(overlay: Overlay): void {
     const { history } = this.view
     const current = this.currentNumber()
-    // The history outlives a reload, the counter does not.
+    // History entries survive a reload but the counter does not, so it is raised to the current entry's number.
     this.lastNumber = Math.max(this.lastNumber, current) + 1
     const state = { ...(isRecord(history.state) && history.state), [STATE_KEY]: `overlay-${this.lastNumber}` }
     try {
       history[this.pendingRemovals.has(current) ? 'replaceState' : 'pushState'](state, '')
     } catch {
-      // Browsers ration history writes. The overlay still closes by its other means.
+      // Browsers limit how often the history may be written. The overlay then has no entry, but still closes by its
+      // other means.
       this.overlays.delete(overlay)
       return
     }

@@ -13,7 +13,7 @@ interface SurfaceFacts {
   isNative: boolean
   isTouch: boolean
   width: number
-  /** Of the screen. The window's height would not do: the keyboard shrinks it. */
+  /** The short side of the screen. The window's height cannot be used, because the keyboard shrinks it. */
   shortSide: number
   wasMobile?: boolean
 }

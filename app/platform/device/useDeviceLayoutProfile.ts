@@ -4,7 +4,10 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { isNativeShell } from '#services/config/shell.ts'
 import { hasTouchInput, readWindowSize, screenShortSide, wantsPhoneSurface } from './deviceKind.ts'
 
-/** Whether the page shows its phone surface. For the root, which it also guards against dropped files. */
+/**
+ * Returns whether the page shows its phone surface. The root calls it, and it also keeps dropped files from replacing
+ * the page.
+ */
 export function useDeviceLayoutProfile(): { isMobileDevice: boolean } {
   const [isMobileDevice, setMobileDevice] = useState(() => decide())
   useEffect(() => {

@@ -2,7 +2,7 @@ import { isLargerThanPhone, type Size } from '#app/platform/device/deviceKind.ts
 
 /** Above this the user has pinched, and the visual viewport's size says nothing about a keyboard. */
 const PINCHED_SCALE = 1.01
-/** The browser's own bars come and go by less. */
+/** A smaller loss of height comes from the browser's own bars, not from a keyboard. */
 const LOWEST_KEYBOARD_PX = 80
 
 export interface MobileViewport extends Size {

@@ -7,7 +7,10 @@ export type Calculator = (bars: BarColumns, params: CalculatorParams) => Indicat
 
 export type CalculatorGroup = Readonly<Record<string, Calculator>>
 
-/** Takes the columns over. An overflow becomes an empty entry: one infinity would flatten the whole price scale. */
+/**
+ * Wraps the columns as a result, changing them in place: infinities become empty entries, since one would flatten the
+ * whole price scale.
+ */
 export function toResult(type: string, values: Record<string, Column>): IndicatorResult {
   for (const column of Object.values(values)) emptyInfinities(column)
   return { type, values }

@@ -68,7 +68,7 @@ export class IndicatorDefinitionRegistry {
     return this.getAll().filter(({ overlay }) => !overlay)
   }
 
-  /** Letter case counts in the display name only. */
+  /** The search ignores letter case, except in the display name. */
   search(query: string): IndicatorDefinition[] {
     const lowered = query.toLowerCase()
     return this.getAll().filter(

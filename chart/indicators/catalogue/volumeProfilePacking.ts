@@ -28,7 +28,7 @@ export function packVolumeProfileParams(params: VolumeProfileParams): PackedVolu
   }
 }
 
-/** What is missing or of the wrong kind takes its default. Limits are the renderer's business. */
+/** A value that is missing or has the wrong type takes its default. The renderer applies the limits. */
 export function unpackVolumeProfileParams(stored?: Readonly<Record<string, unknown>> | null): VolumeProfileParams {
   const packed = stored ?? {}
   return {

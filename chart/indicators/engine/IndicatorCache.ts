@@ -16,7 +16,10 @@ interface Entry extends CachedResult {
 /** The bars that a result is wanted for. Without a cache key, a result of any scope will do. */
 type BarsQuery = [bars: BarColumns, cacheKey?: string, signature?: string]
 
-/** What the thread's engine has computed, for code that wants a chart's lines without computing them again. */
+/**
+ * Holds the results that this thread's engine has computed, by type, parameters and instrument. A result is valid while
+ * the signature of its bars is unchanged. Other code can read a chart's lines from here without computing them again.
+ */
 export class IndicatorCache {
   private static instance: IndicatorCache | undefined
 

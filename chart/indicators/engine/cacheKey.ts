@@ -12,7 +12,10 @@ export function isFresh(entry: CachedResult, bars: BarColumns, signature: string
   return entry.candleCount === bars.length && entry.signature === signature
 }
 
-/** Whose result it is: the caller's name for the bars, normally the instrument code, else one made from their ends. */
+/**
+ * Returns the part of a cache key that names the bars: the caller's key, normally the instrument code, or else one
+ * built from the first and last bar.
+ */
 export function cacheScope(bars: BarColumns, cacheKey: string | undefined): string {
   if (cacheKey) return cacheKey
   const last = bars.length - 1

@@ -39,7 +39,7 @@ function snapToGrid(value: number, { min, max, step, decimals }: IndicatorParamM
   return clamp(roundHalfUp(onGrid * scale) / scale, min, max)
 }
 
-/** `Math.round` would take the 22.499… that a computer makes of 0.0225 / 0.001 downward. */
+/** Rounds halves up despite floating-point error: 0.0225 / 0.001 gives 22.499…, which `Math.round` would round down. */
 function roundHalfUp(value: number): number {
   return Math.floor(snapToWhole(value + 0.5))
 }

@@ -26,7 +26,7 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
   readonly workerScope = `chart-indicators-${++managerCount}`
 
   private readonly placer: ResultPlacer
-  /** As the host gave them. The context holds them as placed on its bars. */
+  /** The entries as the host gave them. The context holds the versions that are aligned to its bars. */
   private givenOverlays: readonly OverlayIndicatorEntry[] = []
   private givenSubs: readonly SubIndicatorEntry[] = []
 
@@ -102,7 +102,7 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
     return entries.map((entry) => ({ ...entry, result: this.placer.place(entry.result, entry.firstBarTime) }))
   }
 
-  /** A panel that is being dragged may get another index by this, or go. */
+  /** Lays the panels out again. A panel that is being dragged may change its index or disappear. */
   private layOutPanels(): void {
     const { context } = this
     const dragged = context.subPanelDragging && context.subPanels[context.subPanelDragging.panelIndex]
@@ -118,18 +118,21 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
     const plot = getPlotClipRect(config)
     const bottom = plot.y + plot.height
     const [y, height] = area === 'pricePane' ? [0, bottom] : [bottom, config.height - bottom]
-    // With the axes: a panel's labels follow its values, and the price badge's tip reaches into the plot.
+    // The dirty area includes the axes: a panel's labels follow its values, and the price badge's tip reaches into the
+    // plot.
     dirtyTracker.markDirty({ x: plot.x, y, width: config.width - plot.x, height, source: 'indicator' })
   }
 }
 
-/** `next`, but with the stored object for every entry that draws the same; and `stored` itself when all do. */
+/**
+ * Returns `next`, reusing the stored object for every entry that draws the same. Returns `stored` itself when all do.
+ */
 function keepUnchanged<Kept extends Entry>(stored: readonly Kept[], next: readonly Kept[]): readonly Kept[] {
   const kept = next.map((entry) => stored.find((old) => drawsTheSame(old, entry)) ?? entry)
   return kept.length === stored.length && kept.every((entry, i) => entry === stored[i]) ? stored : kept
 }
 
-/** More than new values or colours: the legend gets other rows, or the panels another layout. */
+/** Whether the legend gets other rows or the panels another layout. New values or colours alone do not count. */
 function isStructureChanged(stored: readonly Entry[], next: readonly Entry[]): boolean {
   return stored.length !== next.length || next.some((entry, i) => structureOf(entry) !== structureOf(stored[i]!))
 }

@@ -2,7 +2,7 @@ import { lastAtOrBefore } from '#chart/engine/time/slotMapping.ts'
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 
-/** Its cloud reaches past the last bar. */
+/** The only indicator whose series reach past the last bar. */
 const PROJECTING_TYPE = 'ICHIMOKU'
 
 /** Ichimoku's series of one entry, which belongs to no bar. */
@@ -19,8 +19,9 @@ interface Placement {
 }
 
 /**
- * Keeps results on the bars that they were computed from, while the chart gets more history or other bars and their
- * successors are still being computed.
+ * Aligns indicator results with the chart's bars. A result is computed asynchronously, so the chart may have loaded
+ * more history or switched instrument since. The placer remembers which bars each result came from, and shifts or
+ * empties it to match, until a newer result arrives.
  */
 export class ResultPlacer {
   private readonly placements = new WeakMap<IndicatorResult, Placement>()
@@ -57,9 +58,9 @@ export class ResultPlacer {
 }
 
 /**
- * The index that the origin's first bar has among the bars; negative when they start later. Another instrument has
- * the same times, so the earliest bar that both share must also open at the same price. On another timeframe it may
- * well do so, but the bar after it differs.
+ * Returns the index of the origin's first bar among `bars`, negative when `bars` start later. Times alone do not
+ * identify a series: the earliest shared bar must also have the same open, which rules out another instrument, and the
+ * next bar must match too, which rules out another timeframe.
  */
 function findOffset(origin: Origin, bars: Origin): number | null {
   const sharedTime = Math.max(origin.time[0]!, bars.time[0] ?? NaN)

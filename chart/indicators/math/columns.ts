@@ -2,8 +2,8 @@
 import { emptyColumn, type Column } from '#packages/core/bars/BarColumns.ts'
 
 /**
- * Entries before `first` stay empty. The callback costs several bare loops, so the common operations have their
- * own.
+ * Builds a column from a callback; entries before `first` stay empty. A callback is several times slower than a plain
+ * loop, so the common operations have their own functions.
  */
 export function buildColumn(length: number, valueAt: (index: number) => number, first = 0): Column {
   const result = startColumn(length, first)
@@ -78,7 +78,7 @@ export function positivePart(values: Column): Column {
   return result
 }
 
-/** Each indicator has its own answer to a zero denominator: `whenZero`, empty unless given. */
+/** Divides entry by entry. A zero denominator gives `whenZero`, which is empty by default. */
 export function ratio(numerators: Column, denominators: Column, whenZero = NaN): Column {
   return scaledRatio(numerators, denominators, 1, whenZero)
 }

@@ -2,7 +2,7 @@
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
 
-/** Longer than any midday break, shorter than any night. */
+/** A gap of this length starts a new session. It is longer than any midday break and shorter than any night. */
 const SESSION_GAP_MS = 6 * HOUR_MS
 
 /** The bars from `start` up to, but without, `end`. */

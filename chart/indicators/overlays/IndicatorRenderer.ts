@@ -81,8 +81,8 @@ export class IndicatorRenderer extends RenderPass implements IndicatorPainter {
   }
 
   /**
-   * The legend, and the latest candle with the counts and labels around it. Not those in history, where tags would hop
-   * with every bar that is scrolled under them.
+   * Returns the boxes that value tags must avoid: the legend, and the latest candle with its counts and labels. Older
+   * bars do not count, or the tags would jump while the chart scrolls.
    */
   private boxesToKeepClear(): Rect[] {
     const legend = legendBox(this.context)

@@ -59,7 +59,7 @@ export function openPricePane(context: PassContext, { emitTag, keepClear }: TagF
   }
 }
 
-/** The row of prices as far as it can ever reach: its real width changes with the pointer. */
+/** Returns the largest box that the legend's row of prices can take. Its real width changes with the pointer. */
 export function legendBox(context: PassContext): Rect {
   const { top, x0, maxX } = legendRow(context, 0)
   return { x: x0, y: top, width: maxX - x0, height: LEGEND.rowHeight }

@@ -3,7 +3,7 @@ import { wickEnds } from '#chart/engine/series/primitives/barGeometry.ts'
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { clippedEnd } from '#chart/engine/viewport/VisibleRangeCache.ts'
 
-/** From high to low, while it is in view. Indicators explain the price: nothing that they write may hide it. */
+/** Returns the box of the latest candle from high to low, while it is in view. Indicator labels must not cover it. */
 export function latestCandleBox(viewport: ReadonlyViewport): Rect | undefined {
   const { candles, start, end } = viewport.getVisibleRange()
   if (end < start || end !== clippedEnd(candles.length - 1, viewport.getClipIndex())) return undefined

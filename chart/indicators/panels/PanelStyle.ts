@@ -19,7 +19,10 @@ const ON_LIGHT: SubPanelPalette = {
 }
 const ON_DARK: SubPanelPalette = { zeroLine: '#4c525e', refLine: '#4c525e', refLabel: '#787b86', neutral: '#787b86' }
 
-/** What an instance says about its look. Positions count the lines in the order in which their panel draws them. */
+/**
+ * Reads colours and pens from an instance's style, with fallbacks. A position is the index of a line in the order in
+ * which its panel draws them.
+ */
 export class PanelStyle {
   /** `colors` are the entry's: the instance's own, or else the catalogue's. */
   constructor(

@@ -18,7 +18,7 @@ failOnLeaks()
 const SIZE = { width: 320, height: 300 }
 const PLOT = { x: 4, y: 20, width: 200, height: 100 }
 const BARS = generateBars({ count: 400, intervalMs: 3_600_000, volatility: 0.01 })
-/** A canvas skips a call with NaN or an infinity in it without a word, so the calls themselves are checked. */
+/** A canvas silently skips a call that has NaN or an infinity in it, so the arguments themselves are checked. */
 const PLACING_CALLS = ['moveTo', 'lineTo', 'rect', 'fillRect', 'arc', 'fillText'] as const
 
 function computeAll(bars: readonly Candle[]): SubIndicatorEntry[] {

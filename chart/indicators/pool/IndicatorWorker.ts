@@ -80,7 +80,10 @@ function unpackIfValid(packed: Float64Array, count: number): BarColumns | undefi
   return isValid ? unpackBars(packed, Math.floor(count)) : undefined
 }
 
-/** Transferring spares the page a copy but empties the sender's memory, so the cached series themselves must stay. */
+/**
+ * Copies the series for transfer. Transferring a buffer empties it for the sender, and the worker's cache still needs
+ * the originals.
+ */
 function copyForTransfer({ type, values }: IndicatorResult): { result: IndicatorResult; buffers: ArrayBuffer[] } {
   const copies = Object.entries(values).map(([name, series]) => [name, series.slice()] as const)
   return { result: { type, values: Object.fromEntries(copies) }, buffers: copies.map(([, series]) => series.buffer) }

@@ -44,7 +44,7 @@ const pool = new IndicatorWorkerPool({ createWorker: createTimedWorker, cores: W
 const batchMs: number[] = []
 const leastMs: number[] = []
 for (let round = 0; round < ROUNDS; round++) {
-  // A tick, so that no cache answers.
+  // The last close is changed, so that no cache holds the result.
   candles.close[candles.length - 1]! += 0.01
   batchMs.push(await timeBatch(pool))
   leastMs.push(timeLeastWork())

@@ -39,7 +39,7 @@ export interface IndicatorWorkerPoolOptions {
   fallbackEngine?: IndicatorEngine
 }
 
-/** A copy of the bars as they were when a job was asked for. The caller's own change with the next tick. */
+/** A copy of the bars as they were when a job was submitted. The caller's bars change with the next tick. */
 interface BarsSnapshot {
   packed: Float64Array
   candleCount: number

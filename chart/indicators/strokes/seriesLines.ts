@@ -4,7 +4,7 @@ import { strokePath, type Pen } from './Pen.ts'
 import { projectSeries, slotCount, type SeriesProjection } from './projectSeries.ts'
 import { valueAt, type Series } from './seriesValues.ts'
 
-/** Kept for its storage; nothing in it outlives a call. */
+/** This buffer is reused between calls to avoid allocation. Its content is valid during one call only. */
 let scratch = new Float64Array(0)
 
 /** One path, broken at empty values. Its ends are the surface's: butt ones, so that dots stay apart, unless changed. */

@@ -18,8 +18,8 @@ interface Cluster {
 }
 
 /**
- * Moves each tag as little as it takes to keep clear of the others and of the obstacles; their order from top to
- * bottom stays. Answers the centres in the order given, and null for the last tags when the column is full: who is
+ * Moves each tag as little as it takes to keep clear of the others and of the obstacles; their order from top to bottom
+ * stays. Returns the centres in the order given, and null for the last tags when the column is full. Which tags are
  * left out must not depend on the prices, or tags would come and go with every tick.
  */
 export function layoutValueTags(

@@ -43,7 +43,7 @@ export function answerBars(sources: Sources, request: BarsRequest, nowMs: number
       instrument_id: series.instrumentId,
       interval_code: series.interval,
       prepost,
-      // Nothing pays out, so adjusted prices are the raw ones.
+      // The simulation has no dividends or splits, so adjusted prices equal the raw ones.
       adjustment,
       adjustment_degraded: false,
       ...describeSeries(sources, series, nowMs),

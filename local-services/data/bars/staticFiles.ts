@@ -1,4 +1,4 @@
-// Daily bars as a publisher of files would offer them. Nothing is written: each file is worked out when asked for.
+// Serves daily bars as static files. Nothing is written to disk: each file is computed when it is requested.
 import { createHash } from 'node:crypto'
 import { isAdjustable } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate, lastClose } from '#local-services/data/dates.ts'
@@ -15,7 +15,7 @@ import {
   type StaticHotFile,
 } from '#packages/core/wire/staticBars.ts'
 
-/** With last year too, a chart fills from the hot file in January as well. */
+/** The hot file covers this year and the last, so that it fills a chart in January as well. */
 const HOT_YEARS = 2
 
 interface FileRequest {

@@ -85,7 +85,7 @@ function pageOf({ day }: Catalogue, found: Instrument[], limit: number): Catalog
   }
 }
 
-/** Asking for more than a page holds is no mistake: `hasMore` tells of the rest. */
+/** A limit above the page size is not an error. It is capped, and `hasMore` tells the client that more follows. */
 function readLimit(value: unknown): number {
   return Math.min(readWhole('limit', value, 1) ?? DEFAULT_ROWS, MAX_CATALOG_PAGE_ROWS)
 }

@@ -15,7 +15,10 @@ const MATCHES: ((spellings: string[], text: string) => boolean)[] = [
 
 const spellingsByInstrument = new WeakMap<Instrument, string[]>()
 
-/** What a lookup names outright: by identifier, else by symbol, else by alias or name. Several are ambiguous. */
+/**
+ * Returns the instruments that the text names exactly: by identifier, else by symbol, else by alias or name. More than
+ * one result means that the text is ambiguous.
+ */
 export function lookUp(catalogue: Catalogue, lookup: string): Instrument[] {
   const text = lowerText(lookup)
   const named = catalogue.find(text) ?? findBySymbol(catalogue, text) ?? findExpired(catalogue, text)
@@ -40,7 +43,10 @@ function findBySymbol(catalogue: Catalogue, symbol: string): Instrument | undefi
   return catalogue.instruments.find((instrument) => spellingsOf(instrument)[0] === symbol)
 }
 
-/** The catalogue knows an expired contract by identifier only, which is its index contract's with other digits. */
+/**
+ * The catalogue finds an expired contract by identifier only. That identifier is built from the index contract's, with
+ * the month's digits put in.
+ */
 function findExpired(catalogue: Catalogue, symbol: string): Instrument | undefined {
   const [, product, digits, exchange] = DATED_SYMBOL.exec(symbol) ?? []
   const index = digits && findBySymbol(catalogue, `${product}${INDEX_CONTRACT_DIGITS}${exchange}`)

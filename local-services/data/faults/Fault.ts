@@ -11,7 +11,7 @@ export interface SeriesName {
 export const SERIES_CONDITIONS = ['warming', 'partial', 'stale', 'adjustmentDegraded'] as const
 export type SeriesCondition = (typeof SERIES_CONDITIONS)[number]
 
-/** It ends by itself after so many reads, requests, events or connections. */
+/** A fault that ends by itself after this many reads, requests, events or connections. */
 interface Counted {
   times?: number
 }
@@ -25,7 +25,7 @@ export type LastingFault =
   | ({ kind: 'correctedBar'; startMs: number; prices: Partial<Prices> } & SeriesName)
   | ({ kind: 'sequences'; mode: 'repeated' | 'lowered' } & Counted)
   | ({ kind: 'noConnectedFrame' } & Counted)
-  /** Not a byte, heartbeats included. What happened meanwhile follows when it is lifted. */
+  /** The stream sends nothing, not even heartbeats. The missed events follow when the fault is lifted. */
   | { kind: 'silence' }
   | { kind: 'streamLimit'; max: number }
   | { kind: 'instrumentLimit'; max: number }

@@ -11,13 +11,16 @@ interface FaultListener {
 
 const PASSING_KINDS: readonly Fault['kind'][] = ['invalidatedBar', 'resync', 'errorFrame', 'cut']
 
-/** What a test wants to go wrong. `Fault.ts` lists what can. */
+/**
+ * Holds the faults that a test has asked for. The service consults it at each place where a fault can occur. `Fault.ts`
+ * lists the kinds.
+ */
 export class Faults {
-  /** With how often each may still strike. */
+  /** The active faults, each with the number of times that it may still occur. */
   private readonly inForce = new Map<Fault, number>()
   private readonly listeners = new Set<FaultListener>()
 
-  /** Answers the function that lifts it. */
+  /** Activates a fault, and returns the function that lifts it. */
   add(fault: Fault): Release {
     const times = ('times' in fault ? fault.times : undefined) ?? Infinity
     if (!PASSING_KINDS.includes(fault.kind) && times > 0) this.inForce.set(fault, times)
@@ -35,7 +38,7 @@ export class Faults {
     return [...this.inForce.keys()].filter((fault): fault is FaultOf<K> => fault.kind === kind).filter(matches)
   }
 
-  /** The oldest that matches, which has then struck once more. */
+  /** Returns the oldest matching fault, and counts one occurrence of it. */
   strike<K extends Kind>(kind: K, matches?: (fault: FaultOf<K>) => boolean): FaultOf<K> | undefined {
     const [fault] = this.all(kind, matches)
     if (!fault) return undefined

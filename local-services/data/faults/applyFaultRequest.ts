@@ -53,10 +53,16 @@ const FIELDS: { [F in Fault as F['kind']]: Record<Exclude<keyof F, 'kind'>, Chec
   },
 }
 
-/** The year 2100. Every day up to the clock's is worked out, so a slip of one digit would hang the service. */
+/**
+ * The clock may not be set past the year 2100. Every day up to the clock's is computed, so a mistyped date would hang
+ * the service.
+ */
 const LATEST_START_MS = Date.UTC(2100, 0, 1)
 
-/** `{clear?: true, clock?: {startMs?, speed?}, add?: Fault[]}`, in that order; nothing of a request that has a mistake. */
+/**
+ * Applies `{clear?: true, clock?: {startMs?, speed?}, add?: Fault[]}`, in that order. A request with any invalid field
+ * changes nothing.
+ */
 export function applyFaultRequest({ clock, faults }: Sources, body: Record<string, unknown>): void {
   const added = readList('add', body['add'] ?? []).map(readFault)
   const time = readRecord('clock', body['clock'] ?? {})

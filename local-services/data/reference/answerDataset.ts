@@ -26,7 +26,7 @@ const DATASETS: ReadonlyMap<string, Dataset> = new Map(
   }),
 )
 
-/** Clients know these; they are told that the service lacks them, not that the name is wrong. */
+/** Clients ask for these datasets, but the service does not provide them. They get 501 instead of 404. */
 const UNSERVED_DATASETS = new Set(
   `anns_d balancesheet block_trade cashflow cctv_news cn_cpi cn_gdp cn_schedule cyq_chips cyq_perf daily_info dividend
   express fina_indicator forecast fund_nav fut_holding fut_settle fut_weekly_detail fut_wsr hk_fina_indicator hm_detail

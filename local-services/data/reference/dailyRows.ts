@@ -50,7 +50,7 @@ export function dailyBasicRow(at: InstrumentDay) {
     pb: rounded(close / bookValue),
     ps: rounded(close / sales),
     ps_ttm: rounded(close / sales),
-    // Nothing pays out.
+    // The simulation pays no dividends.
     dv_ratio: null,
     dv_ttm: null,
     total_share: totalShares / TEN_THOUSAND,
@@ -92,7 +92,7 @@ export function screenerRow(at: InstrumentDay): ReferenceRow | undefined {
   }
 }
 
-/** The volume ratio sets the auction against a usual minute. */
+/** The volume ratio compares the auction's volume with that of an average minute. */
 export function auctionRow(at: InstrumentDay): ReferenceRow | undefined {
   const auction = at.market.auction(at.instrument, at.day, at.nowMs)
   if (!auction) return undefined

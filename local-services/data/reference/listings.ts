@@ -31,7 +31,7 @@ export const stockBasics = listing('cn-stock', (share, isListed) => ({
   is_hs: isListed && !share.isNewListing ? HOMES[share.exchange]!.connect : 'N',
 }))
 
-/** Market "E" is the exchange, as against the counter. */
+/** Market "E" means exchange-traded, as opposed to over the counter. */
 export const fundBasics = listing('cn-etf', (fund) => ({ fund_type: fund.marketGroup, market: 'E', status: 'L' }))
 
 export const indexBasics = listing('cn-index', (index) => ({ category: index.marketGroup, market: index.exchange }))

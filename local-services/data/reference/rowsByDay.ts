@@ -8,7 +8,10 @@ import type { Day } from '#packages/core/markets/zones/days.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { daysOf, readDay, selectInstruments, type Dataset, type DatasetRequest, type DayRange } from './Dataset.ts'
 
-/** The whole market for a quarter, or a few instruments for all their lives. More would hold up the streams. */
+/**
+ * The most rows that one request may ask for: the whole market for a quarter, or the full history of a few instruments.
+ * More would block the streams.
+ */
 const MAX_INSTRUMENT_DAYS = 30_000
 const DEFAULT_SPAN_DAYS = 365
 

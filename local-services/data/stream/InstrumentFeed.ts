@@ -15,7 +15,10 @@ interface News {
   isTooFarBehind: boolean
 }
 
-/** One instrument on one subscription. It remembers what it has told, so that a closed market stays quiet. */
+/**
+ * Produces the stream's events for one instrument of one subscription. It remembers what it has already sent, so that a
+ * closed market produces no events.
+ */
 export class InstrumentFeed {
   readonly series: Series[]
   private readonly toldForming = new Map<Series, ServedBar>()

@@ -19,7 +19,10 @@ import { StreamConnection, type StreamClient } from './StreamConnection.ts'
 
 const log = createLogger('MarketStreams')
 
-/** The open streams. While there are any, it watches the market's clock and sends each tick to all of them. */
+/**
+ * Holds the open streams. While there are any, it polls the market's clock, and at each new tick lets every connection
+ * send its new bars and quotes.
+ */
 export class MarketStreams extends Owner {
   private readonly connections = new Map<string, StreamConnection>()
   private readonly pulse = this.own(new Slot())

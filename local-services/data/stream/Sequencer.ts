@@ -6,8 +6,9 @@ import { MARKET_STREAM_SHARD_COUNT } from '#packages/core/wire/stream.ts'
 const SEQUENCES_PER_MS = 1000
 
 /**
- * The stream's time, and what is made from it. Sequences are times of sending, so that they rise across connections
- * and restarts with nothing stored. That holds while time runs forward: a clock set back begins another stream.
+ * Provides the stream's clock, sequence numbers and cursors. A sequence number is derived from the time of sending, so
+ * it rises across connections and restarts with nothing stored. That only works while time runs forward, so setting the
+ * clock back starts a new `streamId`.
  */
 export class Sequencer {
   private readonly lastByShard = new Float64Array(MARKET_STREAM_SHARD_COUNT)
@@ -23,7 +24,10 @@ export class Sequencer {
     return `${this.sources.market.seed}-${this.setbacks}`
   }
 
-  /** Never falls within one `streamId`. The machine's own clock may be set back too; less than a tick is sat out. */
+  /**
+   * Returns the stream's time, which never decreases within one `streamId`. If the machine's clock is set back by less
+   * than a tick, the time stands still until it catches up.
+   */
   now(): number {
     const { clock } = this.sources
     const nowMs = clock.now()

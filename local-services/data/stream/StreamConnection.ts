@@ -15,7 +15,7 @@ import type { Sequencer } from './Sequencer.ts'
 
 export interface StreamClient {
   account: string
-  /** For the list of streams that hold an account's places. */
+  /** The client's kind of window. It is listed when a further stream of the account is refused. */
   surface: string | undefined
   userAgent: string | undefined
 }
@@ -40,7 +40,7 @@ export class StreamConnection {
     readonly connectedAtMs: number,
   ) {}
 
-  /** Replaces the whole subscription, and answers how many shards resume from the client's cursors. */
+  /** Replaces the whole subscription, and returns how many shards resume from the client's cursors. */
   subscribe({ interests, cursors }: SubscriptionPlan, nowMs: number): number {
     const resumeTimes = new Map([...cursors].map(([shard, cursor]) => [shard, this.sequencer.timeOf(cursor)]))
     const foreign = [...cursors.keys()].filter((shard) => resumeTimes.get(shard) === undefined)
@@ -49,7 +49,7 @@ export class StreamConnection {
     return cursors.size - foreign.length
   }
 
-  /** The clock was set back: the client holds bars that have not happened. */
+  /** Tells the client to reload after the clock was set back, because it holds bars that now lie in the future. */
   startOver(nowMs: number): void {
     const interests = this.feeds().map(({ interest }) => interest)
     if (interests.length > 0) this.askForReload({ reason: 'clock_set_back' })
@@ -64,7 +64,7 @@ export class StreamConnection {
         if (news.isTooFarBehind) this.askForReload({ reason: 'cursor_too_old', instrumentId, shards: [shard.number] })
         return news.events
       })
-      // Only the last event moves the cursor on: a client cut off before it must get the others again.
+      // Only the last event advances the cursor, so that a client cut off before it receives the whole batch again.
       const last = events.pop()
       for (const event of events) this.put(shard, event, nowMs)
       shard.sentUntilMs = nowMs

@@ -3,7 +3,9 @@ import type { Faults } from '#local-services/data/faults/Faults.ts'
 import { freshnessOf } from './freshness.ts'
 import type { StreamConnection } from './StreamConnection.ts'
 
-/** What an open stream shows at the moment a fault is added. The other kinds are looked up where they strike. */
+/**
+ * Applies a newly added fault to an open stream. Kinds that are not handled here are looked up where they take effect.
+ */
 export function inflictFault(connection: StreamConnection, fault: Fault, faults: Faults, nowMs: number): void {
   const { outlet } = connection
   switch (fault.kind) {

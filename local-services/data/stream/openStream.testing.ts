@@ -66,7 +66,7 @@ export async function openStream(service: TestService, asking: Asking = {}) {
       })
       return { ack, frames: await until(({ event }) => event === 'status') }
     },
-    /** Sets the clock to a time at which something is sent, and answers that. */
+    /** Sets the clock to a time at which something is sent, and returns those frames. */
     async moveTo(startMs: number): Promise<Frame[]> {
       service.clock.set({ startMs })
       return [(await next())!, ...(await drain())]

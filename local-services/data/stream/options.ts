@@ -5,7 +5,7 @@ export const SERVED_CHANNELS: readonly StreamChannel[] = ['quote', 'bar']
 export const STREAM_OPTIONS = {
   /** A browser opens six connections to one origin, and requests need some too. */
   streamsPerAccount: 4,
-  /** Four windows of 500. */
+  /** This allows four windows with 500 instruments each. */
   instrumentsPerStream: 2000,
   /** A series that is further behind is reloaded over HTTP. */
   maxReplayedBars: 1000,

@@ -27,7 +27,10 @@ export interface SubscriptionPlan {
   ack: Omit<SubscribedAck, 'resumeShards'>
 }
 
-/** Reads a subscribe request. An instrument, channel or interval that can't be served never costs the others. */
+/**
+ * Reads a subscribe request. An instrument, channel or interval that cannot be served is left out, and the rest is
+ * still subscribed.
+ */
 export function planSubscription(
   body: Record<string, unknown>,
   catalogue: Catalogue,

@@ -5,7 +5,10 @@ import type { SessionProfileId } from '#packages/core/markets/sessions/SessionPr
 import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 
-/** By the keys of their models: what tracks the same thing gets the same news, or a future would stray from its index. */
+/**
+ * Groups the instruments that track the same thing, by their model keys. They share their random moves, or a future
+ * would drift away from its index.
+ */
 const TRACKERS: [keys: string, volatility: number, market: string, marketShare: number][] = [
   ['000300.SH 510300.SH futures:IF', 0.011, 'CN', 0.96],
   ['000016.SH futures:IH', 0.01, 'CN', 0.96],
@@ -67,7 +70,7 @@ export interface Instrument {
   productKind: string
   exchange: string
   marketGroup: string
-  /** Who would deliver its prices if they were real. */
+  /** The data vendor that would deliver its prices if they were real. */
   provider: string
   currency: string
   tickSize: number

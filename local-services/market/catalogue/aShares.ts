@@ -48,7 +48,7 @@ export function establishedAShares(): Instrument[] {
   return codes.map(({ board, code }, number) => aShare(board, code, number))
 }
 
-/** One a month, the boards in turn, up to the month of `day`. */
+/** Returns the new listings up to the month of `day`: one a month, on each board in turn. */
 export function newAShares(day: Day): Instrument[] {
   const { year, month } = dateOfDay(day)
   return Array.from({ length: Math.max(0, (year - NEW_LISTINGS.firstYear) * 12 + month) }, (_, i) => {

@@ -84,7 +84,8 @@ function fromRow(
     currency: 'CNY',
     tickSize,
     lotSize,
-    // An index counts the shares of its members, which cost far less than it has points.
+    // An index's volume counts the shares of its members, whose prices are far below the index level. The multiplier
+    // corrects the turnover for that.
     multiplier: (averageSharePrice / price) * (SHARES_PER_LOT / lotSize),
     model: {
       key: symbol,

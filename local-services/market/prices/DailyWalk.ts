@@ -5,12 +5,12 @@ import { isWeekend, type Day } from '#packages/core/markets/zones/days.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Figures } from './Figures.ts'
 
-/** The share of the distance to the reference price that a day makes up. */
+/** The share of its distance from the reference price that the price recovers each day. */
 const PULL = 0.004
 const SECTOR_SHARE = 0.2
 /** The share of a day's move that happens overnight, where there is a night. */
 const GAP_SHARE = 0.3
-/** Large, calm companies have none. */
+/** Runs of consecutive days at the price limit. Stocks less volatile than `fromVolatility` have none. */
 const LIMIT_RUN = { fromVolatility: 0.017, startChance: 0.004, upShare: 0.65, goOnChance: 0.45, afterListing: 3 }
 /** Markets that open on Sunday evening in New York have a short first UTC day. */
 const SUNDAY = { move: 0.3, volume: 0.06 }
@@ -20,7 +20,11 @@ export interface PriceLimits {
   down: number
 }
 
-/** The daily bars of one path, each from the close before it. Only arithmetic that every machine rounds alike is used. */
+/**
+ * Generates the daily bars of one price path as a random walk, each day from the close before it. Call `next` for every
+ * trading day in order. It uses only arithmetic that rounds alike on every machine, so a seed gives the same prices
+ * everywhere.
+ */
 export class DailyWalk {
   readonly issuePrice: number
   private readonly keys: { own: number; market: number; sector: number }
@@ -51,7 +55,9 @@ export class DailyWalk {
     }
   }
 
-  /** Without turnover, which depends on what a contract makes of the prices. */
+  /**
+   * Returns the next day's bar. Its turnover is left at 0, because it depends on the contract's own prices and size.
+   */
   next(day: Day): Figures {
     const { model, schedule } = this.instrument
     const key = mix(this.keys.own, day)
@@ -84,7 +90,7 @@ export class DailyWalk {
     return { open, high, low, close, lots: Math.ceil(lots), turnover: 0 }
   }
 
-  /** Quiet and wild weeks, around 1. */
+  /** Returns a factor around 1 that makes some weeks quiet and others volatile. */
   private moodOn(day: Day): number {
     const level = 1 + 0.35 * wave(mix(this.keys.market, 1), day, 24) + 0.15 * wave(mix(this.keys.own, 1), day, 11)
     return level * level
@@ -110,7 +116,9 @@ export class DailyWalk {
   }
 }
 
-/** A day's news, now and then a big piece, on top of a trend that lasts for weeks. */
+/**
+ * Returns a day's random move in deviations: daily noise, occasionally large, on top of a trend that lasts for weeks.
+ */
 function shock(key: number, day: Day): number {
   const size = uniform(mix(key, 2), day) < 0.04 ? 2.4 : 0.88
   return size * bell(mix(key, 3), day) + 0.22 * wave(mix(key, 4), day, 30)

@@ -13,7 +13,7 @@ const LENGTHS_MS = {
   continuous: [60 * MINUTE_MS, MINUTE_MS, TICK_MS],
 }
 
-/** Most trades come at the open, many at the close: in the day's blocks, in their minutes and in their ticks. */
+/** The extra activity at the open and, less so, at the close. It applies at every level: blocks, minutes and ticks. */
 const RUSH = { opening: 2.5, closing: 0.9, average: 1.4 }
 
 /** The children of one bar, and when each of them trades. */
@@ -22,7 +22,7 @@ interface Cut {
   endsMs: number[]
   children: Figures[]
   key: number
-  /** The child that was last looked into. Readers walk through time in order, so one is enough. */
+  /** The child that was last cut further. Readers go through time in order, so caching one is enough. */
   opened: { index: number; cut: Cut } | undefined
 }
 
@@ -39,7 +39,10 @@ interface DayPlan extends Uncut {
   tickValue: number
 }
 
-/** The whole course of one trading day, fixed in advance. Every intraday figure is a sum over a part of it. */
+/**
+ * The intraday prices of one trading day. The daily bar is cut into blocks, those into minutes and those into ticks,
+ * each only when a reader needs it. Every intraday bar is a sum of these pieces, so all timeframes agree.
+ */
 export class DayPath {
   private blocks: Cut | undefined
 

@@ -8,7 +8,7 @@ export interface Figures {
   turnover: number
 }
 
-/** Adds a later bar to a sum, which is its own object. */
+/** Adds a later bar to `sum`, changing it in place. Without a sum it returns a copy of the bar. */
 export function extend(sum: Figures | undefined, { open, high, low, close, lots, turnover }: Figures): Figures {
   if (!sum) return { open, high, low, close, lots, turnover }
   if (high > sum.high) sum.high = high

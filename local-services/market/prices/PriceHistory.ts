@@ -12,7 +12,10 @@ import type { Figures } from './Figures.ts'
 const MAX_CARRY = 5
 const OPEN_INTEREST_IN_DAYS = 1.6
 
-/** Everything that one instrument has traded and, for today, will trade. Days are worked out as they are asked for. */
+/**
+ * The price history of one instrument, including the part of today that has not happened yet. It extends the daily
+ * series with a `DailyWalk` as far as it is asked, and builds a `DayPath` for a day that is read within the day.
+ */
 export class PriceHistory {
   readonly days = new DaySeries()
   /** The turnover of one lot for one tick of price. */
@@ -95,7 +98,10 @@ export class PriceHistory {
     )
   }
 
-  /** A division of whole numbers gives the number nearest to the decimal, which a product with 0.01 does not. */
+  /**
+   * Converts ticks to a price. Dividing whole numbers gives the float nearest to the decimal, which multiplying by 0.01
+   * does not.
+   */
   toPrice(ticks: number): number {
     return (ticks * this.ticksToPrice.numerator) / this.ticksToPrice.denominator
   }

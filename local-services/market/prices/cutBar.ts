@@ -4,9 +4,9 @@ import type { Figures } from './Figures.ts'
 
 /** The deviation of a random walk, as a share of its range. */
 const DEVIATION_SHARE = 0.62
-/** A stronger bend presses the bars near one extreme flat. */
+/** The limit of `bendPath`. A stronger bend would flatten the bars near one extreme. */
 const MAX_BEND = 0.35
-/** What a child keeps of its volume at least, in each round of leaning. */
+/** The least share of its volume that a child keeps in each round of `leanShares`. */
 const MIN_LEAN = 0.4
 const LEAN_ROUNDS = 4
 
@@ -21,7 +21,8 @@ interface CutPlan {
   tickValue: number
 }
 
-// Shared by all cuts, which never overlap: a page of twelve-hour bars takes a thousand, and fresh lists doubled its time.
+// All cuts share these buffers, since cuts never overlap. A page of twelve-hour bars takes a thousand cuts, and
+// allocating the buffers for each doubled its time.
 const MAX_CHILDREN = 128
 const path = new Float64Array(MAX_CHILDREN + 1)
 const deviations = new Float64Array(MAX_CHILDREN)
@@ -53,7 +54,10 @@ export function cutBar(parent: Figures, { count, weightOf, paceOf, key, tickValu
   return children
 }
 
-/** From open to close in three legs that come near both extremes, so that neither is a lone spike. */
+/**
+ * Fills `path` with a random walk from open to close. Its three legs come near both extremes, so that neither is a lone
+ * spike.
+ */
 function tracePath({ open, high, low, close }: Figures, count: number, key: number): void {
   const unit = (high - low) / Math.sqrt(count)
   const top = Math.max(high - unit / 3, open, close)
@@ -71,7 +75,8 @@ function tracePath({ open, high, low, close }: Figures, count: number, key: numb
     const missPerStep = (turns[leg + 1]! - path[first + steps]!) / steps
     for (let i = 1; i <= steps; i++) {
       const price = reflect(path[first + i]! + missPerStep * i, bottom, top)
-      // Between its turns the path keeps away from the extremes; only reflected, it would lie on them as on a shelf.
+      // Between its turns the path is pulled towards the middle. With reflection alone it would run flat along the
+      // extremes.
       const inwards = Math.sqrt((i * (steps - i)) / (steps * count))
       path[first + i] = price + inwards * ((top + bottom) / 2 - price)
     }
@@ -84,7 +89,10 @@ function reflect(price: number, low: number, high: number): number {
   return price < low ? Math.min(high, 2 * low - price) : price
 }
 
-/** Lets the path dwell around the average price, its ends and extremes kept. Volume alone would have to lean too far. */
+/**
+ * Shifts the path towards the parent's average price, keeping its ends and extremes. Otherwise `leanShares` would have
+ * to distort the volumes too much.
+ */
 function bendPath({ high, low }: Figures, count: number, averagePrice: number): void {
   const range = Math.max(1, high - low)
   const leewayAt = (i: number) => ((path[i]! - low) * (high - path[i]!) * Math.min(3, i, count - i)) / (3 * range)
@@ -103,7 +111,7 @@ function shapeChildren(parent: Figures, count: number, key: number): Figures[] {
   let highest = 0
   let lowest = 0
   for (let i = 0; i < count; i++) {
-    // As small integers the prices stay inside their record; as fractions each would be an object of its own.
+    // The prices are made small integers, which the JavaScript engine stores inline. Floats would each be allocated.
     const open = path[i]! | 0
     const close = path[i + 1]! | 0
     const top = Math.max(open, close)
@@ -120,15 +128,18 @@ function shapeChildren(parent: Figures, count: number, key: number): Figures[] {
 }
 
 /**
- * How far a random walk overshoots its ends: the further, the smaller the body, so that neighbours have like ranges.
- * One that lacks the room is shortened by chance; cut off, a row of bars would lie flat on the parent's extreme.
+ * Returns the length of a wick. A smaller body gets a longer wick, so that neighbouring bars have similar ranges. A
+ * wick that lacks room is shortened at random; simply clipping it would line up a row of bars on the parent's extreme.
  */
 function wickOf(body: number, deviation: number, room: number, luck: number): number {
   const overshoot = (Math.sqrt(body * body + deviation * deviation * (0.3 + 3.4 * luck)) - body) / 2
   return (Math.min(overshoot, room * luck) + luck) | 0
 }
 
-/** Moves volume to the dearer or the cheaper children until they average `price`; else each would trade outside its range. */
+/**
+ * Moves volume towards the higher or the lower children until their weighted average is `price`. Otherwise their
+ * turnovers would imply prices outside their own ranges.
+ */
 function leanShares(children: readonly Figures[], price: number): void {
   for (let round = 0, isMet = false; !isMet && round < LEAN_ROUNDS; round++) {
     let miss = 0

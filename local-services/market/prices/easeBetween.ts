@@ -11,12 +11,12 @@ export interface Neighbours {
   after?: Stretch | undefined
 }
 
-/** Between two far busier neighbours, the middle would else fall to nothing. */
+/** The lowest level in the middle of a bar. Between two far busier neighbours it would otherwise fall to zero. */
 const MIN_MIDDLE = 0.5
 
 /**
- * How volume and pace, around 1, run through a bar's children so that they meet those of its neighbours at both edges.
- * Cut evenly, each hour would show in the minutes as a step.
+ * Returns factors around 1 for the volume and the pace of each child, which blend into the levels of the neighbouring
+ * bars at both edges. Without them, a minute chart would show a step at every hour.
  */
 export function easeBetween(own: Stretch, neighbours: Neighbours, count: number) {
   return { volumeAt: ease(volumeRate, own, neighbours, count), paceAt: ease(pace, own, neighbours, count) }

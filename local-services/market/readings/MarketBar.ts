@@ -23,7 +23,10 @@ export interface MarketBar extends Prices {
   updatedAtMs: number
 }
 
-/** A tick is revealed as it begins, so that a bar has a price from its first instant on. */
+/**
+ * Returns the time up to which prices are visible. A tick is visible from its start, so that a new bar has a price at
+ * once.
+ */
 export function revealedUntil(nowMs: number): number {
   return (Math.floor(nowMs / TICK_MS) + 1) * TICK_MS
 }
@@ -54,7 +57,7 @@ export function lastBegunDay(history: PriceHistory, nowMs: number): number {
   return index >= 0 && schedule.windowsOf(history.days.dayAt(index))[0]!.startMs > nowMs ? index - 1 : index
 }
 
-/** As much of a day that has begun as has happened. */
+/** Returns the figures of the part of a day that has already happened. */
 export function revealedDay(history: PriceHistory, index: number, nowMs: number): Figures {
   const closeMs = history.instrument.schedule.windowsOf(history.days.dayAt(index)).at(-1)!.endMs
   return closeMs <= nowMs

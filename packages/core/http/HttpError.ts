@@ -10,7 +10,7 @@ interface HttpErrorOptions {
   body?: unknown
 }
 
-/** A proxy may answer with a whole page of HTML. */
+/** Messages are cut to this length, because a proxy may send a whole page of HTML. */
 const MAX_MESSAGE_LENGTH = 300
 
 export const MAX_RETRY_AFTER_MS = 30_000

@@ -1,6 +1,6 @@
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 
-/** Shared by the caches and every caller once returned, so nobody changes it. */
+/** The caches and all callers share a result, so it must never be changed. */
 export interface IndicatorResult {
   type: string
   /**

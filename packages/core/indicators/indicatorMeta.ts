@@ -53,7 +53,7 @@ export const SUB_INDICATOR_TYPE_SET: ReadonlySet<string> = new Set(SUB_INDICATOR
 /** The names of a type's drawn lines, in the order in which an instance's style addresses them. */
 export const INDICATOR_OUTPUT_LINE_NAMES: ReadonlyMap<string, readonly string[]> = new Map([
   ...CATALOGUE_ROWS.flatMap(([type, { lineNames }]) => (lineNames ? [[type, lineNames] as const] : [])),
-  // These have lines to style, but no entry.
+  // These types have lines to style, but no entry in the catalogue.
   ['FRACTAL', ['上分形', '下分形']],
   ['SMC', ['看涨', '看跌']],
   ['MAIN_FORCE', ['疑似吸筹', '疑似试盘', '疑似洗盘', '疑似拉升', '疑似出货']],

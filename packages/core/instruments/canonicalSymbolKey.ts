@@ -46,7 +46,7 @@ export function symbolKeySetHas({ ids, keys }: SymbolKeySet, symbol: SymbolRef):
   return normalized !== null && keys.has(canonicalSymbolKey(normalized))
 }
 
-/** A text that shows no market is a ticker or a pair, and is spelt as those are. */
+/** A text without a market is treated as a ticker or a pair, and normalised as one. */
 function keyOfText(text: string): string {
   return toQualifiedCode({ code: text, market: marketFromSymbol(text) ?? 'FX' })
 }

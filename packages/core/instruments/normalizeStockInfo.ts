@@ -31,7 +31,10 @@ type WatchedField =
   | 'catalogSource'
   | 'marketGroup'
 
-/** The door for instruments from catalogues, stored state, addresses, scripts and users. Null when `raw` names none. */
+/**
+ * Checks and normalises an instrument from a catalogue, stored state, an address, a script or a user. Returns null when
+ * `raw` names no instrument.
+ */
 export function normalizeStockInfo(raw: unknown, options: { codeStyle?: CodeStyle } = {}): StockInfo | null {
   if (!isRecord(raw)) return null
   const read = (field: string, olderField: string) => trimmedText(raw[field]) || trimmedText(raw[olderField])
@@ -61,7 +64,7 @@ export function normalizeStockInfo(raw: unknown, options: { codeStyle?: CodeStyl
   }
 }
 
-/** Never null: a row that the user put on a list stays there, however odd its code. */
+/** Never returns null, so that a row stays on the user's list even if its code is not recognised. */
 export function stockFromWatchlistItem(item: WatchedInstrument): StockInfo {
   const { symbol, displaySymbol, stockType, stockKind, instrumentId, catalogSource, marketGroup } = item
   const name = item.stockName || symbol
@@ -82,7 +85,7 @@ function identify(given: Record<keyof Identity, string>, style: CodeStyle): Iden
   return { code, market, type: refineType(normalizeAssetType(given.type), market, code) }
 }
 
-/** "stock" is also what older versions stored when they did not know, so it gives way to what the code shows. */
+/** Older versions stored "stock" for an unknown type, so that value is replaced by the type that the code shows. */
 function refineType(type: AssetType, market: MarketCode, code: string): AssetType {
   if (market === 'FX') return refineFxAssetType(code, type)
   if (type !== 'stock') return type

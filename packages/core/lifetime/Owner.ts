@@ -9,7 +9,10 @@ const log = createLogger('Owner')
 
 let tracked: Set<Owner> | undefined
 
-/** The base of everything with a lifetime. What it owns is released with it, the last taken first. */
+/**
+ * The base class of everything with a lifetime. Pass each subscription, timer or child to `own`; `dispose` then
+ * releases them all, in reverse order. Disposing twice does nothing.
+ */
 export class Owner {
   #owned: Releasable[] | undefined = []
 
@@ -21,7 +24,10 @@ export class Owner {
     return !this.#owned
   }
 
-  /** After disposal it releases at once, so that a late asynchronous step leaks nothing. */
+  /**
+   * Keeps something until disposal, and returns it. After disposal it is released at once, so that a late asynchronous
+   * step leaks nothing.
+   */
   own<Owned extends Releasable>(owned: Owned): Owned {
     if (this.#owned) this.#owned.push(owned)
     else release(owned)
@@ -47,7 +53,7 @@ export function release(owned: Releasable): void {
   }
 }
 
-/** One release for several, the last first: for an effect that needs no class. */
+/** Combines several releases into one, which runs them in reverse order. It suits an effect that needs no class. */
 export function releaseAll(...owned: Releasable[]): Release {
   return () => owned.toReversed().forEach(release)
 }

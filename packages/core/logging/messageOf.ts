@@ -1,4 +1,4 @@
-/** Anything can be thrown, not only an `Error`. */
+/** Returns the message of a thrown value, which need not be an `Error`. */
 export function messageOf(failure: unknown): string {
   return failure instanceof Error ? failure.message : String(failure)
 }

@@ -13,7 +13,7 @@ const chinaMidnight = (date: string) => Date.parse(`${date}T00:00:00+08:00`)
 
 const LIMITS_INTRODUCED = chinaMidnight('1996-12-16')
 
-/** What held on a board `until` its present limit came. An absent percent is the present one. */
+/** The limits that applied on a board before the time `until`. An absent value means the present limit. */
 interface EarlierLimit {
   until: number
   ordinary?: number
@@ -27,10 +27,13 @@ const EARLIER_LIMITS: Record<AShareBoard, EarlierLimit> = {
   beijing: { until: chinaMidnight('2020-07-27'), ordinary: 0, specialTreatment: 0 },
 }
 
-/** The company's name follows the mark without a blank ("*ST国华"), while "STAR" is just a word. */
+/**
+ * Matches the "ST" mark in a name. The name may follow it without a blank ("*ST国华"), but a word such as "STAR" is no
+ * mark.
+ */
 const SPECIAL_TREATMENT = /(?:^|\s)\*?ST(?![a-z\d])|S\*?ST/i
 
-/** The code may carry its exchange suffix. */
+/** Returns the board on which an A-share is listed. The code may carry its exchange suffix. */
 function boardOfCode(code: string): AShareBoard {
   const bare = code.replace(/\.[a-z\d]+$/i, '')
   return BOARD_CODES.find(([, pattern]) => pattern.test(bare))?.[0] ?? 'main'

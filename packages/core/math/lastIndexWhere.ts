@@ -1,4 +1,7 @@
-/** By halving: `holds` must be true up to some index and false from there on. -1 when it never holds. */
+/**
+ * Returns the last index at which `holds` is true, or -1, by binary search. `holds` must be true up to some index and
+ * false from there on.
+ */
 export function lastIndexWhere(length: number, holds: (index: number) => boolean): number {
   let low = 0
   let high = length

@@ -30,7 +30,7 @@ export interface Quote {
   state?: string
   reason?: string
   retryAfterMs?: number
-  /** Derived from a streamed bar, so only `price` is news. */
+  /** True for a quote derived from a streamed bar. Only its `price` is up to date. */
   priceOnly?: boolean
   /** On a stored `priceOnly` quote: the time of the full quote that its other figures come from. */
   fullQuoteTimestamp?: number

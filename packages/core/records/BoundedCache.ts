@@ -1,4 +1,7 @@
-/** When full it drops its oldest quarter at once, which spares every hit the bookkeeping of "recently used". */
+/**
+ * A cache with a size limit. When it is full it drops its oldest quarter at once, so that a hit needs no bookkeeping of
+ * recent use.
+ */
 export class BoundedCache<Value> {
   private readonly entries = new Map<string, Value>()
 

@@ -1,4 +1,4 @@
-/** Whether outside data has fields to read. Lists count too. */
+/** Whether the value is an object whose fields can be read. Arrays count too. */
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null
 }

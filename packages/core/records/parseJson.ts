@@ -1,4 +1,4 @@
-/** Undefined, which no JSON text can mean, for a text that is not JSON. */
+/** Returns undefined for a text that is not JSON. No valid JSON text parses to undefined. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text)

@@ -1,4 +1,4 @@
-/** Outside data that should be text: anything else counts as the empty text. */
+/** Returns the trimmed text, or the empty text for a value that is no string. */
 export function trimmedText(value: unknown): string {
   return typeof value === 'string' ? value.trim() : ''
 }

@@ -7,13 +7,16 @@ type FontWeight = number | 'bold' | 'normal'
 
 let readFamily = () => ''
 let cachedFamily = ''
-/** By weight and size. A text that is built anew has to be hashed and copied again by each cache and canvas that gets it. */
+/**
+ * Caches the font strings by weight and size. A newly built string would be hashed and copied again by each cache and
+ * canvas that gets it.
+ */
 let fonts = { family: '', texts: new Map<number, string>() }
 onStartFresh(() => provideUiFontFamily(() => ''))
 
 /**
- * Tells this thread where the interface font comes from: the page's theme code reads its style variable,
- * a worker answers with what its page has sent. An empty answer means "not known yet", and is asked again.
+ * Tells this thread where the interface font comes from: the page reads its style variable, and a worker returns what
+ * its page has sent. If `read` returns the empty text, the font is not known yet and it is called again later.
  */
 export function provideUiFontFamily(read: () => string): void {
   readFamily = read

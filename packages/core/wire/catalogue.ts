@@ -55,7 +55,7 @@ export type Resolution = { lookup: string } & (
   | { status: 'not_found' | 'ambiguous' }
 )
 
-/** Answers `{lookups}`, in their order. */
+/** The reply to `{lookups}`, in the same order. */
 export interface ResolveReply {
   results: Resolution[]
 }
@@ -66,7 +66,7 @@ export interface InstrumentGroupResult {
   hasMore: boolean
 }
 
-/** Answers `{query, limit, groups: [{key, filters}]}`. A row is in a group when it passes any of its filters. */
+/** The reply to `{query, limit, groups: [{key, filters}]}`. A row is in a group when it passes any of its filters. */
 export interface GroupSearchReply {
   groups: InstrumentGroupResult[]
 }

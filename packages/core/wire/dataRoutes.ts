@@ -1,4 +1,4 @@
-/** The data service's paths. Those marked "wrapped" answer a `Success`; the others answer their record bare. */
+/** The data service's paths. Those marked "wrapped" reply with a `Success`; the others reply with the bare record. */
 export const DATA_ROUTES = {
   readiness: '/readyz',
   bars: '/v5/k/bars',

@@ -78,7 +78,7 @@ export interface MarketResyncRequest {
   instrumentId?: string
   channel?: StreamChannel
   action: 'restart_without_resume' | 'reload_kline'
-  /** Whose resume positions are void; without any, all. */
+  /** The shards whose resume positions are no longer valid. If none is named, that applies to all. */
   shards?: number[]
 }
 

@@ -75,7 +75,7 @@ export function Actions({ actions }: { actions: Record<string, () => void> }) {
 }
 
 function useApplied<Value>(value: Value, apply: (value: Value) => void): void {
-  // In a block, or React would take whatever `apply` returns for a clean-up.
+  // The body is a block, so that React does not take the result of `apply` for a clean-up function.
   const applyLatest = useEffectEvent((next: Value) => {
     apply(next)
   })

@@ -4,7 +4,7 @@ import { THEME_IDS, type ThemeId } from '#packages/core/theme/ThemeConfig.ts'
 import { THEMES } from '#packages/core/theme/themes.ts'
 import { Choice, Section, type SectionProps } from '#showcase/chart/controls/controls.tsx'
 
-/** The built-in themes draw limit bars like any other; here they are to be seen. */
+/** The built-in themes draw limit bars like any other, so this page gives them colours of their own. */
 const LIMIT_COLORS = {
   dark: { limitUp: '#d6a245', limitDown: '#53aec6' },
   light: { limitUp: '#c98500', limitDown: '#265e9f' },

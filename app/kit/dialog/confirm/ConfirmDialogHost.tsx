@@ -109,7 +109,7 @@ function Answers({ confirmText, cancelText, initialFocus, variant }: ConfirmDial
   )
 }
 
-/** The second half of a double click was meant for what lay here before: the opener, or the previous question. */
+/** The second click of a double click is ignored: it was aimed at the opener or at the previous question. */
 function answerWith(isConfirmed: boolean) {
   return (event: MouseEvent) => {
     if (event.detail <= 1) answerConfirmation(isConfirmed)
@@ -117,7 +117,7 @@ function answerWith(isConfirmed: boolean) {
 }
 
 function handleAnswerKey(event: KeyboardEvent<HTMLElement>): void {
-  // Enter, still held from asking, must not answer.
+  // An Enter key that is still held from opening the dialog must not confirm it.
   if (event.key === 'Enter' && event.repeat) return event.preventDefault()
   const buttons = [...event.currentTarget.querySelectorAll('button')]
   const at = buttons.findIndex((button) => button === event.target)

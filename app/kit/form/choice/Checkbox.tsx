@@ -31,7 +31,7 @@ export function Checkbox({
   const { attributes, message } = describeField('ks-checkbox', id ?? ownId, { error, hint })
   const Mark = indeterminate ? Minus : Check
 
-  // After every render, because a click clears the property even where the owner's state stays mixed.
+  // This runs after every render, because a click clears `indeterminate` even when the owner's state stays mixed.
   useLayoutEffect(() => {
     input.current!.indeterminate = indeterminate
   })

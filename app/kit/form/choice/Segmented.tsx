@@ -23,7 +23,7 @@ interface SegmentedProps<Value extends string> extends Pick<AriaAttributes, 'ari
   className?: string
 }
 
-/** From a position among the enabled options to the next; it may lie one beyond either end. */
+/** For each key, the position that it moves to among the enabled options. The result may lie one beyond either end. */
 const KEY_MOVES = new Map<string, (position: number) => number>([
   ['ArrowRight', (position) => position + 1],
   ['ArrowDown', (position) => position + 1],

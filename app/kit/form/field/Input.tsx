@@ -12,7 +12,7 @@ interface InputProps extends Omit<ComponentProps<'input'>, 'size' | 'prefix'>, F
   prefix?: ReactNode
   suffix?: ReactNode
   clearable?: boolean
-  /** Runs before `onChange` hears of the empty text. */
+  /** Is called before `onChange` receives the empty text. */
   onClear?: () => void
   fullWidth?: boolean
 }
@@ -83,7 +83,8 @@ export function Input({
 }
 
 function emptyAsIfTyped(input: HTMLInputElement): void {
-  // React watches the element's own setter and would take the event for no change; the prototype's goes unseen.
+  // React tracks the element's own value setter and would ignore the event as no change. The prototype's setter
+  // bypasses that tracking.
   Reflect.set(HTMLInputElement.prototype, 'value', '', input)
   input.dispatchEvent(new Event('input', { bubbles: true }))
   input.focus()

@@ -3,7 +3,7 @@ import './field.css'
 
 export interface FieldTexts {
   label?: ReactNode
-  /** Says what to enter. It takes the hint's place. */
+  /** Tells the user what to enter. It is shown in place of the hint. */
   error?: ReactNode
   hint?: ReactNode
 }

@@ -16,7 +16,7 @@ interface BarShape {
 interface SkeletonProps extends BarShape {
   lines?: number
   gap?: Length
-  /** Something around it already says that it is busy. */
+  /** Hides it from screen readers, for when a surrounding element already announces the wait. */
   decorative?: boolean
   label?: string
   className?: string

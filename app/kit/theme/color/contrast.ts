@@ -15,7 +15,7 @@ export function mix(color: Rgb, toward: Rgb, share: number): Rgb {
   return [channel(0), channel(1), channel(2)]
 }
 
-/** The least mix toward another colour that is good enough, or else that colour itself. */
+/** Mixes in as little of `toward` as satisfies `isEnough`. Returns `toward` itself if no mix does. */
 export function mixUntil(color: Rgb, toward: Rgb, isEnough: (mixed: Rgb) => boolean): Rgb {
   for (let step = 0; step < MIX_STEPS; step++) {
     const mixed = mix(color, toward, step / MIX_STEPS)

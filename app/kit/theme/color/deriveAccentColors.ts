@@ -24,11 +24,11 @@ const CHOSEN_SOLIDS = new Map<string, Rgb>([
   ['#9098e6', [0x60, 0x68, 0xb8]],
 ])
 const SOLID_HOVER_SHARE = 0.08
-/** Against white. Any darker and a primary button sinks into a dark canvas. */
+/** The highest contrast against white. A darker primary button would be hard to see on a dark canvas. */
 const DARKEST_SOLID_CONTRAST = 7
 /** The least contrast of a shape with its ground. */
 const SHAPE_CONTRAST = 3
-/** Of an accent with less against a surface, a selection's tint could not be seen. */
+/** An accent with less contrast against a surface would make the tint of a selection invisible. */
 const FAINTEST_TINT_CONTRAST = 2
 
 export function deriveAccentColors(

@@ -237,7 +237,10 @@ function calculateBop(bars: BarColumns, params: CalculatorParams): IndicatorResu
   return toResult('BOP', { bop: smaFullWindow(balance, periodParam(params.smooth, 14)) })
 }
 
-/** The way travelled against the ground covered: near 100 in a range, near 0 in a trend. */
+/**
+ * Choppiness index: the summed true ranges against the window's range. It is near 100 in a sideways market and near 0
+ * in a trend.
+ */
 function calculateChoppiness(bars: BarColumns, params: CalculatorParams): IndicatorResult {
   const period = periodParam(params.period, 14, 2)
   const detour = ratio(rollingSum(trueRangeFromSecondBar(bars), period), channelWidth(priceChannel(bars, period)))
@@ -282,7 +285,7 @@ function calculateRci(bars: BarColumns, params: CalculatorParams): IndicatorResu
   const { close } = bars
   const period = periodParam(params.period, 9, 3)
   const rci = emptyColumn(bars.length)
-  // For each bar of the window, how many of the others rank above it. Kept up to date, it saves a sort for each bar.
+  // For each bar of the window, how many of the others rank above it. Updating these counts avoids a sort for each bar.
   const higherCount = new Int32Array(bars.length)
   for (let i = 0; i < bars.length && period <= bars.length; i++) {
     const leaving = i >= period ? close[i - period]! : -Infinity
@@ -323,7 +326,7 @@ export function qqeTrendLine(rsi: Column, distance: Column, start: { band: numbe
   })
 }
 
-/** In either direction, against the band of the bar before. Touching is no cross. */
+/** Whether the RSI crosses the previous bar's band, in either direction. Touching the band does not count. */
 function crosses(rsi: Column, band: Column, index: number): boolean {
   return (rsi[index - 1]! - band[index - 2]!) * (rsi[index]! - band[index - 1]!) < 0
 }

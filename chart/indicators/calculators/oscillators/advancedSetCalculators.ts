@@ -47,7 +47,8 @@ function calculateMacdV(bars: BarColumns, params: CalculatorParams): IndicatorRe
 function calculateSchaff(bars: BarColumns, params: CalculatorParams): IndicatorResult {
   const period = periodParam(params.period, 10)
   const macd = emaDifference(bars.close, periodParam(params.fast, 23), periodParam(params.slow, 50))
-  // The MACD line carries the rounding of the prices, however small it is itself.
+  // The MACD line has the rounding error of the prices, so its flatness is judged against them and not against its own
+  // size.
   const cycle = emaSeededWithSma(seriesStochastic(macd, period, { value: 50, levels: bars.close }), period)
   return toResult('SCHAFF', { stc: emaSeededWithSma(seriesStochastic(cycle, period, { value: 50 }), period) })
 }
@@ -65,7 +66,10 @@ function calculateWaveTrend(bars: BarColumns, params: CalculatorParams): Indicat
   return toResult('WAVETREND', { wt1, wt2: smaFullWindow(wt1, WAVE_TREND_SIGNAL_PERIOD) })
 }
 
-/** The reach from each low to the next high, and from each high to the next low, against the true range. */
+/**
+ * Vortex indicator: the distance from each low to the next high, and from each high to the next low, against the true
+ * range.
+ */
 function calculateVortex(bars: BarColumns, params: CalculatorParams): IndicatorResult {
   if (bars.length === 0) return toResult('VORTEX', {})
   const period = periodParam(params.period, 14)
@@ -187,7 +191,7 @@ function divergences(bars: BarColumns, rsi: Column, side: Side, rule: PivotRule)
   return marks
 }
 
-/** Equal neighbours pass; empty ones do not. */
+/** Whether the value is a local extreme. An equal neighbour is allowed, but an empty one rules it out. */
 function isPivot(values: Column, index: number, sign: number, { left, right }: PivotRule): boolean {
   for (let i = index - left; i <= index + right; i++) if (!(sign * values[i]! <= sign * values[index]!)) return false
   return true

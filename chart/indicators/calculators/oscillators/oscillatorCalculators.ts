@@ -95,7 +95,7 @@ function calculateBias(bars: BarColumns, params: CalculatorParams): IndicatorRes
   return toResult('BIAS', { bias: percentRatio(distance, mean, 0) })
 }
 
-/** Through a halt the RSI is the ratio of two fading averages, which gathers more rounding than a price does. */
+/** During a halt the RSI is the ratio of two decaying averages, so it has more rounding noise than a price. */
 const RSI_NOISE_SHARE = 1e-9
 
 /** Where the RSI stands in its own range; one period serves both. */

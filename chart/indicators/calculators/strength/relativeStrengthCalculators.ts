@@ -61,7 +61,7 @@ function correlation(xs: Column, ys: Column, first: number, last: number): numbe
   return spread > 0 ? (count * sumXY - sumX * sumY) / (count * count * spread) : 0
 }
 
-/** A return carries the rounding of a price ratio, which is near 1. */
+/** Rounding noise is judged against 1, because each return comes from a price ratio near 1. */
 function deviationOf(sum: number, squares: number, count: number): number {
   return realSpread(Math.sqrt(count * squares - sum * sum) / count, 1)
 }

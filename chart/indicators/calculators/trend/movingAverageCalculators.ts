@@ -51,7 +51,9 @@ function calculateEma(bars: BarColumns, params: CalculatorParams): IndicatorResu
   return toResult('EMA', emaLines(bars.close, periodListParam(params.periods, [5, 10, 20, 60])))
 }
 
-/** Every ribbon of averages is made here, so that its lines cover the same lines drawn alone. */
+/**
+ * All ribbons of exponential averages are computed here, so that their lines match those of the EMA indicator exactly.
+ */
 export function emaLines(close: Column, periods: readonly number[]): Record<string, Column> {
   return Object.fromEntries(periods.map((period) => [`ema${period}`, emaSeededWithSmaStrict(close, period)]))
 }

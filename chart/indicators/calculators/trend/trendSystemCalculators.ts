@@ -45,7 +45,7 @@ function calculateMacd(bars: BarColumns, params: CalculatorParams): IndicatorRes
   const signalPeriod = periodParam(params.signal, 9)
   const factor = resolveMacdHistogramScale(params.histogramScale)
 
-  // Whole columns settle the seeding; one loop does the rest, which saves a third of the time.
+  // The column functions compute the seeded start, and one loop computes the rest. That saves a third of the time.
   const head = close.subarray(0, Math.max(fastPeriod, slowPeriod) + signalPeriod)
   const fastHead = emaSeededWithSma(head, fastPeriod)
   const slowHead = emaSeededWithSma(head, slowPeriod)

@@ -126,7 +126,7 @@ function calculateHurst(bars: BarColumns, params: CalculatorParams): IndicatorRe
   const { count, mean, deviation } = presentMoments(returns, returnCount)
   const exponentAt = (i: number) => {
     if (count[i]! < MIN_RETURN_COUNT) return NaN
-    // A log return carries the rounding of a price ratio, which is near 1.
+    // Rounding noise is judged against 1, because each log return comes from a price ratio near 1.
     if (realSpread(deviation[i]!, 1) === 0) return RANDOM_WALK
     const range = detrendedRange(returns, i - returnCount + 1, i, mean[i]!)
     return range > 0 ? Math.log(range / deviation[i]!) / Math.log(count[i]!) : RANDOM_WALK

@@ -65,8 +65,8 @@ function calculateVpvr(bars: BarColumns, params: CalculatorParams): IndicatorRes
   for (let i = lookback - 1; i < bars.length; i++) {
     const grid = createRowGrid(lower[i]!, upper[i]!, rowCount)
     const leaving = i - lookback
-    // While the grid stands, two bars update the rows. Taking a bar out leaves its rounding behind, so the rows are
-    // built anew once in every window, and whenever that bar outweighs all that remain.
+    // While the grid is unchanged, one bar is added and one removed. Removing leaves rounding errors behind, so the
+    // rows are rebuilt once per window, and whenever the removed bar outweighs all that remain.
     const gridStands = upper[i] === upper[i - 1] && lower[i] === lower[i - 1]
     if (gridStands && i % lookback !== 0 && volume[leaving]! < windowVolume[i]!) {
       profile.add(leaving, leaving, -1)

@@ -247,7 +247,7 @@ function calculateRelVolTime(bars: BarColumns, params: CalculatorParams): Indica
 function sameTimeDayBefore(time: Column): Int32Array {
   const spacingMs = barSpacingMs(time)
   const indexes = new Int32Array(time.length)
-  // Counting back also serves bars that do not divide the day, whose clock times never come round again.
+  // Counting bars back also works for timeframes that do not divide the day, whose clock times never repeat.
   if (spacingMs >= DAY_MS || time.at(-1)! - time[0]! === (time.length - 1) * spacingMs) {
     const barsPerDay = Math.max(1, Math.round(DAY_MS / spacingMs))
     return indexes.map((_, i) => i - barsPerDay)

@@ -123,7 +123,9 @@ function waveOf(bars: BarColumns, direction: number, startIdx: number, endIdx: n
 
 const PERIOD = 14
 const MIN_SHARE_OF_CLOSE = 0.002
-/** Only at a price of 0: as a floor for all, it would be most of the price of a coin at 0.000000002. */
+/**
+ * This floor applies only at a price of 0. As a general floor it would be most of the price of a coin at 0.000000002.
+ */
 const RANGE_AT_ZERO = 1e-9
 
 /** An average true range that is safe to divide by: it exists from the first bar on and never reaches 0. */

@@ -4,7 +4,7 @@ import type { PricePane } from '#chart/indicators/overlays/PricePane.ts'
 import { isLineVisible, penAt } from '#chart/indicators/strokes/Pen.ts'
 import { strokeSeries } from '#chart/indicators/strokes/seriesLines.ts'
 
-/** They get no value tags: they come several at a time, and the legend has their values. */
+/** Moving averages get no value tags: they come several at a time, and the legend shows their values. */
 export const MOVING_AVERAGE_OVERLAY_TYPES: ReadonlySet<string> = new Set([
   'MA',
   'EMA',
@@ -33,7 +33,7 @@ export function renderPlainLines(pane: PricePane, overlay: Overlay): void {
   })
 }
 
-/** Its only line cannot be hidden. */
+/** Draws the BBI line. The instance cannot hide it, since it is the only one. */
 export function renderBBI(pane: PricePane, { values: { bbi }, colors, config }: Overlay): void {
   if (!bbi) return
   const color = colors[0] || COLOR

@@ -21,7 +21,7 @@ export function renderGMMA(pane: PricePane, { values, colors, config }: Overlay)
   for (const { from, to, color, widthPx } of [LONG_GROUP, SHORT_GROUP]) {
     for (let position = from; position < Math.min(to, series.length); position++) {
       if (!isLineVisible(config, position)) continue
-      // The instance's common width would make the two ribbons alike.
+      // The instance's common line width is ignored, because it would make the two ribbons look alike.
       const width = config?.style.lineWidths?.[position] ?? widthPx
       const pen = { color: colors[position] || color, width, style: config?.style.lineStyles?.[position] }
       strokeSeries(pane.ctx, series[position]!, pen, reach)

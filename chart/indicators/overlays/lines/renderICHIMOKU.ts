@@ -52,7 +52,7 @@ export function fillIchimokuCloud(pane: PricePane, overlay: Overlay): void {
   const edgeB = projectSeries(spanB, ahead)
   const upFill = withAlpha(colorOf(overlay, 'senkouA'), 1)
   const downFill = withAlpha(colorOf(overlay, 'senkouB'), 1)
-  // On the surface and not in the colour, so that a colour given by name is faint too.
+  // The alpha is set on the surface and not in the colour, so that a named colour is translucent too.
   ctx.globalAlpha = CLOUD_ALPHA
   for (const run of trendRuns(ahead, isUpAt, { joined: true })) {
     ctx.fillStyle = run.isUp ? upFill : downFill
@@ -77,7 +77,7 @@ function reachAhead(pane: PricePane, overlay: Overlay): PricePane {
   return { ...pane, endIndex: Math.min(pane.endIndex + displacementOf(overlay), lastSlot) }
 }
 
-/** The lagging line shows later closes: in a replay its last stretch would give the future away. */
+/** The lagging line shows later closes, so in a replay it must end early enough not to reveal the future. */
 function reachBehind(pane: PricePane, overlay: Overlay): PricePane {
   const displacement = displacementOf(overlay)
   return { ...pane, endIndex: clippedEnd(pane.endIndex + displacement, pane.viewport.getClipIndex()) - displacement }

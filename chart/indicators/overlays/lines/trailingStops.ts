@@ -12,7 +12,7 @@ const UP_FILL = 'rgba(38,166,154,0.15)'
 const DOWN_FILL = 'rgba(239,83,80,0.15)'
 const HALF_TREND_WIDTH_PX = 2
 
-/** One line in the colour of its direction. The instance's widths and styles have no say. */
+/** Draws one line in the colour of its direction. The instance's widths and styles are ignored. */
 export function renderSupertrend(pane: PricePane, { values: { supertrend, direction }, colors }: Overlay): void {
   if (!supertrend || !direction) return
   const isUpAt = (i: number) =>
@@ -24,7 +24,7 @@ export function renderSupertrend(pane: PricePane, { values: { supertrend, direct
   }
 }
 
-/** A line for each trend inside its channel. The instance's widths and styles have no say. */
+/** Draws a line for each trend inside its channel. The instance's widths and styles are ignored. */
 export function renderHalfTrend(pane: PricePane, overlay: Overlay): void {
   const { up, down } = overlay.values
   if (!up || !down) return

@@ -5,8 +5,8 @@ interface TrendRun extends IndexRange {
 }
 
 /**
- * Splits a range into runs of one trend; `isUpAt` answers null at a bar without a value. A `joined` run goes on to
- * the first bar of the next, so that a turn leaves no gap.
+ * Splits a range into runs of one trend; `isUpAt` returns null at a bar without a value. A `joined` run goes on to the
+ * first bar of the next, so that a turn leaves no gap.
  */
 export function trendRuns(
   { startIndex, endIndex }: IndexRange,

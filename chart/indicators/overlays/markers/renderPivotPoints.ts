@@ -28,7 +28,7 @@ interface Level {
   color: string
 }
 
-/** The levels of the last bar in view, across the whole plot. The instance's colours and styles have no say. */
+/** Draws the levels of the last bar in view across the whole plot. The instance's colours and styles are ignored. */
 export function renderPivotPoints(pane: PricePane, { values }: Overlay): void {
   const { ctx, plot } = pane
   const metrics = crispLineMetrics(ctx)

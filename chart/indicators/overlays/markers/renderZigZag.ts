@@ -18,11 +18,11 @@ export interface Pivot {
   index: number
   price: number
   isHigh: boolean
-  /** The latest of all, which may still move. */
+  /** True for the newest pivot, which may still move. */
   isLast: boolean
 }
 
-/** A series never changes, so it is looked through once. */
+/** Caches the pivot indexes of each series. A series never changes, so it is scanned only once. */
 const indexesBySeries = new WeakMap<Column, Column>()
 
 const LINE = { color: '#ff9800', widthPx: 1.5 }

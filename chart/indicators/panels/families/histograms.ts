@@ -71,7 +71,7 @@ export function renderGator(panel: Panel): void {
   drawCentred(panel, { span: centredRange([gatorUp, gatorDown], panel.range), bars })
 }
 
-/** The series' sizes on one side of zero, whatever their sign. */
+/** Returns a reader that puts the series' absolute values on one side of zero. */
 function onSide(series: Series, side: 1 | -1): Bars['valueOf'] {
   return (index) => side * Math.abs(valueAt(series, index))
 }

@@ -7,7 +7,10 @@ export interface Ink {
   alpha?: number
 }
 
-/** Hands `fill` the colour to fill with. One that is given by name has no alpha to set, so the surface's stands in. */
+/**
+ * Calls `fill` with the colour to use. A named colour cannot be given an alpha, so the surface's `globalAlpha` is set
+ * instead.
+ */
 export function withInk(ctx: Surface, { color, alpha }: Ink, fill: (color: string) => void): void {
   if (alpha === undefined) return fill(color)
   if (parseRgba(color)) return fill(withAlpha(color, alpha))

@@ -18,17 +18,17 @@ export interface BarInk extends Ink {
 export interface Bars {
   /** No bar for NaN or 0. */
   valueOf: (index: number) => number
-  /** One of a few objects: all bars that get the same one are filled at once. */
+  /** Return one of a few shared objects: all bars with the same ink are filled in one call. */
   inkOf: (value: number, index: number) => BarInk
 }
 
-/** Kept for their storage; nothing in them outlives a call. */
+/** These lists are reused between calls to avoid allocation. Their content is valid during one call only. */
 const listsByInk: ShapeList[] = []
 const frames = new ShapeList()
 const insides = new ShapeList()
 const smallBars = new ShapeList()
 
-/** On whole device pixels, exactly under the bodies of the candles, and never too low to be seen. */
+/** Draws bars on whole device pixels, aligned with the candles' bodies, and always high enough to be seen. */
 export function drawBars(panel: Panel, { valueOf, inkOf }: Bars, yOf: ValueToY): void {
   const { metrics, range, xOf, inverted } = panel
   const { bodyDev } = barDeviceWidths(metrics, panel.candleWidth)

@@ -49,7 +49,7 @@ export function drawReferenceLines(
   writeLabels(panel, labels)
 }
 
-/** With a halo where the bars reach as far as the label, as they do in history. */
+/** Writes the labels. They get a halo when the bars reach under them, as happens when the chart is scrolled back. */
 function writeLabels({ ctx, palette, theme, range, xOf, candleWidth }: Panel, labels: readonly Label[]): void {
   const contentRight = xOf(range.endIndex) + candleWidth / 2
   ctx.fillStyle = palette.refLabel
@@ -64,7 +64,7 @@ function writeLabels({ ctx, palette, theme, range, xOf, candleWidth }: Panel, la
   }
 }
 
-/** All within the plot. Of two that would touch, the one named first stays. */
+/** Keeps all labels within the plot. Of two that would touch, the earlier one in `levels` is kept. */
 function placeLabels(panel: Panel, levels: readonly number[], yOf: ValueToY): Label[] {
   const { ctx, metrics, top, height, right, inverted } = panel
   const labels: Label[] = []

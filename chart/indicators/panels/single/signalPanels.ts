@@ -25,7 +25,7 @@ const BAND_PEN = { color: 'rgba(99, 102, 241, 0.4)', style: 'dashed' }
 const QUIET_INK = { color: '#94a3b8', alpha: 0.35 }
 const SIGNAL_ALPHA = 0.95
 const TREND_WIDTH = 1.5
-/** Every instance starts with a copy of this, so it is nobody's choice. */
+/** Every new instance starts with this colour, so finding it means that the user has not chosen one. */
 const DEFAULT_TREND_COLOR = '#ffffff'
 
 /** Momentum as bars, and on the zero line a dot for each bar that tells whether the squeeze is on. */

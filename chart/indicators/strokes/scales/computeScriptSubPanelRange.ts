@@ -11,7 +11,7 @@ interface LineEnds {
   y2: Level
 }
 
-/** What of a script's outputs has a say in the scale of its panel. */
+/** The outputs of a script that affect the scale of its panel. */
 export interface ScriptPanelContent {
   plots?: readonly { values: Series; style?: string; histbase?: number }[]
   plotCandles?: readonly { opens: Series; highs: Series; lows: Series; closes: Series }[]

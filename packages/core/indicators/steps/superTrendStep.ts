@@ -20,7 +20,7 @@ export function superTrendStep(
   let finalLower = middle - multiplier * atr
   if (!previous) return { finalUpper, finalLower, direction: 1, close, line: finalUpper }
 
-  // A band gives ground only after a close has broken it.
+  // A band moves away from the price only after a close has broken it.
   if (previous.close >= previous.finalLower) finalLower = Math.max(finalLower, previous.finalLower)
   if (previous.close <= previous.finalUpper) finalUpper = Math.min(finalUpper, previous.finalUpper)
 

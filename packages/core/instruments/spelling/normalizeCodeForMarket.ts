@@ -13,7 +13,7 @@ import { BROAD_INDEX_CODES, csiIndexAlias, fixedQualifiedCode } from './specialC
 import { isTqsdkSymbol } from './tqsdkSymbols.ts'
 
 const VENUE_AND_SYMBOL = /^([^:]+):([^:]+)$/
-/** Not ".A", although some vendors mean an exchange by it: BRK.A is a share class. */
+/** The suffix ".A" is left out, although some vendors use it for an exchange: in BRK.A it is a share class. */
 const US_SUFFIXED = /^([A-Z\d.&-]{1,24})\.(?:US|O|N)$/
 const PAIR_BASE = /^[A-Z\d]{1,20}$/
 const QUOTE_CURRENCIES = ['USDT', 'USDC', 'USD', 'EUR', 'BTC', 'ETH', 'BNB']

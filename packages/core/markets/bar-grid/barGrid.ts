@@ -29,7 +29,9 @@ export function barsOfDay(schedule: TradingSchedule, day: Day, minutes: number):
   return { starts: new Float64Array(starts), ends: new Float64Array(ends) }
 }
 
-/** The bar that holds the instant; between two bars, the later. NaN for a time that is none. */
+/**
+ * Returns the bar that holds the instant, or the next bar when the instant lies between two. An invalid time gives NaN.
+ */
 export function barAt(schedule: TradingSchedule, timeMs: number, minutes: number): SessionWindow {
   const day = schedule.tradingDayOf(timeMs)
   return (
@@ -39,7 +41,7 @@ export function barAt(schedule: TradingSchedule, timeMs: number, minutes: number
   )
 }
 
-/** The last bar that starts before the instant. NaN for a time that is none. */
+/** Returns the last bar that starts before the instant. An invalid time gives NaN. */
 export function barBefore(schedule: TradingSchedule, timeMs: number, minutes: number): SessionWindow {
   const day = schedule.tradingDayOf(timeMs)
   const window =
@@ -58,7 +60,7 @@ function barFrom(schedule: TradingSchedule, day: Day, timeMs: number, minutes: n
   const openMs = Math.max(timeMs, window.startMs)
   if (schedule.dayKind === 'utc') return cutByClock(windows, openMs, lengthMs, day * DAY_MS)
   if (schedule.profile.label === 'cn-futures-commodity' && COMMODITY_MINUTES_ACROSS_BREAKS.has(minutes)) {
-    // After a holiday there was no night, but the day's bars end where they always do.
+    // A day after a holiday has no night session, but its bars must still end at the usual times.
     const hadNight = windows[0]!.startMs < schedule.dailyBarTime(day)
     return cutAcrossBreaks(windows, openMs, lengthMs, hadNight ? 0 : usualNightMs(schedule.profile))
   }
@@ -66,7 +68,10 @@ function barFrom(schedule: TradingSchedule, day: Day, timeMs: number, minutes: n
   return fits ? cutWithinWindow(window, openMs, lengthMs) : cutAcrossBreaks(windows, openMs, lengthMs)
 }
 
-/** A Tuesday holds both halves of a night. */
+/**
+ * Returns the length of an ordinary night session. Tuesday is the sample day because its schedule has both halves of
+ * one: the hours after Monday's midnight, and its own evening.
+ */
 function usualNightMs({ weeklySchedule }: SessionProfile): number {
   return weeklySchedule.tue
     .filter((segment) => eveningOf(segment, 0) !== null)

@@ -2,10 +2,13 @@ import type { SessionProfileId } from '#packages/core/markets/sessions/SessionPr
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { getHolidayCalendar, type HolidayCalendar } from './holidayCalendars.ts'
 
-/** About 45 years: a walk through a whole history must not push its own first days out. */
+/** This covers about 45 years, so that a pass through a whole history does not evict its own first days. */
 const MAX_DAYS = 16_384
 
-/** Remembers something for each day that follows from a profile's holiday calendar, until that is replaced. */
+/**
+ * Caches a value for each day that is derived from a profile's holiday calendar. The values are dropped when that
+ * calendar is replaced.
+ */
 export class DayCache<Value extends object> {
   private readonly values = new Map<Day, Value>()
   private calendar: HolidayCalendar | undefined

@@ -48,7 +48,7 @@ function setOpenDays(id: SessionProfileId, openDates: Iterable<string>, covered?
   const days = Array.from(openDates, (date) => dayOfDateKey(date))
     .filter((day) => !Number.isNaN(day))
     .toSorted((a, b) => a - b)
-  // An empty list says nothing; it must not close the market for its whole range.
+  // An empty list is treated as no list. Otherwise it would close the market for its whole range.
   if (days.length === 0) {
     runtimeOpenDays.delete(id)
     return

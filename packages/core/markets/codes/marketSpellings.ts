@@ -14,7 +14,7 @@ export const MARKET_SUFFIX_ALIASES = invertGroups<MarketCode>(CHINA_SPELLINGS)
 export const US_MARKET_SUFFIXES: ReadonlySet<string> = new Set(['US', 'NYSE', 'NASDAQ', 'AMEX', 'N', 'OQ', 'OB'])
 export const FX_MARKET_SUFFIXES: ReadonlySet<string> = new Set(['FX', 'FXCM', 'FOREX'])
 
-/** Their codes always carry the market as a suffix. */
+/** The codes of these markets always carry the market as a suffix. */
 export const COUNTRY_MARKET_CODES: ReadonlySet<string> = new Set(['JP', 'KR', 'IN', 'TW'])
 export const CN_MARKET_CODES: ReadonlySet<string> = new Set(['CN', 'SH', 'SZ', 'BJ', 'CSI', 'SSE', 'SZSE', 'BSE'])
 export const FUTURES_MARKET_CODES: ReadonlySet<string> = new Set(['FUT', 'FUTURES', ...CN_FUTURES_EXCHANGE_CODES])
@@ -33,7 +33,10 @@ export const MARKET_BY_SUFFIX = invertGroups<MarketCode>({
   FX: [...FX_MARKET_SUFFIXES],
 })
 
-/** What a record's market field may say. "CN" is missing because it takes the code to tell which exchange. */
+/**
+ * The spellings accepted in a record's market field. "CN" is missing because only the code tells which exchange is
+ * meant.
+ */
 export const MARKET_BY_NAME = invertGroups<MarketCode>({
   ...CHINA_SPELLINGS,
   JP: ['JP', 'TSE', 'XTKS'],

@@ -105,7 +105,7 @@ export const FUTURES_ROWS: Record<Exclude<FuturesExchange, 'SGE'>, ProductRow[]>
   ],
 }
 
-/** Hardly traded, so their live feed has never been seen working. */
+/** These products are hardly traded, so their live feed has never been verified. */
 export const UNVERIFIED_PRODUCT_CODES = ['WH', 'PM', 'JR', 'RI', 'RS', 'ZC']
 
 export const GOLD_EXCHANGE_ROWS: { row: ProductRow; nightStart: string; mainSymbol: string }[] = [

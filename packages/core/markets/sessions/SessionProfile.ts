@@ -44,7 +44,10 @@ export interface SessionProfile {
   readonly is247?: boolean
   /** How long after each window's end the market still reports open. */
   readonly postCloseBufferMinutes?: number
-  /** Ascending minutes after midnight at which hour bars end. They describe the bar grid and do not steer it. */
+  /**
+   * The minutes after midnight at which hour bars end, ascending. They are derived from the bar grid; changing them
+   * does not move any bar.
+   */
   readonly customHourEndpoints?: readonly number[]
 }
 

@@ -31,8 +31,9 @@ export function tradingScheduleOf(instrument: SessionInstrument): TradingSchedul
 }
 
 /**
- * When an instrument trades, by trading date, with holidays, half days, night sessions and clock changes worked in.
- * Whatever cuts sessions into bars stands on this.
+ * Tells when an instrument trades, by trading date, with holidays, half days, night sessions and clock changes taken
+ * into account. It regroups the profile's windows so that a night session belongs to the next trading day. All code
+ * that cuts sessions into bars builds on it; get one from `tradingScheduleOf`.
  */
 export class TradingSchedule {
   private readonly windows: DayCache<readonly SessionWindow[]>
@@ -46,7 +47,10 @@ export class TradingSchedule {
     this.dailyBarZone = dayKind === 'utc' ? 'UTC' : dailyBarTimeZone(profile.timezone)
   }
 
-  /** Another object after each update: what is derived from the schedule holds as long as this stays the same. */
+  /**
+   * The calendar is a new object after each update, so callers can compare it to know whether their derived data is
+   * still valid.
+   */
   get calendar(): HolidayCalendar | undefined {
     return getHolidayCalendar(this.profile.label)
   }

@@ -21,7 +21,10 @@ export function sessionWindowsForDate(profile: SessionProfile, timeMs: number): 
   return windowsOnDay(profile, zonedDay(timeMs, profile.timezone))
 }
 
-/** The first opening after the instant. Trading on through midnight is no opening. */
+/**
+ * Returns the first opening after the instant. A session that continues through midnight does not count as opening
+ * there.
+ */
 export function nextSessionOpen(
   profile: SessionProfile,
   timeMs: number,

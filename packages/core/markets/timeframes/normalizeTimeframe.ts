@@ -1,7 +1,7 @@
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { LEGACY_TIMEFRAME_ALIASES } from './timeframeConfig.ts'
 
-/** "m" is missing on purpose: its capital means months. */
+/** The unit "m" is left out on purpose, because upper-casing it would turn minutes into months. */
 const CUSTOM_WITH_SMALL_UNIT = /^custom_[1-9]\d*[hdw]$/
 
 /** Folds aliases and loose spellings into the canonical identifier. It does not validate: unknown texts pass through. */

@@ -20,7 +20,7 @@ const FIXED_OFFSET_MINUTES = new Map<string, number>([
 /** Short enough that no zone changes its clocks twice within it. */
 const SPAN_MS = 7 * DAY_MS
 const MAX_SPANS_PER_ZONE = 10_000
-/** What a `Date` cannot hold has no offset. */
+/** Times beyond this cannot be held by a `Date`, so they have no offset. */
 const MAX_TIME_MS = 8.64e15 - SPAN_MS
 
 interface Span {
@@ -36,7 +36,7 @@ interface ChangingZone {
 
 const changingZones = new Map<string, ChangingZone>()
 
-/** How far the zone's wall clock is ahead of UTC at the instant. NaN for a time that is none. */
+/** Returns how far the zone's wall clock is ahead of UTC at the instant. An invalid time gives NaN. */
 export function zoneOffsetMs(timeMs: number, zone: string): number {
   if (!(Math.abs(timeMs) < MAX_TIME_MS)) return NaN
   const fixedMinutes = FIXED_OFFSET_MINUTES.get(zone)

@@ -26,7 +26,7 @@ export function zonedDateParts(timeMs: number, zone: string): ZonedDateParts {
   return partsOfWallTime(timeMs + zoneOffsetMs(timeMs, zone))
 }
 
-/** Null for a zone that the platform does not know and for a time that is none. */
+/** Returns null for an unknown zone or an invalid time. */
 export function zonedDateTimeParts(timeMs: number, zone: string): ZonedDateTimeParts | null {
   try {
     const { year, month, day, hour, minute } = zonedDateParts(timeMs, zone)

@@ -76,7 +76,7 @@ export class GeneratedFeed {
 
   private barsBefore(time: number, count: number, seed: number, lastClose = this.sample.prices.price!): Candle[] {
     const bars = generateBars({ ...this.sample.prices, count, seed })
-    // Backwards, since it is the end that has to meet what follows, in time and in price.
+    // The bars are generated backwards, because the last one has to join the following bars in time and in price.
     let close = lastClose
     for (const bar of bars.toReversed()) {
       const { limitPct = Infinity } = this.sample

@@ -13,7 +13,10 @@ interface SeriesAccess {
   token: string | undefined
 }
 
-/** The least that reads one series from the data service. It trusts the answers, as only a test page may. */
+/**
+ * A minimal client that reads one series from the data service. It does not validate the replies, so it suits a test
+ * page only.
+ */
 export class SeriesClient {
   constructor(
     private readonly access: SeriesAccess,

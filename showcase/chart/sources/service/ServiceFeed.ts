@@ -85,7 +85,7 @@ export class ServiceFeed extends Owner {
     }
   }
 
-  /** Both ways of following repeat the last closed bar, which the chart has left behind. */
+  /** Polling and streaming both repeat the last closed bar, which the chart already has. */
   private show(candles: Candle[]): void {
     const lastMs = this.chart.getViewport().getAllCandles().last?.time ?? 0
     if (!this.isDisposed) this.chart.updateLatestCandles(candles.filter(({ time }) => time >= lastMs))

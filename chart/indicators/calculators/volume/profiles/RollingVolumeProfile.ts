@@ -1,7 +1,10 @@
 import { spreadOverRows, type RowGrid } from '#chart/engine/volume-profile/profileRows.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 
-/** In rows. The volume per row of a narrower bar is so large that its rounding would show in all rows above it. */
+/**
+ * The least height, in rows, of a bar that is stored as steps. A narrower one has so much volume per row that its
+ * rounding error would show in all rows above it.
+ */
 const MIN_STEPPED_HEIGHT = 0.01
 
 /**

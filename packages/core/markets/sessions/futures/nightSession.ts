@@ -25,7 +25,7 @@ export function hasNightSessionOnDate({ label }: Pick<SessionProfile, 'label'>, 
   return isNightHeld(label, dayOfDate(date.year, date.month, date.day))
 }
 
-/** A night belongs to the next weekday, so it falls away before a holiday. */
+/** A night session belongs to the next weekday, so it is not held on the evening before a holiday. */
 export function isNightHeld(id: SessionProfileId, evening: Day): boolean {
   return !isWeekend(evening) && !isHoliday(id, evening) && !isHoliday(id, adjacentWeekday(evening, 1))
 }

@@ -36,7 +36,7 @@ export function rootOf(symbol: string): string {
   return GROUP_BY_ROOT.has(commodity) ? commodity : (base ?? code.replace(DOLLAR_QUOTE, ''))
 }
 
-/** EURUSD. */
+/** Whether the code is a currency pair without a slash, such as EURUSD. */
 export function isJoinedCurrencyPair(code: string): boolean {
   return CURRENCY_CODES.has(code.slice(0, 3)) && CURRENCY_CODES.has(code.slice(3))
 }

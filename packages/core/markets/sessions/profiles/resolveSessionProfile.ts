@@ -66,7 +66,7 @@ const COMMODITY_GROUPS: readonly {
   { group: 'index', categories: ['INDEX_FUTURES'], futures: 'cme-index' },
 ]
 
-/** Only crypto venues quote in these, so they tell a coin that the list of known coins lacks. */
+/** Only crypto venues use these endings, so they identify a coin that is missing from the list of known coins. */
 const CRYPTO_ENDING = /(?:USD[TC]|-PERP)$/
 
 const US_TYPES = new Set(['STOCK', 'ETF', 'INDEX'])
@@ -105,7 +105,7 @@ function profileBySymbolAndMarket(facts: Facts): SessionProfileId {
   const { market, type, category } = facts
   if (type === 'CRYPTO' || category === 'CRYPTO') return 'crypto-24x7'
   if (isFuturesMarketCode(market)) return mainlandFuturesProfile(facts)
-  // Tickers collide with coins and futures: in New York CVX and ES are shares.
+  // A plain ticker gets no root, because tickers collide with coins and futures: in New York CVX and ES are shares.
   const root = isPlainTicker(facts) ? '' : rootOf(facts.symbol)
   if (CRYPTO_BASE_SYMBOLS.has(root)) return 'crypto-24x7'
   return (
@@ -156,6 +156,6 @@ function usProfile({ type }: Facts): SessionProfileId {
 
 function fallbackProfile(facts: Facts): SessionProfileId {
   if (facts.market === 'US' || US_TYPES.has(facts.type)) return usProfile(facts)
-  // Nothing in market FX keeps Shanghai's hours.
+  // An unrecognised instrument of market FX gets forex hours, since none of them trades on Shanghai's hours.
   return facts.market === 'FX' ? 'forex-spot' : 'cn-stock'
 }

@@ -73,7 +73,10 @@ function regularHours(market: MarketCode): Hours {
   return onWeekdays(MARKET_TIME_ZONES[market], parseSessionString(MARKET_SESSION_STRINGS[market]))
 }
 
-/** Read off the bar grid, so that the two cannot disagree. For hours whose every window holds a whole hour. */
+/**
+ * Derives the hour bars' end points from the bar grid, so that the two cannot disagree. Every window must be at least
+ * an hour long.
+ */
 function withHourEndpoints(hours: Hours): Hours {
   const customHourEndpoints: number[] = []
   for (const { startMinute, endMinute } of hours.weeklySchedule.mon) {
