@@ -1,0 +1,15 @@
+export default {
+  sourceRestricted: "The data source restricts access to this instrument",
+  sourceDegraded: "The data source is unstable. Try again later.",
+  klineWarming: "The bars are being prepared. Try again in a moment.",
+  klineRepairExhausted: "Missing bars could not be restored. Try again later.",
+  hkMinuteUnavailable: "Minute bars of HK stocks are unavailable right now. Switch to the daily chart.",
+  rateLimited: "Too many requests. Try again in a moment.",
+  serverError: "The market data service failed to respond. Try again later.",
+  unsupportedData: "This data is not offered for {name}",
+  thisInstrument: "this instrument",
+  networkError: "The market data service could not be reached. Check your connection and try again.",
+  offline: "You are offline. Reconnect and try again.",
+  authRequired: "Sign in to see this data",
+  permissionRequired: "Your account has no access to market data for {name}",
+}

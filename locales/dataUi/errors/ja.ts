@@ -1,0 +1,15 @@
+export default {
+  sourceRestricted: "この銘柄はデータ提供元により利用が制限されています",
+  sourceDegraded: "データ提供元が不安定です。しばらくしてから再試行してください。",
+  klineWarming: "ローソク足を準備しています。しばらくしてから再試行してください。",
+  klineRepairExhausted: "欠けているローソク足を補完できませんでした。しばらくしてから再試行してください。",
+  hkMinuteUnavailable: "香港株の分足は現在取得できません。日足に切り替えてください。",
+  rateLimited: "リクエストが多すぎます。しばらくしてから再試行してください。",
+  serverError: "相場データサービスでエラーが発生しました。しばらくしてから再試行してください。",
+  unsupportedData: "{name}ではこのデータを提供していません",
+  thisInstrument: "この銘柄",
+  networkError: "相場データサービスに接続できません。ネットワークを確認して再試行してください。",
+  offline: "オフラインです。接続してから再試行してください。",
+  authRequired: "このデータを見るにはログインしてください",
+  permissionRequired: "このアカウントでは{name}の相場データを閲覧できません",
+}

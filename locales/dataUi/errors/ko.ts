@@ -1,0 +1,15 @@
+export default {
+  sourceRestricted: "데이터 제공처에서 이 종목의 이용을 제한하고 있습니다",
+  sourceDegraded: "데이터 제공처가 불안정합니다. 잠시 후 다시 시도하세요.",
+  klineWarming: "봉 데이터를 준비하고 있습니다. 잠시 후 다시 시도하세요.",
+  klineRepairExhausted: "누락된 봉을 복구하지 못했습니다. 잠시 후 다시 시도하세요.",
+  hkMinuteUnavailable: "지금은 홍콩 주식 분봉을 가져올 수 없습니다. 일봉으로 전환하세요.",
+  rateLimited: "요청이 너무 많습니다. 잠시 후 다시 시도하세요.",
+  serverError: "시세 서비스에 오류가 발생했습니다. 잠시 후 다시 시도하세요.",
+  unsupportedData: "{name} 관련 데이터는 제공되지 않습니다",
+  thisInstrument: "이 종목",
+  networkError: "시세 서비스에 연결하지 못했습니다. 네트워크를 확인한 뒤 다시 시도하세요.",
+  offline: "오프라인 상태입니다. 연결한 뒤 다시 시도하세요.",
+  authRequired: "이 데이터를 보려면 로그인하세요",
+  permissionRequired: "이 계정으로는 {name} 시세를 볼 수 없습니다",
+}

@@ -1,0 +1,15 @@
+export default {
+  sourceRestricted: "数据源限制了该标的的访问",
+  sourceDegraded: "数据源不稳定，请稍后重试。",
+  klineWarming: "K 线正在准备中，请稍后重试。",
+  klineRepairExhausted: "缺失的 K 线未能补齐，请稍后重试。",
+  hkMinuteUnavailable: "港股分钟线暂时无法获取，可切换到日线查看。",
+  rateLimited: "请求过于频繁，请稍后重试。",
+  serverError: "行情服务出错，请稍后重试。",
+  unsupportedData: "{name}暂不提供该数据",
+  thisInstrument: "该标的",
+  networkError: "无法连接行情服务，请检查网络后重试。",
+  offline: "网络已断开，请联网后重试。",
+  authRequired: "登录后可查看该数据",
+  permissionRequired: "当前账号无权查看{name}的行情",
+}

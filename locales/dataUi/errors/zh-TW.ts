@@ -1,0 +1,15 @@
+export default {
+  sourceRestricted: "資料來源限制了此標的的存取",
+  sourceDegraded: "資料來源不穩定，請稍後重試。",
+  klineWarming: "K 棒正在準備中，請稍後重試。",
+  klineRepairExhausted: "缺少的 K 棒未能補齊，請稍後重試。",
+  hkMinuteUnavailable: "港股分鐘線暫時無法取得，可切換至日線查看。",
+  rateLimited: "請求過於頻繁，請稍後重試。",
+  serverError: "行情服務發生錯誤，請稍後重試。",
+  unsupportedData: "{name}暫不提供此資料",
+  thisInstrument: "此標的",
+  networkError: "無法連線至行情服務，請檢查網路後重試。",
+  offline: "網路已中斷，請連線後重試。",
+  authRequired: "登入後即可查看此資料",
+  permissionRequired: "目前帳號無權查看{name}的行情",
+}
