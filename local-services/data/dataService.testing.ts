@@ -2,9 +2,9 @@ import { onTestFinished } from 'vitest'
 import { serveOnLoopback } from '#local-services/http/serveOnLoopback.ts'
 import { MarketClock } from '#local-services/market/MarketClock.ts'
 import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
-import type { BarInterval } from '#packages/core/wire/bars.ts'
+import type { Adjustment, BarInterval } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES, type Success } from '#packages/core/wire/dataRoutes.ts'
-import { checkBarsResponse } from './bars/checkBarsResponse.testing.ts'
+import { checkBarsResponse } from '#packages/core/wire/parseBars.ts'
 import { createDataService } from './createDataService.ts'
 
 export const SHARE = 'cn.stock.sse.600519'
@@ -68,7 +68,14 @@ export async function startDataService(startMs = beijing('03-03 10:00:07')) {
     bars: async (instrumentId: string, interval: BarInterval, more: Record<string, string | number> = {}) => {
       const asked = { instrument_id: instrumentId, interval, adjustment: 'qfq', prepost: 'false', limit: 100, ...more }
       const query = new URLSearchParams(Object.entries(asked).map(([key, value]) => [key, String(value)]))
-      return checkBarsResponse(await read(`${DATA_ROUTES.bars}?${query.toString()}`), query)
+      return checkBarsResponse(await read(`${DATA_ROUTES.bars}?${query.toString()}`), {
+        instrumentId,
+        interval,
+        adjustment: asked.adjustment as Adjustment,
+        prepost: asked.prepost === 'true',
+        beforeMs: query.has('before_ms') ? Number(query.get('before_ms')) : undefined,
+        limit: asked.limit,
+      })
     },
   }
 }

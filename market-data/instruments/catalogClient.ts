@@ -120,7 +120,7 @@ export async function resolveLookups(lookups: string[], signal?: AbortSignal): P
 async function readAllPages(assetClass: string, signal: AbortSignal | undefined): Promise<CatalogInstrument[]> {
   const instruments: CatalogInstrument[] = []
   const seenCursors = new Set<string>()
-  for (let cursor: string | undefined; ; ) {
+  for (let cursor: string | undefined; ;) {
     const page = await fetchInstrumentCatalogPage({ assetClass, cursor, limit: MAX_CATALOG_PAGE_ROWS }, signal)
     instruments.push(...page.instruments)
     if (!page.hasMore) break

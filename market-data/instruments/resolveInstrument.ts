@@ -114,7 +114,8 @@ export async function fetchInstrumentBindings(
   try {
     const instrumentId = await resolveInstrumentId(symbol, signal)
     const instrument = await fetchCatalogInstrument(instrumentId, 'instrument bindings hydration', signal)
-    if (instrument) for (const name of [key, instrument.instrumentId]) bindings.set(name, { at: Date.now(), instrument })
+    if (instrument)
+      for (const name of [key, instrument.instrumentId]) bindings.set(name, { at: Date.now(), instrument })
     return instrument
   } catch (error) {
     log.debug('No bindings for', key, error)
@@ -146,10 +147,12 @@ async function askCatalogue(id: string, lookup: string): Promise<InstrumentId> {
 }
 
 async function readInstrument(instrumentId: InstrumentId, signal?: AbortSignal): Promise<CatalogInstrument> {
-  const instrument = await fetchCatalogInstrument(instrumentId, 'instrument resolve', signal).catch((error: unknown) => {
-    if (error instanceof HttpError && (error.status === 400 || error.status === 404)) return null
-    throw error
-  })
+  const instrument = await fetchCatalogInstrument(instrumentId, 'instrument resolve', signal).catch(
+    (error: unknown) => {
+      if (error instanceof HttpError && (error.status === 400 || error.status === 404)) return null
+      throw error
+    },
+  )
   if (!instrument) throw new MarketInstrumentResolutionError(instrumentId, 'not_found')
   return instrument
 }

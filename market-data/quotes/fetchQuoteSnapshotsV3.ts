@@ -38,7 +38,8 @@ export async function fetchQuoteSnapshotsV3(
     rejectedInstrumentIds: replies.flatMap((reply) => reply.rejectedInstrumentIds ?? []).map(lowerText),
     deniedInstrumentIds: replies.flatMap((reply) => reply.deniedInstrumentIds ?? []).map(lowerText),
     batchState: replies.findLast(({ state }) => state !== 'ready')?.state ?? 'ready',
-    readiness: READINESS_BEST_FIRST.findLast((worst) => replies.some(({ readiness }) => readiness === worst)) ?? 'ready',
+    readiness:
+      READINESS_BEST_FIRST.findLast((worst) => replies.some(({ readiness }) => readiness === worst)) ?? 'ready',
     asOfMs: Math.max(0, ...replies.map(({ asOfMs }) => asOfMs)),
   }
 }

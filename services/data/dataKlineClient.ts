@@ -133,7 +133,9 @@ async function sendAuthorized(request: DataRequest, etag?: string): Promise<Resp
   const { token, isRefreshed } = await resolveDataKlineToken(request)
   const response = await sendDataKlineRequest(request, token, etag)
   if (response.status !== 401 || isRefreshed) return response
-  const freshToken = await refreshToken(request)
+  // When the session has changed or was renewed meanwhile, the token at hand is the fresh one.
+  const atHand = currentAccessToken()
+  const freshToken = atHand && atHand !== token ? atHand : await refreshToken(request)
   return freshToken ? sendDataKlineRequest(request, freshToken, etag) : response
 }
 
@@ -173,7 +175,8 @@ function payloadOf(response: Response, text: string): unknown {
 }
 
 function refusalOf({ status, headers }: Response, body: unknown): HttpError {
-  if (status === 401) return new HttpError(t('dataUi.kline.credentialInvalid'), { status, code: 'DATA_KLINE_UNAUTHORIZED' })
+  if (status === 401)
+    return new HttpError(t('dataUi.kline.credentialInvalid'), { status, code: 'DATA_KLINE_UNAUTHORIZED' })
   if (status === 403) return new HttpError(t('dataUi.kline.forbidden'), { status, code: 'DATA_KLINE_FORBIDDEN' })
   const { message, code } = mapDataKlineErrorBody(body, status)
   if (status !== 429) return new HttpError(message, { status, code, body })

@@ -1,6 +1,6 @@
 export default {
-  instrumentIdMissing: "This instrument could not be identified",
-  sessionExpired: "Your session has expired. Please sign in again.",
-  credentialInvalid: "The market data service did not accept your session. Please sign in again.",
-  forbidden: "Your account has no access to this market data",
+  instrumentIdMissing: 'This instrument could not be identified',
+  sessionExpired: 'Your session has expired. Please sign in again.',
+  credentialInvalid: 'The market data service did not accept your session. Please sign in again.',
+  forbidden: 'Your account has no access to this market data',
 }

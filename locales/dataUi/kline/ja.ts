@@ -1,6 +1,6 @@
 export default {
-  instrumentIdMissing: "この銘柄を特定できませんでした",
-  sessionExpired: "ログインの有効期限が切れました。もう一度ログインしてください。",
-  credentialInvalid: "相場データサービスでログインを確認できませんでした。もう一度ログインしてください。",
-  forbidden: "このアカウントではこの相場データを閲覧できません",
+  instrumentIdMissing: 'この銘柄を特定できませんでした',
+  sessionExpired: 'ログインの有効期限が切れました。もう一度ログインしてください。',
+  credentialInvalid: '相場データサービスでログインを確認できませんでした。もう一度ログインしてください。',
+  forbidden: 'このアカウントではこの相場データを閲覧できません',
 }
