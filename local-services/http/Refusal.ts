@@ -1,6 +1,6 @@
 import type { Failure, Success } from '#packages/core/wire/dataRoutes.ts'
 
-/** Ends a request from however deep in its handler; the service turns it into the reply. */
+/** A handler throws this at any depth to refuse a request. The service turns it into the error reply. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,

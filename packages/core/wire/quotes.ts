@@ -22,7 +22,7 @@ export interface QuoteV3 {
   revision: number
 }
 
-/** Readers refuse an answer that has any other key. */
+/** Readers refuse a reply that has any other key. */
 export interface QuoteSnapshotResponseV3 {
   schemaVersion: 1
   apiVersion: 'v3'
