@@ -1,0 +1,51 @@
+export type TradeDirection = 'long' | 'short'
+
+/** As an id: every entry, the whole position or every waiting order. */
+export const ALL_ENTRIES = '__ALL__'
+
+interface Command {
+  barIndex: number
+  callSite?: { line: number; column: number }
+}
+
+export interface PineOrderCommand extends Command {
+  kind: 'entry' | 'order'
+  id: string
+  direction: TradeDirection
+  qty?: number
+  /** The limit. */
+  price?: number
+  stop?: number
+  ocaName?: string
+  ocaType?: 'cancel' | 'reduce' | 'none'
+}
+
+export interface PineExitCommand extends Command {
+  kind: 'exit'
+  fromId: string
+  profit?: number
+  loss?: number
+  limitPrice?: number
+  stopPrice?: number
+  profitPct?: number
+  lossPct?: number
+  qty?: number
+  qtyPercent?: number
+  trailPoints?: number
+  trailPrice?: number
+  trailOffset?: number
+}
+
+export interface PineCloseCommand extends Command {
+  kind: 'close'
+  id: string
+  immediately: boolean
+}
+
+export interface PineCancelCommand extends Command {
+  kind: 'cancel'
+  id: string
+}
+
+/** What a strategy script asked for. Whether it was filled is the broker's affair. */
+export type PineStrategyCommand = PineOrderCommand | PineExitCommand | PineCloseCommand | PineCancelCommand

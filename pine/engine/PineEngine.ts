@@ -1,0 +1,149 @@
+import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
+import {
+  defaultScriptMeta,
+  failedScriptResult,
+  type PineScriptMeta,
+  type PineScriptResult,
+} from '#packages/core/scripts/PineScriptResult.ts'
+import { applyDeclaration, declarationLiteralValue, readDeclarationArguments } from '#pine/interpreter/declaration.ts'
+import { PineInterpreter } from '#pine/interpreter/PineInterpreter.ts'
+import { PineRun } from '#pine/interpreter/run/PineRun.ts'
+import type { Clock } from '#pine/interpreter/run/RunBudgets.ts'
+import type { PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
+import { guardPineResultPayload } from '#pine/runtime/outputs/guardPineResultPayload.ts'
+import { registerAllPineStdlib } from '#pine/runtime/registry.ts'
+import { executeIndicator } from '#pine/strategy/executeIndicator.ts'
+import type { Expression, PineAst } from '#pine/syntax/PineAst.ts'
+import { PineParser } from '#pine/syntax/PineParser.ts'
+import { collectPineV6StaticErrors } from './collectPineV6StaticErrors.ts'
+import { PINE_COMPLETIONS, type PineCompletionItem } from './completions.ts'
+import { resolveImports } from './resolveImports.ts'
+import { buildStrategyStandardOutput, extractSignalsForAI } from './resultSummaries.ts'
+
+export interface PineValidationIssue {
+  message: string
+  line?: number
+  column?: number
+  type: 'parse'
+  /** Only for syntax errors. */
+  hint?: string
+}
+
+/** What an engine needs from whoever starts it. */
+export interface PineEngineHost {
+  clock?: Clock
+}
+
+const CACHE_CAPACITY = 100
+
+const SYNTAX_HINTS = [
+  { pattern: /Unexpected|expected/, hint: '检查括号、逗号或关键字是否完整' },
+  { pattern: /EOF|end/, hint: '检查是否缺少闭合括号或引号' },
+]
+
+const logger = createLogger('PineEngine')
+
+/**
+ * The one door to the script language: it runs, checks and describes scripts. Everything is synchronous, so a run
+ * belongs in a worker. An engine keeps nothing between runs; trees and metadata are cached for the whole thread.
+ */
+export class PineEngine {
+  /** White space at the start of a text moves its lines, so only that at the end is left out of the key. */
+  private static readonly astCache = new LruMap<string, PineAst>(CACHE_CAPACITY)
+  private static readonly metaCache = new LruMap<string, PineScriptMeta>(CACHE_CAPACITY)
+
+  readonly language = 'pine'
+  readonly displayName = 'Pine Script'
+
+  private readonly clock: Clock
+
+  constructor(host: PineEngineHost = {}) {
+    this.clock = host.clock ?? (() => performance.now())
+  }
+
+  /** Throws the parser's error. The tree is shared, and must not be changed. */
+  getCachedAst(source: string): PineAst {
+    return cached(PineEngine.astCache, source, () => new PineParser().parse(source))
+  }
+
+  /** Returns nothing for a script that may run. Warnings are left to the log of a run. */
+  validate(source: string): PineValidationIssue[] {
+    try {
+      const program = this.getCachedAst(source)
+      const errors = program.version >= 6 ? collectPineV6StaticErrors(program).errors : []
+      return errors.map(({ message, line, column }) => ({ message, line, column, type: 'parse' }))
+    } catch (failure) {
+      const message = messageOf(failure)
+      const hint = SYNTAX_HINTS.find(({ pattern }) => pattern.test(message))?.hint
+      return [{ message, type: 'parse', ...(hint && { hint }) }]
+    }
+  }
+
+  /** Never throws. A failed bar is an error beside the outputs; a failed run is a result with one error and no output. */
+  execute(source: string, candles: BarColumns, options: PineExecuteOptions = {}): PineScriptResult {
+    const startMs = this.clock()
+    try {
+      const result = executeIndicator(this.createInterpreter(source, candles, options))
+      result.aiFeatures = extractSignalsForAI(result)
+      if (result.strategyCommands.length > 0) result.strategyStandardOutput = buildStrategyStandardOutput(result)
+      guardPineResultPayload(result)
+      result.executionTime = this.clock() - startMs
+      return result
+    } catch (failure) {
+      return failedScriptResult(messageOf(failure), this.clock() - startMs)
+    }
+  }
+
+  /** An interpreter that is ready for a driver, with its imports loaded. It throws for what would fail a whole run. */
+  createInterpreter(source: string, candles: BarColumns, options: PineExecuteOptions = {}): PineInterpreter {
+    const program = this.getCachedAst(source)
+    const run = new PineRun(candles, options, program.version, this.clock)
+    const imports = options.resolveImport && resolveImports(program, options.resolveImport, (text) => this.getCachedAst(text))
+    for (const line of imports?.logs ?? []) run.events.logs.push(line)
+    return new PineInterpreter(run, program, registerAllPineStdlib(), imports?.functions)
+  }
+
+  /** Never throws: a script that cannot be read has the defaults. */
+  extractMeta(source: string): PineScriptMeta {
+    try {
+      return cached(PineEngine.metaCache, source, () => this.extractMetaFromAst(this.getCachedAst(source)))
+    } catch (failure) {
+      logger.warn('extractMeta failed, returning defaults', { err: messageOf(failure) })
+      return defaultScriptMeta()
+    }
+  }
+
+  /** What the declaration says in literals. The `meta` of a result also has the arguments that must be computed. */
+  extractMetaFromAst(program: PineAst): PineScriptMeta {
+    const meta: PineScriptMeta = { ...defaultScriptMeta(), commissionType: 'percent', defaultQtyType: 'fixed' }
+    const declaration = program.body.find((node) => node.type === 'DeclarationStatement')
+    if (declaration) applyDeclaration(meta, declaration, readDeclarationArguments(declaration, literalArgument))
+    return meta
+  }
+
+  /** The list is the same wherever the cursor stands. */
+  getCompletions(): readonly PineCompletionItem[] {
+    return PINE_COMPLETIONS
+  }
+
+  /** Removes blanks at the ends of lines and surplus empty lines. Indentation is left alone. */
+  formatCode(source: string): string {
+    const lines = source.split('\n').map((line) => line.trimEnd())
+    return `${lines.join('\n').replace(/\n{3,}/g, '\n\n').trim()}\n`
+  }
+}
+
+function cached<Value>(cache: LruMap<string, Value>, source: string, create: () => Value): Value {
+  const key = source.trimEnd()
+  const value = cache.get(key) ?? create()
+  cache.set(key, value)
+  return value
+}
+
+/** A variable's name is not a title. */
+function literalArgument(value: Expression, name: string) {
+  return name.endsWith('title') && value.type !== 'StringLiteral' ? undefined : declarationLiteralValue(value)
+}

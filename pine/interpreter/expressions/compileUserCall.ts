@@ -1,0 +1,86 @@
+import { read, type Evaluate, type Operand, type Variable } from '#pine/interpreter/Operand.ts'
+import { SERIES_LIMIT_MESSAGE } from '#pine/interpreter/run/RunBudgets.ts'
+import type { Scope } from '#pine/interpreter/Scope.ts'
+import type { UserFunction } from '#pine/interpreter/Script.ts'
+import { compileBlock } from '#pine/interpreter/statements/blocks.ts'
+import { surveyFunction } from '#pine/interpreter/surveyNames.ts'
+import { MAX_CALL_DEPTH } from '#pine/limits.ts'
+import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
+import { matchArguments } from '#pine/runtime/PineBuiltin.ts'
+import type { NaLiteral, SourcePosition } from '#pine/syntax/PineAst.ts'
+import { namesOf, type CallArgument } from './CallArgument.ts'
+import { bindExpression } from './deferredExpression.ts'
+
+/** What one compiled node of a body takes, in cells of 8 bytes. */
+const CELLS_PER_NODE = 40
+
+const NA: NaLiteral = { type: 'NaLiteral', line: 0, column: 0 }
+
+interface Transfer {
+  readonly from: Operand
+  /** Absent for an argument that no parameter takes. It is still evaluated. */
+  readonly to: Variable | undefined
+}
+
+/**
+ * Each place that calls a function gets its own copy of the body, and so its own variables, their history and the
+ * memory of the built-ins called there. The copy is made at the first call: ahead of time, a recursive function would
+ * have no end of them.
+ */
+export function compileUserCall(
+  userFunction: UserFunction,
+  args: readonly CallArgument[],
+  position: SourcePosition,
+  caller: Scope,
+): Evaluate {
+  const { budgets } = caller.run
+  let instance: Evaluate | undefined
+  const definitions = caller.definitions
+  return () => {
+    budgets.checkTimeout(position)
+    if (!instance) {
+      const scope = enterCall(caller, position, surveyFunction(userFunction.declaration).nodeCount, userFunction)
+      scope.definitions = definitions
+      instance = instantiate(userFunction, args, scope)
+    }
+    return instance()
+  }
+}
+
+/** Opens the scope for a further copy of `nodeCount` nodes, or throws when calls go too deep or take too much memory. */
+export function enterCall(caller: Scope, position: SourcePosition, nodeCount: number, owner?: UserFunction): Scope {
+  if (caller.depth >= MAX_CALL_DEPTH)
+    throw new PineRuntimeError(`Maximum call stack depth exceeded (${MAX_CALL_DEPTH})`, position)
+  if (!caller.run.budgets.reserveSeriesCells(nodeCount * CELLS_PER_NODE))
+    throw new PineRuntimeError(SERIES_LIMIT_MESSAGE, position)
+  return caller.openCall(owner)
+}
+
+function instantiate({ declaration }: UserFunction, args: readonly CallArgument[], scope: Scope): Evaluate {
+  const { writtenNames } = surveyFunction(declaration)
+  const positions = matchArguments({ params: declaration.params.map(({ name }) => name) }, namesOf(args))
+  const defaults: Transfer[] = []
+  const parameters = declaration.params.map(({ name, defaultValue = NA }, position) => {
+    const arg = args[positions.indexOf(position)]
+    // A default value sees the parameters before it.
+    const fallback = arg ? undefined : scope.compile(defaultValue)
+    const binding = arg ? arg.binding : bindExpression(defaultValue, scope)
+    const history = arg ? arg.history : fallback?.cell?.history
+    const variable = scope.declare(name, writtenNames.has(name) ? undefined : history)
+    scope.define(variable, binding)
+    if (fallback) defaults.push({ from: fallback, to: variable })
+    return variable
+  })
+  const given = args.map(({ operand }, written): Transfer => ({ from: operand, to: parameters[positions[written]!] }))
+  const transfers = [...given, ...defaults]
+  const body = compileBlock(declaration.body, scope)
+  return () => {
+    for (const { from, to } of transfers) {
+      const value = read(from)
+      if (to) to.value = value
+    }
+    // A `break` that has no loop within the body is thrown, so the body gives no signal.
+    const value = body()
+    return typeof value === 'symbol' ? null : value
+  }
+}

@@ -1,0 +1,98 @@
+// `a.b` and `a[b]`: fields, namespaces, elements and history.
+import { BUILTIN_VARIABLES } from '#pine/interpreter/builtinVariables.ts'
+import { computed, literal, read, stored, toNumber, type Operand, type Variable } from '#pine/interpreter/Operand.ts'
+import type { Scope } from '#pine/interpreter/Scope.ts'
+import { readNamespaceConstant } from '#pine/runtime/constants.ts'
+import { PineArray } from '#pine/runtime/values/PineArray.ts'
+import { PineUdtObject } from '#pine/runtime/values/PineUdtObject.ts'
+import { isChartPoint, isPineEnum, type PineValue } from '#pine/runtime/values/PineValue.ts'
+import type { Expression, IndexExpression, MemberExpression } from '#pine/syntax/PineAst.ts'
+import { dottedNameOf } from '#pine/syntax/walk.ts'
+
+const LITERAL_TYPES: ReadonlySet<Expression['type']> = new Set([
+  'NumberLiteral',
+  'StringLiteral',
+  'BooleanLiteral',
+  'ColorLiteral',
+])
+
+/**
+ * A field of the script's own object comes first, so that a variable may be called `size`. Where it has no such
+ * field the namespace answers, so that `color = color.red` works on every bar.
+ */
+export function compileMember(node: MemberExpression, scope: Scope): Operand {
+  const { property } = node
+  const objectName = dottedNameOf(node.object)
+  const fallback = objectName === undefined ? literal(null) : compileDottedName(objectName, property, scope)
+  if (objectName !== undefined && !scope.isScriptVariable(objectName.split('.', 1)[0]!)) return fallback
+  const object = scope.compile(node.object)
+  return computed(() => {
+    const field = readObjectField(read(object), property)
+    return field === undefined ? read(fallback) : field
+  })
+}
+
+/** An offset below 0 gives na: a script never sees a later bar. */
+export function compileIndex(node: IndexExpression, scope: Scope): Operand {
+  if (scope.run.scriptVersion >= 6 && LITERAL_TYPES.has(node.object.type)) return literal(null)
+  const object = scope.compile(node.object)
+  const index = scope.compile(node.index)
+  const isVariable = node.object.type === 'Identifier' || object.cell?.history !== undefined
+  return isVariable && object.cell ? indexVariable(object.cell, index) : indexExpression(object, index, scope)
+}
+
+/** Returns `undefined` when the value has no such field. */
+function readObjectField(value: PineValue, field: string): PineValue | undefined {
+  if (value instanceof PineUdtObject) return value.get(field)
+  if (isChartPoint(value)) return field === 'index' || field === 'time' || field === 'price' ? value[field] : undefined
+  return isPineEnum(value) ? value.members.get(field)?.value : undefined
+}
+
+function compileDottedName(namespace: string, member: string, scope: Scope): Operand {
+  const { script } = scope
+  const name = `${namespace}.${member}`
+  if (BUILTIN_VARIABLES.has(name)) return stored(script.variables.global(name))
+  const builtin = compileNamespaceMember(namespace, member, scope)
+  if (!script.survey.writtenNames.has(name)) return builtin
+  // `a.b := 5` writes a variable of that dotted name when `a` holds no object.
+  const variable = script.variables.global(name)
+  return computed(() => variable.value ?? read(builtin))
+}
+
+function compileNamespaceMember(namespace: string, member: string, { script, run }: Scope): Operand {
+  const name = `${namespace}.${member}`
+  const constant =
+    run.enums.get(namespace)?.members.get(member)?.value ??
+    readNamespaceConstant(namespace, member) ??
+    script.builtins.get(name)?.value
+  const property = constant === undefined ? script.builtinProperty(name) : undefined
+  return property ? computed(property) : literal(constant ?? null)
+}
+
+function indexVariable(variable: Variable, index: Operand): Operand {
+  const { history } = variable
+  return computed(() => {
+    const { value } = variable
+    const offset = Math.floor(toNumber(read(index)))
+    if (typeof value === 'object' && value instanceof PineArray) return elementAt(value, offset)
+    return offset === 0 ? value : history ? history.valueAt(offset) : null
+  })
+}
+
+/** The history of an expression has values only for the bars on which this place was evaluated. */
+function indexExpression(object: Operand, index: Operand, scope: Scope): Operand {
+  const history = scope.run.series.createSeries()
+  return computed(() => {
+    const value = read(object)
+    const offset = Math.floor(toNumber(read(index)))
+    if (value instanceof PineArray) return elementAt(value, offset)
+    if (Array.isArray(value)) return value[offset] ?? null
+    history.recordValue(value)
+    return offset === 0 ? value : history.valueAt(offset)
+  })
+}
+
+/** A position below 0 counts from the end. */
+function elementAt({ items }: PineArray, position: number): PineValue {
+  return Number.isNaN(position) ? null : (items.at(position) ?? null)
+}

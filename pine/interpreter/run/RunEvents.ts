@@ -1,0 +1,58 @@
+import type { PineAlertEvent, PineLogEntry } from '#packages/core/scripts/PineScriptResult.ts'
+import type { PineStrategyCommand } from '#packages/core/scripts/PineStrategyCommand.ts'
+import type { PineRun } from './PineRun.ts'
+
+const ORDERS_IN_INDICATOR =
+  '当前脚本以 indicator() 声明，但调用了 strategy.entry/exit/close/order/cancel 等下单函数。这些命令在指标脚本中会被忽略，无法回测。请把头部声明改为 strategy(...) 才能进入策略撮合。'
+
+/**
+ * The log lines, alerts and orders of a run. Each costs one output event, and is dropped when those have run out.
+ * Executing a bar again takes none of them back.
+ */
+export class RunEvents {
+  /** Lines that belong to no bar, or that must not be lost to the budget, are pushed directly. */
+  readonly logs: PineLogEntry[] = []
+  readonly alertEvents: PineAlertEvent[] = []
+  readonly strategyCommands: PineStrategyCommand[] = []
+
+  private readonly warnedKeys = new Set<string>()
+  private readonly entryEmitMemo = { barIndex: -1, signatures: new Set<string>() }
+
+  constructor(private readonly run: Pick<PineRun, 'barIndex' | 'budgets' | 'meta'>) {}
+
+  addLog(level: PineLogEntry['level'], message: string, source?: string): void {
+    const { barIndex, budgets } = this.run
+    if (budgets.reserveOutputEvents(1, 'log')) this.logs.push({ level, message, barIndex, ...(source && { source }) })
+  }
+
+  /** Logs only the first time that the run sees the key. */
+  warnOnce(message: string, key = message): void {
+    this.logOnce('warn', message, key)
+  }
+
+  logOnce(level: PineLogEntry['level'], message: string, key = message): void {
+    if (this.warnedKeys.has(key)) return
+    this.warnedKeys.add(key)
+    this.addLog(level, message)
+  }
+
+  addAlertEvent(event: PineAlertEvent): void {
+    if (this.run.budgets.reserveOutputEvents(1, 'alert')) this.alertEvents.push(event)
+  }
+
+  /** An indicator's orders are dropped, with one warning. */
+  addStrategyCommand(command: PineStrategyCommand): void {
+    if (this.run.meta.kind !== 'strategy') this.warnOnce(ORDERS_IN_INDICATOR)
+    else if (this.run.budgets.reserveOutputEvents(1, 'strategy_command')) this.strategyCommands.push(command)
+  }
+
+  /** Returns true the first time that the signature is seen on the current bar, over all its executions. */
+  markEntryEmitted(signature: string): boolean {
+    const memo = this.entryEmitMemo
+    if (memo.barIndex !== this.run.barIndex) memo.signatures.clear()
+    memo.barIndex = this.run.barIndex
+    if (memo.signatures.has(signature)) return false
+    memo.signatures.add(signature)
+    return true
+  }
+}

@@ -1,0 +1,127 @@
+// Statements that write a name or a field. The value of each is the value written.
+import { bindExpression } from '#pine/interpreter/expressions/deferredExpression.ts'
+import { add, divide } from '#pine/interpreter/expressions/operators.ts'
+import { read, toNumber, type Evaluate, type Execute, type Variable } from '#pine/interpreter/Operand.ts'
+import type { RunBudgets } from '#pine/interpreter/run/RunBudgets.ts'
+import type { Scope } from '#pine/interpreter/Scope.ts'
+import { elementsOf } from '#pine/runtime/values/PineArray.ts'
+import { PineUdtObject } from '#pine/runtime/values/PineUdtObject.ts'
+import { fromNumber, type PineValue } from '#pine/runtime/values/PineValue.ts'
+import type {
+  Assignment,
+  AssignmentOperator,
+  MemberAssignment,
+  SwitchStatement,
+  VariableDeclaration,
+} from '#pine/syntax/PineAst.ts'
+import { compileCases } from './blocks.ts'
+
+const VARIP_NOTICE =
+  'varip 变量在纯历史回放模式下与 var 行为一致（仅初始化一次）。varip 的 intrabar persist 差异仅在实时 tick 级多次执行时才会体现。'
+
+type Update = (current: PineValue, value: PineValue, budgets: RunBudgets) => PineValue
+
+/** Where an operation has no result, the right side is assigned as it is: `x += 1` on na gives 1, `x /= 0` gives 0. */
+const UPDATES: Record<AssignmentOperator, Update> = {
+  ':=': (_, value) => value,
+  '+=': (current, value, budgets) => add(current, value, budgets) ?? value,
+  '-=': (current, value) => fromNumber(toNumber(current) - toNumber(value)) ?? value,
+  '*=': (current, value) => fromNumber(toNumber(current) * toNumber(value)) ?? value,
+  '/=': (current, value) => divide(toNumber(current), toNumber(value)) ?? value,
+  '%=': (current, value) => fromNumber(toNumber(current) % toNumber(value)) ?? value,
+}
+
+export function compileDeclaration(node: VariableDeclaration, scope: Scope): Execute {
+  const { script, run } = scope
+  const initializer = scope.compile(node.initializer)
+  if (node.destructuredNames) {
+    const variables = declareAll(node.destructuredNames, scope)
+    return () => spread(read(initializer), variables)
+  }
+  // In `x = x + 1` a function may read the script's `x`, so the new `x` is declared only after its definition is noted.
+  const binding = bindExpression(node.initializer, scope, scope.owner ? scope.findLocal(node.name) : scope.lookup(node.name))
+  const variable = scope.declare(node.name)
+  scope.define(variable, binding)
+  const evaluate: Evaluate =
+    node.typeAnnotation === 'bool' ? () => script.v6CoerceBoolNa(read(initializer), 'bool') : initializer.evaluate
+  if (node.varType === 'none') return () => (variable.value = evaluate())
+  return () => {
+    if (variable.isPersistent) return variable.value
+    variable.value = evaluate()
+    variable.isPersistent = true
+    if (node.varType === 'varip') run.events.logOnce('info', VARIP_NOTICE)
+    return variable.value
+  }
+}
+
+/** `x = switch …` and `x = if …`. With `var`, the branch runs on every execution of the first bar. */
+export function compileSwitchDeclaration(node: SwitchStatement, name: string, scope: Scope): Execute {
+  const { run } = scope
+  const { subject, choose } = compileCases(node, scope)
+  const variables = declareAll(node.destructuredNames ?? [name], scope)
+  const first = variables[0]!
+  const varType = node.assignVarType ?? 'none'
+  return () => {
+    const subjectValue = subject ? read(subject) : null
+    if (first.isPersistent && (varType === 'varip' || (varType === 'var' && run.barIndex > 0))) return first.value
+    const value = choose(subjectValue)
+    if (typeof value === 'symbol') return value
+    if (varType !== 'none') first.isPersistent = true
+    return variables.length > 1 ? spread(value, variables) : (first.value = value)
+  }
+}
+
+export function compileAssignment(node: Assignment, scope: Scope): Execute {
+  const { budgets } = scope.run
+  const operand = scope.compile(node.value)
+  const variable = scope.lookup(node.name)
+  if (node.operator === ':=') {
+    scope.define(variable, bindExpression(node.value, scope, variable))
+    return () => (variable.value = read(operand))
+  }
+  scope.define(variable)
+  const update = UPDATES[node.operator]
+  return () => {
+    const value = read(operand)
+    return (variable.value = update(variable.value, value, budgets))
+  }
+}
+
+/** Where the names before the last lead to no object, the whole dotted name is a variable of the script. */
+export function compileMemberAssignment(node: MemberAssignment, scope: Scope): Execute {
+  const { object, chain = [], property } = node
+  const { budgets } = scope.run
+  const operand = scope.compile(node.value)
+  const root = scope.lookup(object)
+  const flat = scope.script.variables.global([object, ...chain, property].join('.'))
+  const update = UPDATES[node.operator]
+  return () => {
+    const value = read(operand)
+    let target = root.value
+    for (const field of chain) target = fieldOnPath(target, field)
+    if (!(target instanceof PineUdtObject)) return (flat.value = update(flat.value, value, budgets))
+    const result = update(target.get(property) ?? null, value, budgets)
+    target.set(property, result)
+    return result
+  }
+}
+
+function fieldOnPath(target: PineValue, field: string): PineValue {
+  if (!(target instanceof PineUdtObject)) return null
+  const value = target.get(field)
+  if (value === undefined) throw new Error(`UDT 字段不存在: ${target.type.name}.${field}`)
+  return value
+}
+
+function declareAll(names: readonly string[], scope: Scope): Variable[] {
+  const variables = names.map((name) => scope.declare(name))
+  for (const variable of variables) scope.define(variable)
+  return variables
+}
+
+/** A value that is neither a tuple nor an array goes to the first name. Names without an element get na. */
+function spread(value: PineValue, variables: readonly Variable[]): PineValue {
+  const elements = elementsOf(value) ?? [value]
+  for (let i = 0; i < variables.length; i++) variables[i]!.value = elements[i] ?? null
+  return value
+}

@@ -1,0 +1,118 @@
+import {
+  BREAK,
+  CONTINUE,
+  read,
+  toNumber,
+  Variable,
+  type Execute,
+  type LoopSignal,
+} from '#pine/interpreter/Operand.ts'
+import type { Scope } from '#pine/interpreter/Scope.ts'
+import { MAX_LOOP_ITERATIONS } from '#pine/limits.ts'
+import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
+import { elementsOf } from '#pine/runtime/values/PineArray.ts'
+import type {
+  BreakStatement,
+  ContinueStatement,
+  ForInStatement,
+  ForStatement,
+  WhileStatement,
+} from '#pine/syntax/PineAst.ts'
+import { compileBranch } from './blocks.ts'
+
+type LoopNode = ForStatement | ForInStatement | WhileStatement
+
+/** Runs the body for the `turn`-th time, counting from 0, and returns whether the loop goes on. */
+type RunTurn = (turn: number) => boolean
+
+const LOOP_NAMES: Record<LoopNode['type'], string> = {
+  ForStatement: 'for',
+  ForInStatement: 'for...in',
+  WhileStatement: 'while',
+}
+
+/** A `break` or `continue` without a loop in its own function. It ends the caller's loop, or else fails the bar. */
+class StraySignal extends PineRuntimeError {
+  constructor(
+    readonly signal: LoopSignal,
+    node: BreakStatement | ContinueStatement,
+  ) {
+    super(`${signal.description} 不在循环内`, node)
+  }
+}
+
+export function compileSignal(node: BreakStatement | ContinueStatement, scope: Scope): Execute {
+  const signal = node.type === 'BreakStatement' ? BREAK : CONTINUE
+  if (scope.isInLoop) return () => signal
+  const stray = new StraySignal(signal, node)
+  return () => {
+    throw stray
+  }
+}
+
+/** The end is evaluated anew for each turn. Without `by` the loop counts upwards, also from 10 to 0. */
+export function compileFor(node: ForStatement, scope: Scope): Execute {
+  const start = scope.compile(node.start)
+  const end = scope.compile(node.end)
+  const givenStep = node.step && scope.compile(node.step)
+  const counter = new Variable()
+  const runTurn = compileTurn(node, new Map([[node.variable, counter]]), scope)
+  return () => {
+    let position = toNumber(read(start)) || 0
+    const wantedStep = givenStep ? toNumber(read(givenStep)) : NaN
+    const step = Number.isNaN(wantedStep) ? 1 : wantedStep
+    if (step === 0) throw new PineRuntimeError('for 循环步长不能为 0', node)
+    for (let turn = 0; ; turn++, position += step) {
+      const last = toNumber(read(end)) || 0
+      if (!(step > 0 ? position <= last : position >= last)) return null
+      counter.value = position
+      if (!runTurn(turn)) return null
+    }
+  }
+}
+
+/** The loop walks the elements as they are when it starts. */
+export function compileForIn(node: ForInStatement, scope: Scope): Execute {
+  const iterable = scope.compile(node.iterable)
+  const element = new Variable()
+  const index = new Variable()
+  const variables = new Map(node.indexVariable === undefined ? [] : [[node.indexVariable, index]])
+  const runTurn = compileTurn(node, variables.set(node.variable, element), scope)
+  return () => {
+    const elements = elementsOf(read(iterable))?.slice()
+    if (!elements) scope.run.events.addLog('warn', 'for...in 目标不是数组类型')
+    for (let turn = 0; elements && turn < elements.length; turn++) {
+      index.value = turn
+      element.value = elements[turn] ?? null
+      if (!runTurn(turn)) break
+    }
+    return null
+  }
+}
+
+export function compileWhile(node: WhileStatement, scope: Scope): Execute {
+  const { script } = scope
+  const condition = scope.compile(node.condition)
+  const runTurn = compileTurn(node, new Map(), scope)
+  return () => {
+    let turn = 0
+    while (script.isTruthy(read(condition)) && runTurn(turn)) turn++
+    return null
+  }
+}
+
+function compileTurn(node: LoopNode, variables: ReadonlyMap<string, Variable>, scope: Scope): RunTurn {
+  const { budgets } = scope.run
+  const body = scope.withinLoop(variables, () => compileBranch(node.body, scope))
+  return (turn) => {
+    if (turn >= MAX_LOOP_ITERATIONS)
+      throw new PineRuntimeError(`${LOOP_NAMES[node.type]} 循环超过最大迭代次数 ${MAX_LOOP_ITERATIONS}`, node)
+    budgets.checkTimeout(node)
+    try {
+      return body() !== BREAK
+    } catch (failure) {
+      if (failure instanceof StraySignal) return failure.signal !== BREAK
+      throw failure
+    }
+  }
+}

@@ -1,0 +1,92 @@
+// What must be known about names before the first bar. A function's body is only turned into functions when it is
+// first called, which is too late to start recording the history of a variable that it reads.
+import type { FunctionCall, FunctionDeclaration, PineNode, Program } from '#pine/syntax/PineAst.ts'
+import { dottedNameOf, walk } from '#pine/syntax/walk.ts'
+
+export interface ScriptSurvey {
+  /** Names that are read with an offset, or handed to a function that may do so. Scopes are not told apart. */
+  readonly historyNames: ReadonlySet<string>
+  /** Names that any statement declares or assigns, dotted ones included. */
+  readonly writtenNames: ReadonlySet<string>
+  /** The line on which each name is first declared outside the functions. */
+  readonly declarationLines: ReadonlyMap<string, number>
+  readonly calledNames: ReadonlySet<string>
+}
+
+export interface FunctionSurvey {
+  readonly declaredNames: ReadonlySet<string>
+  readonly writtenNames: ReadonlySet<string>
+  readonly nodeCount: number
+}
+
+const functionSurveys = new WeakMap<FunctionDeclaration, FunctionSurvey>()
+
+/** `functions` are all that the script can reach, its own and those of its libraries. */
+export function surveyScript(program: Program, functions: readonly FunctionDeclaration[]): ScriptSurvey {
+  const historyNames = new Set<string>()
+  const writtenNames = new Set<string>()
+  const declarationLines = new Map<string, number>()
+  const calls: FunctionCall[] = []
+  const visit = (node: PineNode) => {
+    for (const name of namesWrittenBy(node)) writtenNames.add(name)
+    if (node.type === 'FunctionCall') calls.push(node)
+    if (node.type === 'IndexExpression') historyNames.add(dottedNameOf(node.object) ?? '')
+  }
+  walk(program, (node) => {
+    for (const name of namesDeclaredBy(node)) if (!declarationLines.has(name)) declarationLines.set(name, node.line)
+    visit(node)
+    return node.type !== 'FunctionDeclaration'
+  })
+  for (const declaration of functions) walk(declaration, visit)
+  addArgumentsWithHistory(historyNames, calls, functions)
+  const calledNames = new Set(calls.map(({ callee }) => dottedNameOf(callee) ?? ''))
+  return { historyNames, writtenNames, declarationLines, calledNames }
+}
+
+export function surveyFunction(declaration: FunctionDeclaration): FunctionSurvey {
+  const known = functionSurveys.get(declaration)
+  if (known) return known
+  const survey = { declaredNames: new Set<string>(), writtenNames: new Set<string>(), nodeCount: 0 }
+  walk(declaration, (node) => {
+    survey.nodeCount++
+    for (const name of namesDeclaredBy(node)) survey.declaredNames.add(name)
+    for (const name of namesWrittenBy(node)) survey.writtenNames.add(name)
+  })
+  functionSurveys.set(declaration, survey)
+  return survey
+}
+
+export function namesDeclaredBy(node: PineNode): readonly string[] {
+  if (node.type === 'VariableDeclaration') return node.destructuredNames ?? [node.name]
+  if (node.type === 'SwitchStatement' && node.assignTo !== undefined) return node.destructuredNames ?? [node.assignTo]
+  return []
+}
+
+function namesWrittenBy(node: PineNode): readonly string[] {
+  if (node.type === 'Assignment') return [node.name]
+  if (node.type === 'MemberAssignment') return [[node.object, ...(node.chain ?? []), node.property].join('.')]
+  return namesDeclaredBy(node)
+}
+
+/** A parameter reads the history of the variable that it was given, and may hand that on to a further function. */
+function addArgumentsWithHistory(
+  historyNames: Set<string>,
+  calls: readonly FunctionCall[],
+  functions: readonly FunctionDeclaration[],
+): void {
+  let knownCount = 0
+  while (historyNames.size > knownCount) {
+    knownCount = historyNames.size
+    const lookingBack = functions.filter(({ params }) => params.some(({ name }) => historyNames.has(name)))
+    const functionNames = new Set(lookingBack.map(({ name }) => lastPart(name)))
+    for (const { callee, args } of calls) {
+      if (!functionNames.has(lastPart(dottedNameOf(callee) ?? ''))) continue
+      for (const { value } of args) historyNames.add(dottedNameOf(value) ?? '')
+    }
+  }
+}
+
+/** A function goes by several names, with the type of a method or the alias of a library in front. */
+function lastPart(dottedName: string): string {
+  return dottedName.slice(dottedName.lastIndexOf('.') + 1)
+}

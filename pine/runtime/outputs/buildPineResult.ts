@@ -1,0 +1,163 @@
+// Turns what a run has gathered into its result: the drawings that the script held become plain records.
+import type { Column } from '#packages/core/bars/BarColumns.ts'
+import type {
+  PineBoxOutput,
+  PineLabelOutput,
+  PineLinefillOutput,
+  PineLineOutput,
+  PineLineSegment,
+  PineTableOutput,
+  PineXLocation,
+} from '#packages/core/scripts/pineOutputs.ts'
+import type { PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
+import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
+import type { PineBox, PineLabel, PineLine, PineLinefill, PinePolyline, PineTable } from './drawingObjects.ts'
+
+export function buildPineResult({ meta, candles, plots, drawings, events, inputs, budgets }: PineRun): PineScriptResult {
+  const times = candles.time
+  const linefills = drawings.getLiveDrawingObjects('linefill').flatMap((fill) => serializeLinefill(fill, times) ?? [])
+  return {
+    meta,
+    ...plots.collect(),
+    lines: [
+      ...drawings.getLiveDrawingObjects('line').flatMap((line) => serializePineLine(line, times) ?? []),
+      ...[...drawings.polylines.values()].flatMap(serializePolyline),
+    ],
+    ...(linefills.length > 0 && { linefills }),
+    boxes: drawings.getLiveDrawingObjects('box').flatMap((box) => serializeBox(box, times) ?? []),
+    labels: drawings.getLiveDrawingObjects('label').flatMap((label) => serializeLabel(label, times) ?? []),
+    tables: drawings.getLiveDrawingObjects('table').flatMap((table) => serializeTable(table) ?? []),
+    strategyCommands: events.strategyCommands,
+    alertEvents: events.alertEvents,
+    logs: events.logs,
+    errors: budgets.errors,
+    executionTime: budgets.elapsedMs(),
+    ...(inputs.declarations.size > 0 && { inputDeclarations: [...inputs.declarations.values()] }),
+  }
+}
+
+/** A time halfway between two bars goes to the later one. */
+function nearestBarIndex(time: number, times: Column): number {
+  const before = lastIndexWhere(times.length, (index) => times[index]! < time)
+  if (before < 0) return 0
+  return before === times.length - 1 || time - times[before]! < times[before + 1]! - time ? before : before + 1
+}
+
+function readXLocation(text: string, times: Column): { xloc: PineXLocation; toIndex: (x: number) => number } {
+  if (text.includes('bar_time')) return { xloc: 'bar_time', toIndex: (time) => nearestBarIndex(time, times) }
+  return { xloc: 'bar_index', toIndex: (index) => index }
+}
+
+function serializePineLine(line: PineLine, times: Column): PineLineOutput | undefined {
+  const { x1, y1, x2, y2, color, width } = line
+  if (x1 === null || y1 === null || x2 === null || y2 === null) return undefined
+  const { xloc, toIndex } = readXLocation(line.xloc, times)
+  return {
+    kind: 'line',
+    x1: toIndex(x1),
+    y1,
+    x2: toIndex(x2),
+    y2,
+    color,
+    lineStyle: wordIn(line.style, ['dashed', 'dotted']) ?? 'solid',
+    extend: line.extend || 'none',
+    width,
+    xloc,
+    forceOverlay: line.forceOverlay || undefined,
+  }
+}
+
+function serializeLinefill({ line1, line2, color }: PineLinefill, times: Column): PineLinefillOutput | undefined {
+  const first = serializePineLine(line1, times)
+  const second = serializePineLine(line2, times)
+  if (!first || !second || !color || color === 'na') return undefined
+  const segmentOf = ({ x1, y1, x2, y2, extend }: PineLineSegment) => ({ x1, y1, x2, y2, extend })
+  const forceOverlay = first.forceOverlay && second.forceOverlay
+  return { kind: 'linefill', line1: segmentOf(first), line2: segmentOf(second), color, forceOverlay }
+}
+
+function serializePolyline({ points, lineColor, closed }: PinePolyline): PineLineOutput[] {
+  const ends = closed && points.length > 1 ? [...points.slice(1), points[0]!] : points.slice(1)
+  return ends.map((end, index) => ({
+    kind: 'line',
+    x1: points[index]!.index,
+    y1: points[index]!.price,
+    x2: end.index,
+    y2: end.price,
+    color: lineColor,
+    lineStyle: 'solid',
+    extend: 'none',
+  }))
+}
+
+function serializeBox(box: PineBox, times: Column): PineBoxOutput | undefined {
+  const { left, top, right, bottom, borderColor, bgColor, borderWidth, textColor, textSize } = box
+  if (left === null || top === null || right === null || bottom === null) return undefined
+  const { xloc, toIndex } = readXLocation(box.xloc, times)
+  return {
+    kind: 'box',
+    left: toIndex(left),
+    top,
+    right: toIndex(right),
+    bottom,
+    borderColor,
+    bgColor,
+    borderWidth,
+    extend: box.extend || 'none',
+    text: box.text || undefined,
+    textColor,
+    textSize,
+    textHalign: box.textHalign,
+    textValign: box.textValign,
+    textWrap: wordIn(box.textWrap, ['auto']) ?? 'none',
+    textFontFamily: wordIn(box.textFontFamily, ['monospace']),
+    xloc,
+    forceOverlay: box.forceOverlay || undefined,
+  }
+}
+
+function serializeLabel(label: PineLabel, times: Column): PineLabelOutput | undefined {
+  const { x, y, text, color, textColor } = label
+  if (x === null || y === null) return undefined
+  const { xloc, toIndex } = readXLocation(label.xloc, times)
+  return {
+    kind: 'label',
+    barIndex: toIndex(x),
+    price: y,
+    panel: 0,
+    text,
+    color,
+    textColor,
+    style: label.style.replace(/label[_.]style_/, ''),
+    size: label.size.replace(/size[_.]/, '') || 'normal',
+    tooltip: label.tooltip || undefined,
+    textFontFamily: wordIn(label.textFontFamily, ['monospace']),
+    xloc,
+    textHalign: wordIn(label.textHalign, ['left', 'right']) ?? 'center',
+    textValign: wordIn(label.textValign, ['top', 'bottom']) ?? 'center',
+    forceOverlay: label.forceOverlay || undefined,
+  }
+}
+
+function serializeTable(table: PineTable): PineTableOutput | undefined {
+  const { columns, rows, borderColor, borderWidth } = table
+  if (table.cells.size === 0) return undefined
+  return {
+    kind: 'table',
+    position: table.position.replace(/^position_/, ''),
+    columns,
+    rows,
+    cells: [...table.cells.values()].map(({ col, row, text, bgcolor, textColor }) => {
+      return { col, row, text, bgColor: bgcolor, textColor }
+    }),
+    mergedCells: table.mergedAreas,
+    borderColor,
+    borderWidth,
+  }
+}
+
+/** A constant reaches a drawing in several spellings, such as "line.style_dashed" and "line_style_dashed". */
+function wordIn<const Word extends string>(text: string, words: Word[]): Word | undefined {
+  return words.find((word) => text.includes(word))
+}

@@ -1,0 +1,43 @@
+// The table of all built-in functions and constants. A new namespace is one more row in `registerAllPineStdlib`.
+import { registerPineConstants } from './constants.ts'
+import { registerPlotOutputFunctions } from './outputs/plots.ts'
+import { constant, type PineBuiltin, type PineBuiltinTable } from './PineBuiltin.ts'
+import { registerTaFunctions } from './ta/registerTaFunctions.ts'
+
+/** Old scripts may still name these, but editors do not offer them. */
+export const PINE_DEPRECATED_BUILTINS: ReadonlySet<string> = new Set(Object.keys(registerAiFunctions()))
+
+let registryNames: readonly string[] | undefined
+let stdlibNames: readonly string[] | undefined
+
+/** Builds the table for one run. It is a map, so that "constructor" is a name like any other. */
+export function registerAllPineStdlib(): ReadonlyMap<string, PineBuiltin> {
+  const tables = [
+    registerTaFunctions(),
+    registerPlotOutputFunctions(),
+    registerPineConstants(),
+    registerAiFunctions(),
+  ]
+  const builtins = new Map<string, PineBuiltin>()
+  for (const table of tables) for (const name in table) builtins.set(name, table[name]!)
+  return builtins
+}
+
+/** Every name of the table, sorted. */
+export function getPineRegistryNames(): readonly string[] {
+  return (registryNames ??= [...registerAllPineStdlib().keys()].sort())
+}
+
+/** The names that are not deprecated, sorted. */
+export function getPineStdlibNames(): readonly string[] {
+  return (stdlibNames ??= getPineRegistryNames().filter((name) => !PINE_DEPRECATED_BUILTINS.has(name)))
+}
+
+function registerAiFunctions(): PineBuiltinTable {
+  return {
+    'ai.sentiment': constant(0),
+    'ai.score': constant(50),
+    'ai.risk': constant(0),
+    'ai.hasSignal': constant(false),
+  }
+}

@@ -1,0 +1,128 @@
+// What the `ta` functions are made of. A `create…` function is called once for a call site, and returns a step that is
+// called on each bar. Within `ta`, na is NaN.
+//
+// A bar on which the call does not run leaves no entry. Windows and running states pass over such bars; a look back
+// at a fixed offset finds na there.
+import { rsiFromAverages } from '#packages/core/indicators/steps/rsiFromAverages.ts'
+import { emaAlpha, rmaAlpha } from '#packages/core/indicators/steps/smoothingSteps.ts'
+import { seededMovingAverageStep } from '#packages/core/indicators/windows.ts'
+import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
+import type { ValueWindow } from '#pine/interpreter/run/SeriesStore.ts'
+import { builtin, type PineBuiltin } from '#pine/runtime/PineBuiltin.ts'
+import { pineNum } from '#pine/runtime/values/conversions.ts'
+import type { PineArgument } from '#pine/runtime/values/PineValue.ts'
+
+export type Step = (source: number, length: number) => number
+
+/** A source: NaN when it is na or infinite, 1 for true, and 0 for anything else that is no number. */
+export function sourceOf(value: PineArgument): number {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : NaN
+  return value === null || value === undefined ? NaN : value === true ? 1 : 0
+}
+
+/** A whole number of at least `least`. */
+export function lengthOf(value: PineArgument, fallback: number, least = 1): number {
+  return Math.max(least, Math.floor(pineNum(value ?? fallback)))
+}
+
+/** A price or the volume of the current bar counts as 0 when the bar has none. */
+export function orZero(value: number): number {
+  return Number.isFinite(value) ? value : 0
+}
+
+export function safeDivide(dividend: number, divisor: number): number {
+  return divisor === 0 ? NaN : dividend / divisor
+}
+
+/** A function of a source and a length, which is what most of `ta` is. */
+export function sourceAndLength(defaultLength: number, createStep: (run: PineRun) => Step): PineBuiltin {
+  return builtin(['source', 'length'], ({ run }) => {
+    const step = createStep(run)
+    return (source, length) => step(sourceOf(source), lengthOf(length, defaultLength))
+  })
+}
+
+/** Applies a list kernel to the last `length` values, newest first. It gives na until there are that many. */
+export function createWindowStep(run: PineRun, kernel: (window: number[]) => number): Step {
+  const values = run.series.createWindow()
+  return (source, length) => {
+    values.record(source)
+    const window = values.recentValues(length)
+    return window ? kernel(window) : NaN
+  }
+}
+
+/** The mean of the last `length` values. It gives the digits of `meanOf`, without building the list. */
+export function recentMean({ values, count }: ValueWindow, length: number): number {
+  if (length > count) return NaN
+  const base = values[count - 1]!
+  let sum = 0
+  for (let i = count - 1; i >= count - length; i--) sum += values[i]! - base
+  return base + sum / length
+}
+
+export function createSma(run: PineRun): Step {
+  const window = run.series.createWindow()
+  return (source, length) => {
+    window.record(source)
+    return recentMean(window, length)
+  }
+}
+
+export function createEma(run: PineRun): Step {
+  return createSmoothedAverage(run, emaAlpha)
+}
+
+export function createRma(run: PineRun): Step {
+  return createSmoothedAverage(run, rmaAlpha)
+}
+
+/** Gives each distinct length a step of its own, for functions whose state must not carry over when it changes. */
+export function perLength<Value>(create: () => Value): (length: number | string) => Value {
+  const byLength = new Map<number | string, Value>()
+  return (length) => {
+    let value = byLength.get(length)
+    if (value === undefined) byLength.set(length, (value = create()))
+    return value
+  }
+}
+
+/** The true range against the close of the last bar on which the call ran. Without one, the bar's high stands in. */
+export function createTrueRange(run: PineRun): () => number {
+  const lastClose = run.series.createState()
+  return () => {
+    const high = orZero(run.bar.high)
+    const low = orZero(run.bar.low)
+    const stored = lastClose.previousState()
+    const previousClose = Number.isNaN(stored) ? high : stored
+    lastClose.storeState(run.bar.close)
+    return Math.max(high - low, Math.abs(high - previousClose), Math.abs(low - previousClose))
+  }
+}
+
+/** The relative strength index. A source of na has no change, and neither has the one after it. */
+export function createRsi(run: PineRun): Step {
+  const lastSource = run.series.createState()
+  const averageGain = createRma(run)
+  const averageLoss = createRma(run)
+  return (source, length) => {
+    const change = source - lastSource.previousState()
+    lastSource.storeState(source)
+    const gain = averageGain(Math.max(change, 0), length)
+    const loss = averageLoss(Math.max(-change, 0), length)
+    return Number.isNaN(gain) ? NaN : rsiFromAverages(gain, loss)
+  }
+}
+
+/** Starts with the plain mean of the first `length` values. After that, a source of na leaves the average as it is. */
+function createSmoothedAverage(run: PineRun, alphaOf: (length: number) => number): Step {
+  const average = run.series.createState()
+  const firstValues = run.series.createWindow()
+  return (source, length) => {
+    const previous = average.previousState()
+    const needsSeed = Number.isNaN(previous)
+    if (needsSeed) firstValues.record(source)
+    const seedWindow = needsSeed && !Number.isNaN(source) ? firstValues.recentValues(length) : undefined
+    return average.storeState(seededMovingAverageStep(previous, source, seedWindow, alphaOf(length)))
+  }
+}
