@@ -101,7 +101,8 @@ export class PineEngine {
   createInterpreter(source: string, candles: BarColumns, options: PineExecuteOptions = {}): PineInterpreter {
     const program = this.getCachedAst(source)
     const run = new PineRun(candles, options, program.version, this.clock)
-    const imports = options.resolveImport && resolveImports(program, options.resolveImport, (text) => this.getCachedAst(text))
+    const imports =
+      options.resolveImport && resolveImports(program, options.resolveImport, (text) => this.getCachedAst(text))
     for (const line of imports?.logs ?? []) run.events.logs.push(line)
     return new PineInterpreter(run, program, registerAllPineStdlib(), imports?.functions)
   }
@@ -132,7 +133,10 @@ export class PineEngine {
   /** Removes blanks at the ends of lines and surplus empty lines. Indentation is left alone. */
   formatCode(source: string): string {
     const lines = source.split('\n').map((line) => line.trimEnd())
-    return `${lines.join('\n').replace(/\n{3,}/g, '\n\n').trim()}\n`
+    return `${lines
+      .join('\n')
+      .replace(/\n{3,}/g, '\n\n')
+      .trim()}\n`
   }
 }
 

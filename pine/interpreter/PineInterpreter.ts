@@ -6,7 +6,12 @@ import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
 import { buildPineResult } from '#pine/runtime/outputs/buildPineResult.ts'
 import type { PineBuiltin } from '#pine/runtime/PineBuiltin.ts'
 import type { PineAst } from '#pine/syntax/PineAst.ts'
-import { applyDeclaration, applyDrawingLimits, readDeclarationArguments, type DeclarationArguments } from './declaration.ts'
+import {
+  applyDeclaration,
+  applyDrawingLimits,
+  readDeclarationArguments,
+  type DeclarationArguments,
+} from './declaration.ts'
 import { compileExpression } from './expressions/compileExpression.ts'
 import { read, type Execute } from './Operand.ts'
 import { buildBarExecutionState, type BarExecutionState } from './run/BarExecutionState.ts'
@@ -126,7 +131,8 @@ export class PineInterpreter {
 }
 
 function describeFailure(failure: unknown, barIndex: number): PineDiagnostic {
-  if (!(failure instanceof PineRuntimeError)) return { message: `[bar ${barIndex}] ${String(failure)}`, type: 'runtime' }
+  if (!(failure instanceof PineRuntimeError))
+    return { message: `[bar ${barIndex}] ${String(failure)}`, type: 'runtime' }
   const { message, line, column } = failure
   const type = message === TIMEOUT_MESSAGE ? 'timeout' : 'runtime'
   return { message: `[bar ${barIndex}] ${message}`, ...(line !== undefined && { line, column }), type }

@@ -88,7 +88,9 @@ export class Scope {
 
   /** The variable that reading or assigning the name reaches. */
   lookup(name: string): Variable {
-    return this.findLocal(name) ?? (this.isDeclaredBelow(name) ? this.declare(name) : this.script.variables.global(name))
+    return (
+      this.findLocal(name) ?? (this.isDeclaredBelow(name) ? this.declare(name) : this.script.variables.global(name))
+    )
   }
 
   /** The variable that declaring the name reaches. Within a function that is never one of the script's. */

@@ -35,7 +35,10 @@ interface ConstantFamily {
 }
 
 const CONSTANT_FAMILIES: readonly ConstantFamily[] = [
-  { prefix: 'plot.style_', members: 'line linebr stepline stepline_diamond histogram columns circles cross area areabr' },
+  {
+    prefix: 'plot.style_',
+    members: 'line linebr stepline stepline_diamond histogram columns circles cross area areabr',
+  },
   {
     prefix: 'shape.',
     members: 'triangleup triangledown circle cross xcross diamond square flag arrowup arrowdown labelup labeldown',

@@ -12,12 +12,7 @@ let stdlibNames: readonly string[] | undefined
 
 /** Builds the table for one run. It is a map, so that "constructor" is a name like any other. */
 export function registerAllPineStdlib(): ReadonlyMap<string, PineBuiltin> {
-  const tables = [
-    registerTaFunctions(),
-    registerPlotOutputFunctions(),
-    registerPineConstants(),
-    registerAiFunctions(),
-  ]
+  const tables = [registerTaFunctions(), registerPlotOutputFunctions(), registerPineConstants(), registerAiFunctions()]
   const builtins = new Map<string, PineBuiltin>()
   for (const table of tables) for (const name in table) builtins.set(name, table[name]!)
   return builtins

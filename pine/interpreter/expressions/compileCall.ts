@@ -57,7 +57,12 @@ function compileArguments({ args }: FunctionCall, scope: Scope, builtin?: PineBu
   return args.map(({ name, value }, written) => {
     if (deferred && positions[written] === deferredPosition) return { name, operand: compileDeferred(value, scope) }
     const operand = scope.compile(value)
-    return { name, operand, history: operand.cell?.history, binding: builtin ? undefined : bindExpression(value, scope) }
+    return {
+      name,
+      operand,
+      history: operand.cell?.history,
+      binding: builtin ? undefined : bindExpression(value, scope),
+    }
   })
 }
 
@@ -93,7 +98,9 @@ function compileCallOnFirstArgument(name: string, args: CallArgument[], node: Fu
   return dispatchOnReceiver(args, receiverIndex, (kind, evaluatedArgs) => {
     const typeName = typeof kind !== 'string' ? kind.name : COLLECTION_NAMESPACES.has(kind) ? kind : undefined
     const method = typeName === undefined ? undefined : scope.findFunction(`${typeName}.${name}`)
-    return method?.declaration.isMethod ? compileUserCall(method, evaluatedArgs, node, scope) : undefinedCall(name, scope)
+    return method?.declaration.isMethod
+      ? compileUserCall(method, evaluatedArgs, node, scope)
+      : undefinedCall(name, scope)
   })
 }
 

@@ -110,7 +110,9 @@ function followValue(variable: Variable): ValueBinding {
 /** The function's own names are left out: a script variable of the same name has nothing to do with them. */
 function findOuterMentions(called: UserFunction, { script }: Scope): Mentions {
   const { declaration } = called
-  const ownNames = [...surveyFunction(declaration).declaredNames].filter((name) => !script.isDeclaredAbove(name, called))
+  const ownNames = [...surveyFunction(declaration).declaredNames].filter(
+    (name) => !script.isDeclaredAbove(name, called),
+  )
   return findMentions(declaration, new Set([...declaration.params.map(({ name }) => name), ...ownNames]))
 }
 
@@ -145,7 +147,8 @@ function isScalar(value: PineValue): boolean {
 
 /** A request cannot look deeper into a collection than its elements, so neither does its key. */
 function sanitizeBindingForCache(value: PineValue): string | string[] {
-  const describe = (element: PineValue) => (typeof element === 'object' ? (element ? '{}' : 'na') : `${typeof element} ${element}`)
+  const describe = (element: PineValue) =>
+    typeof element === 'object' ? (element ? '{}' : 'na') : `${typeof element} ${element}`
   if (value instanceof PineMap) return [...value.entries].flat().map(describe)
   return (value instanceof PineUdtObject ? value.values : elementsOf(value))?.map(describe) ?? describe(value)
 }

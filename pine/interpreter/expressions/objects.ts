@@ -66,6 +66,8 @@ function compileDefault(node: Expression, position: SourcePosition, scope: Scope
 
 function countNodes(node: Expression): number {
   let count = 0
-  walk(node, () => void count++)
+  walk(node, () => {
+    count++
+  })
   return count
 }

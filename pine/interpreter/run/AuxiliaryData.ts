@@ -48,7 +48,8 @@ export class AuxiliaryData {
   private count(series: PineBarSeries[]): void {
     const added = [...new Set(series.map(({ bars }) => bars))].filter((bars) => !this.countedBars.has(bars))
     const total = added.reduce((sum, bars) => sum + bars.length, this.barCount)
-    if (total > MAX_AUXILIARY_BARS) throw new PineRuntimeError(`附属 K 线超过上限 ${MAX_AUXILIARY_BARS}（请求 ${total}）`)
+    if (total > MAX_AUXILIARY_BARS)
+      throw new PineRuntimeError(`附属 K 线超过上限 ${MAX_AUXILIARY_BARS}（请求 ${total}）`)
     for (const bars of added) this.countedBars.add(bars)
     this.barCount = total
   }

@@ -3,7 +3,12 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 import { positiveOr } from '#packages/core/math/positiveOr.ts'
 import { defaultScriptMeta, type PineScriptMeta } from '#packages/core/scripts/PineScriptResult.ts'
 import type { PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
-import { describeScriptSymbol, sessionInstrumentOf, setMintick, type ScriptSymbol } from '#pine/runtime/context/symbolInfo.ts'
+import {
+  describeScriptSymbol,
+  sessionInstrumentOf,
+  setMintick,
+  type ScriptSymbol,
+} from '#pine/runtime/context/symbolInfo.ts'
 import type { PineEnum } from '#pine/runtime/values/PineValue.ts'
 import type { StrategyRuntime } from '#pine/strategy/StrategyRuntime.ts'
 import { AuxiliaryData } from './AuxiliaryData.ts'

@@ -21,7 +21,11 @@ const GUESSED_PERIODS = [
 ]
 
 /** Without a timeframe, the distance between the first two bars decides. */
-export function describeScriptTimeframe(timeframe: string | undefined, bars: BarColumns, version: number): ScriptTimeframe {
+export function describeScriptTimeframe(
+  timeframe: string | undefined,
+  bars: BarColumns,
+  version: number,
+): ScriptTimeframe {
   const text = timeframe || guessPeriod(bars)
   const parsed = parsePineTimeframe(text)
   const { period = text, multiplier = Number(/^\s*\d+/.exec(text)?.[0]) || 1, unit = 'minutes' } = parsed ?? {}

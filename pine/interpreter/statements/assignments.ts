@@ -39,7 +39,11 @@ export function compileDeclaration(node: VariableDeclaration, scope: Scope): Exe
     return () => spread(read(initializer), variables)
   }
   // In `x = x + 1` a function may read the script's `x`, so the new `x` is declared only after its definition is noted.
-  const binding = bindExpression(node.initializer, scope, scope.owner ? scope.findLocal(node.name) : scope.lookup(node.name))
+  const binding = bindExpression(
+    node.initializer,
+    scope,
+    scope.owner ? scope.findLocal(node.name) : scope.lookup(node.name),
+  )
   const variable = scope.declare(node.name)
   scope.define(variable, binding)
   const evaluate: Evaluate =

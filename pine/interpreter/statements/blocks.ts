@@ -47,13 +47,20 @@ export function compileIf(node: IfStatement, scope: Scope): Execute {
 }
 
 /** The subject is compiled apart, because a `var` that is already set still evaluates it. */
-export function compileCases(node: SwitchStatement, scope: Scope): { subject: Operand | undefined; choose: ChooseCase } {
+export function compileCases(
+  node: SwitchStatement,
+  scope: Scope,
+): { subject: Operand | undefined; choose: ChooseCase } {
   const { script } = scope
   // As the value of a declaration, a branch that ends with a loop gives the value of the statement before it.
   const compileBody = (body: Statement[]) =>
     node.assignTo === undefined
       ? compileBranch(body, scope)
-      : compileBranch(body, scope, body.findLastIndex(({ type }) => !VALUELESS_TYPES.has(type)))
+      : compileBranch(
+          body,
+          scope,
+          body.findLastIndex(({ type }) => !VALUELESS_TYPES.has(type)),
+        )
   const subject = node.expression && scope.compile(node.expression)
   const cases = node.cases.map(({ value, body }) => ({ value: scope.compile(value), body: compileBody(body) }))
   const defaultBody = compileBody(node.defaultCase ?? [])

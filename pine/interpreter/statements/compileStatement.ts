@@ -23,7 +23,9 @@ export function compileStatement(node: Statement, scope: Scope): Execute {
     case 'IfStatement':
       return compileIf(node, scope)
     case 'SwitchStatement':
-      return node.assignTo === undefined ? compileSwitch(node, scope) : compileSwitchDeclaration(node, node.assignTo, scope)
+      return node.assignTo === undefined
+        ? compileSwitch(node, scope)
+        : compileSwitchDeclaration(node, node.assignTo, scope)
     case 'OnceStatement':
       return compileOnce(node, scope)
     case 'ForStatement':

@@ -1,12 +1,4 @@
-import {
-  BREAK,
-  CONTINUE,
-  read,
-  toNumber,
-  Variable,
-  type Execute,
-  type LoopSignal,
-} from '#pine/interpreter/Operand.ts'
+import { BREAK, CONTINUE, read, toNumber, Variable, type Execute, type LoopSignal } from '#pine/interpreter/Operand.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
 import { MAX_LOOP_ITERATIONS } from '#pine/limits.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'

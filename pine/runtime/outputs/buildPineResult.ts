@@ -14,7 +14,15 @@ import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import type { PineBox, PineLabel, PineLine, PineLinefill, PinePolyline, PineTable } from './drawingObjects.ts'
 
-export function buildPineResult({ meta, candles, plots, drawings, events, inputs, budgets }: PineRun): PineScriptResult {
+export function buildPineResult({
+  meta,
+  candles,
+  plots,
+  drawings,
+  events,
+  inputs,
+  budgets,
+}: PineRun): PineScriptResult {
   const times = candles.time
   const linefills = drawings.getLiveDrawingObjects('linefill').flatMap((fill) => serializeLinefill(fill, times) ?? [])
   return {

@@ -40,7 +40,9 @@ const HLINE_COLOR = '#787b86'
 const FILL_OPACITY = 0.5
 const HIDDEN_DISPLAYS: ReadonlySet<PineArgument> = new Set(['display_none', 'display.none', 'none'])
 
-const PLOT_PARAMS = paramsOf('series title color linewidth style _ histbase offset _ _ _ display _ _ force_overlay linestyle')
+const PLOT_PARAMS = paramsOf(
+  'series title color linewidth style _ histbase offset _ _ _ display _ _ force_overlay linestyle',
+)
 const CANDLE_PARAMS = paramsOf('open high low close title color wickcolor _ _ bordercolor _ _ _ force_overlay')
 const BAR_PARAMS = paramsOf('open high low close title color _ _ _ _ _ force_overlay')
 
@@ -62,7 +64,12 @@ export function registerPlotOutputFunctions(): PineBuiltinTable {
     plotcandle: builtin(CANDLE_PARAMS, bindPlotCandle),
     plotbar: builtin(BAR_PARAMS, bindPlotBar),
     bgcolor: builtin(paramsOf('color offset _ _ title _ force_overlay'), bindBgColor),
-    barcolor: builtin(['color'], ({ run }) => (color) => run.plots.addBarColor(paintOf(color))),
+    barcolor: builtin(
+      ['color'],
+      ({ run }) =>
+        (color) =>
+          run.plots.addBarColor(paintOf(color)),
+    ),
     fill: fillFunction(memory),
     hline: builtin(['price', 'title', 'color', 'linestyle', 'linewidth'], bindHLine),
     na: pure(['x'], (value) => (value === undefined ? null : value === null)),
@@ -103,7 +110,8 @@ function bindPlot(context: BuiltinCallContext, memory: PlotMemory): PineBuiltinH
     const own = outputs.find(title)
     if (knownTitle !== outputs.title || !own) titleUse = memory.titles.get((knownTitle = outputs.title).trim())
     const color = colorOf(givenColor, DEFAULT_COLOR)
-    const track = own ?? (titleUse?.usedInExecution === run.executionCount ? undefined : titleUse?.primary) ?? addPlot(color, rest)
+    const track =
+      own ?? (titleUse?.usedInExecution === run.executionCount ? undefined : titleUse?.primary) ?? addPlot(color, rest)
     if (titleUse) titleUse.usedInExecution = run.executionCount
     const slot = track ? track.claimSlot(offsetOf(rest[4])) : -1
     if (track && slot >= 0) {
@@ -140,8 +148,18 @@ function createCandleWriter(context: BuiltinCallContext, barStyle: PinePlotCandl
   const [prefix, defaultTitle] = barStyle === 'candle' ? ['plotcandle', 'Candle'] : ['plotbar', 'Bar']
   const outputs = new CallSiteOutputs<Track<PinePlotCandleOutput>>(context, prefix, defaultTitle)
   const add = (forceOverlay: PineArgument) =>
-    context.run.plots.addPlotCandle({ id: outputs.id, title: outputs.title, barStyle, forceOverlay: flagOf(forceOverlay) })
-  return ([open, high, low, close]: PineArgument[], title: PineArgument, color: PineArgument, forceOverlay: PineArgument) => {
+    context.run.plots.addPlotCandle({
+      id: outputs.id,
+      title: outputs.title,
+      barStyle,
+      forceOverlay: flagOf(forceOverlay),
+    })
+  return (
+    [open, high, low, close]: PineArgument[],
+    title: PineArgument,
+    color: PineArgument,
+    forceOverlay: PineArgument,
+  ) => {
     const track = outputs.find(title) ?? outputs.keep(add(forceOverlay))
     if (!track) return undefined
     const { output } = track

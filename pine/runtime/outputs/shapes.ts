@@ -2,7 +2,12 @@
 import { byEdition } from '#packages/core/markets/edition.ts'
 import type { PineShapeOutput } from '#packages/core/scripts/pineOutputs.ts'
 import type { Track } from '#pine/interpreter/run/PlotOutputs.ts'
-import { builtin, type BuiltinCallContext, type PineBuiltinHandler, type PineBuiltinTable } from '#pine/runtime/PineBuiltin.ts'
+import {
+  builtin,
+  type BuiltinCallContext,
+  type PineBuiltinHandler,
+  type PineBuiltinTable,
+} from '#pine/runtime/PineBuiltin.ts'
 import { pineBool, pineNum } from '#pine/runtime/values/conversions.ts'
 import type { PineArgument } from '#pine/runtime/values/PineValue.ts'
 import { CallSiteOutputs } from './CallSiteOutputs.ts'
@@ -56,7 +61,8 @@ const ARROWS = [
 ] as const
 
 export function registerShapeFunctions(): PineBuiltinTable {
-  const markParams = (third: string) => paramsOf(`series title ${third} location color offset text textcolor _ size _ _ _ _ force_overlay`)
+  const markParams = (third: string) =>
+    paramsOf(`series title ${third} location color offset text textcolor _ size _ _ _ _ force_overlay`)
   return {
     plotshape: builtin(markParams('style'), (context) => bindMark(context, SHAPE)),
     plotchar: builtin(markParams('char'), (context) => bindMark(context, CHAR)),
@@ -100,7 +106,10 @@ function bindMark(context: BuiltinCallContext, kind: MarkKind): PineBuiltinHandl
 
 /** An output has one style and one location, so each direction has its own, made at its first arrow. */
 function bindArrow(context: BuiltinCallContext): PineBuiltinHandler {
-  const directions = ARROWS.map((arrow) => ({ ...arrow, outputs: new CallSiteOutputs<ShapeTrack>(context, 'arrow', 'Arrow') }))
+  const directions = ARROWS.map((arrow) => ({
+    ...arrow,
+    outputs: new CallSiteOutputs<ShapeTrack>(context, 'arrow', 'Arrow'),
+  }))
   return (series, title, colorUp, colorDown, offset, ...rest) => {
     const value = pineNum(series)
     const direction = directions.find(({ sign }) => sign === Math.sign(value))
@@ -110,7 +119,14 @@ function bindArrow(context: BuiltinCallContext): PineBuiltinHandler {
     const track =
       outputs.find(title) ??
       outputs.keep(
-        context.run.plots.addShape({ title: outputs.title, style, location, color, size: 'small', forceOverlay: flagOf(rest[7]) }),
+        context.run.plots.addShape({
+          title: outputs.title,
+          style,
+          location,
+          color,
+          size: 'small',
+          forceOverlay: flagOf(rest[7]),
+        }),
       )
     const slot = track ? track.claimSlot(offsetOf(offset)) : -1
     if (track && slot >= 0) {

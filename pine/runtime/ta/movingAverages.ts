@@ -4,7 +4,12 @@ import { clamp } from '#packages/core/math/clamp.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import type { BarSeries } from '#pine/interpreter/run/SeriesStore.ts'
 import { barPeriodStart, resolveScriptUtcOffset } from '#pine/runtime/context/zonedTime.ts'
-import { builtin, type BuiltinCallContext, type PineBuiltinHandler, type PineBuiltinTable } from '#pine/runtime/PineBuiltin.ts'
+import {
+  builtin,
+  type BuiltinCallContext,
+  type PineBuiltinHandler,
+  type PineBuiltinTable,
+} from '#pine/runtime/PineBuiltin.ts'
 import { pineNum } from '#pine/runtime/values/conversions.ts'
 import {
   createEma,
@@ -172,7 +177,9 @@ function bindVwap({ run }: BuiltinCallContext): PineBuiltinHandler {
     const offset = resolveScriptUtcOffset(run, bar.time)
     const isSameDay = barPeriodStart(bar.time, 'D', offset) === barPeriodStart(lastTime.previousState(), 'D', offset)
     lastTime.storeState(bar.time)
-    const turnoverSum = turnover.storeState(price * orZero(bar.volume) + (isSameDay ? orZero(turnover.previousState()) : 0))
+    const turnoverSum = turnover.storeState(
+      price * orZero(bar.volume) + (isSameDay ? orZero(turnover.previousState()) : 0),
+    )
     const volumeSum = volume.storeState(orZero(bar.volume) + (isSameDay ? orZero(volume.previousState()) : 0))
     return volumeSum > 0 ? turnoverSum / volumeSum : null
   }

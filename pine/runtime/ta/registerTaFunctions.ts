@@ -3,7 +3,8 @@ import { registerCrossings } from './crossings.ts'
 import { registerMovingAverages } from './movingAverages.ts'
 
 /** These may also be called without "ta.". */
-const BARE_NAMES = `sma ema wma vwma rma swma hma alma dema tema kama vwap rsi stoch kdj macd cci mfi obv mom roc cmo cog
+const BARE_NAMES =
+  `sma ema wma vwma rma swma hma alma dema tema kama vwap rsi stoch kdj macd cci mfi obv mom roc cmo cog
   fisher vidya dev stochrsi bb bbw kc tr atr supertrend adx dmi sar willr linreg stdev variance correlation median
   percentrank percentile_nearest_rank highest lowest highestbars lowestbars pivothigh pivotlow change cum barssince
   valuewhen rising falling crossover crossunder cross`.split(/\s+/)
