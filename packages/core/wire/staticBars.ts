@@ -18,6 +18,10 @@ export interface StaticBarsFile extends Record<'t' | 'o' | 'h' | 'l' | 'c' | 'v'
 
 /** The recent years. The cold files, oldest first, and then this one make the whole history. */
 export interface StaticHotFile extends StaticBarsFile {
+  /**
+   * The files hold raw prices. A point gives the factor that makes them backward-adjusted from its time on; divided by
+   * the last factor, they are forward-adjusted. The points are in time order.
+   */
   adj: { type: 'qfq' | 'none'; points: [timeMs: number, factor: number][]; degraded: boolean }
   tz_offset_min: number
   trade_date?: string

@@ -21,13 +21,17 @@ const DECIMALS_BY_COIN = new Map(
 )
 
 /** The smallest price step is `minmov / pricescale`. */
-interface PriceScale {
+export interface PriceScale {
   minmov: number
   pricescale: number
 }
 
 const USUAL_DECIMALS = 2
+const MAX_DECIMALS = 12
 const HK_DECIMALS = 3
+/** A coin's price in another coin is a small fraction, however dear the coin is in dollars. */
+const COIN_QUOTED_DECIMALS = 8
+const QUOTE_COINS = ['BTC', 'ETH', 'BNB']
 const FOREX_DECIMALS = 5
 const YEN_DECIMALS = 3
 const METAL_DECIMALS = new Map([
@@ -41,15 +45,22 @@ export function resolvePriceScale(market: unknown, code: unknown, type: unknown)
   const isFutures = marketText === 'FUTURES' || marketText === 'FUT'
   if (!isFutures) return { minmov: 1, pricescale: 10 ** decimalsOf(marketText, upperText(code), lowerText(type)) }
   const tick = productByCode.get(resolveFuturesProductCode(code) ?? '')?.priceTick ?? 1 / 10 ** USUAL_DECIMALS
-  const pricescale = 10 ** (String(tick).split('.')[1]?.length ?? 0)
-  return { minmov: Math.round(tick * pricescale), pricescale }
+  return priceScaleOfTick(tick)
+}
+
+/** A tick of 0.2 gives 2/10, and one of 5 gives 5/1. */
+export function priceScaleOfTick(tick: number): PriceScale {
+  // `String` would write a small tick as "1e-8".
+  const decimals = tick.toFixed(MAX_DECIMALS).replace(/0+$/, '').split('.')[1]?.length ?? 0
+  const minmov = Math.round(tick * 10 ** decimals)
+  return minmov >= 1 ? { minmov, pricescale: 10 ** decimals } : { minmov: 1, pricescale: 10 ** USUAL_DECIMALS }
 }
 
 function decimalsOf(market: string, code: string, type: string): number {
   if (market === 'HK') return HK_DECIMALS
-  const [base = '', quote] = code.split('/')
+  const [base = '', quote = ''] = code.split('/')
   if (type === 'forex') return quote === 'JPY' ? YEN_DECIMALS : FOREX_DECIMALS
-  if (type === 'crypto') return coinDecimals(base)
+  if (type === 'crypto') return QUOTE_COINS.includes(quote) ? COIN_QUOTED_DECIMALS : coinDecimals(base)
   const isMetal = type === 'futures' && (market === 'FX' || market === 'US')
   return (isMetal ? METAL_DECIMALS.get(base) : undefined) ?? USUAL_DECIMALS
 }
