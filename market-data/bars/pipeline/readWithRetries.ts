@@ -75,8 +75,8 @@ export async function waitForHistoryReady(
   if (!instrumentId || typeof window === 'undefined') return delay(delayMs, signal)
   const announced = new AbortController()
   const release = releaseAll(
-    listen(window, 'ws:history-message', (event) => {
-      if (announcesHistory((event as CustomEvent<unknown>).detail, instrumentId, interval)) announced.abort()
+    listen(window, 'ws:history-message', ({ detail }: CustomEvent<unknown>) => {
+      if (announcesHistory(detail, instrumentId, interval)) announced.abort()
     }),
   )
   await delay(delayMs, AbortSignal.any([signal, announced.signal]))
