@@ -2,7 +2,7 @@
 interface PhoneShell {
   isNativePlatform?(): boolean
   getPlatform?(): string
-  Plugins?: { Keyboard?: ShellKeyboard; Browser?: ShellBrowser }
+  Plugins?: { Keyboard?: ShellKeyboard; Browser?: ShellBrowser; SecureStorage?: ShellSecureStorage }
 }
 
 interface ShellListening {
@@ -19,6 +19,16 @@ interface ShellKeyboard {
 interface ShellBrowser {
   open(options: { url: string }): Promise<void>
 }
+
+interface ShellSecureStorage {
+  /** Resolves to null for a key that holds nothing. */
+  get(key: string): Promise<unknown>
+  set(key: string, value: unknown, options: typeof DEVICE_ONLY): Promise<void>
+  remove(key: string): Promise<unknown>
+}
+
+/** Keeps a secret off the user's other devices, and unreadable until the phone has been unlocked once. */
+export const DEVICE_ONLY = { sync: false, access: 'afterFirstUnlockThisDeviceOnly' } as const
 
 export function isDesktopHost(userAgent: string | undefined = globalThis.navigator?.userAgent): boolean {
   return /electron/i.test(userAgent ?? '') && /kestrune/i.test(userAgent ?? '')
@@ -37,6 +47,10 @@ export function isNativeShell(shell = findShell()): boolean {
   }
 }
 
+export function isWechatBrowser(): boolean {
+  return /MicroMessenger/i.test(globalThis.navigator?.userAgent ?? '')
+}
+
 export function findShellKeyboard(): ShellKeyboard | undefined {
   return findShell()?.Plugins?.Keyboard
 }
@@ -44,6 +58,13 @@ export function findShellKeyboard(): ShellKeyboard | undefined {
 /** The shell's in-app browser. */
 export function findShellBrowser(): ShellBrowser | undefined {
   return findShell()?.Plugins?.Browser
+}
+
+/** Throws when the shell has none, which callers treat like any other failure of that storage. */
+export function openShellSecureStorage(): ShellSecureStorage {
+  const storage = findShell()?.Plugins?.SecureStorage
+  if (!storage) throw new Error('The phone shell offers no secure storage.')
+  return storage
 }
 
 function findShell(): PhoneShell | undefined {

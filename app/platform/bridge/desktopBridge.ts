@@ -1,4 +1,5 @@
 import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
 
 /** What a request to the desktop host resolves with when it fails. The host's requests never reject. */
 export interface IpcErrorReply {
@@ -62,6 +63,8 @@ export interface TabBridge {
  */
 export interface DesktopBridge extends Partial<SharedBridge>, Partial<TabBridge> {
   capabilityRole?: 'main' | 'chart'
+  /** Tells which download link the installed program came from, where the host knows. */
+  getInstallSource?: () => Promise<unknown>
   authSessionGet?: () => Promise<OperationsAuthSession | IpcErrorReply | null>
   authSessionCommit?: (session: OperationsAuthSession | null) => Promise<boolean | IpcErrorReply>
   authAccessTokenSet?: (accessToken: string | null) => Promise<boolean | IpcErrorReply>
@@ -74,6 +77,10 @@ declare global {
 /** Returns the host's bridge, or the substitute once it is installed, or else a bridge without members. */
 export function getDesktopBridge(): DesktopBridge {
   return globalThis.desktopBridge ?? {}
+}
+
+export function isIpcErrorReply(reply: unknown): reply is IpcErrorReply {
+  return isRecord(reply) && 'error' in reply
 }
 
 /** A detached chart window shares the main window's storage and only reads it. */

@@ -24,3 +24,6 @@ export const SHOW_CRYPTO_VENUE_TAG = byEdition({ cn: false, global: true })
 
 /** Whether analyses carry the notice that they are information, not advice. */
 export const SHOW_INFORMATIONAL_FOOTER = byEdition({ cn: false, global: true })
+
+/** Whether a new account can name the invitation that brought its owner. */
+export const REGISTER_INVITE_CODE = byEdition({ cn: true, global: false })
