@@ -4,6 +4,8 @@ import { etag } from 'hono/etag'
 import { TrieRouter } from 'hono/router/trie-router'
 import { callerOf } from '#local-services/http/callerOf.ts'
 import { guardLoopback } from '#local-services/http/guardLoopback.ts'
+import { succeedWithList } from '#local-services/http/succeedWithList.ts'
+import { Turns } from '#local-services/http/turns.ts'
 import type { MarketClock } from '#local-services/market/MarketClock.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -77,6 +79,8 @@ export function createDataService(options: DataServiceOptions): DataService {
   app.use(allowPages())
   app.use(failRoutes(sources.faults))
   app.post('*', bodyLimit({ maxSize: MAX_BODY_BYTES, onError: refuseLargeBody }))
+  // Each request starts in a turn of its own, so that a tick can go out between any two that arrive together.
+  app.use((context, next) => Turns.of(context).next().then(next))
 
   addOpenRoutes(app, sources)
   addBarsRoute(app, sources, checkToken)
@@ -85,9 +89,10 @@ export function createDataService(options: DataServiceOptions): DataService {
   if (options.hasFaultRoute) addFaultRoute(app, sources, checkToken)
 
   app.notFound(({ req }) => notFound(`${req.method} ${req.path}`).toResponse())
-  app.onError((error, { req }) => {
+  app.onError((error, context) => {
     if (error instanceof Refusal) return error.toResponse()
-    log.error(`${req.method} ${req.path} failed`, error)
+    // Work that ended because its client left is no fault.
+    if (!callerOf(context).hangUp.aborted) log.error(`${context.req.method} ${context.req.path} failed`, error)
     return new Refusal(500, 'internal_error', 'The service failed to answer.').toResponse()
   })
   return { fetch: app.fetch, faults: sources.faults, dispose: () => streams.dispose() }
@@ -99,8 +104,14 @@ function addOpenRoutes(app: Hono, { market, clock, faults }: Sources): void {
   app.get(DATA_ROUTES.capabilities, () => succeed(CAPABILITIES))
   app.get(DATA_ROUTES.instruments, ({ req }) => succeed(answerCataloguePage(catalogue(), req.query())))
   app.get(`${DATA_ROUTES.instruments}/:id`, ({ req }) => succeed(answerInstrument(catalogue(), req.param('id'))))
-  app.post(DATA_ROUTES.resolve, async (context) => succeed(answerResolve(catalogue(), await readBody(context))))
-  app.post(DATA_ROUTES.search, async (context) => succeed(answerGroupSearch(catalogue(), await readBody(context))))
+  app.post(DATA_ROUTES.resolve, async (context) => {
+    const reply = answerResolve(catalogue(), await readBody(context))
+    return succeedWithList(Turns.of(context), 'results', reply)
+  })
+  app.post(DATA_ROUTES.search, async (context) => {
+    const reply = answerGroupSearch(catalogue(), await readBody(context))
+    return succeedWithList(Turns.of(context), 'groups', reply)
+  })
 
   app.get(DATA_ROUTES.staticManifest, etag(), () => Response.json(staticManifest(market, clock.now())))
   for (const [folder, readFile] of Object.entries({ hot: hotFile, cold: coldFile })) {
@@ -125,19 +136,18 @@ function addAccountRoutes(app: Hono, { market, clock }: Sources, checkToken: Tok
   app.get(DATA_ROUTES.marketQuotes, async (context) => {
     await requireAccount(context, checkToken)
     readChoice('market', upperText(context.req.query('market')), ['CN'])
-    return Response.json(await answerMainlandQuotes(market, clock.now()))
+    return Response.json(await answerMainlandQuotes(market, clock.now(), Turns.of(context)))
   })
   app.post(DATA_ROUTES.quotes, async (context) => {
     await requireAccount(context, checkToken)
-    const { instrumentIds } = await readBody(context)
-    return Response.json(
-      await answerQuotes(market, readTexts('instrumentIds', instrumentIds, MAX_QUOTES_PER_REQUEST), clock.now()),
-    )
+    const instrumentIds = readTexts('instrumentIds', (await readBody(context))['instrumentIds'], MAX_QUOTES_PER_REQUEST)
+    return Response.json(await answerQuotes(market, instrumentIds, clock.now(), Turns.of(context)))
   })
   app.get(`${DATA_ROUTES.reference}/:dataset`, async (context) => {
     await requireAccount(context, checkToken)
     const { req } = context
-    return succeed(await answerDataset(req.param('dataset'), { market, query: req.query(), nowMs: clock.now() }))
+    const reply = answerDataset(req.param('dataset'), { market, query: req.query(), nowMs: clock.now() })
+    return succeedWithList(Turns.of(context), 'rows', reply)
   })
   for (const [method, paths] of Object.entries(UNSERVED_ROUTES)) {
     app.on(method, paths, async (context) => {

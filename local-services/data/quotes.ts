@@ -1,7 +1,7 @@
+import type { Turns } from '#local-services/http/turns.ts'
 import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import type { MarketQuoteSnapshot, QuoteSnapshotResponseV3, QuoteV3 } from '#packages/core/wire/quotes.ts'
-import { prepareHistories } from './prepareHistories.ts'
 
 /** What the mainland's stock exchanges list. Futures have other hours and another change basis. */
 const MAINLAND_CLASSES = ['cn-stock', 'cn-etf', 'cn-index']
@@ -32,6 +32,7 @@ export async function answerQuotes(
   market: SimulatedMarket,
   instrumentIds: string[],
   nowMs: number,
+  turns: Turns,
 ): Promise<QuoteSnapshotResponseV3> {
   const catalogue = market.catalogueAt(nowMs)
   const known: { instrument: Instrument; instrumentId: string }[] = []
@@ -41,12 +42,7 @@ export async function answerQuotes(
     if (instrument) known.push({ instrument, instrumentId })
     else rejectedInstrumentIds.push(instrumentId)
   }
-  await prepareHistories(
-    market,
-    known.map(({ instrument }) => instrument),
-    nowMs,
-  )
-  const quotes = known.map((asked) => quoteOf(market, asked, nowMs))
+  const quotes = await turns.map(known, (asked) => quoteOf(market, asked, nowMs))
   return {
     schemaVersion: 1,
     apiVersion: 'v3',
@@ -60,13 +56,16 @@ export async function answerQuotes(
   }
 }
 
-export async function answerMainlandQuotes(market: SimulatedMarket, nowMs: number): Promise<MarketQuoteSnapshot> {
+export async function answerMainlandQuotes(
+  market: SimulatedMarket,
+  nowMs: number,
+  turns: Turns,
+): Promise<MarketQuoteSnapshot> {
   const { instruments, day } = market.catalogueAt(nowMs)
   const listed = instruments.filter(
     (instrument) => MAINLAND_CLASSES.includes(instrument.assetClass) && statusOn(instrument, day) !== 'inactive',
   )
-  await prepareHistories(market, listed, nowMs)
-  const quotes = listed.map((instrument) =>
+  const quotes = await turns.map(listed, (instrument) =>
     quoteOf(market, { instrument, instrumentId: instrument.instrumentId }, nowMs),
   )
   const count = quotes.length

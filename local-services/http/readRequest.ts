@@ -3,6 +3,7 @@ import type { Context } from 'hono'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { InvalidField } from './Refusal.ts'
+import { Turns } from './turns.ts'
 
 export type Query = Record<string, string | undefined>
 export type Body = Record<string, unknown>
@@ -13,6 +14,7 @@ const MAX_TEXT_LENGTH = 256
 const MAX_JSON_DEPTH = 64
 /** The time of parsing grows with the number of values far more than with the bytes. This many take about 30 ms. */
 const MAX_JSON_VALUES = 100_000
+const LONG_BODY_LENGTH = 2 ** 14
 
 const codeOf = (character: string) => character.charCodeAt(0)
 const QUOTE = codeOf('"')
@@ -24,10 +26,12 @@ const RECORD_START = codeOf('{')
 const RECORD_END = codeOf('}')
 
 export async function readBody(context: Context): Promise<Body> {
-  return parseBody(await context.req.text())
+  return parseBody(context, await context.req.text())
 }
 
-export function parseBody(text: string, maxValues = MAX_JSON_VALUES): Body {
+/** A long text waits for a turn of its own, so that several which arrive together do not add up to one long stall. */
+export async function parseBody(context: Context, text: string, maxValues = MAX_JSON_VALUES): Promise<Body> {
+  if (text.length > LONG_BODY_LENGTH) await Turns.of(context).next()
   checkJsonSize(text, maxValues)
   return readRecord('The body', parseJson(text))
 }

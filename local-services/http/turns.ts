@@ -1,6 +1,62 @@
+// Both services share one thread. Long work therefore runs in short turns, between which the event loop serves
+// sockets and timers. Only one turn runs in each round of the loop, however many pieces of work are waiting.
+import { setImmediate } from 'node:timers'
+import type { Context } from 'hono'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { callerOf } from './callerOf.ts'
+
+const TURN_MS = 5
+
+/** A stream's tick is urgent. The two kinds alternate, so that neither can starve the other. */
+type Urgency = 'urgent' | 'ordinary'
+
+const waiting: Record<Urgency, (() => void)[]> = { urgent: [], ordinary: [] }
+let lastServed: Urgency = 'ordinary'
+
+/** The turns of one piece of work. Its loop says `if (turns.isOver) await turns.next()` between any two steps. */
+export class Turns {
+  private endMs = performance.now() + TURN_MS
+
+  constructor(private readonly hangUp?: AbortSignal) {}
+
+  static of(context: Context): Turns {
+    return new Turns(callerOf(context).hangUp)
+  }
+
+  get isOver(): boolean {
+    return performance.now() >= this.endMs
+  }
+
+  /** Throws when the client has left meanwhile, which ends the work. */
+  async next(urgency: Urgency = 'ordinary'): Promise<void> {
+    if (!isAnybodyWaiting()) setImmediate(serveOne)
+    await new Promise<void>((resolve) => waiting[urgency].push(resolve))
+    this.hangUp?.throwIfAborted()
+    this.endMs = performance.now() + TURN_MS
+  }
+
+  async map<Item, Result>(items: Iterable<Item>, step: (item: Item) => Result): Promise<Result[]> {
+    const results: Result[] = []
+    for (const item of items) {
+      results.push(step(item))
+      if (this.isOver) await this.next()
+    }
+    return results
+  }
+}
 
 export function every(intervalMs: number, run: () => void): Release {
   const timer = setInterval(run, intervalMs)
   return () => clearInterval(timer)
+}
+
+function isAnybodyWaiting(): boolean {
+  return waiting.urgent.length + waiting.ordinary.length > 0
+}
+
+function serveOne(): void {
+  const other = lastServed === 'urgent' ? 'ordinary' : 'urgent'
+  if (waiting[other].length > 0) lastServed = other
+  waiting[lastServed].shift()!()
+  if (isAnybodyWaiting()) setImmediate(serveOne)
 }

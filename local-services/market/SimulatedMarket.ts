@@ -32,13 +32,6 @@ export class SimulatedMarket {
     return this.catalogue
   }
 
-  /**
-   * Computes the instrument's days up to now in advance. Otherwise its first reading does that, in a few milliseconds.
-   */
-  prepare(instrument: Instrument, nowMs: number): void {
-    this.historyOf(instrument).indexUpTo(instrument.schedule.tradingDayOf(nowMs))
-  }
-
   bars(instrument: Instrument, query: BarQuery): BarPage {
     return readBars(this.historyOf(instrument), query)
   }

@@ -1,5 +1,6 @@
-import { readList, readRecord, readText, readWhole, type Query } from '#local-services/http/readRequest.ts'
+import { readList, readRecord, readText, readWhole, type Body, type Query } from '#local-services/http/readRequest.ts'
 import { notFound } from '#local-services/http/Refusal.ts'
+import { mapLazily, type WithLazyList } from '#local-services/http/succeedWithList.ts'
 import { BAR_ORIGIN } from '#local-services/data/Sources.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
@@ -10,14 +11,13 @@ import {
   MAX_SEARCH_GROUPS,
   type CapabilitiesReply,
   type CatalogPage,
-  type CatalogRowFilter,
   type ChannelCapability,
   type GroupSearchReply,
   type InstrumentReply,
   type Resolution,
   type ResolveReply,
 } from '#packages/core/wire/catalogue.ts'
-import { lookUp, passes, searchCatalogue } from './searchCatalogue.ts'
+import { compileFilter, lookUp, searchCatalogue } from './searchCatalogue.ts'
 import { toCatalogInstrument } from './toCatalogInstrument.ts'
 
 const STREAMED: ChannelCapability = { channel: 'stream', provider: BAR_ORIGIN, available: true }
@@ -38,11 +38,10 @@ export const CAPABILITIES: CapabilitiesReply = {
 
 const DEFAULT_ROWS = 100
 const MAX_FILTERS_PER_GROUP = 50
-
-type Body = Record<string, unknown>
+const MAX_FILTER_LENGTH = 64
 
 export function answerCataloguePage(catalogue: Catalogue, query: Query): CatalogPage {
-  const found = searchCatalogue(catalogue, query['query'] ?? '').filter((instrument) => passes(instrument, query))
+  const found = searchCatalogue(catalogue, readText('query', query['query'] ?? '')).filter(readFilter(query))
   const [offset, limit] = [readWhole('cursor', query['cursor']) ?? 0, readLimit(query['limit'])]
   const page = pageOf(catalogue, found.slice(offset), limit)
   return page.hasMore ? { ...page, nextCursor: String(offset + limit) } : page
@@ -54,19 +53,21 @@ export function answerInstrument(catalogue: Catalogue, instrumentId: string): In
   return { instrument: toCatalogInstrument(instrument, catalogue.day) }
 }
 
-export function answerResolve(catalogue: Catalogue, body: Body): ResolveReply {
-  const lookups = readList('lookups', body['lookups'], MAX_LOOKUPS_PER_REQUEST)
-  return { results: lookups.map((lookup) => resolve(catalogue, readText('A lookup', lookup))) }
+export function answerResolve(catalogue: Catalogue, body: Body): WithLazyList<ResolveReply, 'results'> {
+  const lookups = readList('lookups', body['lookups'], MAX_LOOKUPS_PER_REQUEST).map((item) =>
+    readText('A lookup', item),
+  )
+  return { results: mapLazily(lookups, (lookup) => resolve(catalogue, lookup)) }
 }
 
-export function answerGroupSearch(catalogue: Catalogue, body: Body): GroupSearchReply {
-  const found = searchCatalogue(catalogue, readText('query', body['query'] ?? ''))
+export function answerGroupSearch(catalogue: Catalogue, body: Body): WithLazyList<GroupSearchReply, 'groups'> {
+  const query = readText('query', body['query'] ?? '')
   const limit = readLimit(body['limit'])
-  const groups = readList('groups', body['groups'], MAX_SEARCH_GROUPS).map((value) => {
-    const group = readRecord('A group', value)
-    const filters = readList('filters', group['filters'], MAX_FILTERS_PER_GROUP).map(readFilter)
-    const members = found.filter((instrument) => filters.some((filter) => passes(instrument, filter)))
-    return { key: readText('key', group['key']), ...pageOf(catalogue, members, limit) }
+  const asked = readList('groups', body['groups'], MAX_SEARCH_GROUPS).map(readGroup)
+  const found = searchCatalogue(catalogue, query)
+  const groups = mapLazily(asked, ({ key, filters }) => {
+    const members = found.filter((instrument) => filters.some((passes) => passes(instrument)))
+    return { key, ...pageOf(catalogue, members, limit) }
   })
   return { groups }
 }
@@ -90,7 +91,13 @@ function readLimit(value: unknown): number {
   return Math.min(readWhole('limit', value, 1) ?? DEFAULT_ROWS, MAX_CATALOG_PAGE_ROWS)
 }
 
-function readFilter(value: unknown): CatalogRowFilter {
+function readGroup(value: unknown) {
+  const { key, filters } = readRecord('A group', value)
+  return { key: readText('key', key), filters: readList('filters', filters, MAX_FILTERS_PER_GROUP).map(readFilter) }
+}
+
+function readFilter(value: unknown): (instrument: Instrument) => boolean {
   const filter = readRecord('A filter', value)
-  return Object.fromEntries(CATALOG_FILTER_KEYS.map((key) => [key, readText(key, filter[key] ?? '')]))
+  const texts = CATALOG_FILTER_KEYS.map((key) => [key, readText(key, filter[key] ?? '', MAX_FILTER_LENGTH)] as const)
+  return compileFilter(Object.fromEntries(texts))
 }

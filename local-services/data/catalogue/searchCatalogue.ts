@@ -35,8 +35,10 @@ export function searchCatalogue(catalogue: Catalogue, query: string): readonly I
   return [...new Set([...lookUp(catalogue, text), ...ranked])]
 }
 
-export function passes(instrument: Instrument, filter: CatalogRowFilter): boolean {
-  return CATALOG_FILTER_KEYS.every((key) => !filter[key] || lowerText(filter[key]) === instrument[key].toLowerCase())
+/** Returns the filter as a test, with its texts brought to lower case once instead of for each instrument. */
+export function compileFilter(filter: CatalogRowFilter): (instrument: Instrument) => boolean {
+  const wanted = CATALOG_FILTER_KEYS.filter((key) => filter[key]).map((key) => ({ key, text: lowerText(filter[key]) }))
+  return (instrument) => wanted.every(({ key, text }) => instrument[key].toLowerCase() === text)
 }
 
 function findBySymbol(catalogue: Catalogue, symbol: string): Instrument | undefined {

@@ -19,18 +19,19 @@ export interface DayRange {
 }
 
 interface Table {
-  rows: ReferenceRow[]
+  /** A long table works each row out when it is asked for, and gives undefined where a step found no row. */
+  rows: Iterable<ReferenceRow | undefined>
   range?: DayRange
 }
 
-export type Dataset = (request: DatasetRequest) => Table | Promise<Table>
+export type Dataset = (request: DatasetRequest) => Table
 
 /** The instruments of a class; of those, the ones that `ts_code` lists, if it is given. */
 export function selectInstruments({ market, query, nowMs }: DatasetRequest, assetClass: string): Instrument[] {
-  const codes = query['ts_code'] ? query['ts_code'].split(',').map(upperText) : undefined
+  const codes = query['ts_code'] ? new Set(query['ts_code'].split(',').map(upperText)) : undefined
   return market
     .catalogueAt(nowMs)
-    .instruments.filter((one) => one.assetClass === assetClass && (codes?.includes(one.displaySymbol) ?? true))
+    .instruments.filter((one) => one.assetClass === assetClass && (codes?.has(one.displaySymbol) ?? true))
 }
 
 export function readDay(query: Query, name: string): Day | undefined {

@@ -1,5 +1,6 @@
 import { compactDate } from '#local-services/data/dates.ts'
 import { notFound, notImplemented } from '#local-services/http/Refusal.ts'
+import type { WithLazyList } from '#local-services/http/succeedWithList.ts'
 import type { ReferenceReply } from '#packages/core/wire/reference.ts'
 import { marketHours, tradeCalendar, tradingDays, tradingSchedule } from './calendars.ts'
 import { auctionRow, dailyBasicRow, dailyRow, screenerRow } from './dailyRows.ts'
@@ -38,11 +39,11 @@ const UNSERVED_DATASETS = new Set(
   ),
 )
 
-export async function answerDataset(dataset: string, request: DatasetRequest): Promise<ReferenceReply> {
+export function answerDataset(dataset: string, request: DatasetRequest): WithLazyList<ReferenceReply, 'rows'> {
   const read = DATASETS.get(dataset)
   if (!read)
     throw UNSERVED_DATASETS.has(dataset) ? notImplemented(`the dataset ${dataset}`) : notFound(`dataset ${dataset}`)
-  const { rows, range } = await read(request)
+  const { rows, range } = read(request)
   return {
     dataset,
     rows,

@@ -3,6 +3,7 @@ import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import { compactDate } from '#local-services/data/dates.ts'
 import { readChoice, readText } from '#local-services/http/readRequest.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
+import { mapLazily } from '#local-services/http/succeedWithList.ts'
 import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { dateKeyOfDay, dateOfDay, dayOfDate, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
@@ -19,7 +20,7 @@ export const tradeCalendar: Dataset = (request) => {
   const exchange = readChoice('exchange', upperText(request.query['exchange']) || 'SSE', Object.keys(EXCHANGES))
   const schedule = tradingScheduleOf({ market: EXCHANGES[exchange] })
   const range = readRange(request, 'start_date', 'end_date')
-  const rows = daysOf(range).map((day) => ({
+  const rows = mapLazily(daysOf(range), (day) => ({
     exchange,
     cal_date: compactDate(day),
     is_open: Number(schedule.isTradingDay(day)),
@@ -82,6 +83,7 @@ function readRange({ market, query, nowMs }: DatasetRequest, firstName: string, 
   const { year } = dateOfDay(market.catalogueAt(nowMs).day)
   const first = readDay(query, firstName) ?? dayOfDate(year, 1, 1)
   const last = readDay(query, lastName) ?? dayOfDate(year, 12, 31)
-  if (last - first > MAX_RANGE_DAYS) throw invalid(`A calendar covers ${MAX_RANGE_DAYS} days at most.`)
+  if (last - first > MAX_RANGE_DAYS)
+    throw invalid(`${lastName} may lie ${MAX_RANGE_DAYS} days after ${firstName} at most.`)
   return { first, last }
 }

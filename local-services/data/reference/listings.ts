@@ -1,5 +1,6 @@
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate } from '#local-services/data/dates.ts'
+import { readText } from '#local-services/http/readRequest.ts'
 import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
@@ -44,15 +45,16 @@ export function boardOf({ marketGroup }: Instrument) {
 function listing(assetClass: string, columnsOf: (instrument: Instrument, isListed: boolean) => ReferenceRow): Dataset {
   return (request) => {
     const today = request.market.catalogueAt(request.nowMs).day
-    const filters = Object.entries(request.query).filter(([column, value]) => value && column !== 'ts_code')
     const rows = selectInstruments(request, assetClass).map((instrument): ReferenceRow => ({
       ts_code: instrument.displaySymbol,
       name: nameOf(instrument),
       list_date: compactDate(instrument.listedDay),
       ...columnsOf(instrument, statusOn(instrument, today) !== 'inactive'),
     }))
-    const passes = (row: ReferenceRow) =>
-      filters.every(([column, value]) => !Object.hasOwn(row, column) || upperText(row[column]) === upperText(value))
+    const filters = Object.keys(rows[0] ?? {})
+      .filter((column) => column !== 'ts_code' && request.query[column])
+      .map((column) => ({ column, wanted: upperText(readText(column, request.query[column])) }))
+    const passes = (row: ReferenceRow) => filters.every(({ column, wanted }) => upperText(row[column]) === wanted)
     return { rows: rows.filter(passes) }
   }
 }

@@ -1,5 +1,4 @@
 import { lastClose } from '#local-services/data/dates.ts'
-import { prepareHistories } from '#local-services/data/prepareHistories.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
@@ -8,10 +7,7 @@ import type { Day } from '#packages/core/markets/zones/days.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { daysOf, readDay, selectInstruments, type Dataset, type DatasetRequest, type DayRange } from './Dataset.ts'
 
-/**
- * The most rows that one request may ask for: the whole market for a quarter, or the full history of a few instruments.
- * More would block the streams.
- */
+/** The most rows of one request, about 10 MB: the whole market for a quarter, or the full history of a few instruments. */
 const MAX_INSTRUMENT_DAYS = 30_000
 const DEFAULT_SPAN_DAYS = 365
 
@@ -27,7 +23,7 @@ export interface InstrumentDay {
  * `start_date` and `end_date`. Without dates it gives the last closed day, or for chosen codes the last year.
  */
 export function rowsByDay(assetClass: string, rowOf: (at: InstrumentDay) => ReferenceRow | undefined): Dataset {
-  return async (request) => {
+  return (request) => {
     const { market, nowMs } = request
     const instruments = selectInstruments(request, assetClass)
     const range = readRange(request)
@@ -36,13 +32,16 @@ export function rowsByDay(assetClass: string, rowOf: (at: InstrumentDay) => Refe
       first: Math.max(range.first, listedSince),
       last: Math.min(range.last, market.catalogueAt(nowMs).day),
     })
-    if (days.length * instruments.length > MAX_INSTRUMENT_DAYS) throw invalid('Ask for fewer days, or for fewer codes.')
-    await prepareHistories(market, instruments, nowMs)
-    const rows = days
-      .reverse()
-      .flatMap((day) => instruments.map((instrument) => rowOf({ market, instrument, day, nowMs })))
-      .filter((row) => row !== undefined)
-    return { rows, range }
+    if (days.length * instruments.length > MAX_INSTRUMENT_DAYS) {
+      throw invalid(
+        `The days from start_date to end_date times the codes of ts_code may be ${MAX_INSTRUMENT_DAYS} at most.`,
+      )
+    }
+    function* rows() {
+      for (const day of days.reverse())
+        for (const instrument of instruments) yield rowOf({ market, instrument, day, nowMs })
+    }
+    return { rows: rows(), range }
   }
 }
 

@@ -33,22 +33,22 @@ export class InstrumentFeed {
     this.series = intervals.map((interval) => ({ instrument, instrumentId, interval }))
   }
 
-  /** For each series the bars closed since then (the first time, at least one) and the forming bar; then the quote. */
-  newsSince(sinceMs: number, nowMs: number): News {
-    const news: News = { events: [], isTooFarBehind: false }
-    for (const series of this.series) this.tellBars(series, sinceMs, nowMs, news)
-    if (this.interest.wantsQuotes) this.tellQuote(nowMs, news)
+  /**
+   * For each series the bars closed since then (the first time, at least one) and the forming bar; then the quote.
+   * Each is worked out when it is asked for, so that the caller can pause between them.
+   */
+  *newsSince(sinceMs: number, nowMs: number): Iterable<News> {
+    for (const series of this.series) yield this.tellBars(series, sinceMs, nowMs)
+    if (this.interest.wantsQuotes) yield { events: this.tellQuote(nowMs), isTooFarBehind: false }
     this.hasBegun = true
-    return news
   }
 
-  private tellBars(series: Series, sinceMs: number, nowMs: number, news: News): void {
+  private tellBars(series: Series, sinceMs: number, nowMs: number): News {
     const bars = this.readBack(series, sinceMs, nowMs)
     const closed = bars.filter(({ isFinal }) => isFinal)
     let told = closed.filter(({ endMs }) => endMs > sinceMs)
     const isTooFarBehind = told.length > STREAM_OPTIONS.maxReplayedBars
     if (isTooFarBehind || (told.length === 0 && !this.hasBegun)) told = closed.slice(-1)
-    news.isTooFarBehind ||= isTooFarBehind
 
     const [last, before] = [bars.at(-1), this.toldForming.get(series)]
     if (last && !last.isFinal && (last.startMs !== before?.startMs || last.revision !== before.revision)) {
@@ -56,7 +56,8 @@ export class InstrumentFeed {
       this.toldForming.set(series, last)
     }
     const missing = this.sources.faults.all('missingFromStream', isOfSeries(series)).flatMap((fault) => fault.startsMs)
-    for (const bar of told) if (!missing.includes(bar.startMs)) news.events.push(toBarEvent(series, bar))
+    const events = told.filter(({ startMs }) => !missing.includes(startMs)).map((bar) => toBarEvent(series, bar))
+    return { events, isTooFarBehind }
   }
 
   private readBack(series: Series, sinceMs: number, nowMs: number): ServedBar[] {
@@ -69,11 +70,11 @@ export class InstrumentFeed {
     return bars
   }
 
-  private tellQuote(nowMs: number, news: News): void {
+  private tellQuote(nowMs: number): MarketEvent[] {
     const quote = quoteOf(this.sources.market, this.interest, nowMs)
-    if (quote.revision === this.toldQuoteRevision) return
+    if (quote.revision === this.toldQuoteRevision) return []
     this.toldQuoteRevision = quote.revision
-    news.events.push({ type: 'quote.upsert', data: quote })
+    return [{ type: 'quote.upsert', data: quote }]
   }
 }
 

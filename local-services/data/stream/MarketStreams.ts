@@ -7,7 +7,6 @@ import type { Sources } from '#local-services/data/Sources.ts'
 import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
-import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { MarketStreamFrames, SubscribedAck } from '#packages/core/wire/stream.ts'
 import { freshnessOf } from './freshness.ts'
 import { inflictFault } from './inflictFault.ts'
@@ -16,15 +15,15 @@ import { planSubscription } from './planSubscription.ts'
 import { refuseStream } from './refuseStream.ts'
 import { Sequencer } from './Sequencer.ts'
 import { StreamConnection, type StreamClient } from './StreamConnection.ts'
-
-const log = createLogger('MarketStreams')
+import { StreamWriter } from './StreamWriter.ts'
 
 /**
  * Holds the open streams. While there are any, it polls the market's clock, and at each new tick lets every connection
  * send its new bars and quotes.
  */
 export class MarketStreams extends Owner {
-  private readonly connections = new Map<string, StreamConnection>()
+  /** By connection id. */
+  private readonly writers = new Map<string, StreamWriter>()
   private readonly pulse = this.own(new Slot())
   private readonly sequencer: Sequencer
   private sentTick = 0
@@ -33,7 +32,7 @@ export class MarketStreams extends Owner {
     super()
     const { faults } = sources
     this.sequencer = new Sequencer(sources)
-    this.own(() => this.connections.forEach(({ outlet }) => outlet.dispose()))
+    this.own(() => this.writers.forEach(({ connection }) => connection.outlet.dispose()))
     this.own(
       faults.listen({
         onAdded: (fault) => this.sendToAll((connection) => inflictFault(connection, fault, faults, this.now())),
@@ -48,14 +47,15 @@ export class MarketStreams extends Owner {
   open(client: StreamClient, caller: Caller): Response {
     const { faults } = this.sources
     const limit = faults.all('streamLimit').at(-1)?.max ?? STREAM_OPTIONS.streamsPerAccount
-    const held = [...this.connections.values()].filter((other) => other.client.account === client.account)
+    const held = this.connections().filter((other) => other.client.account === client.account)
     if (held.length >= limit) return refuseStream(held, limit, this.now())
 
     const outlet = new SseOutlet<MarketStreamFrames>(caller, STREAM_OPTIONS.maxUnreadBytes)
     const connection = new StreamConnection(this.sources, this.sequencer, outlet, client, this.now())
-    outlet.own(this.register(connection))
-    outlet.own(every(STREAM_OPTIONS.heartbeatMs, () => this.send(connection, () => outlet.putHeartbeat())))
-    this.send(connection, () => {
+    const writer = new StreamWriter(connection, faults, () => this.now())
+    outlet.own(this.register(writer))
+    outlet.own(every(STREAM_OPTIONS.heartbeatMs, () => writer.beat()))
+    writer.write(() => {
       if (faults.strike('noConnectedFrame')) outlet.putHeartbeat()
       else outlet.put('connected', { connectionId: connection.id, capabilities: { exactBarSeries: true } })
     })
@@ -64,26 +64,26 @@ export class MarketStreams extends Owner {
 
   subscribe(account: string, body: Record<string, unknown>): SubscribedAck {
     const { market, faults } = this.sources
-    const connection = this.connections.get(readText('connectionId', body['connectionId']))
-    if (connection?.client.account !== account) throw new Refusal(404, 'unknown_connection', 'Unknown connection.')
+    const writer = this.writers.get(readText('connectionId', body['connectionId']))
+    if (writer?.connection.client.account !== account)
+      throw new Refusal(404, 'unknown_connection', 'Unknown connection.')
+    const { connection } = writer
 
     const nowMs = this.now()
     const maxInstruments = faults.all('instrumentLimit').at(-1)?.max ?? STREAM_OPTIONS.instrumentsPerStream
     const plan = planSubscription(body, market.catalogueAt(nowMs), maxInstruments)
     const resumeShards = connection.subscribe(plan, nowMs)
-    this.send(connection, () => {
-      connection.catchUp(nowMs)
-      connection.outlet.put('status', freshnessOf(faults))
-    })
+    writer.catchUp()
+    writer.write(() => connection.outlet.put('status', freshnessOf(faults)))
     return { ...plan.ack, resumeShards }
   }
 
-  private register(connection: StreamConnection): Release {
-    this.connections.set(connection.id, connection)
+  private register(writer: StreamWriter): Release {
+    this.writers.set(writer.connection.id, writer)
     if (!this.pulse.current) this.pulse.set(every(STREAM_OPTIONS.pulseMs, () => this.sendTick()))
     return () => {
-      this.connections.delete(connection.id)
-      if (this.connections.size === 0) this.pulse.clear()
+      this.writers.delete(writer.connection.id)
+      if (this.writers.size === 0) this.pulse.clear()
     }
   }
 
@@ -91,32 +91,24 @@ export class MarketStreams extends Owner {
     const { streamId } = this.sequencer
     const nowMs = this.sequencer.now()
     if (this.sequencer.streamId !== streamId) {
-      for (const connection of this.connections.values()) connection.startOver(nowMs)
+      for (const connection of this.connections()) connection.startOver(nowMs)
       this.sentTick = 0
     }
     return nowMs
   }
 
   private sendTick(): void {
-    const nowMs = this.now()
-    const tick = Math.floor(nowMs / TICK_MS)
+    const tick = Math.floor(this.now() / TICK_MS)
     if (tick === this.sentTick) return
     this.sentTick = tick
-    this.sendToAll((connection) => connection.catchUp(nowMs))
+    for (const writer of this.writers.values()) writer.catchUp()
   }
 
-  private sendToAll(write: (connection: StreamConnection) => void): void {
-    for (const connection of this.connections.values()) this.send(connection, () => write(connection))
+  private sendToAll(put: (connection: StreamConnection) => void): void {
+    for (const writer of this.writers.values()) writer.write(() => put(writer.connection))
   }
 
-  /** A stream that fails is ended: its client then resumes from its cursors, and misses nothing. */
-  private send({ outlet }: StreamConnection, write: () => void): void {
-    try {
-      write()
-      if (this.sources.faults.all('silence').length === 0) outlet.flush()
-    } catch (error) {
-      log.error('A stream failed', error)
-      outlet.dispose()
-    }
+  private connections(): StreamConnection[] {
+    return Array.from(this.writers.values(), ({ connection }) => connection)
   }
 }

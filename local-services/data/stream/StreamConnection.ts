@@ -30,6 +30,8 @@ interface Shard {
 /** One client's stream and its subscription. It lasts as long as its outlet. */
 export class StreamConnection {
   readonly id = randomUUID()
+  /** True until the subscription has caught up once, which takes far longer than a tick. */
+  isSubscriptionNew = false
   private shards = new Map<number, Shard>()
 
   constructor(
@@ -56,20 +58,32 @@ export class StreamConnection {
     this.follow(interests, () => nowMs)
   }
 
-  catchUp(nowMs: number): void {
-    for (const shard of this.shards.values()) {
-      const events = shard.feeds.flatMap((feed) => {
-        const news = feed.newsSince(shard.sentUntilMs, nowMs)
-        const { instrumentId } = feed.interest
-        if (news.isTooFarBehind) this.askForReload({ reason: 'cursor_too_old', instrumentId, shards: [shard.number] })
-        return news.events
-      })
+  /** Puts out what has happened up to a time, pausing after each series. A new subscription ends it at its next step. */
+  *catchUp(nowMs: number): Iterable<void> {
+    const { shards } = this
+    for (const shard of shards.values()) {
       // Only the last event advances the cursor, so that a client cut off before it receives the whole batch again.
-      const last = events.pop()
-      for (const event of events) this.put(shard, event, nowMs)
+      let held: MarketEvent | undefined
+      for (const feed of shard.feeds) {
+        let isTooFarBehind = false
+        for (const news of feed.newsSince(shard.sentUntilMs, nowMs)) {
+          if (news.isTooFarBehind && !isTooFarBehind) {
+            const { instrumentId } = feed.interest
+            this.askForReload({ reason: 'cursor_too_old', instrumentId, shards: [shard.number] })
+            isTooFarBehind = true
+          }
+          for (const event of news.events) {
+            if (held) this.put(shard, held, nowMs)
+            held = event
+          }
+          yield
+          if (this.shards !== shards) return
+        }
+      }
       shard.sentUntilMs = nowMs
-      if (last) this.put(shard, last, nowMs)
+      if (held) this.put(shard, held, nowMs)
     }
+    this.isSubscriptionNew = false
   }
 
   repeatBar(name: SeriesName, startMs: number, nowMs: number): void {
@@ -94,6 +108,7 @@ export class StreamConnection {
       shards.get(number)!.feeds.push(new InstrumentFeed(this.sources, interest))
     }
     this.shards = shards
+    this.isSubscriptionNew = true
   }
 
   private feeds(): InstrumentFeed[] {

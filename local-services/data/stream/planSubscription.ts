@@ -11,6 +11,12 @@ import {
 } from '#packages/core/wire/stream.ts'
 import { SERVED_CHANNELS } from './options.ts'
 
+/** More than a stream carries, so that the surplus of a real client is denied for capacity instead of refused. */
+const MAX_ASKED_INSTRUMENTS = 5000
+/** For lists of intervals and channels. The reply repeats the unknown ones for every instrument. */
+const MAX_NAMES = 32
+const MAX_NAME_LENGTH = 32
+
 /** What one connection wants of one instrument. */
 export interface Interest {
   instrument: Instrument
@@ -82,13 +88,20 @@ function readRequest(body: Record<string, unknown>) {
     if (!SCOPED_CHANNEL_KEYS.some((scoped) => scoped === channel))
       throw invalid(`channelInstrumentIds takes only ${SCOPED_CHANNEL_KEYS.join(', ')}.`)
   }
-  const intervals = readTexts('intervals', body['intervals'] ?? [])
-  const exact = new Map(Object.entries(readRecord('instrumentIntervals', body['instrumentIntervals'] ?? {})))
+  const intervals = readNames('intervals', body['intervals'])
+  const exact = readRecord('instrumentIntervals', body['instrumentIntervals'] ?? {})
+  const isExact = Object.keys(exact).length > 0
   return {
-    instrumentIds: readTexts('instrumentIds', body['instrumentIds'] ?? []),
-    channels: readTexts('channels', body['channels'] ?? []),
+    instrumentIds: readTexts('instrumentIds', body['instrumentIds'] ?? [], MAX_ASKED_INSTRUMENTS),
+    channels: readNames('channels', body['channels']),
     lastCursors: readRecord('lastCursors', body['lastCursors'] ?? {}),
     intervalsOf: (instrumentId: string) =>
-      exact.size > 0 ? readTexts('instrumentIntervals', exact.get(instrumentId) ?? []) : intervals,
+      isExact ? readNames('instrumentIntervals', exact[instrumentId]) : intervals,
   }
+}
+
+function readNames(field: string, value: unknown): string[] {
+  return readTexts(field, value ?? [], MAX_NAMES).map((name) =>
+    readText(`Each item of ${field}`, name, MAX_NAME_LENGTH),
+  )
 }

@@ -94,5 +94,6 @@ export function tooLarge(limitBytes: number): Failure {
 async function readCall(context: Context, { isForm }: RouteOptions, maxValues?: number): Promise<Call> {
   const { req } = context
   const text = isForm || req.method === 'GET' || req.method === 'HEAD' ? '' : await req.text()
-  return { body: text ? parseBody(text, maxValues) : {}, query: req.query(), params: req.param(), context }
+  const body = text ? await parseBody(context, text, maxValues) : {}
+  return { body, query: req.query(), params: req.param(), context }
 }

@@ -1,3 +1,4 @@
+import { clearImmediate, setImmediate } from 'node:timers'
 import { callerOf, type Caller } from '#local-services/http/callerOf.ts'
 import type { Query } from '#local-services/http/readRequest.ts'
 import { SseOutlet } from '#local-services/http/SseOutlet.ts'
