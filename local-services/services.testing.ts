@@ -1,9 +1,10 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { onTestFinished } from 'vitest'
 import { normalizeAccount } from '#packages/core/accounts/accountFields.ts'
-import { market } from './data/dataService.testing.ts'
+import { market as sharedMarket } from './data/dataService.testing.ts'
 import { MarketClock } from './market/MarketClock.ts'
 import { TestClient } from './operations/client.testing.ts'
 import { readSettings, type Settings } from './readSettings.ts'
@@ -30,7 +31,7 @@ export class TestServices extends TestClient {
     super(running.pageOrigin, (target) => this.lastCode(target))
   }
 
-  static async open(overrides: Partial<Settings> = {}): Promise<TestServices> {
+  static async open(overrides: Partial<Settings> = {}, market = sharedMarket): Promise<TestServices> {
     const dataFolder = mkdtempSync(join(tmpdir(), 'kestrune-'))
     const pageFolder = join(dataFolder, 'page')
     mkdirSync(pageFolder)
@@ -83,8 +84,11 @@ export class TestServices extends TestClient {
     this.outside.skippedMs += ms
   }
 
-  stop(): Promise<void> {
-    return this.running.close()
+  async stop(): Promise<void> {
+    await this.running.close()
+    // The clients of this process need a whole round of the event loop to see that their kept sockets have closed.
+    await nextTurn()
+    await nextTurn()
   }
 
   /** Stops the services if they run, and starts them on the same ports with the same data. Faults are forgotten. */

@@ -30,11 +30,11 @@ export interface Asking {
 export type TestService = Awaited<ReturnType<typeof startDataService>>
 
 /** On a free port until the test ends, with a clock that stands still. */
-export async function startDataService(startMs = beijing('03-03 10:00:07')) {
+export async function startDataService(startMs = beijing('03-03 10:00:07'), ownMarket = market) {
   const clock = new MarketClock(() => 0)
   clock.set({ startMs })
   const service = createDataService({
-    market,
+    market: ownMarket,
     clock,
     checkToken: (token) => Promise.resolve(['ann', 'bob'].find((account) => account === token)),
     isPagePort: (port) => PAGE_ORIGIN.endsWith(`:${port}`),
@@ -59,6 +59,7 @@ export async function startDataService(startMs = beijing('03-03 10:00:07')) {
     return (await response.json()) as Reply
   }
   return {
+    port: server.port,
     clock,
     faults: service.faults,
     ask,

@@ -12,8 +12,8 @@ export type Body = Record<string, unknown>
 const MAX_TEXT_LENGTH = 256
 /** `JSON.stringify` and every other recursive walk overflow the stack on a few thousand levels. */
 const MAX_JSON_DEPTH = 64
-/** The time of parsing grows with the number of values far more than with the bytes. This many take about 30 ms. */
-const MAX_JSON_VALUES = 100_000
+/** Parsing takes its time for values, far more than for bytes. This many take 50 ms at worst, as keys of one record. */
+const MAX_JSON_VALUES = 50_000
 const LONG_BODY_LENGTH = 2 ** 14
 
 const codeOf = (character: string) => character.charCodeAt(0)
@@ -29,11 +29,15 @@ export async function readBody(context: Context): Promise<Body> {
   return parseBody(context, await context.req.text())
 }
 
-/** A long text waits for a turn of its own, so that several which arrive together do not add up to one long stall. */
+/** For a long text, the check, the parsing and what the caller does next each get a turn, so that they never add up. */
 export async function parseBody(context: Context, text: string, maxValues = MAX_JSON_VALUES): Promise<Body> {
-  if (text.length > LONG_BODY_LENGTH) await Turns.of(context).next()
+  const ownTurn = () => (text.length > LONG_BODY_LENGTH ? Turns.of(context).next() : undefined)
+  await ownTurn()
   checkJsonSize(text, maxValues)
-  return readRecord('The body', parseJson(text))
+  await ownTurn()
+  const body = readRecord('The body', parseJson(text))
+  await ownTurn()
+  return body
 }
 
 /** Returns undefined without an "Authorization" header, and the empty text for a header that holds no bearer token. */

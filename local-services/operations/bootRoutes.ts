@@ -1,13 +1,14 @@
 // What a page calls before anybody has signed in.
 import { randomUUID } from 'node:crypto'
-import { readList, readRecord, readText, type Body } from '#local-services/http/readRequest.ts'
+import { readList, readRecord, readText } from '#local-services/http/readRequest.ts'
+import { Turns } from '#local-services/http/turns.ts'
 import {
   OPERATIONS_ROUTES as ROUTES,
   type CommunityGroupQr,
   type LatestVersion,
   type RemoteConfiguration,
 } from '#packages/core/wire/operationsRoutes.ts'
-import type { Api } from './api/Api.ts'
+import type { Api, Call } from './api/Api.ts'
 import type { Operations } from './Operations.ts'
 import { SERVICE_OWNER } from './storage/Documents.ts'
 
@@ -26,21 +27,22 @@ export function addBootRoutes(api: Api, operations: Operations): void {
   api.open('GET', ROUTES.appVersion, (): LatestVersion => ({ version: KESTRUNE_VERSION }))
   // Nobody reads usage figures on one machine, so they are dropped.
   api.open('POST', ROUTES.analytics, () => {})
-  api.open('POST', ROUTES.errorReport, ({ body }) => keepReport(operations, body), { maxBodyBytes: MAX_REPORT_BYTES })
+  api.open('POST', ROUTES.errorReport, (call) => keepReport(operations, call), { maxBodyBytes: MAX_REPORT_BYTES })
 }
 
-function keepReport({ database, documentsOf }: Operations, body: Body): void {
-  const records = readList('records', body['records'], KEPT_ERROR_RECORDS)
+async function keepReport({ database, documentsOf }: Operations, { body, context }: Call): Promise<void> {
   const [environment, release, platform] = ['environment', 'release', 'platform'].map((field) =>
     readText(field, body[field] ?? ''),
   )
+  const records = await Turns.of(context).map(readList('records', body['records'], KEPT_ERROR_RECORDS), readErrorRecord)
   const docs = documentsOf(SERVICE_OWNER)
   database.transaction(() => {
-    for (const item of records) {
-      const text = JSON.stringify(readRecord('Each item of records', item))
-      const record = text.length > MAX_RECORD_LENGTH ? text.slice(0, MAX_RECORD_LENGTH) : item
-      docs.put('errorReport', randomUUID(), { environment, release, platform, record })
-    }
+    for (const record of records) docs.put('errorReport', randomUUID(), { environment, release, platform, record })
     docs.keepNewest('errorReport', KEPT_ERROR_RECORDS)
   })
+}
+
+function readErrorRecord(item: unknown): unknown {
+  const text = JSON.stringify(readRecord('Each item of records', item))
+  return text.length > MAX_RECORD_LENGTH ? text.slice(0, MAX_RECORD_LENGTH) : item
 }

@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import { connect } from 'node:net'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { beijing, COIN, FUTURE, market, SHARE, startDataService } from '#local-services/data/dataService.testing.ts'
 import type { Fault } from '#local-services/data/faults/Fault.ts'
@@ -147,6 +149,8 @@ test('a subscribe replaces the one before, and says what it denied', async () =>
 test.each([
   { name: 'a quote list', change: { channelInstrumentIds: { quote: [COIN] } }, status: 400, code: 'invalid_request' },
   { name: 'a bar list', change: { channelInstrumentIds: { bar: [COIN] } }, status: 400, code: 'invalid_request' },
+  { name: 'an endless interval', change: { intervals: ['x'.repeat(33)] }, status: 400, code: 'invalid_request' },
+  { name: 'too many intervals', change: { intervals: Array(33).fill('1m') }, status: 400, code: 'invalid_request' },
   { name: 'a dead connection', change: { connectionId: 'gone' }, status: 404, code: 'unknown_connection' },
   { name: 'another account’s connection', token: 'bob', status: 404, code: 'unknown_connection' },
 ])('a subscribe with $name is refused, and changes nothing', async ({ change, token, status, code }) => {
@@ -215,6 +219,36 @@ test('an account has four streams, and one that closes frees its place', async (
   await vi.waitFor(() => openStream(service), { timeout: 10_000 })
   service.faults.add({ kind: 'streamLimit', max: 1 })
   expect((await service.ask(DATA_ROUTES.stream, { token: 'bob' })).status).toBe(429)
+})
+
+test('streams that were pipelined on one socket all free their places when it drops', async () => {
+  const service = await startDataService()
+  const request = `GET ${DATA_ROUTES.stream} HTTP/1.1\r\nHost: 127.0.0.1\r\nAuthorization: Bearer ann\r\n\r\n`
+  const socket = connect(service.port, '127.0.0.1')
+  socket.write(request.repeat(4))
+  await once(socket, 'data')
+  expect((await service.ask(DATA_ROUTES.stream)).status).toBe(429)
+  socket.destroy()
+  for (let place = 0; place < 4; place++) await vi.waitFor(() => openStream(service), { timeout: 10_000 })
+})
+
+test('a long first subscribe lets another stream tick, and a new subscribe ends it', async () => {
+  const { service, stream: ticking } = await followCoin()
+  const large = await openStream(service)
+  const instrumentIds = market.catalogueAt(service.clock.now()).instruments.map(({ instrumentId }) => instrumentId)
+  const body = { connectionId: large.connectionId, instrumentIds, channels: ['bar'], intervals: BAR_INTERVALS }
+  await service.read(DATA_ROUTES.subscribe, { body })
+  expect(await large.next()).toMatchObject({ event: 'data' })
+  service.clock.set({ startMs: today('10:00:09') })
+  expect(await ticking.next()).toMatchObject({ data: { serverTime: today('10:00:09') } })
+
+  const { frames } = await large.subscribe(COIN_MINUTES)
+  expect(frames.length).toBeLessThan(instrumentIds.length * BAR_INTERVALS.length)
+  expect(outline([...frames, ...(await large.drain())].filter(({ event }) => event === 'data')).slice(-3)).toEqual([
+    '09:59 final',
+    '10:00 forming',
+    'quote',
+  ])
 })
 
 test('a stream beats every ten seconds, also one made to skip its greeting', async () => {

@@ -1,5 +1,4 @@
 import { CME_PROFILES } from '#packages/core/markets/calendars/builtinCalendars.ts'
-import { DayCache } from '#packages/core/markets/calendars/DayCache.ts'
 import { getHolidayCalendar, type HolidayCalendar } from '#packages/core/markets/calendars/holidayCalendars.ts'
 import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { adjacentWeekday, DAY_MS, isWeekend, type Day } from '#packages/core/markets/zones/days.ts'
@@ -8,7 +7,7 @@ import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.
 import { EVENING_FROM_MINUTE, hasNightSessions } from './futures/nightSession.ts'
 import { getSessionProfile } from './profiles/getSessionProfile.ts'
 import type { SessionInstrument, SessionProfile, SessionWindow } from './SessionProfile.ts'
-import { windowsOnDay } from './sessionWindows.ts'
+import { sharedWindowCache, windowsOnDay, type WindowCache } from './sessionWindows.ts'
 
 /** A trading date's hours: from one local midnight to the next, from one UTC midnight, or from the evening before. */
 type DayKind = 'local' | 'utc' | 'nightFirst'
@@ -36,14 +35,14 @@ export function tradingScheduleOf(instrument: SessionInstrument): TradingSchedul
  * that cuts sessions into bars builds on it; get one from `tradingScheduleOf`.
  */
 export class TradingSchedule {
-  private readonly windows: DayCache<readonly SessionWindow[]>
+  private readonly windows: WindowCache
   private readonly dailyBarZone: string
 
   constructor(
     readonly profile: SessionProfile,
     readonly dayKind: DayKind,
   ) {
-    this.windows = new DayCache(profile.label, (day) => WINDOWS_OF_TRADING_DAY[dayKind](profile, day))
+    this.windows = sharedWindowCache(profile, dayKind, (day) => WINDOWS_OF_TRADING_DAY[dayKind](profile, day))
     this.dailyBarZone = dayKind === 'utc' ? 'UTC' : dailyBarTimeZone(profile.timezone)
   }
 

@@ -1,0 +1,35 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { Database } from './Database.ts'
+import { Documents } from './Documents.ts'
+
+function openDocuments(now = () => 1000) {
+  const database = new Database(':memory:')
+  onTestFinished(() => database.dispose())
+  return { database, ann: new Documents(database, 'ann', now), bob: new Documents(database, 'bob', now) }
+}
+
+test('an owner reaches only their own documents', () => {
+  const { ann, bob } = openDocuments()
+  ann.put('note', 'a', { text: 'a\0😀' })
+  bob.put('note', 'b', 1)
+  bob.keepNewest('note', 0)
+  expect([bob.get('note', 'a'), bob.remove('note', 'a'), bob.list('note')]).toEqual([undefined, false, []])
+  expect(ann.list('note')).toEqual([{ key: 'a', rev: 1000, at: 1000, body: { text: 'a\0😀' } }])
+})
+
+test('a revision rises through a removal and a clock that is set back', () => {
+  let nowMs = 1000
+  const { ann } = openDocuments(() => nowMs)
+  const revisions = [ann.put('note', 'a', 1).rev, ann.put('note', 'a', 2).rev]
+  nowMs = 500
+  ann.remove('note', 'a')
+  expect(ann.get('note', 'a')).toBeUndefined()
+  expect([...revisions, ann.put('note', 'a', 3).rev]).toEqual([1000, 1001, 1003])
+})
+
+test('a transaction that throws or waits leaves nothing behind', () => {
+  const { database, ann } = openDocuments()
+  expect(() => database.transaction(() => [ann.put('note', 'a', 1), ann.put('note', '\0', 2)])).toThrow('NUL')
+  expect(() => database.transaction(() => Promise.resolve(ann.put('note', 'a', 1)))).toThrow('cannot wait')
+  expect(ann.list('note')).toEqual([])
+})

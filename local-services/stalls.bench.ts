@@ -1,0 +1,237 @@
+// Sends the largest valid request of each route, and some odd ones, and prints how long each kept the event loop from
+// everybody else. A new route adds its row. The client shares the process, so it prepares first and parses nothing.
+import { once } from 'node:events'
+import { request, type IncomingMessage } from 'node:http'
+import { setTimeout as wait } from 'node:timers/promises'
+import { BAR_INTERVALS, MAX_BARS_PER_PAGE } from '#packages/core/wire/bars.ts'
+import { MAX_CATALOG_PAGE_ROWS, MAX_LOOKUPS_PER_REQUEST, MAX_SEARCH_GROUPS } from '#packages/core/wire/catalogue.ts'
+import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
+import { MAX_IMAGE_BYTES, OPERATIONS_ROUTES as OPERATIONS } from '#packages/core/wire/operationsRoutes.ts'
+import { MAX_QUOTES_PER_REQUEST } from '#packages/core/wire/quotes.ts'
+import { reportFigure } from '#tools/testing/compareSpeed.ts'
+import { beijing, COIN, SHARE } from './data/dataService.testing.ts'
+import { TICK_MS } from './market/prices/DayPath.ts'
+import { SimulatedMarket } from './market/SimulatedMarket.ts'
+import { TestServices } from './services.testing.ts'
+
+interface Sending {
+  /** A buffer is sent as it is, anything else as JSON. */
+  body?: unknown
+  method?: string
+  headers?: Record<string, string>
+  /** 200 unless given. The bench fails on any other, so that a row cannot measure a refusal by mistake. */
+  status?: number
+}
+
+const STALL_GOAL_MS = 100
+const START_MS = beijing('12-22 10:40:07')
+const MIB = 2 ** 20
+
+const listOf = <Item>(length: number, itemAt: (index: number) => Item) => Array.from({ length }, (_, i) => itemAt(i))
+const instrumentIds = new SimulatedMarket().catalogueAt(START_MS).instruments.map(({ instrumentId }) => instrumentId)
+
+const quarterOf = (dataset: string) => `${DATA.reference}/${dataset}?start_date=20260901&end_date=20261130`
+const barsOf = (id: string, interval: string) =>
+  `${DATA.bars}?instrument_id=${id}&interval=${interval}&limit=${MAX_BARS_PER_PAGE}`
+const searchOf = (filter: object) => ({
+  limit: MAX_CATALOG_PAGE_ROWS,
+  groups: listOf(MAX_SEARCH_GROUPS, (i) => ({ key: `${i}`, filters: [...listOf(49, () => filter), {}] })),
+})
+const reportOf = (records: unknown[]) => ({ records, environment: 'bench', release: '1', platform: 'web' })
+
+let services: TestServices
+let token: string
+
+await start()
+await timeWatchlist()
+await services!.close()
+await start()
+await timeSubscriptions()
+await timeDataRoutes()
+await timeOperationsRoutes()
+await timeTicksUnderLoad()
+globalThis.gc!()
+const { heapUsed, arrayBuffers } = process.memoryUsage()
+const name = `the heap after all of them (and ${Math.round(arrayBuffers / MIB)} MB in typed arrays)`
+reportFigure({ name, value: heapUsed / MIB, goal: 150, unit: 'MB' })
+await services!.close()
+
+/** On a market that has worked nothing out yet. */
+async function start(): Promise<void> {
+  services = await TestServices.open({}, new SimulatedMarket())
+  services.clock.set({ startMs: START_MS, speed: 0 })
+  token = (await services.register()).token
+}
+
+async function timeWatchlist(): Promise<void> {
+  const stream = await openStream()
+  const [startMs, firstQuote] = [performance.now(), stream.until('quote.upsert')]
+  const subscribed = stream.subscribe({ instrumentIds: instrumentIds.slice(0, 500), channels: ['quote'] })
+  await firstQuote
+  reportFigure({ name: 'the first quote of 500 rows', value: performance.now() - startMs, goal: 1000, unit: 'ms' })
+  await subscribed
+}
+
+async function timeSubscriptions(): Promise<void> {
+  const stream = await openStream()
+  const all = { instrumentIds, channels: ['bar', 'quote'] }
+  await timeStall(`a first subscribe of all ${instrumentIds.length} instruments in every interval`, () =>
+    stream.subscribe({ ...all, intervals: BAR_INTERVALS }),
+  )
+  const { connectionId } = stream
+  const odd = { 'one interval of 900 kB': ['x'.repeat(900_000)], '10,000 unknown intervals': listOf(10_000, String) }
+  for (const [what, intervals] of Object.entries(odd)) {
+    await time(`a subscribe with ${what}`, DATA.subscribe, { body: { connectionId, ...all, intervals }, status: 400 })
+  }
+  const unknown = listOf(32, (i) => `${i}`.padEnd(32, 'x'))
+  await timeStall('a subscribe with the most unknown intervals', () => stream.subscribe({ ...all, intervals: unknown }))
+  stream.close()
+}
+
+async function timeDataRoutes(): Promise<void> {
+  await time('a search of 2,500 filters of 190 "İ"', DATA.search, {
+    body: searchOf({ assetClass: 'İ'.repeat(190) }),
+    status: 400,
+  })
+  await time('the largest search', DATA.search, { body: searchOf({ assetClass: 'İ'.repeat(64) }) })
+  await time('the most lookups', DATA.resolve, { body: { lookups: listOf(MAX_LOOKUPS_PER_REQUEST, (i) => `x${i}`) } })
+  await time('a page of the catalogue', `${DATA.instruments}?limit=${MAX_CATALOG_PAGE_ROWS}`)
+  await time('the most quotes', DATA.quotes, { body: { instrumentIds: instrumentIds.slice(-MAX_QUOTES_PER_REQUEST) } })
+  await time('all quotes of the mainland', `${DATA.marketQuotes}?market=CN`)
+  for (const interval of ['1m', '4h', '12h', '1d', '1y']) {
+    await time(`the largest page of a share's ${interval} bars`, barsOf(SHARE, interval))
+  }
+  await time("the largest page of a coin's 12h bars", barsOf(COIN, '12h'))
+  await time('the manifest of the static files', DATA.staticManifest)
+  await time('a hot file', `/v5/k/static/hot/${SHARE}/${new SimulatedMarket().seed}-${START_MS}.json`)
+  await time('a cold file that does not exist', `/v5/k/static/cold/${SHARE}/0.json`, { status: 404 })
+  for (const dataset of ['screener', 'daily_basic', 'stk_auction', 'limit_list_d', 'daily']) {
+    await time(`a quarter of ${dataset}`, quarterOf(dataset))
+  }
+  await time('all listings', `${DATA.reference}/stock_basic`)
+  await time('30 years of trade_cal', `${DATA.reference}/trade_cal?start_date=21000101&end_date=21291231`)
+  await time(
+    '30 years of US days',
+    `${DATA.reference}/infoway_trading_days?market=US&beginDay=21000101&endDay=21291231`,
+  )
+  await time('1 MiB of empty records', DATA.resolve, { body: listOf(340_000, () => ({})), status: 400 })
+}
+
+async function timeOperationsRoutes(): Promise<void> {
+  const manyKeys = Object.fromEntries(listOf(49_000, (i) => [i.toString(36).padStart(4, 'k'), 0]))
+  await time('an analytics event of 49,000 keys', OPERATIONS.analytics, { body: manyKeys })
+  await time('an error report of 5 MiB', OPERATIONS.errorReport, {
+    body: reportOf(listOf(500, () => ({ stack: 'x'.repeat(10_400) }))),
+  })
+  await time('an error report of 5 MiB of empty records', OPERATIONS.errorReport, {
+    body: reportOf([listOf(1_700_000, () => ({}))]),
+    status: 400,
+  })
+  await time('a sign-in', OPERATIONS.login, { body: { account: 'nobody', password: 'x'.repeat(1024) }, status: 401 })
+
+  const form = new FormData()
+  form.set('file', new Blob([Buffer.alloc(MAX_IMAGE_BYTES).fill('GIF89a', 0, 6)]), 'large.gif')
+  const upload = new Response(form)
+  const headers = { 'Content-Type': upload.headers.get('Content-Type')! }
+  await time('an image of 5 MiB', OPERATIONS.uploadImage, { body: Buffer.from(await upload.arrayBuffer()), headers })
+
+  const { id, token: readerToken } = await services.register()
+  services.operations.database.transaction(() => {
+    for (let i = 1; i <= 1000; i++) services.publish(id, i < 1000 ? 'notification' : 'last', 'x'.repeat(30_000))
+  })
+  await timeStall('an events stream that starts 30 MB behind', async () => {
+    const reply = await send(`${OPERATIONS.events}?after=1`, { headers: { Authorization: `Bearer ${readerToken}` } })
+    await textSeen(reply.setEncoding('utf8'), '"last"')
+    reply.destroy()
+  })
+}
+
+async function timeTicksUnderLoad(): Promise<void> {
+  const stream = await openStream()
+  await stream.subscribe({ instrumentIds: [COIN], channels: ['bar', 'quote'], intervals: ['1m'] })
+  const paths = [...['screener', 'daily_basic', 'stk_auction'].map(quarterOf), barsOf(SHARE, '12h')]
+  let isLoaded = true
+  const load = Promise.all([
+    ...listOf(8, (i) => fetchWhole(paths[i % paths.length]!)),
+    ...listOf(2, () => fetchWhole(DATA.search, { body: searchOf({ exchange: 'none' }) })),
+  ]).finally(() => (isLoaded = false))
+  let latestMs = 0
+  for (let tick = 1; isLoaded; tick++) {
+    const startMs = performance.now()
+    services.clock.set({ startMs: START_MS + tick * TICK_MS })
+    await stream.until(`"serverTime":${services.clock.now()}`)
+    latestMs = Math.max(latestMs, performance.now() - startMs)
+  }
+  await load
+  reportFigure({ name: 'the latest tick during ten long requests at once', value: latestMs, goal: 200, unit: 'ms' })
+  stream.close()
+}
+
+function time(what: string, path: string, { body, ...sending }: Sending = {}): Promise<void> {
+  const prepared = body && encode(body)
+  return timeStall(what, () => fetchWhole(path, { ...sending, body: prepared }))
+}
+
+async function timeStall(what: string, work: () => Promise<unknown>): Promise<void> {
+  // The garbage of preparing the request is not the service's.
+  globalThis.gc!()
+  const startMs = performance.now()
+  let [lastMs, longestMs] = [startMs, 0]
+  const timer = setInterval(() => {
+    longestMs = Math.max(longestMs, performance.now() - lastMs)
+    lastMs = performance.now()
+  }, 1)
+  await work()
+  await wait(2)
+  clearInterval(timer)
+  const name = `the longest stall of ${what} (${Math.round(performance.now() - startMs)} ms in all)`
+  reportFigure({ name, value: longestMs, goal: STALL_GOAL_MS, unit: 'ms' })
+}
+
+async function openStream() {
+  const reply = (await send(DATA.stream)).setEncoding('utf8')
+  const connectionId = /"connectionId":"(.+?)"/.exec(await textSeen(reply, 'connectionId'))![1]
+  const until = (text: string) => textSeen(reply, text)
+  return {
+    connectionId,
+    until,
+    close: () => reply.destroy(),
+    /** The status frame follows the subscription's first events. */
+    subscribe: (subscription: object) =>
+      Promise.all([until('event: status'), fetchWhole(DATA.subscribe, { body: { connectionId, ...subscription } })]),
+  }
+}
+
+function textSeen(reply: IncomingMessage, wanted: string): Promise<string> {
+  return new Promise((resolve, reject) => {
+    let tail = ''
+    const onEnd = () => reject(new Error(`The stream ended before ${wanted}`))
+    const onData = (chunk: string) => {
+      tail = tail.slice(-wanted.length) + chunk
+      if (!tail.includes(wanted)) return
+      reply.off('data', onData).off('close', onEnd)
+      resolve(tail)
+    }
+    reply.on('data', onData).on('close', onEnd)
+  })
+}
+
+async function fetchWhole(path: string, sending?: Sending): Promise<void> {
+  await once((await send(path, sending)).resume(), 'end')
+}
+
+async function send(path: string, { body, method = body ? 'POST' : 'GET', headers, status = 200 }: Sending = {}) {
+  const origin = path.startsWith('/api/') ? services.pageOrigin : services.dataOrigin
+  const sent = request(origin + path, {
+    method,
+    agent: false,
+    headers: { Authorization: `Bearer ${token}`, ...headers },
+  })
+  const [reply] = (await once(sent.end(body ? encode(body) : undefined), 'response')) as [IncomingMessage]
+  if (reply.statusCode !== status) throw new Error(`${path} gave ${reply.statusCode}`)
+  return reply
+}
+
+function encode(body: unknown): Buffer {
+  return Buffer.isBuffer(body) ? body : Buffer.from(JSON.stringify(body))
+}
