@@ -1,5 +1,6 @@
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
+import type { ReplayProvider, StrategyRunConfig } from './strategy/StrategyRunConfig.ts'
 
 /** Bars together with what it takes to tell when each of them closes. */
 export interface PineBarSeries {
@@ -50,4 +51,7 @@ export interface PineExecuteOptions {
   resolveImport?: (path: string) => string | null | undefined
   /** Without a mode the last bar is confirmed history. */
   realtimeLastBarMode?: RealtimeLastBarMode
+  strategyConfig?: StrategyRunConfig
+  /** For strategies that declare `use_bar_magnifier`. */
+  replayProvider?: ReplayProvider
 }

@@ -16,8 +16,9 @@ import type { PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import { guardPineResultPayload } from '#pine/runtime/outputs/guardPineResultPayload.ts'
 import { registerAllPineStdlib } from '#pine/runtime/registry.ts'
 import { executeIndicator } from '#pine/strategy/executeIndicator.ts'
+import { executeStrategy } from '#pine/strategy/executeStrategy.ts'
 import type { Expression, PineAst } from '#pine/syntax/PineAst.ts'
-import { PineParser } from '#pine/syntax/PineParser.ts'
+import { PineParser, readScriptDeclarationMeta } from '#pine/syntax/PineParser.ts'
 import { collectPineV6StaticErrors } from './collectPineV6StaticErrors.ts'
 import { PINE_COMPLETIONS, type PineCompletionItem } from './completions.ts'
 import { resolveImports } from './resolveImports.ts'
@@ -86,7 +87,9 @@ export class PineEngine {
   execute(source: string, candles: BarColumns, options: PineExecuteOptions = {}): PineScriptResult {
     const startMs = this.clock()
     try {
-      const result = executeIndicator(this.createInterpreter(source, candles, options))
+      const isStrategy = readScriptDeclarationMeta(this.getCachedAst(source)).kind === 'strategy'
+      const drive = isStrategy ? executeStrategy : executeIndicator
+      const result = drive(this.createInterpreter(source, candles, options))
       result.aiFeatures = extractSignalsForAI(result)
       if (result.strategyCommands.length > 0) result.strategyStandardOutput = buildStrategyStandardOutput(result)
       guardPineResultPayload(result)

@@ -1,4 +1,5 @@
 // The table of all built-in functions and constants. A new namespace is one more row in `registerAllPineStdlib`.
+import { registerStrategyFunctions } from '#pine/strategy/registerStrategyFunctions.ts'
 import { registerPineConstants } from './constants.ts'
 import { registerPlotOutputFunctions } from './outputs/plots.ts'
 import { constant, type PineBuiltin, type PineBuiltinTable } from './PineBuiltin.ts'
@@ -12,7 +13,13 @@ let stdlibNames: readonly string[] | undefined
 
 /** Builds the table for one run. It is a map, so that "constructor" is a name like any other. */
 export function registerAllPineStdlib(): ReadonlyMap<string, PineBuiltin> {
-  const tables = [registerTaFunctions(), registerPlotOutputFunctions(), registerPineConstants(), registerAiFunctions()]
+  const tables = [
+    registerTaFunctions(),
+    registerPlotOutputFunctions(),
+    registerStrategyFunctions(),
+    registerPineConstants(),
+    registerAiFunctions(),
+  ]
   const builtins = new Map<string, PineBuiltin>()
   for (const table of tables) for (const name in table) builtins.set(name, table[name]!)
   return builtins

@@ -13,6 +13,7 @@ import type {
   PineTableOutput,
 } from './pineOutputs.ts'
 import type { PineStrategyCommand, TradeDirection } from './PineStrategyCommand.ts'
+import type { StrategyExecutionReport } from './StrategyExecutionReport.ts'
 
 export type CommissionType = 'percent' | 'cash_per_contract' | 'cash_per_order'
 export type DefaultQtyType = 'fixed' | 'percent_of_equity' | 'cash'
@@ -122,6 +123,8 @@ export interface PineScriptResult {
   inputDeclarations?: PineInputDeclaration[]
   aiFeatures?: PineAiFeatures
   strategyStandardOutput?: StrategyStandardOutput
+  /** What the broker made of a strategy's commands. */
+  strategyRuntimeOutput?: StrategyExecutionReport
 }
 
 export const DEFAULT_SCRIPT_TITLE = 'Pine Script'

@@ -22,6 +22,8 @@ export interface PineOrderCommand extends Command {
 
 export interface PineExitCommand extends Command {
   kind: 'exit'
+  /** The exit's own id. Together with `fromId` it names a bracket. */
+  id?: string
   fromId: string
   profit?: number
   loss?: number

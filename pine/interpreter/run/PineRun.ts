@@ -2,6 +2,7 @@ import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { positiveOr } from '#packages/core/math/positiveOr.ts'
 import { defaultScriptMeta, type PineScriptMeta } from '#packages/core/scripts/PineScriptResult.ts'
+import type { StrategyRiskSettings } from '#packages/core/scripts/StrategyExecutionReport.ts'
 import type { PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import {
   describeScriptSymbol,
@@ -51,6 +52,8 @@ export class PineRun {
   barState: BarExecutionState = HISTORICAL_STATE
   /** The broker's account, in a strategy run. */
   strategyRuntime: StrategyRuntime | undefined = undefined
+  /** The broker's record, into which `strategy.risk.*` write. */
+  riskSettings: StrategyRiskSettings | undefined = undefined
 
   readonly budgets: RunBudgets
   readonly series: SeriesStore
