@@ -20,6 +20,7 @@ function guardStore(open: () => Storage) {
   const get = (key: string) => attempt((store) => store.getItem(key), null)
   const change = (write: (store: Storage) => void) => attempt((store) => (write(store), true), false)
   return {
+    isAvailable: () => attempt(Boolean, false),
     get,
     /** Returns nothing unless the entry holds a JSON object or list. */
     getRecord(key: string): Record<string, unknown> | undefined {
