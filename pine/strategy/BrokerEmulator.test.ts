@@ -80,7 +80,7 @@ function play(
     broker.submitCommands(commands[barIndex]!, bar, barIndex)
     hooks.afterBar?.(broker)
   }
-  return broker.fills.map(({ barIndex, signalId, direction, qty, price, exitKind, barTiming }) => {
+  return broker.fills.map(({ barIndex, signalId, direction, qty, price, exitKind, timing: { barTiming } }) => {
     return { barIndex, signalId, direction, qty, price, exitKind, barTiming }
   })
 }
@@ -90,7 +90,7 @@ test.each(SEEDS)('the books add up after every bar, and no fill lies outside its
   const fills = play(scenario, {
     afterBar(broker) {
       const { equity, initial_capital, netprofit, openprofit, position_size, _openTradesList } = broker.getRuntimeRef()
-      const feesPaid = sum(broker.fills.map((fill) => fill.commission + (fill.reversalCloseCommission ?? 0)))
+      const feesPaid = sum(broker.fills.map((fill) => fill.commission + fill.reversalCloseCommission))
       const unreleasedFees = feesPaid - sum(broker.getRuntimeRef()._closedTradesList.map((trade) => trade.commission))
       expect(equity).toBeCloseTo(initial_capital + netprofit + openprofit - unreleasedFees, 3)
       expect(Math.abs(position_size)).toBeCloseTo(sum(_openTradesList.map((trade) => trade.qty)), 8)

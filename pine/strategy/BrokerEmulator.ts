@@ -1,5 +1,5 @@
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
-import { Decimal } from '#packages/core/math/Decimal.ts'
+import { decimalSum } from '#packages/core/math/Decimal.ts'
 import { ALL_ENTRIES, type PineStrategyCommand } from '#packages/core/scripts/PineStrategyCommand.ts'
 import type {
   BarSnapshot,
@@ -211,11 +211,7 @@ function haveSameLimits(a: StrategyRiskSettings, b: StrategyRiskSettings): boole
 }
 
 function reportFill(fill: StrategyFill): ReportedFill {
-  const { orderId, signalId, barIndex, signalBarIndex, time, price, qty, direction, slippage } = fill
-  const { isExit, isOrder, fromEntryId, exitKind, reversalCloseCommission } = fill
-  const commission = reversalCloseCommission
-    ? Decimal.add(fill.commission, reversalCloseCommission).toNumber()
-    : fill.commission
-  const order = { orderId, signalId, signalBarIndex, isExit, isOrder, fromEntryId, exitKind }
-  return { ...order, barIndex, time, price, qty, direction, commission, slippage }
+  const { timing: _, reversalCloseCommission, ...reported } = fill
+  reported.commission = decimalSum(fill.commission, reversalCloseCommission)
+  return reported
 }

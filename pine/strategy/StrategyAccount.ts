@@ -12,7 +12,7 @@ import { PositionLedger, type StrategyFill } from './account/PositionLedger.ts'
 import { oppositeOf, signOf } from './account/quantities.ts'
 import type { ExitGroup, ExitTrigger } from './orders/ExitGroup.ts'
 import { OrderBook } from './orders/OrderBook.ts'
-import { closeFillTiming, intrabarFillTiming, type FillTiming } from './orders/pricePath.ts'
+import { closeFillTiming, intrabarFillTiming } from './orders/pricePath.ts'
 import type { StrategyOrder } from './orders/StrategyOrder.ts'
 import type { StrategyPolicy } from './StrategyPolicy.ts'
 
@@ -25,7 +25,10 @@ export interface FillMoment {
 
 export type ForcedExit = Required<Pick<StrategyFill, 'qty' | 'orderId' | 'signalId' | 'exitKind'>>
 
-type FillRequest = Omit<StrategyFill, 'barIndex' | 'time' | 'commission' | 'slippage' | keyof FillTiming>
+type FillRequest = Omit<
+  StrategyFill,
+  'barIndex' | 'time' | 'commission' | 'slippage' | 'timing' | 'reversalCloseCommission'
+>
 
 /** These fill at their price or a better one. */
 const KINDS_WITHOUT_SLIPPAGE = new Set<StrategyOrder['type'] | ExitKind>(['limit', 'stop_limit', 'take_profit'])
@@ -150,7 +153,26 @@ export class StrategyAccount {
     const { qty } = decision
     const commission = this.rules.calcCommission(price, qty, side)
     const timing = path ? intrabarFillTiming(path.points, path.index, price) : closeFillTiming(candle, price)
-    return { ...request, ...timing, barIndex, time: candle.time, price, qty, commission, slippage }
+    const { orderId, signalId, signalBarIndex, direction, isExit, isOrder, fromEntryId, exitKind } = request
+    // Written out, because spreading the request into a larger record took a sixth of a backtest's time.
+    return {
+      orderId,
+      signalId,
+      barIndex,
+      signalBarIndex,
+      time: candle.time,
+      price,
+      qty,
+      direction,
+      commission,
+      slippage,
+      isExit,
+      isOrder,
+      fromEntryId,
+      exitKind,
+      timing,
+      reversalCloseCommission: 0,
+    }
   }
 
   private bookFill(fill: StrategyFill, order?: StrategyOrder): void {

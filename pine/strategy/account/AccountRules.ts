@@ -1,5 +1,5 @@
 import type { Day } from '#packages/core/markets/zones/days.ts'
-import { Decimal } from '#packages/core/math/Decimal.ts'
+import { Decimal, decimalProduct } from '#packages/core/math/Decimal.ts'
 import { positiveOr } from '#packages/core/math/positiveOr.ts'
 import type { TradeDirection } from '#packages/core/scripts/PineStrategyCommand.ts'
 import type { StrategyRejectReason, StrategyRiskSettings } from '#packages/core/scripts/StrategyExecutionReport.ts'
@@ -107,9 +107,9 @@ export class AccountRules {
   private baseCommission(price: number, qty: number): number {
     const { commission, commissionType, pointValue } = this.policy
     if (commission === 0 || commissionType === 'cash_per_order') return commission
-    const fee = Decimal.mul(commission, qty)
+    const fee = decimalProduct(commission, qty)
     // A price below zero must not turn the fee into an income.
-    return (commissionType === 'percent' ? fee.times(Math.abs(price)).times(pointValue) : fee).toNumber()
+    return commissionType === 'percent' ? decimalProduct(fee, decimalProduct(Math.abs(price), pointValue)) : fee
   }
 
   private defaultQty(direction: TradeDirection, price: number): number {

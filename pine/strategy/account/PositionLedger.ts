@@ -1,14 +1,15 @@
-import { Decimal } from '#packages/core/math/Decimal.ts'
+import { Decimal, decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
 import type { TradeDirection } from '#packages/core/scripts/PineStrategyCommand.ts'
 import type { ClosedTrade, ReportedFill } from '#packages/core/scripts/StrategyExecutionReport.ts'
 import type { BarPrices } from '#pine/interpreter/run/PineRun.ts'
 import type { FillTiming } from '#pine/strategy/orders/pricePath.ts'
 import { createStrategyRuntime, type OpenTrade, type StrategyRuntime } from '#pine/strategy/StrategyRuntime.ts'
-import { addQty, restOf, signOf } from './quantities.ts'
+import { restOf, signOf } from './quantities.ts'
 
-export interface StrategyFill extends ReportedFill, FillTiming {
+export interface StrategyFill extends ReportedFill {
+  timing: FillTiming
   /** On an entry that reverses the position, the fee for closing the old one. It is no part of `commission` here. */
-  reversalCloseCommission?: number
+  reversalCloseCommission: number
 }
 
 /** The open trades of one entry id, taken together. */
@@ -31,8 +32,6 @@ export class PositionLedger {
   private entryTimeForCurrentPos = 0
   private tradeCount = 0
   private peakEquity: number
-  /** What a mark needs of the position. Making decimals is slow, so these are kept until the next fill. */
-  private valuation: { exposure: Decimal; cost: Decimal; cash: Decimal } | undefined
 
   constructor(initialCapital: number, pointValue: number, tickSize: number) {
     this.runtime = createStrategyRuntime(initialCapital, pointValue, tickSize)
@@ -71,7 +70,6 @@ export class PositionLedger {
   }
 
   applyFill(fill: StrategyFill): void {
-    this.valuation = undefined
     if (fill.isExit) this.applyExitFill(fill)
     else this.applyEntryFill(fill)
   }
@@ -87,22 +85,24 @@ export class PositionLedger {
   /** Values the position at a price. The drawdown is measured here only, never at a fill. */
   updateMark(price: number): void {
     const { runtime } = this
-    if (!Number.isFinite(price) || (price === runtime._markPrice && this.valuation)) return
-    const { exposure, cost, cash } = (this.valuation ??= this.prepareValuation())
-    const value = this.positionSize === 0 ? undefined : exposure.times(price)
+    if (!Number.isFinite(price)) return
+    const exposure = this.exposureOf(this.positionSize)
     runtime._markPrice = price
-    runtime.equity = value ? value.plus(cash).toNumber() : runtime.cash
-    runtime.openprofit = value ? value.minus(cost).toNumber() : 0
+    runtime.equity = decimalSum(runtime.cash, decimalProduct(exposure, price))
+    runtime.openprofit = exposure === 0 ? 0 : decimalProduct(exposure, decimalSum(price, -this.positionAvgPrice))
     this.peakEquity = Math.max(this.peakEquity, runtime.equity)
-    // The floats only tell whether the decimals are worth their time; they may differ in the last digit.
-    if (this.peakEquity - runtime.equity > runtime.max_drawdown * (1 + 1e-12)) {
-      runtime.max_drawdown = Decimal.sub(this.peakEquity, runtime.equity).toNumber()
-    }
+    runtime.max_drawdown = Math.max(runtime.max_drawdown, decimalSum(this.peakEquity, -runtime.equity))
   }
 
-  private prepareValuation() {
-    const exposure = Decimal.mul(this.positionSize, this.runtime.pointValue)
-    return { exposure, cost: exposure.times(this.positionAvgPrice), cash: new Decimal(this.runtime.cash) }
+  /** What a quantity gains when the price rises by 1. A short one is below 0. */
+  private exposureOf(signedQty: number): number {
+    return decimalProduct(signedQty, this.runtime.pointValue)
+  }
+
+  /** Pays for a purchase, or takes in the proceeds of a sale. */
+  private settle({ direction, price, commission }: StrategyFill, qty: number): void {
+    const cost = decimalSum(decimalProduct(this.exposureOf(signOf(direction) * qty), price), commission)
+    this.runtime.cash = decimalSum(this.runtime.cash, -cost)
   }
 
   /** Against the position, an entry closes it and opens its whole quantity. An order opens only what is left over. */
@@ -110,7 +110,7 @@ export class PositionLedger {
     const held = this.getEntryQty()
     if (held === 0 || this.positionDirection === fill.direction) return this.addToPosition(fill)
     if (!fill.isOrder) {
-      this.applyExitFill({ ...fill, qty: held, commission: fill.reversalCloseCommission ?? 0 })
+      this.applyExitFill({ ...fill, qty: held, commission: fill.reversalCloseCommission })
       return this.addToPosition(fill)
     }
     const excess = restOf(fill.qty, held)
@@ -120,21 +120,22 @@ export class PositionLedger {
     if (excess > 0) this.addToPosition({ ...fill, qty: excess, commission: excessFee.toNumber() })
   }
 
-  private addToPosition({ signalId, barIndex, time, price, qty, direction, commission, rangeAfterFill }: StrategyFill) {
+  private addToPosition(fill: StrategyFill): void {
+    const { signalId, barIndex, time, price, qty, direction, commission, timing } = fill
     const { runtime } = this
     const held = this.getEntryQty()
-    const cost = Decimal.mul(price, qty)
     if (held === 0) {
       runtime.position_avg_price = runtime._openEntryPrice = price
       runtime._openEntryBar = barIndex
       this.entryTimeForCurrentPos = time
     } else {
-      runtime.position_avg_price = cost.plus(Decimal.mul(this.positionAvgPrice, held)).div(addQty(held, qty)).toNumber()
+      runtime.position_avg_price = Decimal.mul(price, qty)
+        .plus(Decimal.mul(this.positionAvgPrice, held))
+        .div(decimalSum(held, qty))
+        .toNumber()
     }
-    runtime.position_size = addQty(runtime.position_size, signOf(direction) * qty)
-    runtime.cash = Decimal.sub(runtime.cash, cost.times(signOf(direction) * runtime.pointValue))
-      .minus(commission)
-      .toNumber()
+    runtime.position_size = decimalSum(runtime.position_size, signOf(direction) * qty)
+    this.settle(fill, qty)
     runtime._openTradesList.push({
       serial: ++this.tradeCount,
       entryId: signalId,
@@ -145,12 +146,12 @@ export class PositionLedger {
       filledQty: qty,
       qty,
       commission,
-      highestPrice: rangeAfterFill.high,
-      lowestPrice: rangeAfterFill.low,
+      highestPrice: timing.rangeAfterFill.high,
+      lowestPrice: timing.rangeAfterFill.low,
     })
     const component = this.entryComponents.get(signalId)
-    const entryCommission = component ? Decimal.add(component.entryCommission, commission).toNumber() : commission
-    this.entryComponents.set(signalId, { qty: addQty(component?.qty ?? 0, qty), entryCommission })
+    const entryCommission = component ? decimalSum(component.entryCommission, commission) : commission
+    this.entryComponents.set(signalId, { qty: decimalSum(component?.qty ?? 0, qty), entryCommission })
   }
 
   private applyExitFill(fill: StrategyFill): void {
@@ -158,9 +159,9 @@ export class PositionLedger {
     const qty = Math.min(fill.qty, this.getEntryQty())
     if (direction === 'flat' || qty <= 0) return
 
-    const exposure = Decimal.mul(signOf(direction) * qty, runtime.pointValue)
-    const { released, ...consumed } = this.consumeOpenTrades(fill, qty)
-    const commission = released.plus(fill.commission)
+    const gross = decimalProduct(this.exposureOf(signOf(direction) * qty), decimalSum(fill.price, -positionAvgPrice))
+    const { released, entryId, maxRunup, maxDrawdown } = this.consumeOpenTrades(fill, qty)
+    const commission = decimalSum(released, fill.commission)
     this.tally({
       entryBar: runtime._openEntryBar,
       entryTime: this.entryTimeForCurrentPos,
@@ -170,27 +171,30 @@ export class PositionLedger {
       exitPrice: fill.price,
       direction,
       qty,
-      pnl: Decimal.sub(fill.price, positionAvgPrice).times(exposure).minus(commission).toNumber(),
-      commission: commission.toNumber(),
+      pnl: decimalSum(gross, -commission),
+      commission,
       exitReason: fill.exitKind ?? 'signal',
       exitOrderId: fill.orderId,
-      ...consumed,
+      entryId,
+      maxRunup,
+      maxDrawdown,
     })
 
     this.sumOpenTrades()
     if (this.openTrades.length > 0) {
-      runtime.cash = exposure.times(fill.price).plus(runtime.cash).minus(fill.commission).toNumber()
+      this.settle(fill, qty)
     } else {
-      runtime.cash = Decimal.add(runtime.initial_capital, runtime.netprofit).toNumber()
+      runtime.cash = decimalSum(runtime.initial_capital, runtime.netprofit)
       runtime.position_avg_price = runtime.openprofit = runtime._openEntryPrice = runtime._openEntryBar = 0
     }
   }
 
   /** Takes the quantity from the trades of the fill's entry id first, and otherwise from the oldest. */
-  private consumeOpenTrades({ fromEntryId, price, barIndex, rangeBeforeFill }: StrategyFill, qty: number) {
+  private consumeOpenTrades({ fromEntryId, price, barIndex, timing }: StrategyFill, qty: number) {
+    const { rangeBeforeFill } = timing
     const isNamed = (trade: OpenTrade) => trade.entryId === fromEntryId
     const trades = [...this.openTrades.filter(isNamed), ...this.openTrades.filter((trade) => !isNamed(trade))]
-    const result = { entryId: trades[0]!.entryId, maxRunup: 0, maxDrawdown: 0, released: new Decimal(0) }
+    const result = { entryId: trades[0]!.entryId, maxRunup: 0, maxDrawdown: 0, released: 0 }
     let remaining = qty
     for (const trade of trades) {
       if (remaining === 0) break
@@ -200,7 +204,7 @@ export class PositionLedger {
       const { runup, drawdown } = computeTradeExcursion(trade, taken, this.runtime.pointValue)
       result.maxRunup += runup
       result.maxDrawdown += drawdown
-      result.released = result.released.plus(this.reduceEntryComponent(trade.entryId, taken))
+      result.released = decimalSum(result.released, this.reduceEntryComponent(trade.entryId, taken))
       trade.commission *= 1 - taken / trade.qty
       trade.qty = restOf(trade.qty, taken)
       remaining = restOf(remaining, taken)
@@ -215,7 +219,7 @@ export class PositionLedger {
     const fees = component.entryCommission
     const released = rest === 0 ? fees : Decimal.mul(fees, qty).div(component.qty).toNumber()
     component.qty = rest
-    component.entryCommission = rest === 0 ? 0 : Decimal.sub(fees, released).toNumber()
+    component.entryCommission = decimalSum(fees, -released)
     return released
   }
 
@@ -225,16 +229,16 @@ export class PositionLedger {
     runtime.position_size = 0
     for (const component of entryComponents.values()) component.qty = 0
     for (const { entryId, direction, qty } of this.openTrades) {
-      runtime.position_size = addQty(runtime.position_size, signOf(direction) * qty)
+      runtime.position_size = decimalSum(runtime.position_size, signOf(direction) * qty)
       const component = entryComponents.get(entryId)!
-      component.qty = addQty(component.qty, qty)
+      component.qty = decimalSum(component.qty, qty)
     }
     for (const [id, component] of entryComponents) if (component.qty === 0) entryComponents.delete(id)
   }
 
   private tally(trade: ClosedTrade): void {
     const { runtime } = this
-    const plusResult = (sum: number) => Decimal.add(sum, trade.pnl).toNumber()
+    const plusResult = (sum: number) => decimalSum(sum, trade.pnl)
     runtime.closedtrades = runtime._closedTradesList.push(trade)
     runtime.netprofit = plusResult(runtime.netprofit)
     if (trade.pnl > 0) {
@@ -249,10 +253,7 @@ export class PositionLedger {
 
 /** The most that a quantity of a trade has stood in profit, and in loss. Both are 0 or above. */
 export function computeTradeExcursion(trade: OpenTrade, qty: number, pointValue: number) {
-  const worth = (high: number, low: number) =>
-    Decimal.sub(high, low)
-      .times(qty * pointValue)
-      .toNumber()
+  const worth = (high: number, low: number) => decimalProduct(decimalSum(high, -low), decimalProduct(qty, pointValue))
   const rise = worth(trade.highestPrice, trade.entryPrice)
   const fall = worth(trade.entryPrice, trade.lowestPrice)
   return trade.direction === 'long' ? { runup: rise, drawdown: fall } : { runup: fall, drawdown: rise }
@@ -260,8 +261,8 @@ export function computeTradeExcursion(trade: OpenTrade, qty: number, pointValue:
 
 /** What an open trade has gained at the last mark, before fees. */
 export function openTradeProfit(trade: OpenTrade, { _markPrice, pointValue }: StrategyRuntime): number {
-  const exposure = Decimal.mul(signOf(trade.direction) * trade.qty, pointValue)
-  return Decimal.sub(_markPrice, trade.entryPrice).times(exposure).toNumber()
+  const exposure = decimalProduct(signOf(trade.direction) * trade.qty, pointValue)
+  return decimalProduct(exposure, decimalSum(_markPrice, -trade.entryPrice))
 }
 
 /** A comparison with NaN is false, so a missing price changes nothing. */

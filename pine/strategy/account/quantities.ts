@@ -1,5 +1,5 @@
 // Quantities are floats, so every step and difference has to allow for their rounding errors.
-import { Decimal } from '#packages/core/math/Decimal.ts'
+import { decimalSum } from '#packages/core/math/Decimal.ts'
 import { positiveOr } from '#packages/core/math/positiveOr.ts'
 import type { TradeDirection } from '#packages/core/scripts/PineStrategyCommand.ts'
 
@@ -24,14 +24,9 @@ export function roundToDecimalsOf(multiple: number, step: number): number {
   return Number(multiple.toFixed(decimals))
 }
 
-/** 0.1 + 0.2 is 0.3 here. In floats, the error would later be left over as a tiny position that never closes. */
-export function addQty(a: number, b: number): number {
-  return Number.isInteger(a) && Number.isInteger(b) ? a + b : Decimal.add(a, b).toNumber()
-}
-
-/** What is left of `qty`, never below 0. */
+/** What is left of `qty`, never below 0. A rounding error must not be left over as a position that never closes. */
 export function restOf(qty: number, taken: number): number {
-  const rest = addQty(qty, -taken)
+  const rest = decimalSum(qty, -taken)
   return rest > qty * DUST_SHARE ? rest : 0
 }
 

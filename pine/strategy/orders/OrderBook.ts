@@ -1,7 +1,8 @@
+import { decimalSum } from '#packages/core/math/Decimal.ts'
 import { ALL_ENTRIES } from '#packages/core/scripts/PineStrategyCommand.ts'
 import type { AccountRules } from '#pine/strategy/account/AccountRules.ts'
 import type { PositionLedger } from '#pine/strategy/account/PositionLedger.ts'
-import { addQty, restOf } from '#pine/strategy/account/quantities.ts'
+import { restOf } from '#pine/strategy/account/quantities.ts'
 import { hasTrigger, type ExitGroup } from './ExitGroup.ts'
 import { collectOcaAffectedOrderIds, type StrategyOrder } from './StrategyOrder.ts'
 
@@ -80,10 +81,10 @@ export class OrderBook {
     for (const trade of this.ledger.openTrades) {
       if (group.fromEntryId !== undefined && trade.entryId !== group.fromEntryId) continue
       if (trade.serial <= lastServedTrade) owed = unsoldQty
-      else bought = addQty(bought, trade.filledQty)
+      else bought = decimalSum(bought, trade.filledQty)
     }
     const share = bought === 0 ? 0 : (group.qty ?? this.rules.percentOfQty(bought, group.qtyPercent!))
-    return Math.min(available, addQty(owed, share))
+    return Math.min(available, decimalSum(owed, share))
   }
 
   /** Call before the fill is booked. A bracket that has sold all it wanted leaves, unless it awaits an entry. */
