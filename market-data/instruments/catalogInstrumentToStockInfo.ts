@@ -1,0 +1,88 @@
+import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { AssetType } from '#packages/core/markets/assetType.ts'
+import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import type { MarketCode } from '#packages/core/markets/marketCode.ts'
+import { lowerText } from '#packages/core/records/trimmedText.ts'
+import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
+import { dataVenueOf } from './isTimeframeSupported.ts'
+
+const COUNTRY_CLASS = /^(?:global\.)?(hk|us|kr|jp|in|tw)-/
+const FX_CLASSES = ['fx', 'commodity', 'global-futures', 'crypto-spot', 'perpetual']
+
+/** The first match decides. There is no type "commodity": a perpetual on one is a coin, and any other a future. */
+const TYPES_BY_CLASS: [RegExp, AssetType][] = [
+  [/future/, 'futures'],
+  [/index/, 'index'],
+  [/etf/, 'etf'],
+  [/bond/, 'bond'],
+  [/forex|^fx$/, 'forex'],
+  [/crypto|perpetual/, 'crypto'],
+  [/commodity|metal|energy/, 'futures'],
+  [/stock|equity/, 'stock'],
+]
+
+const KINDS_KEPT = ['usd-m-perp', 'equity-perp', 'commodity-perp', 'index-perp', 'crypto-spot', 'us-stock']
+const KINDS_BY_PRODUCT: [RegExp, string][] = [
+  [/^forex-spot$/, 'forex'],
+  [/^commodity-spot$/, 'otc-spot'],
+  [/^global-futures$/, 'cme-futures'],
+  [/etf/, 'etf'],
+  [/index/, 'index'],
+  [/future/, 'futures'],
+  [/stock/, 'stock'],
+]
+
+/** Returns null for a row whose market or type cannot be told. */
+export function catalogInstrumentToStockInfo(row: CatalogInstrument): StockInfo | null {
+  const market = marketOfCatalogInstrument(row)
+  const type = assetTypeOfCatalogClass(row.assetClass)
+  if (!market || !type) return null
+  return normalizeStockInfo({
+    ...row,
+    code: row.displaySymbol,
+    market,
+    type,
+    availabilityStatus: 'ready',
+    tickSize: row.priceTick,
+    adjustmentSupported: row.dataPlan?.adjustmentSupported,
+    supportedIntervals: row.dataPlan?.intervals,
+    productType: row.productKind,
+    kind: kindOfCatalogInstrument(row),
+    ...sourcesOfCatalogInstrument(row),
+  })
+}
+
+export function marketOfCatalogInstrument({
+  instrumentId,
+  assetClass,
+  exchange,
+}: CatalogInstrument): MarketCode | null {
+  const [id, classText] = [lowerText(instrumentId), lowerText(assetClass)]
+  if (id.startsWith('global.')) return normalizeMarketCode(COUNTRY_CLASS.exec(id)?.[1] ?? 'FX')
+  if (id.startsWith('cn.futures') || classText === 'cn-futures') return 'FUTURES'
+  if (FX_CLASSES.includes(classText)) return 'FX'
+  return normalizeMarketCode(COUNTRY_CLASS.exec(classText)?.[1] ?? exchange)
+}
+
+export function assetTypeOfCatalogClass(assetClass: string): AssetType | undefined {
+  return TYPES_BY_CLASS.find(([pattern]) => pattern.test(lowerText(assetClass)))?.[1]
+}
+
+function kindOfCatalogInstrument(row: CatalogInstrument): string | undefined {
+  const productKind = lowerText(row.productKind)
+  if (KINDS_KEPT.includes(productKind)) return productKind
+  return KINDS_BY_PRODUCT.find(([pattern]) => pattern.test(productKind))?.[1]
+}
+
+function sourcesOfCatalogInstrument({ instrumentId, assetClass, dataPlan }: CatalogInstrument) {
+  const provider = lowerText(dataPlan?.primaryProvider)
+  const source =
+    provider === 'infoway'
+      ? provider
+      : dataVenueOf({ instrumentId, klineSource: provider }, ['binance', 'okx', 'hyperliquid'])
+  if (source) return { catalogSource: source, quoteSource: source, klineSource: source }
+  return instrumentId.startsWith('cn.') || lowerText(assetClass).startsWith('cn-')
+    ? { catalogSource: 'tushare', quoteSource: 'tqsdk', klineSource: 'tushare' }
+    : { catalogSource: 'backend-catalog', quoteSource: 'data-public-market', klineSource: 'data-analysis' }
+}
