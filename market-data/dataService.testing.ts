@@ -1,4 +1,5 @@
 // The real data service behind the page's `fetch`, in the same process and on the same fake clock.
+import { Socket } from 'node:net'
 import { onTestFinished, vi } from 'vitest'
 import { toCatalogInstrument } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { createDataService } from '#local-services/data/createDataService.ts'
@@ -15,6 +16,8 @@ export { beijing }
 
 const STEP_MS = 50
 
+const repliesUnderWay = new Set<Promise<Response>>()
+
 /** Stands between page and service. `serve` returns the service's own reply. */
 type Interceptor = (request: Request, serve: () => Promise<Response>) => Promise<Response> | Response
 
@@ -28,11 +31,20 @@ export function connectDataService(nowMs = beijing('03-03 10:00:07')) {
     isPagePort: () => true,
     hasFaultRoute: false,
   })
+  const connection = { incoming: { socket: new Socket() } }
+  const answer = async (request: Request) => {
+    const response = await service.fetch(request, connection)
+    return new Response(response.body && (await response.text()), response)
+  }
   const requests: Request[] = []
   let interceptor: Interceptor | undefined
   vi.stubGlobal('fetch', async (url: string, init: RequestInit = {}) => {
     const request = new Request(url, { ...init, signal: null })
-    const serve = async () => service.fetch(request.clone())
+    const serve = () => {
+      const reply = answer(request.clone()).finally(() => repliesUnderWay.delete(reply))
+      repliesUnderWay.add(reply)
+      return reply
+    }
     requests.push(request)
     return unlessAborted(Promise.resolve(interceptor ? interceptor(request, serve) : serve()), init.signal)
   })
@@ -87,13 +99,29 @@ export function figuresOf(bar: Record<'time' | 'open' | 'high' | 'low' | 'close'
   return { time, open, high, low, close, volume }
 }
 
+/** Moves the clock. It stands still while the service works, so that a busy machine cannot make a reply late. */
+export async function pass(durationMs: number): Promise<void> {
+  await finishReplies()
+  for (let leftMs = durationMs; leftMs > 0; leftMs -= STEP_MS) {
+    await vi.advanceTimersByTimeAsync(Math.min(STEP_MS, leftMs))
+    await finishReplies()
+  }
+}
+
 /** Moves the clock until the work has settled, and fails when that takes longer than the limit. */
 export async function within<Result>(limitMs: number, work: Promise<Result>): Promise<Result> {
   let isSettled = false
   void Promise.allSettled([work]).then(() => (isSettled = true))
   for (let passedMs = 0; passedMs <= limitMs; passedMs += STEP_MS) {
-    await vi.advanceTimersByTimeAsync(passedMs === 0 ? 0 : STEP_MS)
+    await pass(passedMs === 0 ? 0 : STEP_MS)
     if (isSettled) return work
   }
   throw new Error(`Still waiting after ${limitMs} ms`)
+}
+
+async function finishReplies(): Promise<void> {
+  do {
+    await Promise.allSettled(repliesUnderWay)
+    await vi.advanceTimersByTimeAsync(0)
+  } while (repliesUnderWay.size > 0)
 }

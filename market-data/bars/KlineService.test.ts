@@ -6,6 +6,7 @@ import {
   listedStock,
   listedStocks,
   marketBars,
+  pass,
   within,
 } from '#market-data/dataService.testing.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
@@ -59,7 +60,6 @@ function heard<Key extends Parameters<typeof eventBus.on>[0]>(key: Key): unknown
   return payloads
 }
 
-const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const sleep = (ms: number) => vi.setSystemTime(Date.now() + ms)
 
 /** The last bar may have been forming when it was cached, so only its time is compared. */
@@ -89,7 +89,7 @@ test.each([
         shown,
       )
     }
-    const steps = [
+    const steps: (() => unknown)[] = [
       () => open({}),
       () => open(URGENT),
       () => open({ forceRefresh: true, bypassLocalCache: true, countBack: 12 }),
