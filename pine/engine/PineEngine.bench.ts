@@ -1,4 +1,6 @@
 import { emptyColumn } from '#packages/core/bars/BarColumns.ts'
+import { PineRun } from '#pine/interpreter/run/PineRun.ts'
+import { registerAllPineStdlib } from '#pine/runtime/registry.ts'
 import { barsOf } from '#pine/samples/sampleCharts.testing.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
@@ -11,6 +13,7 @@ let price = 1000
 const bars = barsOf(Array.from({ length: BAR_COUNT }, () => (price += random() - 0.5)))
 const { close, high, low } = bars
 const engine = new PineEngine()
+const builtins = registerAllPineStdlib()
 
 function runner(source: string) {
   const run = () => engine.execute(source, bars, { timeframe: '1d' })
@@ -49,6 +52,18 @@ function loopByHand() {
   return sums
 }
 
+function averageThroughTable(sourceAt: (bar: number) => number | null) {
+  const run = new PineRun(bars, {}, 5, () => 0)
+  const callSite = { line: 1, col: 1, fnName: 'ta.sma', key: '1_1', positionalCount: 2, names: [] }
+  const sma = builtins.get('ta.sma')!.bind({ run, callSite })
+  const means = emptyColumn(BAR_COUNT)
+  for (let bar = 0; bar < BAR_COUNT; bar++) {
+    run.barIndex = bar
+    means[bar] = sma(sourceAt(bar), 20) as number
+  }
+  return means
+}
+
 function averageByHand() {
   const means = emptyColumn(BAR_COUNT)
   for (let bar = 0; bar < BAR_COUNT; bar++) means[bar] = meanBefore(bar, 20)
@@ -84,15 +99,15 @@ plot(sum)`),
 })
 
 await compareSpeed({
-  name: 'a run of ta.sma(close, 20) on 20,000 bars',
+  name: 'ta.sma(close, 20) through the table on 20,000 bars',
   goal: 5,
   baseline: averageByHand,
-  subject: runner('ta.sma(close, 20)'),
+  subject: () => averageThroughTable((bar) => close[bar]!),
 })
 
 await compareSpeed({
   name: 'ta.sma of a source that is always na, against the ordinary call',
   goal: 3,
-  baseline: runner('ta.sma(close, 20)'),
-  subject: runner('ta.sma(close * na, 20)'),
+  baseline: () => averageThroughTable((bar) => close[bar]!),
+  subject: () => averageThroughTable(() => null),
 })

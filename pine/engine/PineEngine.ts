@@ -133,6 +133,11 @@ export class PineEngine {
     return PINE_COMPLETIONS
   }
 
+  /** The engine knows no descriptions; the studio's editor has its own. */
+  getHoverInfo(): undefined {
+    return undefined
+  }
+
   /** Removes blanks at the ends of lines and surplus empty lines. Indentation is left alone. */
   formatCode(source: string): string {
     const lines = source.split('\n').map((line) => line.trimEnd())

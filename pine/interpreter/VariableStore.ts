@@ -49,12 +49,15 @@ export class VariableStore {
 
   /** Called once for each bar, when its last execution is over and the run still stands on it. */
   recordSeriesHistory(): void {
-    for (const variable of this.withHistory) variable.history!.recordValue(variable.value)
-    for (const variable of this.all) variable.previousBarValue = variable.value
+    for (const variable of this.withHistory) {
+      if (variable.other === undefined) variable.history!.record(variable.number)
+      else variable.history!.recordValue(variable.other)
+    }
+    for (const variable of this.all) variable.mark()
   }
 
   restorePreviousBar(): void {
-    for (const variable of this.all) if (!variable.isPersistent) variable.value = variable.previousBarValue
+    for (const variable of this.all) variable.rollBack()
   }
 
   private createGlobal(name: string): Variable {

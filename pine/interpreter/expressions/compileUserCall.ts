@@ -1,4 +1,4 @@
-import { read, type Evaluate, type Operand, type Variable } from '#pine/interpreter/Operand.ts'
+import { readInto, valueOfStatement, Variable, type Evaluate, type Operand } from '#pine/interpreter/Operand.ts'
 import { SERIES_LIMIT_MESSAGE } from '#pine/interpreter/run/RunBudgets.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
 import type { UserFunction } from '#pine/interpreter/Script.ts'
@@ -18,8 +18,7 @@ const NA: NaLiteral = { type: 'NaLiteral', line: 0, column: 0 }
 
 interface Transfer {
   readonly from: Operand
-  /** Absent for an argument that no parameter takes. It is still evaluated. */
-  readonly to: Variable | undefined
+  readonly to: Variable
 }
 
 /**
@@ -71,16 +70,19 @@ function instantiate({ declaration }: UserFunction, args: readonly CallArgument[
     if (fallback) defaults.push({ from: fallback, to: variable })
     return variable
   })
-  const given = args.map(({ operand }, written): Transfer => ({ from: operand, to: parameters[positions[written]!] }))
+  // An argument that no parameter takes is still evaluated.
+  const given = args.map(({ operand }, written): Transfer => ({
+    from: operand,
+    to: parameters[positions[written]!] ?? new Variable(),
+  }))
   const transfers = [...given, ...defaults]
   const body = compileBlock(declaration.body, scope)
   return () => {
     for (const { from, to } of transfers) {
-      const value = read(from)
-      if (to) to.value = value
+      readInto(to, from)
     }
     // A `break` that has no loop within the body is thrown, so the body gives no signal.
     const value = body()
-    return typeof value === 'symbol' ? null : value
+    return typeof value === 'symbol' ? null : valueOfStatement(value)
   }
 }

@@ -1,6 +1,15 @@
 // `a.b` and `a[b]`: fields, namespaces, elements and history.
 import { BUILTIN_VARIABLES } from '#pine/interpreter/builtinVariables.ts'
-import { computed, literal, read, stored, toNumber, type Operand, type Variable } from '#pine/interpreter/Operand.ts'
+import {
+  calculated,
+  computed,
+  literal,
+  read,
+  readNumber,
+  stored,
+  type Operand,
+  type Variable,
+} from '#pine/interpreter/Operand.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
 import { readNamespaceConstant } from '#pine/runtime/constants.ts'
 import { PineArray } from '#pine/runtime/values/PineArray.ts'
@@ -71,11 +80,20 @@ function compileNamespaceMember(namespace: string, member: string, { script, run
 
 function indexVariable(variable: Variable, index: Operand): Operand {
   const { history } = variable
-  return computed(() => {
+  const lookUp = (offset: number) => {
     const { value } = variable
-    const offset = Math.floor(toNumber(read(index)))
-    if (typeof value === 'object' && value instanceof PineArray) return elementAt(value, offset)
-    return offset === 0 ? value : history ? history.valueAt(offset) : null
+    if (value instanceof PineArray) return elementAt(value, offset)
+    return offset === 0 ? value : (history?.valueAt(offset) ?? null)
+  }
+  const { cell, refresh } = index
+  if (!history || !cell) return computed(() => lookUp(Math.floor(readNumber(index))))
+  // The usual case, an earlier number of a numeric variable, is read without making an object of the number.
+  return calculated((result) => () => {
+    refresh?.()
+    const offset = cell.number
+    const slot = variable.other === undefined ? history.slotOfNumber(offset) : -1
+    if (slot >= 0) result.setKnownNumber(history.numbers[slot]!)
+    else result.value = lookUp(Math.floor(offset))
   })
 }
 
@@ -84,7 +102,7 @@ function indexExpression(object: Operand, index: Operand, scope: Scope): Operand
   const history = scope.run.series.createSeries()
   return computed(() => {
     const value = read(object)
-    const offset = Math.floor(toNumber(read(index)))
+    const offset = Math.floor(readNumber(index))
     if (value instanceof PineArray) return elementAt(value, offset)
     if (Array.isArray(value)) return value[offset] ?? null
     history.recordValue(value)

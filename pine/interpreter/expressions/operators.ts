@@ -1,9 +1,21 @@
 // Each operator has a function of its own. One shared function that was handed the operation would cost a second
 // call for every evaluation.
-import { computed, literal, read, toNumber, type Evaluate, type Operand } from '#pine/interpreter/Operand.ts'
+import {
+  calculated,
+  computed,
+  literal,
+  read,
+  readCell,
+  readInto,
+  readNumber,
+  toNumber,
+  Variable,
+  type Evaluate,
+  type Operand,
+} from '#pine/interpreter/Operand.ts'
 import type { RunBudgets } from '#pine/interpreter/run/RunBudgets.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
-import { fromNumber, type PineValue } from '#pine/runtime/values/PineValue.ts'
+import type { PineValue } from '#pine/runtime/values/PineValue.ts'
 import type {
   BinaryExpression,
   ComparisonExpression,
@@ -12,32 +24,39 @@ import type {
   UnaryExpression,
 } from '#pine/syntax/PineAst.ts'
 
-type Combine = (left: Operand, right: Operand, budgets: RunBudgets) => Evaluate
+type Calculate = (left: Operand, right: Operand, result: Variable, budgets: RunBudgets) => () => void
 
-const ARITHMETIC: Record<BinaryExpression['operator'], Combine> = {
-  '+': (left, right, budgets) => () => add(read(left), read(right), budgets),
-  '-': (left, right) => () => fromNumber(toNumber(read(left)) - toNumber(read(right))),
-  '*': (left, right) => () => fromNumber(toNumber(read(left)) * toNumber(read(right))),
-  '/': (left, right) => () => divide(toNumber(read(left)), toNumber(read(right))),
-  '%': (left, right) => () => fromNumber(toNumber(read(left)) % toNumber(read(right))),
+const ARITHMETIC: Record<BinaryExpression['operator'], Calculate> = {
+  '+': (left, right, result, budgets) => {
+    const spare = new Variable()
+    return () => {
+      readInto(result, left)
+      addInto(result, readCell(right, spare), budgets)
+    }
+  },
+  '-': (left, right, result) => () => result.setNumber(readNumber(left) - readNumber(right)),
+  '*': (left, right, result) => () => result.setNumber(readNumber(left) * readNumber(right)),
+  '/': (left, right, result) => () => result.setNumber(divide(readNumber(left), readNumber(right))),
+  '%': (left, right, result) => () => result.setNumber(readNumber(left) % readNumber(right)),
 }
 
 /** Anything compared with na is false, `!=` included. Two texts know only `==` and `!=`. */
-const COMPARISONS: Record<ComparisonExpression['operator'], Combine> = {
+const COMPARISONS: Record<ComparisonExpression['operator'], (left: Operand, right: Operand) => Evaluate> = {
   '==': (left, right) => () => equals(read(left), read(right)),
   '!=': (left, right) => () => differs(read(left), read(right)),
-  '>': (left, right) => () => toNumber(read(left)) > toNumber(read(right)),
-  '<': (left, right) => () => toNumber(read(left)) < toNumber(read(right)),
-  '>=': (left, right) => () => toNumber(read(left)) >= toNumber(read(right)),
-  '<=': (left, right) => () => toNumber(read(left)) <= toNumber(read(right)),
+  '>': (left, right) => () => readNumber(left) > readNumber(right),
+  '<': (left, right) => () => readNumber(left) < readNumber(right),
+  '>=': (left, right) => () => readNumber(left) >= readNumber(right),
+  '<=': (left, right) => () => readNumber(left) <= readNumber(right),
 }
 
 export function compileBinary(node: BinaryExpression, scope: Scope): Operand {
-  return computed(ARITHMETIC[node.operator](scope.compile(node.left), scope.compile(node.right), scope.run.budgets))
+  const [left, right] = [scope.compile(node.left), scope.compile(node.right)]
+  return calculated((result) => ARITHMETIC[node.operator](left, right, result, scope.run.budgets))
 }
 
 export function compileComparison(node: ComparisonExpression, scope: Scope): Operand {
-  return computed(COMPARISONS[node.operator](scope.compile(node.left), scope.compile(node.right), scope.run.budgets))
+  return computed(COMPARISONS[node.operator](scope.compile(node.left), scope.compile(node.right)))
 }
 
 export function compileUnary(node: UnaryExpression, scope: Scope): Operand {
@@ -45,8 +64,8 @@ export function compileUnary(node: UnaryExpression, scope: Scope): Operand {
   const operand = scope.compile(node.operand)
   if (node.operator === 'not') return computed(() => !script.isTruthy(read(operand)))
   const sign = node.operator === '-' ? -1 : 1
-  const evaluate = () => fromNumber(sign * toNumber(read(operand)))
-  return operand.isConstant ? literal(evaluate()) : computed(evaluate)
+  const signed = calculated((result) => () => result.setNumber(sign * readNumber(operand)))
+  return operand.isConstant ? literal(read(signed)) : signed
 }
 
 /** The result is one of the operands, and the right one is skipped when the left one decides. */
@@ -70,14 +89,15 @@ export function compileConditional(node: ConditionalExpression, scope: Scope): O
 }
 
 /** Adds numbers and joins two texts. */
-export function add(left: PineValue, right: PineValue, budgets: RunBudgets): PineValue {
-  if (typeof left !== 'string' || typeof right !== 'string') return fromNumber(toNumber(left) + toNumber(right))
-  budgets.reserveRuntimeString(left.length + right.length, '字符串拼接')
-  return left + right
+export function addInto(target: Variable, added: Variable, budgets: RunBudgets): void {
+  if (typeof target.other !== 'string' || typeof added.other !== 'string')
+    return target.setNumber(target.number + added.number)
+  budgets.reserveRuntimeString(target.other.length + added.other.length, '字符串拼接')
+  target.value = target.other + added.other
 }
 
-export function divide(dividend: number, divisor: number): number | null {
-  return divisor === 0 ? null : fromNumber(dividend / divisor)
+export function divide(dividend: number, divisor: number): number {
+  return divisor === 0 ? NaN : dividend / divisor
 }
 
 export function equals(left: PineValue, right: PineValue): boolean {

@@ -22,7 +22,9 @@ import { RunInputs } from './RunInputs.ts'
 import { describeScriptTimeframe, type ScriptTimeframe } from './ScriptTimeframe.ts'
 import { SeriesStore } from './SeriesStore.ts'
 
-export type BarPrices = Pick<Candle, 'time' | 'open' | 'high' | 'low' | 'close' | 'volume'>
+const PRICE_FIELDS = ['time', 'open', 'high', 'low', 'close', 'volume'] as const
+
+export type BarPrices = Pick<Candle, (typeof PRICE_FIELDS)[number]>
 
 let nextInstanceId = 1
 
@@ -91,11 +93,12 @@ export class PineRun {
     const { bar, candles } = this
     this.barIndex = barIndex
     this.barState = barState
-    bar.time = tick ? tick.time : candles.time[barIndex]!
-    bar.open = tick ? tick.open : candles.open[barIndex]!
-    bar.high = tick ? tick.high : candles.high[barIndex]!
-    bar.low = tick ? tick.low : candles.low[barIndex]!
-    bar.close = tick ? tick.close : candles.close[barIndex]!
-    bar.volume = tick ? tick.volume : candles.volume[barIndex]!
+    bar.time = candles.time[barIndex]!
+    bar.open = candles.open[barIndex]!
+    bar.high = candles.high[barIndex]!
+    bar.low = candles.low[barIndex]!
+    bar.close = candles.close[barIndex]!
+    bar.volume = candles.volume[barIndex]!
+    if (tick) for (const field of PRICE_FIELDS) bar[field] = tick[field]
   }
 }

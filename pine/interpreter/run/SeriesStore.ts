@@ -63,7 +63,8 @@ export class SeriesStore implements BarMemory {
 
 /** One slot for each bar. An offset counts bars back from the current one; below 0 there is nothing. */
 export class BarSeries implements BarMemory {
-  private numbers: Column = NO_NUMBERS
+  /** By bar index. Empty until the first write. */
+  numbers: Column = NO_NUMBERS
   /** Whatever is neither a number nor na. Most series never need it. */
   private others: PineValue[] | undefined = undefined
 
@@ -81,6 +82,14 @@ export class BarSeries implements BarMemory {
   at(offset: number): number {
     const index = this.cursor.barIndex - offset
     return offset >= 0 && index >= 0 && index < this.numbers.length ? this.numbers[index]! : NaN
+  }
+
+  /** The index in `numbers` of an earlier bar, or -1 when that bar holds no number. A fraction of a bar is dropped. */
+  slotOfNumber(offset: number): number {
+    const { barIndex } = this.cursor
+    if (!(offset >= 1 && offset <= barIndex) || this.numbers === NO_NUMBERS) return -1
+    const slot = barIndex - (offset | 0)
+    return Number.isNaN(this.numbers[slot]) ? -1 : slot
   }
 
   recordValue(value: PineValue): void {

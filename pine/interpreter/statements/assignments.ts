@@ -1,12 +1,12 @@
 // Statements that write a name or a field. The value of each is the value written.
 import { bindExpression } from '#pine/interpreter/expressions/deferredExpression.ts'
-import { add, divide } from '#pine/interpreter/expressions/operators.ts'
-import { read, toNumber, type Evaluate, type Execute, type Variable } from '#pine/interpreter/Operand.ts'
+import { addInto, divide } from '#pine/interpreter/expressions/operators.ts'
+import { read, readInto, valueOfStatement, Variable, type Execute } from '#pine/interpreter/Operand.ts'
 import type { RunBudgets } from '#pine/interpreter/run/RunBudgets.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
 import { elementsOf } from '#pine/runtime/values/PineArray.ts'
 import { PineUdtObject } from '#pine/runtime/values/PineUdtObject.ts'
-import { fromNumber, type PineValue } from '#pine/runtime/values/PineValue.ts'
+import type { PineValue } from '#pine/runtime/values/PineValue.ts'
 import type {
   Assignment,
   AssignmentOperator,
@@ -19,16 +19,15 @@ import { compileCases } from './blocks.ts'
 const VARIP_NOTICE =
   'varip 变量在纯历史回放模式下与 var 行为一致（仅初始化一次）。varip 的 intrabar persist 差异仅在实时 tick 级多次执行时才会体现。'
 
-type Update = (current: PineValue, value: PineValue, budgets: RunBudgets) => PineValue
+type Update = (target: Variable, given: Variable, budgets: RunBudgets) => void
 
-/** Where an operation has no result, the right side is assigned as it is: `x += 1` on na gives 1, `x /= 0` gives 0. */
 const UPDATES: Record<AssignmentOperator, Update> = {
-  ':=': (_, value) => value,
-  '+=': (current, value, budgets) => add(current, value, budgets) ?? value,
-  '-=': (current, value) => fromNumber(toNumber(current) - toNumber(value)) ?? value,
-  '*=': (current, value) => fromNumber(toNumber(current) * toNumber(value)) ?? value,
-  '/=': (current, value) => divide(toNumber(current), toNumber(value)) ?? value,
-  '%=': (current, value) => fromNumber(toNumber(current) % toNumber(value)) ?? value,
+  ':=': (target, given) => target.copy(given),
+  '+=': addInto,
+  '-=': (target, given) => target.setNumber(target.number - given.number),
+  '*=': (target, given) => target.setNumber(target.number * given.number),
+  '/=': (target, given) => target.setNumber(divide(target.number, given.number)),
+  '%=': (target, given) => target.setNumber(target.number % given.number),
 }
 
 export function compileDeclaration(node: VariableDeclaration, scope: Scope): Execute {
@@ -46,15 +45,18 @@ export function compileDeclaration(node: VariableDeclaration, scope: Scope): Exe
   )
   const variable = scope.declare(node.name)
   scope.define(variable, binding)
-  const evaluate: Evaluate =
-    node.typeAnnotation === 'bool' ? () => script.v6CoerceBoolNa(read(initializer), 'bool') : initializer.evaluate
-  if (node.varType === 'none') return () => (variable.value = evaluate())
+  const isBool = node.typeAnnotation === 'bool'
+  const initialize = () => {
+    readInto(variable, initializer)
+    if (isBool) variable.value = script.v6CoerceBoolNa(variable.value, 'bool')
+    return variable
+  }
+  if (node.varType === 'none') return initialize
   return () => {
-    if (variable.isPersistent) return variable.value
-    variable.value = evaluate()
-    variable.isPersistent = true
+    if (variable.isPersistent) return variable
+    initialize().isPersistent = true
     if (node.varType === 'varip') run.events.logOnce('info', VARIP_NOTICE)
-    return variable.value
+    return variable
   }
 }
 
@@ -67,9 +69,10 @@ export function compileSwitchDeclaration(node: SwitchStatement, name: string, sc
   const varType = node.assignVarType ?? 'none'
   return () => {
     const subjectValue = subject ? read(subject) : null
-    if (first.isPersistent && (varType === 'varip' || (varType === 'var' && run.barIndex > 0))) return first.value
-    const value = choose(subjectValue)
-    if (typeof value === 'symbol') return value
+    if (first.isPersistent && (varType === 'varip' || (varType === 'var' && run.barIndex > 0))) return first
+    const result = choose(subjectValue)
+    if (typeof result === 'symbol') return result
+    const value = valueOfStatement(result)
     if (varType !== 'none') first.isPersistent = true
     return variables.length > 1 ? spread(value, variables) : (first.value = value)
   }
@@ -79,15 +82,23 @@ export function compileAssignment(node: Assignment, scope: Scope): Execute {
   const { budgets } = scope.run
   const operand = scope.compile(node.value)
   const variable = scope.lookup(node.name)
-  if (node.operator === ':=') {
-    scope.define(variable, bindExpression(node.value, scope, variable))
-    return () => (variable.value = read(operand))
-  }
-  scope.define(variable)
+  scope.define(variable, node.operator === ':=' ? bindExpression(node.value, scope, variable) : undefined)
   const update = UPDATES[node.operator]
+  const given = new Variable()
+  const { cell, refresh } = operand
+  if (node.operator === '+=' && cell) {
+    // Summing up is what loops mostly do. Two plain numbers need no copy.
+    return () => {
+      refresh?.()
+      const sum = variable.number + cell.number
+      if (!Number.isNaN(sum)) variable.setKnownNumber(sum)
+      else applyUpdate(update, variable, given.copy(cell), budgets)
+      return variable
+    }
+  }
   return () => {
-    const value = read(operand)
-    return (variable.value = update(variable.value, value, budgets))
+    readInto(given, operand)
+    return applyUpdate(update, variable, given, budgets)
   }
 }
 
@@ -99,15 +110,23 @@ export function compileMemberAssignment(node: MemberAssignment, scope: Scope): E
   const root = scope.lookup(object)
   const flat = scope.script.variables.global([object, ...chain, property].join('.'))
   const update = UPDATES[node.operator]
+  const [given, field] = [new Variable(), new Variable()]
   return () => {
-    const value = read(operand)
+    readInto(given, operand)
     let target = root.value
-    for (const field of chain) target = fieldOnPath(target, field)
-    if (!(target instanceof PineUdtObject)) return (flat.value = update(flat.value, value, budgets))
-    const result = update(target.get(property) ?? null, value, budgets)
-    target.set(property, result)
-    return result
+    for (const name of chain) target = fieldOnPath(target, name)
+    if (!(target instanceof PineUdtObject)) return applyUpdate(update, flat, given, budgets)
+    field.value = target.get(property) ?? null
+    target.set(property, applyUpdate(update, field, given, budgets).value)
+    return field
   }
+}
+
+/** Where an operation has no result, the right side is assigned as it is: `x += 1` on na gives 1, `x /= 0` gives 0. */
+function applyUpdate(update: Update, target: Variable, given: Variable, budgets: RunBudgets): Variable {
+  update(target, given, budgets)
+  if (target.other === null) target.copy(given)
+  return target
 }
 
 function fieldOnPath(target: PineValue, field: string): PineValue {

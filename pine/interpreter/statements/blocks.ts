@@ -22,7 +22,7 @@ export function compileBlock(nodes: readonly Statement[], scope: Scope, valueInd
   const statements = nodes.map((node) => scope.compileStatement(node))
   if (statements.length <= 1) return statements[0] ?? doNothing
   return () => {
-    let value: PineValue = null
+    let value: ReturnType<Execute> = null
     for (let i = 0; i < statements.length; i++) {
       const result = statements[i]!()
       if (typeof result === 'symbol') return result

@@ -1,4 +1,12 @@
-import { BREAK, CONTINUE, read, toNumber, Variable, type Execute, type LoopSignal } from '#pine/interpreter/Operand.ts'
+import {
+  BREAK,
+  CONTINUE,
+  read,
+  readNumber,
+  Variable,
+  type Execute,
+  type LoopSignal,
+} from '#pine/interpreter/Operand.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
 import { MAX_LOOP_ITERATIONS } from '#pine/limits.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
@@ -47,17 +55,18 @@ export function compileFor(node: ForStatement, scope: Scope): Execute {
   const start = scope.compile(node.start)
   const end = scope.compile(node.end)
   const givenStep = node.step && scope.compile(node.step)
+  const fixedEnd = end.isConstant ? readNumber(end) || 0 : undefined
   const counter = new Variable()
   const runTurn = compileTurn(node, new Map([[node.variable, counter]]), scope)
   return () => {
-    let position = toNumber(read(start)) || 0
-    const wantedStep = givenStep ? toNumber(read(givenStep)) : NaN
+    let position = readNumber(start) || 0
+    const wantedStep = givenStep ? readNumber(givenStep) : NaN
     const step = Number.isNaN(wantedStep) ? 1 : wantedStep
     if (step === 0) throw new PineRuntimeError('for 循环步长不能为 0', node)
     for (let turn = 0; ; turn++, position += step) {
-      const last = toNumber(read(end)) || 0
+      const last = fixedEnd ?? (readNumber(end) || 0)
       if (!(step > 0 ? position <= last : position >= last)) return null
-      counter.value = position
+      counter.setKnownNumber(position)
       if (!runTurn(turn)) return null
     }
   }

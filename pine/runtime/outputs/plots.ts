@@ -87,8 +87,8 @@ function bindPlot(context: BuiltinCallContext, memory: PlotMemory): PineBuiltinH
   let knownTitle: string | undefined
   let titleUse: ReturnType<PlotMemory['titles']['get']>
 
-  const addPlot = (color: string | null, rest: PineArgument[]) => {
-    const [linewidth, style, , histbase, , , , , display, , , forceOverlay, linestyle] = rest
+  const addPlot = (color: string | null, looks: PineArgument[]) => {
+    const [linewidth, style, histbase, , , , display, , , forceOverlay, linestyle] = looks
     const track = run.plots.addPlot({
       id: outputs.id,
       title: outputs.title,
@@ -106,14 +106,16 @@ function bindPlot(context: BuiltinCallContext, memory: PlotMemory): PineBuiltinH
     return outputs.keep(track)
   }
 
-  return (series, title, givenColor, ...rest) => {
+  return (series, title, givenColor, linewidth, style, _trackPrice, histbase, offset, ...rest) => {
     const own = outputs.find(title)
     if (knownTitle !== outputs.title || !own) titleUse = memory.titles.get((knownTitle = outputs.title).trim())
     const color = colorOf(givenColor, DEFAULT_COLOR)
     const track =
-      own ?? (titleUse?.usedInExecution === run.executionCount ? undefined : titleUse?.primary) ?? addPlot(color, rest)
+      own ??
+      (titleUse?.usedInExecution === run.executionCount ? undefined : titleUse?.primary) ??
+      addPlot(color, [linewidth, style, histbase, ...rest])
     if (titleUse) titleUse.usedInExecution = run.executionCount
-    const slot = track ? track.claimSlot(offsetOf(rest[4])) : -1
+    const slot = track ? track.claimSlot(offsetOf(offset)) : -1
     if (track && slot >= 0) {
       track.output.values[slot] = plotNumber(series)
       track.output.colors[slot] = color
