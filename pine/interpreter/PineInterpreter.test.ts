@@ -64,10 +64,9 @@ describe('a deferred argument', () => {
   /** Returns what `request(…)` was handed on each bar. */
   function deferredBy<Result>(source: string, look: (expression: DeferredExpression) => Result): Result[] {
     const results: Result[] = []
-    const record = builtin(
-      ['expression'],
-      () => (value) => void (isDeferredExpression(value) && results.push(look(value))),
-    )
+    const record = builtin(['expression'], () => (value) => {
+      if (isDeferredExpression(value)) results.push(look(value))
+    })
     const builtins = new Map([['request', { ...record, deferred: 'expression' }]])
     const interpreter = new PineInterpreter(
       new PineRun(bars, {}, 5, () => 0),
