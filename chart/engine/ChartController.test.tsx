@@ -41,6 +41,34 @@ test.each<{ name: string; start: (opened: TestChart) => void }>([
   expect([clock.frames.size, clock.timers.size, container.children.length]).toEqual([0, 0, 0])
 })
 
+test('a destroyed chart holds no bars, results, levels or comparisons', () => {
+  const { chart, context, bars, viewport } = openTestChart()
+  context.overlayIndicators = [{ result: { type: 'MA', values: {} } }]
+  chart.setSupportResistanceLines([{ price: 100, type: 'support' }])
+  chart.setComparisonSeries([{ id: 'a', label: 'A', color: 'red', market: 'US', code: 'AAPL', candles: bars }])
+  chart.destroy()
+  expect(context).toMatchObject({ overlayIndicators: [], supportResistanceLines: [], comparisonSeries: [] })
+  expect(chart.hasComparisonSeries()).toBe(false)
+  expect(viewport.getAllCandles()).toHaveLength(0)
+})
+
+test('an operation of a forgotten part is logged once; one of a part that is still loading is not', () => {
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => error.mockRestore())
+  const { chart, context } = openTestChart({ parts: { scripts: () => undefined } })
+  chart.setSMC(true)
+  chart.setSMC(false)
+  chart.clearScriptResults()
+  expect(error.mock.calls.map((call) => call.join(' '))).toEqual([expect.stringMatching(/setSMC.*parts\.analyses/)])
+
+  const scripts = { clearScriptResults: vi.fn(), dispose: vi.fn() }
+  context.adoptPart('scripts', scripts as never)
+  chart.clearScriptResults()
+  chart.destroy()
+  expect(scripts.clearScriptResults).toHaveBeenCalledOnce()
+  expect(scripts.dispose).toHaveBeenCalledOnce()
+})
+
 test.each([
   { name: 'no 2D context', message: 'Failed to get 2D context', hasContext: false },
   { name: 'a failing part', message: 'no scripts', hasContext: true },

@@ -1,10 +1,6 @@
 import type { ChartType, GridIntervalMode, ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
-import type { ChartCallbacks, ChartControllerOptions } from './ChartControllerOptions.ts'
-import { ChartContext } from './context/ChartContext.ts'
-import type { ChartState } from './context/ChartState.ts'
-import { guardCallbacks } from './context/guardCallbacks.ts'
-import type { LegendContext } from './context/records.ts'
+import { ChartContext } from './assembly/ChartContext.ts'
 import {
   changeSettings,
   changeView,
@@ -12,9 +8,12 @@ import {
   setLegendContext,
   setReplayMode,
   setResonanceMarks,
-} from './context/settings.ts'
+} from './assembly/settings.ts'
+import type { ChartCallbacks, ChartControllerOptions, OptionalPartName } from './ChartControllerOptions.ts'
+import type { ChartState } from './context/ChartState.ts'
+import { guardCallbacks } from './context/guardCallbacks.ts'
+import type { LegendContext } from './context/records.ts'
 import { indexDailyBasics, type DailyBasicRow } from './crosshair/dailyBasic.ts'
-import { forwardTo } from './forwardTo.ts'
 import type { RenderLayer } from './frames/FrameScheduler.ts'
 import type { SubPanelHeightRatios } from './frames/layout/SubPanel.ts'
 import { forgetTextWidths } from './frames/measureTextCached.ts'
@@ -25,6 +24,14 @@ import type { PointFigureConfig } from './series/point-figure/PointFigureConfig.
 import { LegendSnapshotBuilder } from './snapshot/LegendSnapshotBuilder.ts'
 import { ScreenshotComposer } from './snapshot/ScreenshotComposer.ts'
 import type { ChartViewport } from './viewport/ChartViewport.ts'
+
+type Operation = (...args: never[]) => unknown
+
+type OperationName<Part> = { [Name in keyof Part]: Part[Name] extends Operation ? Name : never }[keyof Part]
+
+type Forwarded<Method, Missing> = Method extends (...args: infer Args) => infer Result
+  ? (...args: Args) => Result | Missing
+  : never
 
 interface RenderDiagnostics {
   chartType: ChartType
@@ -45,10 +52,10 @@ export class ChartController extends Owner {
   readonly #data = forwardTo(() => this.#context.dataManager)
   readonly #navigation = forwardTo(() => this.#context.interaction)
   readonly #range = forwardTo(() => this.#context.rangeSelect)
-  readonly #indicators = forwardTo(() => this.#context.indicatorManager)
-  readonly #analyses = forwardTo(() => this.#context.analyses)
-  readonly #scripts = forwardTo(() => this.#context.scripts)
-  readonly #marks = forwardTo(() => this.#context.marks)
+  readonly #indicators = this.#optionalPart('indicatorManager')
+  readonly #analyses = this.#optionalPart('analyses')
+  readonly #scripts = this.#optionalPart('scripts')
+  readonly #marks = this.#optionalPart('marks')
   readonly #legend = forwardTo(() => new LegendSnapshotBuilder(this.#context))
   readonly #picture = forwardTo(() => new ScreenshotComposer(this.#context))
 
@@ -161,8 +168,6 @@ export class ChartController extends Owner {
       this.dispose()
       throw error
     }
-    // The host may keep the handle; it should not keep the bars with it.
-    this.own(() => this.#context.viewport.setCandles([]))
   }
 
   destroy(): void {
@@ -332,6 +337,13 @@ export class ChartController extends Owner {
     return this.#context.showGapMarks
   }
 
+  #optionalPart<Name extends OptionalPartName>(name: Name) {
+    return forwardTo(
+      () => this.#context[name],
+      (operation) => this.#context.reportMissingPart(name, operation),
+    )
+  }
+
   #setting<Name extends keyof ChartState>(name: Name) {
     return (value: ChartState[Name]): void => changeSettings(this.#context, { [name]: value })
   }
@@ -341,4 +353,16 @@ export class ChartController extends Owner {
       if (this.#context.renderers.candlestickRenderer[name](options as never)) this.#context.redraw()
     }
   }
+}
+
+/**
+ * Lets a front class offer a part's operation in one line, with the part's own signature. When the part is missing,
+ * the operation calls `onMissing` with its name and returns undefined.
+ */
+function forwardTo<Part extends object | undefined>(getPart: () => Part, onMissing?: (name: string) => void) {
+  return <Name extends OperationName<NonNullable<Part>> & string>(name: Name) =>
+    ((...args: never[]) => {
+      const part = getPart() as Record<Name, Operation> | undefined
+      return part ? part[name](...args) : onMissing?.(name)
+    }) as unknown as Forwarded<NonNullable<Part>[Name], Extract<Part, undefined>>
 }

@@ -1,12 +1,12 @@
 import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
+import type { ChartContext } from './assembly/ChartContext.ts'
+import type { PainterFactories } from './assembly/createChartRenderers.ts'
 import type { ChartClock } from './context/ChartClock.ts'
-import type { ChartContext } from './context/ChartContext.ts'
 import type { MousePosition } from './context/records.ts'
-import type { ChartDisplay } from './frames/canvases/watchContainer.ts'
-import type { PainterFactories } from './frames/layers/createChartRenderers.ts'
 import type { SubPanelHeightRatios, SubPanelLayoutEntry } from './frames/layout/SubPanel.ts'
+import type { ChartDisplay } from './frames/watchContainer.ts'
 import type {
   AnalysesPart,
   DrawingsPart,
@@ -68,13 +68,18 @@ export interface RenderWorkerEvents {
   onFatalError(): void
 }
 
-/** Makers of the parts that live in higher folders. The chart disposes of what they return. */
+export type OptionalPartName = 'indicatorManager' | 'analyses' | 'scripts' | 'marks' | 'drawingManager'
+
+/**
+ * The makers of the parts that live in higher folders. The chart disposes of what they return. A maker whose code is
+ * still loading returns undefined, and hands its part to `context.adoptPart` later.
+ */
 export interface ChartParts extends PainterFactories {
-  indicatorManager?(context: ChartContext): IndicatorManagerPart
-  analyses?(context: ChartContext): AnalysesPart
-  scripts?(context: ChartContext): ScriptsPart
-  marks?(context: ChartContext): MarksPart
-  drawingManager?(context: ChartContext): DrawingsPart
+  indicatorManager?(context: ChartContext): IndicatorManagerPart | undefined
+  analyses?(context: ChartContext): AnalysesPart | undefined
+  scripts?(context: ChartContext): ScriptsPart | undefined
+  marks?(context: ChartContext): MarksPart | undefined
+  drawingManager?(context: ChartContext): DrawingsPart | undefined
   /** Takes over `context.canvas`, on which no 2D context has been asked for. */
   workerBridge?(context: ChartContext, events: RenderWorkerEvents): RenderWorkerPart
 }

@@ -2,10 +2,9 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import type { VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
 import type { OverlayInput, SubIndicatorInput } from './context/records.ts'
-import type { DrawingInput } from './input/drawings/DrawingInput.ts'
-import type { MovableLegend } from './input/targets/legend.ts'
-import type { ReadonlyViewport } from './viewport/ReadonlyViewport.ts'
 import type { Rect, Surface } from './frames/Surface.ts'
+import type { DrawingInput } from './input/drawings/DrawingInput.ts'
+import type { ReadonlyViewport } from './viewport/ReadonlyViewport.ts'
 
 /*
  * What the engine needs of the parts that plug into it. Each is optional: a missing part draws nothing, and its
@@ -104,7 +103,7 @@ export interface ScriptsPart extends Part {
 }
 
 export interface ScriptPainter {
-  drawBackgrounds(): void
+  drawScriptBgcolors(): void
   drawPlots(): void
   /** All outputs of one script panel on a shared scale, then its backgrounds, fills and levels. Already clipped. */
   drawSubPanel(panelKey: string, plot: Rect): void
@@ -127,12 +126,12 @@ export interface MarksPainter {
   drawHighLowMarks(plotBottom: number): void
   /** The highest or lowest bar is another one. */
   needsFullRedraw(): boolean
-  drawAnnotations(): void
+  drawAnalysisAnnotations(): void
   /** Resonance, divergences, chart patterns, Wyckoff and gaps. */
   drawPlotMarks(): void
   /** Divergences in the panels, and the agent's notes. */
   drawPanelMarks(): void
-  drawTooltip(): void
+  drawAnnotationTooltip(): void
 }
 
 export interface DrawingsPart extends Part, DrawingInput {
@@ -154,4 +153,12 @@ export interface RenderWorkerPart extends Part {
   resize(width: number, height: number, pixelRatio: number): void
   /** Posts what has changed and asks for a frame. The dirty tracker is cleared afterwards. */
   render(): void
+}
+
+/** A legend box on the canvas, with a gear and a toggle, that can be dragged by the rest of it. */
+export interface MovableLegend {
+  /** "toggle" has been carried out, and "drag" has begun. */
+  handleLegendMouseDown(x: number, y: number): 'settings' | 'toggle' | 'drag' | false
+  handleLegendMouseMove(x: number, y: number): boolean
+  handleLegendMouseUp(): void
 }

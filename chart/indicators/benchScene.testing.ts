@@ -1,6 +1,6 @@
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { ChartController } from '#chart/engine/ChartController.ts'
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
 import { clearSurface, type Surface } from '#chart/engine/frames/Surface.ts'
 import { renderSubIndicator } from '#chart/engine/panels/indicators/renderSubIndicator.ts'
 import { BENCH_SIZE } from '#chart/engine/series/bareCandleLoop.testing.ts'

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
-import { parseRgba } from '#chart/engine/color/colorText.ts'
 import { AVAILABLE_INDICATORS } from '#packages/core/indicators/indicatorMeta.ts'
+import { parseRgba } from '#packages/core/theme/colorText.ts'
 import { THEMES } from '#packages/core/theme/themes.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { openIndicatorChart } from './openIndicatorChart.testing.ts'

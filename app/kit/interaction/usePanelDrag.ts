@@ -2,8 +2,9 @@ import { useEffectEvent, useLayoutEffect, useRef, useState, type CSSProperties, 
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import { centerInWindow, keepInWindow, measurePanel } from './panelPlacement.ts'
-import { isPressOnGrip, usePointerDrag, type Point } from './usePointerDrag.ts'
+import { isPressOnGrip, usePointerDrag } from './usePointerDrag.ts'
 
 const CONTROLS = 'button, input, select, textarea, [role="tab"], [role="slider"]'
 

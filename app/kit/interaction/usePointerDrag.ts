@@ -2,11 +2,7 @@ import { useEffect, useRef, type PointerEvent as ReactPointerEvent } from 'react
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
-
-export interface Point {
-  x: number
-  y: number
-}
+import type { Point } from '#packages/core/math/Point.ts'
 
 interface DragHandlers {
   /** From where the pointer was pressed, in the pixels of styles at any interface zoom. */

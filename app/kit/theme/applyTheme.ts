@@ -1,7 +1,7 @@
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { parseColorRgb, toHex } from '#packages/core/theme/colorText.ts'
 import type { ThemeId } from '#packages/core/theme/ThemeConfig.ts'
-import { parseColorRgb, toHex } from './color/colorText.ts'
 import { resolveThemeId, themeModeOf, type ThemeMode } from './themeIds.ts'
 import { themeVariables, type CustomColors, type ThemeOverrides } from './themeVariables.ts'
 

@@ -1,6 +1,6 @@
+import { hexToRgba, parseColorRgb, toHex, type Rgb } from '#packages/core/theme/colorText.ts'
 import type { ThemeColors, ThemeId } from '#packages/core/theme/ThemeConfig.ts'
 import { THEMES } from '#packages/core/theme/themes.ts'
-import { hexToRgba, isValidColor, toHex, type Rgb } from './color/colorText.ts'
 import { legibleOnTint } from './color/contrast.ts'
 import { deriveAccentColors, type AccentColors } from './color/deriveAccentColors.ts'
 import type { ThemeMode } from './themeIds.ts'
@@ -66,6 +66,9 @@ const ACCENT_VARIABLES: Record<keyof AccentColors, string> = {
   focusRing: '--ks-ds-s-focus-ring',
 }
 
+/** `CSS.supports` passes any text that holds a `var()`, so nested functions are refused beforehand. */
+const ONE_PLAIN_COLOR = /^(#\w+|rgba?\([^()]*\))$/i
+
 /** Every style variable that depends on the user's choice of colours. The names are the same for every choice. */
 export function themeVariables(
   id: ThemeId,
@@ -90,6 +93,16 @@ export function themeVariables(
     ...(accent && byVariable(ACCENT_VARIABLES, accent)),
     '--ks-ds-s-warning-text': toHex(warningText),
   }
+}
+
+/** Whether a stored value may reach a style: a colour that we can derive others from, and nothing besides. */
+export function isValidColor(value: unknown): value is string {
+  return (
+    typeof value === 'string' &&
+    ONE_PLAIN_COLOR.test(value.trim()) &&
+    parseColorRgb(value) !== null &&
+    CSS.supports('color', value)
+  )
 }
 
 /** Applies the changed colours, and derives their tints anew. */

@@ -1,10 +1,7 @@
+import type { Point } from '#packages/core/math/Point.ts'
+
 const QUARTER_TURN = [0, 1, -1, 0]
 const MATRIX_TOLERANCE = 0.02
-
-interface Point {
-  x: number
-  y: number
-}
 
 /** A pointer's travel on the screen as the turned page sees it. */
 export function rotateDragDelta(dx: number, dy: number, rotated: boolean): { dx: number; dy: number } {

@@ -1,5 +1,6 @@
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
+import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 
 /** A text on an axis, with the box that it takes. */
 export interface AxisLabel extends Rect {
@@ -9,6 +10,12 @@ export interface AxisLabel extends Rect {
 /** Glyphs reach a little past their box. */
 const OVERHANG_PX = 1
 const CLEARANCE_PX = 2
+
+/** CSS px, like every size of the axes. */
+export const AXIS_LABEL_HALF_HEIGHT = 6
+
+/** Figures have no descenders, so a middle baseline sets them this much too high. */
+export const FIGURE_DROP_PX = 0.75
 
 /** Whether a label stands so close to a badge that it has to give way. */
 export function crowds(label: Rect, badge: Rect): boolean {
@@ -40,4 +47,9 @@ export function coverOf({ x, y, width, height }: Rect): Rect {
     width: Math.ceil(x + width) + OVERHANG_PX - left,
     height: height + 2 * OVERHANG_PX,
   }
+}
+
+/** A function, since the interface font can change. */
+export function axisFont({ strong = false } = {}): string {
+  return canvasFont(12, strong ? 600 : 500)
 }

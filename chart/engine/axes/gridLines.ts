@@ -1,4 +1,3 @@
-import { colorWithAlpha } from '#chart/engine/color/colorText.ts'
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
@@ -6,6 +5,7 @@ import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import { CHART_SETTINGS_DEFAULTS } from '#packages/core/chart/ChartSettings.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { colorWithAlpha } from '#packages/core/theme/colorText.ts'
 import { barTimeReaderOf } from './time/BarTimeReader.ts'
 import type { TimeAxisMark, TimeTick } from './time/TimeTick.ts'
 

@@ -56,6 +56,7 @@ test.each(['appendCandle', 'updateLatestCandles'] as const)(
     const warn = watchWarnings()
     const { chart, series } = openStock([bar(0), bar(1, NaN), bar(2, -1)])
     const live = [bar(2, 11), bar(3, 9), bar(3, 9), bar(1, 12), bar(4, NaN), bar(NaN), bar(3, 9.5)]
+    live.push(bar(4, 1.7e308), bar(4, -1.7e308), { ...bar(4), time: START * 1e6 })
     if (path === 'appendCandle') live.forEach((candle) => chart.appendCandle(candle))
     else chart.updateLatestCandles(live)
 

@@ -1,20 +1,17 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
-import { shiftHighlights } from '#chart/engine/navigation/shiftHighlights.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import { instrumentOf, type ChartState } from '#chart/engine/context/ChartState.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { toCanonicalTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
-import { alignComparisons } from './comparison/alignComparisons.ts'
-import type { ComparisonInput } from './comparison/ComparisonSeries.ts'
+import { alignComparisons, type ComparisonInput } from './comparisons.ts'
 import { HeldBackBars } from './HeldBackBars.ts'
-import { instrumentOf } from './instrumentOf.ts'
-import { applyLimitFlags, limitRuleFor, type LimitRule } from './limitFlags.ts'
+import { applyLimitFlags, fillPrevCloseInBatch, limitRuleFor, type LimitRule } from './limitFlags.ts'
 import { isQuotePrice } from './live/formingBar.ts'
 import { LiveBars } from './live/LiveBars.ts'
-import { markLatestQuotePriceDirty, shownPrice } from './live/markLatestQuotePriceDirty.ts'
-import { fillPrevCloseInBatch } from './previousCloses.ts'
+import { markLatestQuotePriceDirty, shownPrice } from './live/tickRegions.ts'
 import { filterRenderableBars } from './validBars.ts'
 
 const log = createLogger('ChartDataManager')
@@ -38,6 +35,7 @@ export class ChartDataManager extends Owner {
       limitRule: () => this.limitRule,
       onBarAdded: () => this.syncComparisonAlignment(),
     })
+    this.own(() => (this.comparisonInputs = []))
   }
 
   /** Replaces the series. Without a size no window can be chosen, so the bars wait until the container has one. */
@@ -225,14 +223,13 @@ export class ChartDataManager extends Owner {
 
   /** Around a change that moves bars to other indices. */
   private rebuildSeries<Result>(change: () => Result): Result {
-    const { viewport, dirtyLayers } = this.context
+    const { viewport } = this.context
     // Closes aligned to the old indices must have no say in the new price range.
     if (this.hasComparisonSeries()) viewport.setComparePriceSources([])
     const result = change()
     fillPrevCloseInBatch(viewport.getAllCandles())
     applyLimitFlags(viewport.getAllCandles(), this.limitRule)
     if (this.hasComparisonSeries()) this.realignComparisons()
-    dirtyLayers.candles = dirtyLayers.indicators = true
     return result
   }
 
@@ -293,4 +290,17 @@ export class ChartDataManager extends Owner {
     const { width, height } = viewport.getConfig()
     if (width !== container.clientWidth || height !== container.clientHeight) this.context.resize()
   }
+}
+
+/** Earlier bars were put in front: whatever points at a bar by its index stays on that bar. */
+function shiftHighlights(state: ChartState, addedBars: number): void {
+  const shifted = <Marker extends { index: number }>(marker: Marker | null) =>
+    marker && { ...marker, index: marker.index + addedBars }
+  const range = state.patternHighlightRange
+  state.patternHighlightRange = range && { ...range, start: range.start + addedBars, end: range.end + addedBars }
+  state.patternArrowMarker = shifted(state.patternArrowMarker)
+  state.patternCircleHighlight = shifted(state.patternCircleHighlight)
+  state.patternGuideLabel = shifted(state.patternGuideLabel)
+  state.flashArrow = shifted(state.flashArrow)
+  state.mousePosition = shifted(state.mousePosition)
 }

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { ChartBars } from './ChartBars.ts'
-import { applyLimitFlags, limitRuleFor, liveLimitFlag } from './limitFlags.ts'
-import { fillPrevCloseInBatch } from './previousCloses.ts'
+import { applyLimitFlags, fillPrevCloseInBatch, limitRuleFor, liveLimitFlag } from './limitFlags.ts'
 
 const DAYS = ['2024-03-04T00:00', '2024-03-05T00:00', '2024-03-06T00:00']
 const STOCK = { code: '600519.SH', name: '贵州茅台', market: 'SH', timeframe: '1d', times: DAYS, closes: [10, 11, 9.9] }

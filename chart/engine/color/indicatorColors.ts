@@ -1,7 +1,7 @@
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { formatRgba, parseRgba, withAlpha } from '#packages/core/theme/colorText.ts'
 import { relativeLuminance } from '#packages/core/theme/relativeLuminance.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
-import { formatRgba, parseRgba, withAlpha } from './colorText.ts'
 import { adaptiveScriptColor, isLightTheme } from './themeColors.ts'
 
 const WHITE = '#ffffff'
@@ -13,6 +13,12 @@ const MIXED_SHARE = 0.25
 const MIN_LINE_ALPHA = 0.6
 /** Its translucent colours are fills, and meant to be faint. */
 const TYPE_WITH_FILL_COLORS = 'HALFTREND'
+
+/** The same in both editions, unlike the candles' colours. */
+export const GREEN = '#089981'
+export const RED = '#ee6570'
+
+const DEFAULT_SERIES_PALETTE = ['#5b5ef4', '#ff6d00', '#00acc1', '#ab47bc', '#e91e63', '#7cb342']
 
 /**
  * The colours in which an indicator is really drawn. Every instance carries a copy of the catalogue's, the same
@@ -34,6 +40,11 @@ export function visibleOnTheme(color: string, theme: ThemeConfig): string {
   if (color === WHITE) return WHITE_ON_LIGHT_GROUND
   const adapted = adaptiveScriptColor(theme, color)
   return luminanceOf(adapted) > TOO_PALE_ABOVE ? mixWith(adapted, 0) : adapted
+}
+
+/** For a series that has no colour of its own. */
+export function paletteColor(position: number): string {
+  return DEFAULT_SERIES_PALETTE[position % DEFAULT_SERIES_PALETTE.length]!
 }
 
 function luminanceOf(color: string): number {

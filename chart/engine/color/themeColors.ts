@@ -1,7 +1,7 @@
 import { BoundedCache } from '#packages/core/records/BoundedCache.ts'
+import { colorWithAlpha, formatRgba, normalizeCanvasColor, parseRgba } from '#packages/core/theme/colorText.ts'
 import { relativeLuminance } from '#packages/core/theme/relativeLuminance.ts'
 import type { ThemeColors, ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
-import { colorWithAlpha, formatRgba, normalizeCanvasColor, parseRgba } from './colorText.ts'
 
 export type ColorUsage = 'line' | 'fill' | 'text'
 

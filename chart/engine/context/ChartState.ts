@@ -1,20 +1,23 @@
 import type { TrainingBlindState } from '#chart/engine/axes/time/trainingBlind.ts'
-import type { ComparisonSeries } from '#chart/engine/bars/comparison/ComparisonSeries.ts'
+import type { ComparisonSeries } from '#chart/engine/bars/comparisons.ts'
 import type { DailyBasicIndex } from '#chart/engine/crosshair/dailyBasic.ts'
+import type { SubPanel, SubPanelDivider, SubPanelHeightRatios } from '#chart/engine/frames/layout/SubPanel.ts'
 import type {
   PatternArrowMarker,
   PatternCircleHighlight,
   PatternGuideLabel,
   PatternHighlightRange,
-} from '#chart/engine/frames/highlights/highlights.ts'
-import type { SubPanel, SubPanelDivider, SubPanelHeightRatios } from '#chart/engine/frames/layout/SubPanel.ts'
+} from '#chart/engine/highlights/highlights.ts'
 import type { SupportResistanceLine } from '#chart/engine/price-line/levels/SupportResistanceLine.ts'
-import { CHART_SETTINGS_DEFAULTS as DEFAULTS } from '#packages/core/chart/ChartSettings.ts'
+import { CHART_SETTINGS_DEFAULTS as DEFAULTS, type ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { DEFAULT_VOLUME_PROFILE_PARAMS } from '#packages/core/indicators/VolumeProfileParams.ts'
+import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import type { LegendContext, MousePosition, OverlayIndicatorEntry, SubIndicatorEntry } from './records.ts'
 
 export const DEFAULT_RESONANCE_THRESHOLD = 0.7
+
+const DERIVED_TYPES: ReadonlySet<ChartType> = new Set(['renko', 'range', 'line_break', 'kagi', 'point_figure'])
 
 /**
  * Everything besides the viewport that decides what a chart looks like, with its start values. Plain data only,
@@ -114,4 +117,21 @@ export class ChartState {
   annotationTooltipPos: { x: number; y: number } | null = null
   hoveredDivergenceKey: string | null = null
   hoveredAgentNoteId: string | null = null
+}
+
+/** A chart's instrument, as questions about its trading hours take it. */
+export function instrumentOf(state: Readonly<ChartState>): SessionInstrument {
+  return {
+    symbol: state.currentSymbolCode,
+    market: state.currentMarket,
+    type: state.currentAssetType,
+    kind: state.currentSymbolKind,
+    category: state.currentSymbolCategory,
+    sessionProfile: state.currentSessionProfile,
+  }
+}
+
+/** These draw elements of their own in place of bars, so nothing that is tied to a bar's slot can be shown with them. */
+export function isDerivedChartType(chartType: ChartType): boolean {
+  return DERIVED_TYPES.has(chartType)
 }

@@ -1,14 +1,63 @@
-import type { ChartRenderers } from '#chart/engine/frames/layers/createChartRenderers.ts'
-import type { Surface } from '#chart/engine/frames/Surface.ts'
+import type { DirtyRegionTracker } from '#chart/engine/frames/DirtyRegionTracker.ts'
+import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
+import type { SubIndicatorPainter } from '#chart/engine/panels/indicators/SubIndicatorPainter.ts'
+import type { ScriptPainter } from '#chart/engine/parts.ts'
+import type { SeriesRenderers } from '#chart/engine/series/derived/derivedAxis.ts'
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { ChartClock } from './ChartClock.ts'
 import type { ChartState } from './ChartState.ts'
 
-/** The drawing side of a chart. It names nothing of the page, so a worker can draw with a look-alike. */
+/** All that drawing code may know of a chart. It names nothing of the page, so the render worker can supply one too. */
 export interface PassContext extends Readonly<ChartState> {
   /** Where to draw, in CSS px. The frame points it at the right canvas, so never keep it. */
   ctx: Surface
   readonly viewport: ReadonlyViewport
-  readonly renderers: ChartRenderers
+  readonly renderers: PeerRenderers
   readonly clock: ChartClock
+}
+
+/** The context of code that marks what the next frame has to draw. */
+export interface TrackedContext extends PassContext {
+  readonly dirtyTracker: DirtyRegionTracker
+}
+
+/** What passes may ask of each other. Describe a new need here; importing the other pass would close a circle. */
+interface PeerRenderers extends SeriesRenderers {
+  readonly gridRenderer: AxisLabels
+  readonly priceLinePass: PriceBadge
+  readonly volumeRenderer: VolumePainter
+  readonly subIndicatorRenderer?: SubIndicatorPainter
+  readonly scriptRenderer?: Pick<ScriptPainter, 'drawSubPanel'>
+}
+
+/** The boxes of the labels on both axes, as they were last drawn. */
+interface AxisLabels {
+  getPriceAxisLabels(): readonly Rect[]
+  getTimeAxisLabels(): readonly Rect[]
+}
+
+interface PriceBadge {
+  /** The boxes of the price badge and the countdown, as they were last drawn. */
+  shownBoxes(): readonly Rect[]
+  /** Whether the badge has already painted over this label of the price axis. */
+  hides(label: Rect): boolean
+}
+
+export interface VolumeReadout {
+  metric: number
+  ma: number | undefined
+  maPeriod: number | undefined
+  /** The visible bars have no volume, so the metric is their turnover. */
+  turnover: boolean
+}
+
+/** The bars of the volume panel and their scale. */
+interface VolumePainter {
+  render(): void
+  getPanelRect(): { top: number; height: number }
+  getMaColor(): string
+  scaleMax(): number
+  showsTurnover(): boolean
+  volumeToY(value: number): number | undefined
+  readoutAt(index: number): VolumeReadout | undefined
 }

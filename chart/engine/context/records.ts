@@ -38,18 +38,3 @@ export interface LegendContext {
   conceptMoneyFlowWan: number | null
   conceptMoneyFlowTradeDate: string | null
 }
-
-/** Raised by whoever changes that layer's data; a frame lowers them all. */
-type DirtyLayers = Record<'grid' | 'candles' | 'indicators' | 'patterns' | 'signals' | 'srLines' | 'overlay', boolean>
-
-export function cleanLayers(): DirtyLayers {
-  return {
-    grid: false,
-    candles: false,
-    indicators: false,
-    patterns: false,
-    signals: false,
-    srLines: false,
-    overlay: false,
-  }
-}

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { scaleBadgeRect } from '#chart/engine/axes/price/scaleBadge.ts'
 import { BarTimeReader } from '#chart/engine/axes/time/BarTimeReader.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
@@ -10,8 +11,8 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 import { at } from '#packages/core/markets/sessions/sessions.testing.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { headerLines, timeBubbleText } from './barTimeTexts.ts'
+import { findHoveredBar } from './CrosshairRenderer.ts'
 import { describeBar } from './describeBar.ts'
-import { findHoveredBar } from './findHoveredBar.ts'
 
 failOnLeaks()
 beforeEach(() => speak('en'))
@@ -115,6 +116,16 @@ test.each([
   pointAt(opened, 300, y + height / 2 + distance)
   const overlay = opened.pixels('overlay')
   expect(overlay.data[4 * ((y + 7) * overlay.width + x + Math.floor(width / 2)) + 3]).toBe(isBlanked ? 255 : 0)
+})
+
+test('at the foot of the price axis the price bubble stays on its line, and the scale badge gives way', () => {
+  const opened = openTestChart({ showCrosshairInfoPanel: false, showVolume: false })
+  const badge = scaleBadgeRect(opened.viewport.getConfig(), false)
+  const y = badge.y - 6
+  const [price] = pointAt(opened, 300, y)
+  expect(Math.abs(price!.y + price!.height / 2 - y)).toBeLessThan(2)
+  const overlay = opened.pixels('overlay')
+  expect(overlay.data[4 * ((badge.y + badge.height - 2) * overlay.width + badge.x + 8) + 3]).toBe(255)
 })
 
 test('a close that a manual scale pushes into a panel gets no dot', () => {

@@ -1,18 +1,29 @@
-import { axisFont } from '#chart/engine/axes/options.ts'
+import { axisFont } from '#chart/engine/axes/AxisLabel.ts'
+import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import type { MousePosition } from '#chart/engine/context/records.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
-import type { Rect } from '#chart/engine/frames/Surface.ts'
-import { timeAxisMarksOf } from '#chart/engine/series/derived/derivedAxis.ts'
+import { contains, type Rect } from '#chart/engine/frames/Surface.ts'
+import { hoveredElementAt, timeAxisMarksOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
+import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { drawPriceBubble, drawTimeBubble } from './axisBubbles.ts'
 import { crosshairStyle } from './crosshairStyle.ts'
 import { describeBar } from './describeBar.ts'
-import { findHoveredBar } from './findHoveredBar.ts'
 import { drawInfoPanel } from './infoPanel.ts'
 
 const DOT = { radiusPx: 3.5, glowPx: 6 }
+
+interface HoveredBar {
+  /** On an element of a derived type: its x and time, and the index of the bar that it comes from. */
+  position: MousePosition
+  /** None over an empty slot, a bar that replay hides, or a kagi chart. */
+  bar?: Candle
+  previous?: Candle
+}
 
 /** What follows the pointer: two lines, a dot on the close, a bubble on each axis and the bar's information panel. */
 export class CrosshairRenderer extends RenderPass {
@@ -22,7 +33,7 @@ export class CrosshairRenderer extends RenderPass {
     const config = context.viewport.getConfig()
     const plot = getPlotClipRect(config)
     const area = getPlotClipRect(config, config.height - timeAxisHeight(context.mobile))
-    const hovered = pointer && holds(area, pointer) && findHoveredBar(context)
+    const hovered = pointer && contains(area, pointer) && findHoveredBar(context)
     if (!hovered) return
 
     const { position, bar, previous } = hovered
@@ -30,13 +41,13 @@ export class CrosshairRenderer extends RenderPass {
     if (bar) this.drawCloseDot(position.x, bar, plot)
     const line = beginHairline(ctx, style.line)
     line.horizontal(position.y, area.x, area.x + area.width)
-    if (holds(area, position)) line.vertical(position.x, area.y, area.y + area.height)
+    if (contains(area, position)) line.vertical(position.x, area.y, area.y + area.height)
     ctx.strokeStyle = theme.colors.crosshair
     ctx.stroke()
     ctx.globalAlpha = 1
 
     ctx.font = axisFont()
-    if (holds(plot, pointer)) drawPriceBubble(context, position, style)
+    if (contains(plot, pointer)) drawPriceBubble(context, position, style)
     // Beside the elements of a derived type, the pointer's time is not that of the axis.
     const hasTime = Number.isFinite(position.time) && (bar || !timeAxisMarksOf(context))
     if (hasTime) drawTimeBubble(context, position, style)
@@ -48,7 +59,7 @@ export class CrosshairRenderer extends RenderPass {
     const { ctx, viewport, theme } = this.context
     const y = viewport.priceToY(close)
     // A manual scale can put the close where a panel is.
-    if (!holds(plot, { x, y })) return
+    if (!contains(plot, { x, y })) return
     ctx.fillStyle = ctx.shadowColor = close >= open ? theme.colors.bullish : theme.colors.bearish
     ctx.shadowBlur = DOT.glowPx
     ctx.beginPath()
@@ -61,6 +72,18 @@ export class CrosshairRenderer extends RenderPass {
   }
 }
 
-function holds(rect: Rect, { x, y }: { x: number; y: number }): boolean {
-  return x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height
+/** What stands under the pointer; null without a pointer or without bars. */
+export function findHoveredBar(context: PassContext): HoveredBar | null {
+  const { viewport, mousePosition: position } = context
+  const bars = viewport.getAllCandles()
+  if (!position || bars.length === 0) return null
+
+  if (isDerivedChartType(context.chartType)) {
+    const element = hoveredElementAt(context, position.x)
+    if (!element) return { position }
+    const { bar, previousBar: previous, x, time, index } = element
+    return { position: { ...position, x, time, index }, bar, previous }
+  }
+  if (position.index > lastKnownIndex(viewport)) return { position }
+  return { position, bar: bars.at(position.index), previous: bars.at(position.index - 1) }
 }

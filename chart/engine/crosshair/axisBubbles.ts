@@ -1,7 +1,6 @@
-import { blankLabels, crowds, type AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
-import { axisFont, FIGURE_DROP_PX } from '#chart/engine/axes/options.ts'
+import { axisFont, blankLabels, crowds, FIGURE_DROP_PX, type AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
 import { formatAxisPrice } from '#chart/engine/axes/price/priceLabels.ts'
-import { priceAxisBottom } from '#chart/engine/axes/price/scaleBadge.ts'
+import { scaleBadgeUnder } from '#chart/engine/axes/price/scaleBadge.ts'
 import { barTimeReaderOf } from '#chart/engine/axes/time/BarTimeReader.ts'
 import { blindTimeLabel } from '#chart/engine/axes/time/trainingBlind.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
@@ -30,10 +29,11 @@ export function drawPriceBubble(context: PassContext, { y, price }: MousePositio
   const width = Math.max(PRICE.minWidth, textWidth(context, text) + PRICE.padding)
   // A long price reaches into the plot rather than off the canvas.
   const x = clamp(plot.x + plot.width, 0, config.width - width)
-  const top = clamp(Math.round(y) - HEIGHT / 2, plot.y, priceAxisBottom(context) - HEIGHT)
+  const top = clamp(Math.round(y) - HEIGHT / 2, plot.y, plot.y + plot.height - HEIGHT)
   const bubble = { text, x, y: top, width, height: HEIGHT }
   const { gridRenderer, priceLinePass } = renderers
-  // Half a price is worse than none. The badge's tip stays, and tells where the price is.
+  blankLabels(context, scaleBadgeUnder(context, [bubble]))
+  // A price badge with half-covered figures could be misread, so it is blanked. Its tip still shows where the price is.
   blankLabels(
     context,
     priceLinePass.shownBoxes().filter((box) => crowds(figuresOf(box), bubble)),
@@ -66,7 +66,7 @@ function textWidth({ ctx }: PassContext, text: string): number {
   return Math.ceil(measureTextInFont(ctx, axisFont(), asZeros(text)))
 }
 
-function drawBubble(context: PassContext, bubble: AxisLabel, beneath: readonly AxisLabel[], style: CrosshairStyle) {
+function drawBubble(context: PassContext, bubble: AxisLabel, beneath: readonly Rect[], style: CrosshairStyle) {
   const { ctx } = context
   blankLabels(
     context,

@@ -2,7 +2,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { axisBubbleSecondaryTime, secondaryTimeTooltip } from '#app/i18n/time/secondaryClock.ts'
 import { formatBarTimeForTimeframe, timeZoneLabel } from '#app/i18n/time/zoneTexts.ts'
 import type { BarTimeReader } from '#chart/engine/axes/time/BarTimeReader.ts'
-import { TIME_PATTERNS } from '#chart/engine/axes/time/timePatterns.ts'
+import { TIME_PATTERNS } from '#chart/engine/axes/time/TimeTick.ts'
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import { weekdayOfDay } from '#packages/core/markets/zones/days.ts'
 

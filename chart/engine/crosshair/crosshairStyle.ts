@@ -1,7 +1,7 @@
-import { withAlpha } from '#chart/engine/color/colorText.ts'
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import type { HairlineStyle } from '#chart/engine/series/primitives/beginHairline.ts'
 import type { BoxStyle } from '#chart/engine/series/primitives/drawBox.ts'
+import { withAlpha } from '#packages/core/theme/colorText.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 
 const BOX_RADIUS_PX = 4

@@ -1,11 +1,12 @@
-import { withAlpha } from '#chart/engine/color/colorText.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import { drawBox } from '#chart/engine/series/primitives/drawBox.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import { BoundedCache } from '#packages/core/records/BoundedCache.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { withAlpha } from '#packages/core/theme/colorText.ts'
 import type { CrosshairStyle } from './crosshairStyle.ts'
 import type { BarDescription } from './describeBar.ts'
 
@@ -21,11 +22,6 @@ const POINTER_GAP = { after: 16, before: 8 }
 
 /** By colour, one unit wide. Making a gradient costs as much as three texts. */
 const dividerFills = new BoundedCache<CanvasGradient>(16)
-
-interface Point {
-  x: number
-  y: number
-}
 
 /** Right of and below the pointer, or on its other side where the plot ends. */
 function placeInfoPanel(pointer: Point, { width, height }: Omit<Rect, keyof Point>, plot: Rect): Rect {

@@ -5,8 +5,7 @@ function trackerWith(marks: number[][]): DirtyRegionTracker {
   const tracker = new DirtyRegionTracker()
   tracker.setCanvasSize(800, 600)
   tracker.clear()
-  for (const [x = 0, y = 0, width = 0, height = 0] of marks)
-    tracker.markDirty({ x, y, width, height, source: 'indicator' })
+  for (const [x = 0, y = 0, width = 0, height = 0] of marks) tracker.markDirty({ x, y, width, height })
   return tracker
 }
 
@@ -30,7 +29,10 @@ test('the same size keeps the marks, a new one makes everything dirty', () => {
     [50, 20, 10, 10],
   ])
   tracker.setCanvasSize(800, 600)
-  expect(tracker.merge()).toEqual({ x: 0, y: 0, width: 60, height: 30, source: 'indicator' })
+  expect(tracker.getDirtyRegions()).toEqual([
+    { x: 0, y: 0, width: 9, height: 9 },
+    { x: 50, y: 20, width: 10, height: 10 },
+  ])
   tracker.setCanvasSize(400, 300)
-  expect(tracker.merge()).toEqual({ x: 0, y: 0, width: 400, height: 300, source: 'viewport' })
+  expect(tracker.getDirtyRegions()).toEqual([{ x: 0, y: 0, width: 400, height: 300 }])
 })

@@ -1,24 +1,19 @@
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { Rect } from './Surface.ts'
 
-/** "viewport" says that the whole view has changed, however small the rectangle. */
-export type DirtySource = 'viewport' | 'price_update' | 'crosshair' | 'indicator' | 'drawing'
-
-/** In whole CSS px once the tracker holds it. */
-export interface DirtyRegion extends Rect {
-  source: DirtySource
-}
-
 const MAX_MERGE_GROWTH = 1.25
 
 const log = createLogger('DirtyRegionTracker')
 
-/** Collects what has changed since the last frame. */
+/**
+ * Collects the rectangles of the main canvas that have changed since the last frame, in whole CSS px. Only a tick marks
+ * rectangles; every other change makes the whole canvas dirty.
+ */
 export class DirtyRegionTracker {
   /** Past this share of the canvas, one full redraw is cheaper than clipping. */
   static readonly FULL_REDRAW_THRESHOLD = 0.6
 
-  private regions: DirtyRegion[] = []
+  private regions: Rect[] = []
   private fullDirty = true
   private hasFreshMark = false
   private canvasWidth = 0
@@ -31,7 +26,7 @@ export class DirtyRegionTracker {
     this.markFullDirty()
   }
 
-  markDirty(region: DirtyRegion): void {
+  markDirty(region: Rect): void {
     if (this.fullDirty) return
     const x = Math.max(0, Math.floor(region.x))
     const y = Math.max(0, Math.floor(region.y))
@@ -39,7 +34,7 @@ export class DirtyRegionTracker {
     const height = Math.min(this.canvasHeight, Math.ceil(region.y + region.height)) - y
     if (!(width > 0 && height > 0)) return
     this.hasFreshMark = true
-    this.regions = mergeOverlaps([...this.regions, { x, y, width, height, source: region.source }])
+    this.regions = mergeOverlaps([...this.regions, { x, y, width, height }])
   }
 
   markFullDirty(): void {
@@ -54,7 +49,7 @@ export class DirtyRegionTracker {
     return hasFreshMark
   }
 
-  getDirtyRegions(): DirtyRegion[] {
+  getDirtyRegions(): Rect[] {
     if (this.fullDirty) return [this.wholeCanvas()]
     const area = this.regions.reduce((sum, region) => sum + areaOf(region), 0)
     if (area <= this.canvasWidth * this.canvasHeight * DirtyRegionTracker.FULL_REDRAW_THRESHOLD)
@@ -63,28 +58,19 @@ export class DirtyRegionTracker {
     return [this.wholeCanvas()]
   }
 
-  /** One rectangle around all others. */
-  merge(): DirtyRegion {
-    return this.regions.length > 0 ? this.regions.reduce(enclose) : this.wholeCanvas()
-  }
-
-  isDirty(): boolean {
-    return this.fullDirty || this.regions.length > 0
-  }
-
   clear(): void {
     this.fullDirty = false
     this.hasFreshMark = false
     this.regions = []
   }
 
-  private wholeCanvas(): DirtyRegion {
-    return { x: 0, y: 0, width: this.canvasWidth, height: this.canvasHeight, source: 'viewport' }
+  private wholeCanvas(): Rect {
+    return { x: 0, y: 0, width: this.canvasWidth, height: this.canvasHeight }
   }
 }
 
-function mergeOverlaps(regions: DirtyRegion[]): DirtyRegion[] {
-  const merged: DirtyRegion[] = []
+function mergeOverlaps(regions: Rect[]): Rect[] {
+  const merged: Rect[] = []
   for (const region of regions) {
     const index = merged.findIndex((other) => isWorthMerging(other, region))
     if (index < 0) merged.push(region)
@@ -94,7 +80,7 @@ function mergeOverlaps(regions: DirtyRegion[]): DirtyRegion[] {
 }
 
 /** The live bar's column crosses the price line's band at every tick; one box around both would be the whole chart. */
-function isWorthMerging(a: DirtyRegion, b: DirtyRegion): boolean {
+function isWorthMerging(a: Rect, b: Rect): boolean {
   return touches(a, b) && areaOf(enclose(a, b)) <= (areaOf(a) + areaOf(b)) * MAX_MERGE_GROWTH
 }
 
@@ -106,7 +92,7 @@ function touches(a: Rect, b: Rect): boolean {
   return a.x <= b.x + b.width && b.x <= a.x + a.width && a.y <= b.y + b.height && b.y <= a.y + a.height
 }
 
-function enclose(a: DirtyRegion, b: DirtyRegion): DirtyRegion {
+function enclose(a: Rect, b: Rect): Rect {
   const x = Math.min(a.x, b.x)
   const y = Math.min(a.y, b.y)
   return {
@@ -114,6 +100,5 @@ function enclose(a: DirtyRegion, b: DirtyRegion): DirtyRegion {
     y,
     width: Math.max(a.x + a.width, b.x + b.width) - x,
     height: Math.max(a.y + a.height, b.y + b.height) - y,
-    source: b.source === 'viewport' ? b.source : a.source,
   }
 }

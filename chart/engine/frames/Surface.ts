@@ -1,3 +1,5 @@
+import type { Point } from '#packages/core/math/Point.ts'
+
 /** A 2D context of the page or of a worker. */
 export type Surface = Omit<OffscreenCanvasRenderingContext2D, 'canvas'> & {
   readonly canvas: { readonly width: number; readonly height: number }
@@ -42,4 +44,9 @@ export function clipTo(ctx: Surface, rects: readonly Rect[], pixelRatio: number)
 export function clearSurface(ctx: Surface, pixelRatio: number): void {
   ctx.reset()
   ctx.scale(pixelRatio, pixelRatio)
+}
+
+/** Whether the point lies inside the rectangle or on its edge. */
+export function contains(rect: Rect, { x, y }: Point): boolean {
+  return x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height
 }

@@ -1,6 +1,6 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { openTestChart, type TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
-import type { Point } from './pointer/Pointer.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 
 /** Events on a chart's canvas, at positions in the window. Moves and `drag` run a frame; the others do not. */
 export function mouseOn({ context, frame }: { context: ChartContext; frame: () => void }) {

@@ -1,11 +1,10 @@
-import { withAlpha } from '#chart/engine/color/colorText.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { withAlpha } from '#packages/core/theme/colorText.ts'
 import { drawMobileComparisonRows } from './drawMobileComparisonRows.ts'
-import { getReadoutIndex } from './getHoveredSourceIndex.ts'
 import { legendItems, type LegendItem } from './legendItems.ts'
-import { drawPill, legendAlphas, legendRow, type LegendRow } from './legendRow.ts'
-import { LEGEND } from './options.ts'
+import { drawPill, LEGEND, legendAlphas, legendRow, type LegendRow } from './legendRow.ts'
+import { getReadoutIndex } from './readouts/barReadouts.ts'
 import { TextLine, type TextPiece } from './TextLine.ts'
 
 /** The line at the top left that tells the bar under the pointer, or the latest one. It never wraps. */

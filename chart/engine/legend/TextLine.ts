@@ -14,6 +14,9 @@ export interface TextPiece {
   ticks?: boolean
 }
 
+/** CSS px: a full-width character of the legend's 12 px type. */
+const WIDEST_CHARACTER = 12
+
 /** One row of texts, laid out from left to right before any is drawn, so that a ground can go beneath them. */
 export class TextLine {
   /** A change of font costs as much as a text, so they are drawn font by font. */
@@ -64,4 +67,15 @@ export class TextLine {
     if (!text) return 0
     return measureTextInFont(this.ctx, font, ticks ? asZeros(text) : text)
   }
+}
+
+/** Cuts a text with an ellipsis. The first character always stays. */
+export function fitTextToWidth(surface: Surface, text: string, maxWidth: number, font: string): string {
+  if (text.length * WIDEST_CHARACTER <= maxWidth || measureTextInFont(surface, font, text) <= maxWidth) return text
+  const characters = Array.from(text)
+  for (let length = characters.length - 1; length > 1; length--) {
+    const cut = `${characters.slice(0, length).join('').trimEnd()}…`
+    if (measureTextInFont(surface, font, cut) <= maxWidth) return cut
+  }
+  return `${characters[0] ?? ''}…`
 }

@@ -1,13 +1,11 @@
 import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
-import type { ComparisonSeries } from '#chart/engine/bars/comparison/ComparisonSeries.ts'
+import type { ComparisonSeries } from '#chart/engine/bars/comparisons.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
-import { fitTextToWidth } from './fitTextToWidth.ts'
-import { drawPill, legendRow, type LegendRow } from './legendRow.ts'
-import { LEGEND } from './options.ts'
-import { comparisonChangeAt } from './readouts/comparisonChangeAt.ts'
-import { TextLine, type TextPiece } from './TextLine.ts'
+import { drawPill, LEGEND, legendRow, type LegendRow } from './legendRow.ts'
+import { comparisonChangeAt } from './readouts/barReadouts.ts'
+import { fitTextToWidth, TextLine, type TextPiece } from './TextLine.ts'
 
 interface ComparisonRow {
   place: LegendRow

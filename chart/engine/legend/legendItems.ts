@@ -4,7 +4,7 @@ import { formatCount } from '#app/i18n/numbers/decimals.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
-import { barChange } from './readouts/barChange.ts'
+import { barChange } from './readouts/barReadouts.ts'
 
 const CONCEPT_CHARACTERS = 12
 const LEADER_CHARACTERS = 8

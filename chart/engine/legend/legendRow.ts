@@ -2,7 +2,11 @@ import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { drawBox } from '#chart/engine/series/primitives/drawBox.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
-import { LEGEND, LEGEND_ALPHAS } from './options.ts'
+
+const LEGEND_ALPHAS = {
+  light: { ground: 0.68, outline: 0.18, separator: 0.28 },
+  dark: { ground: 0.58, outline: 0.12, separator: 0.22 },
+} as const
 
 /** The room of one row of the legend, in CSS px. */
 export interface LegendRow {
@@ -14,6 +18,22 @@ export interface LegendRow {
   padX: number
   itemGap: number
 }
+
+/** CSS px. */
+export const LEGEND = {
+  desktop: { padX: 6, maxWidth: 920, itemGap: 8 },
+  phone: { padX: 4, maxWidth: 620, itemGap: 5 },
+  /** From the top of the plot to the first pill. */
+  top: 1,
+  rowHeight: 22,
+  rowGap: 3,
+  radius: 6,
+  /** Kept free left of the price axis. */
+  axisGap: 12,
+  labelGap: 3,
+  separator: { before: 2, after: 10, height: 11 },
+  comparison: { dot: 6, gap: 4, maxNameWidth: 84 },
+} as const
 
 export function legendRow({ viewport, mobile, legendRightInset }: PassContext, position: number): LegendRow {
   const { width, padding } = viewport.getConfig()

@@ -1,8 +1,8 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
-import type { PatternArrowMarker } from '#chart/engine/frames/highlights/highlights.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import { FLASH_DURATION_MS } from '#chart/engine/highlights/arrows.ts'
+import type { PatternArrowMarker } from '#chart/engine/highlights/highlights.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
-import { FLASH_DURATION_MS } from './drawFlashArrow.ts'
 
 /** Keeps the context's `flashArrow` in time, one overlay frame after the other, and leaves a still arrow behind. */
 export class ArrowFlash extends Owner {

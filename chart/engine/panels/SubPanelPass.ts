@@ -4,17 +4,16 @@ import { SUB_PANEL_GAP, timeAxisHeight } from '#chart/engine/frames/layout/panel
 import { VOLUME_PANEL_TYPE, type SubPanel } from '#chart/engine/frames/layout/SubPanel.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
 import { clipTo, type Rect } from '#chart/engine/frames/Surface.ts'
-import { getReadoutIndex } from '#chart/engine/legend/getHoveredSourceIndex.ts'
+import { getReadoutIndex } from '#chart/engine/legend/readouts/barReadouts.ts'
 import { crispLineMetrics } from '#chart/engine/series/primitives/crispLineMetrics.ts'
-import { drawDividerInteractionStates } from './drawDividerInteractionStates.ts'
-import { getOpaqueSubPanelBackground } from './getOpaqueSubPanelBackground.ts'
-import { drawSubPanelHeader } from './header/drawSubPanelHeader.ts'
-import { drawSubPanelTitleLegend } from './header/drawSubPanelTitleLegend.ts'
+import { drawDividerInteractionStates } from './dragFeedback.ts'
+import { getOpaqueSubPanelBackground } from './drawSubPanelYAxis.ts'
+import { drawSubPanelHeader, drawSubPanelTitleLegend } from './header/drawSubPanelHeader.ts'
 import { drawGenericValueBox } from './indicators/genericSubIndicator.ts'
 import { renderSubIndicator } from './indicators/renderSubIndicator.ts'
 import { subIndicatorCallOf } from './indicators/subIndicatorTable.ts'
 import { isScriptSubPanelKey } from './scriptPanelKey.ts'
-import { renderVolumePanel } from './volume/renderVolumePanel.ts'
+import { renderVolumePanel } from './volume/volumePanel.ts'
 
 /** Paints the stack of panels below the price pane: their content on the main canvas, their values on the overlay. */
 export class SubPanelPass extends RenderPass {

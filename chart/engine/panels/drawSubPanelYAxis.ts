@@ -1,12 +1,11 @@
-import { blankLabels, crowds } from '#chart/engine/axes/AxisLabel.ts'
-import { AXIS_LABEL_HALF_HEIGHT } from '#chart/engine/axes/options.ts'
+import { AXIS_LABEL_HALF_HEIGHT, blankLabels, crowds } from '#chart/engine/axes/AxisLabel.ts'
 import { niceStep } from '#chart/engine/axes/price/generatePriceTicks.ts'
+import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
-import { getOpaqueSubPanelBackground } from './getOpaqueSubPanelBackground.ts'
-import { valueToY, yToValue, type PanelScale } from './PanelScale.ts'
+import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 
 /** CSS px. A label whose middle is nearer than this to the top or the bottom of its plot would be cut. */
 export const LABEL_EDGE_MARGIN = 8
@@ -14,6 +13,15 @@ const LABEL_INSET = 4
 const MIN_LABEL_DISTANCE = 40
 const MAX_DECIMALS = 20
 const VALUE_BOX_HEIGHT = 18
+
+/** How the values of a panel lie on its plot. */
+export interface PanelScale {
+  top: number
+  height: number
+  min: number
+  max: number
+  inverted: boolean
+}
 
 export function drawSubPanelYAxis(context: PassContext, scale: PanelScale): void {
   const x = beginAxisLabels(context)
@@ -74,6 +82,22 @@ export function beginAxisLabels({ ctx, theme, viewport }: PassContext): number {
   return width - padding.right + LABEL_INSET
 }
 
+export function valueToY({ top, height, min, max, inverted }: PanelScale, value: number): number {
+  return top + ((inverted ? value - min : max - value) / (max - min)) * height
+}
+
+/** Panels cover what the price pane draws past its edge, so their ground must not shine through. */
+export function getOpaqueSubPanelBackground(theme: ThemeConfig): string {
+  const { background, backgroundSecondary } = theme.colors
+  const opaque = [background, backgroundSecondary].find((color) => !/^\s*rgba?\(/i.test(color))
+  return opaque ?? (isLightTheme(theme) ? '#ffffff' : '#0f0f0f')
+}
+
 function decimalsOfStep(step: number): number {
   return step < 1 ? Math.min(MAX_DECIMALS, Math.ceil(-Math.log10(step)) + 1) : step < 10 ? 1 : 0
+}
+
+function yToValue({ top, height, min, max, inverted }: PanelScale, y: number): number {
+  const distance = ((y - top) / height) * (max - min)
+  return inverted ? min + distance : max - distance
 }

@@ -1,14 +1,13 @@
 import { blankLabels, crowds } from '#chart/engine/axes/AxisLabel.ts'
-import { scaleBadgeExtent, scaleBadgeRect, showsScaleBadge } from '#chart/engine/axes/price/scaleBadge.ts'
+import { scaleBadgeUnder } from '#chart/engine/axes/price/scaleBadge.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import type { VerticalSpan } from '#chart/engine/parts.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import { drawBarCountdownPill, layoutCountdownPill } from './countdown/countdownPill.ts'
-import { currentPrice } from './currentPrice.ts'
+import { currentPrice, drawPriceBadge, layoutPriceBadge } from './currentPrice.ts'
 import { drawSupportResistanceLines } from './levels/drawSupportResistanceLines.ts'
-import { drawPriceBadge, layoutPriceBadge } from './priceBadge.ts'
 
 const LINE = { alpha: 0.55, dashPx: 6, gapPx: 4 }
 
@@ -76,10 +75,7 @@ export class PriceLinePass extends RenderPass {
 
   /** The price badge stays on its line, so where the two meet the scale badge gives way. */
   private coveredScaleBadge(): Rect[] {
-    const { viewport, mobile } = this.context
-    const config = viewport.getConfig()
-    const isCrowded = this.shownBoxes().some((box) => crowds(scaleBadgeRect(config, mobile), box))
-    return isCrowded && showsScaleBadge(this.context) ? [scaleBadgeExtent(config, mobile)] : []
+    return scaleBadgeUnder(this.context, this.shownBoxes())
   }
 
   private drawLine(y: number, plot: Rect, color: string): void {

@@ -1,12 +1,23 @@
+import { axisFont, FIGURE_DROP_PX, type AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
+import { formatAxisPrice } from '#chart/engine/axes/price/priceLabels.ts'
 import { isQuotePrice } from '#chart/engine/bars/live/formingBar.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
-import { lastKnownIndex } from '#chart/engine/viewport/lastKnownIndex.ts'
+import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
+import type { Surface } from '#chart/engine/frames/Surface.ts'
+import type { VerticalSpan } from '#chart/engine/parts.ts'
+import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
 interface CurrentPrice {
   price: number
   isUp: boolean
 }
+
+/** CSS px, like every size here. */
+const HEIGHT = { desktop: 20, phone: 18 }
+const PADDING = 6
+const TIP = 5
+const RADIUS = 3
 
 /** The live quote, or the close of the last bar: in replay the last revealed, when following the view the last in it. */
 export function currentPrice(context: PassContext): CurrentPrice | undefined {
@@ -18,4 +29,34 @@ export function currentPrice(context: PassContext): CurrentPrice | undefined {
   const isLive = !isReplay && !priceLineFollowsView && viewport.getClipIndex() < 0
   const price = isLive && isQuotePrice(quote) ? quote : close[index]!
   return { price, isUp: price >= (close[index - 1] ?? open[index]!) }
+}
+
+/** At the start of the axis, or as far into the plot as its text needs. A price out of sight pins it to that end. */
+export function layoutPriceBadge(context: PassContext, price: number, bounds: VerticalSpan): AxisLabel {
+  const { ctx, viewport, mobile } = context
+  const { width: chartWidth, padding } = viewport.getConfig()
+  const text = formatAxisPrice(context, price)
+  const width = Math.ceil(measureTextInFont(ctx, axisFont(), text)) + 2 * PADDING
+  const height = HEIGHT[mobile ? 'phone' : 'desktop']
+  const x = Math.max(padding.left, chartWidth - Math.max(padding.right, width))
+  const top = Math.min(Math.round(viewport.priceToY(price) - height / 2), Math.floor(bounds.bottom) - height)
+  return { text, x, y: Math.max(bounds.top, top), width, height }
+}
+
+export function drawPriceBadge(ctx: Surface, { text, x, y, width, height }: AxisLabel, color: string): void {
+  const right = x + width
+  const middle = y + height / 2
+  ctx.fillStyle = color
+  ctx.beginPath()
+  ctx.moveTo(x - TIP, middle)
+  ctx.lineTo(x, y)
+  ctx.arcTo(right, y, right, middle, RADIUS)
+  ctx.arcTo(right, y + height, x, y + height, RADIUS)
+  ctx.lineTo(x, y + height)
+  ctx.fill()
+  ctx.font = axisFont()
+  ctx.fillStyle = '#ffffff'
+  ctx.textAlign = 'center'
+  ctx.textBaseline = 'middle'
+  ctx.fillText(text, x + width / 2, middle + FIGURE_DROP_PX)
 }

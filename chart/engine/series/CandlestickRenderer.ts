@@ -1,16 +1,20 @@
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
+import type { LineBreakBar } from './builders/buildLineBreakBars.ts'
+import type { RangeBar } from './builders/buildRangeBars.ts'
+import type { RenkoBrick } from './builders/buildRenkoBricks.ts'
 import type { DerivedDisplayBar, DisplayViewport } from './derived/DerivedDisplayCache.ts'
-import type { LineBreakBar } from './line-break/buildLineBreakBars.ts'
 import { TailMotion } from './motion/TailMotion.ts'
 import type { MotionClock } from './motion/ValueTween.ts'
 import { crispLineMetrics } from './primitives/crispLineMetrics.ts'
-import type { RangeBar } from './range/buildRangeBars.ts'
-import type { RenkoBrick } from './renko/buildRenkoBricks.ts'
-import type { RenkoOptions } from './renko/RenkoOptions.ts'
 import { drawRuleOf } from './rules/drawRules.ts'
 import { SeriesBuffers } from './rules/SeriesBuffers.ts'
-import type { ScriptBarcolors, SeriesDrawContext } from './rules/SeriesDrawContext.ts'
+import {
+  candleStyleOf,
+  type CandleRenderStyle,
+  type ScriptBarcolors,
+  type SeriesDrawContext,
+} from './rules/SeriesDrawContext.ts'
 import { SeriesCaches } from './SeriesCaches.ts'
 import {
   changeSeriesOptions,
@@ -19,8 +23,8 @@ import {
   type KagiOptions,
   type LineBreakOptions,
   type RangeOptions,
+  type RenkoOptions,
 } from './seriesOptions.ts'
-import { candleStyleOf, type CandleRenderStyle } from './style/CandleRenderStyle.ts'
 import { sampleBars } from './thinning.ts'
 import { VisibleBars } from './VisibleBars.ts'
 

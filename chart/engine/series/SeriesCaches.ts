@@ -1,11 +1,11 @@
-import { lastKnownIndex } from '#chart/engine/viewport/lastKnownIndex.ts'
+import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { KAGI_BUILDER, type KagiSegment } from './builders/buildKagiSegments.ts'
+import { LINE_BREAK_BUILDER, type LineBreakBar } from './builders/buildLineBreakBars.ts'
+import { RANGE_BUILDER, type RangeBar } from './builders/buildRangeBars.ts'
+import { RENKO_BUILDER, type RenkoBrick } from './builders/buildRenkoBricks.ts'
+import { HeikinAshiSeries } from './builders/HeikinAshiSeries.ts'
 import { DerivedDisplayCache, type DerivedDisplayBar, type DisplayViewport } from './derived/DerivedDisplayCache.ts'
 import { ElementSeries } from './derived/ElementSeries.ts'
-import { HeikinAshiSeries } from './heikin-ashi/HeikinAshiSeries.ts'
-import { KAGI_BUILDER, type KagiSegment } from './kagi/buildKagiSegments.ts'
-import { LINE_BREAK_BUILDER, type LineBreakBar } from './line-break/buildLineBreakBars.ts'
-import { RANGE_BUILDER, type RangeBar } from './range/buildRangeBars.ts'
-import { RENKO_BUILDER, type RenkoBrick } from './renko/buildRenkoBricks.ts'
 import type { SeriesOptions } from './seriesOptions.ts'
 
 /** What chart types compute from the whole series. Each is brought up to date when asked for, and costs nothing until then. */

@@ -1,7 +1,6 @@
 import { CHART_SETTINGS_DEFAULTS as DEFAULTS, type ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { positiveOr } from '#packages/core/math/positiveOr.ts'
-import { normalizeRenkoOptions, type RenkoOptions } from './renko/RenkoOptions.ts'
 
 export interface RangeOptions {
   mode: ChartSettings['rangeBarSizeMode']
@@ -58,6 +57,18 @@ const NORMALIZERS: { [Type in keyof SeriesOptions]: (given: Partial<SeriesOption
   }),
 }
 
+export interface RenkoOptions {
+  mode: 'atr' | 'fixed' | 'percent'
+  /** Also the size of the other modes wherever they yield none. */
+  fixedSize: number
+  atrPeriod: number
+  atrMultiplier: number
+  percentSize: number
+  /** One box reverses the trend, in place of two. */
+  oneStepBack: boolean
+  showWicks: boolean
+}
+
 export function normalizeSeriesOptions<Type extends keyof SeriesOptions>(
   type: Type,
   given: Partial<SeriesOptions[Type]>,
@@ -86,4 +97,27 @@ export function changeSeriesOptions<Type extends keyof SeriesOptions>(
 
 export function countOr(value: number | undefined, fallback: number, max = Infinity): number {
   return clamp(Math.floor(positiveOr(value, fallback)), 1, max)
+}
+
+export const DEFAULT_RENKO_OPTIONS: Readonly<RenkoOptions> = {
+  mode: 'atr',
+  fixedSize: 1,
+  atrPeriod: 14,
+  atrMultiplier: 1,
+  percentSize: 1,
+  oneStepBack: false,
+  showWicks: false,
+}
+
+export function normalizeRenkoOptions(options: Partial<RenkoOptions>): RenkoOptions {
+  const defaults = DEFAULT_RENKO_OPTIONS
+  return {
+    mode: options.mode === 'fixed' || options.mode === 'percent' ? options.mode : 'atr',
+    fixedSize: positiveOr(options.fixedSize, defaults.fixedSize),
+    atrPeriod: Math.max(1, Math.floor(positiveOr(options.atrPeriod, defaults.atrPeriod))),
+    atrMultiplier: positiveOr(options.atrMultiplier, defaults.atrMultiplier),
+    percentSize: positiveOr(options.percentSize, defaults.percentSize),
+    oneStepBack: options.oneStepBack === true,
+    showWicks: options.showWicks === true,
+  }
 }

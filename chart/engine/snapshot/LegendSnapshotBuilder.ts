@@ -1,11 +1,13 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import type { OverlayIndicatorEntry } from '#chart/engine/context/records.ts'
 import { showsVolumePanel } from '#chart/engine/frames/layout/getSortedSubIndicators.ts'
-import { getReadoutIndex } from '#chart/engine/legend/getHoveredSourceIndex.ts'
-import { comparisonChangeAt, type ComparisonChange } from '#chart/engine/legend/readouts/comparisonChangeAt.ts'
-import { getVolumeReadoutValues } from '#chart/engine/legend/readouts/getVolumeReadoutValues.ts'
-import { indicatorReadoutItems } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
-import type { LegendValueItem } from '#chart/engine/legend/readouts/LegendValueItem.ts'
+import {
+  comparisonChangeAt,
+  getReadoutIndex,
+  type ComparisonChange,
+} from '#chart/engine/legend/readouts/barReadouts.ts'
+import { indicatorReadoutItems, type LegendValueItem } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
+import { getVolumeReadoutValues } from '#chart/engine/panels/volume/volumePanel.ts'
 
 export const VOLUME_LEGEND_ITEM_ID = 'builtin_volume'
 

@@ -1,14 +1,13 @@
 import { t } from '#app/i18n/i18n.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { isBlindForSymbol } from '#chart/engine/axes/time/trainingBlind.ts'
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartClock } from '#chart/engine/context/ChartClock.ts'
 import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { calendarDateKey } from '#packages/core/markets/zones/days.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
-import { findBlankBefore } from './findBlankBefore.ts'
-import { chartWatermarkImages, loadBrandWordmark } from './wordmark.ts'
 
 /** CSS px; `right` and `bottom` count from those edges. */
 const CAPTION = {
@@ -47,6 +46,20 @@ interface Picture {
   width: number
   height: number
 }
+
+/** A picture is never held up longer by its wordmark. */
+const LOAD_TIMEOUT_MS = 800
+
+/** From the page's own origin: a foreign image would make the canvas unreadable. */
+const chartWatermarkImages = {
+  /** For dark themes. */
+  dark: `${import.meta.env.BASE_URL}brand/wordmark-on-dark.svg`,
+  light: `${import.meta.env.BASE_URL}brand/wordmark-on-light.svg`,
+  /** Height over width. */
+  aspect: 96 / 400,
+  /** The wordmark's share of its nominal width. */
+  widthRatio: 792 / 1177,
+} as const
 
 /** Puts the chart's canvases together into one PNG, with a caption and the product's wordmark. */
 export class ScreenshotComposer {
@@ -129,6 +142,43 @@ export class ScreenshotComposer {
       return blindQuestionLabel(trainingBlind.questionNo)
     return name ? `${name} (${symbolCode})` : symbolCode
   }
+}
+
+/** Nothing when the image fails or is late. */
+export function loadBrandWordmark(url: string, clock: ChartClock): Promise<HTMLImageElement | undefined> {
+  return new Promise((resolve) => {
+    const image = new Image()
+    const cancelTimeout = clock.setTimer(() => resolve(undefined), LOAD_TIMEOUT_MS)
+    const settle = () => {
+      cancelTimeout()
+      resolve(image.naturalWidth > 0 ? image : undefined)
+    }
+    image.addEventListener('load', settle)
+    image.addEventListener('error', settle)
+    image.src = url
+    if (image.complete) settle()
+  })
+}
+
+/**
+ * Where the nearest stretch begins, left of `x`, in which nothing is drawn from `top` to the canvas's bottom.
+ * All in device pixels. It reads the pixels, since the page does not know where a worker has put its labels.
+ */
+export function findBlankBefore(ctx: CanvasRenderingContext2D, x: number, top: number, blankWidth: number): number {
+  const width = Math.floor(x)
+  const height = ctx.canvas.height - Math.ceil(top)
+  if (width <= 0 || height <= 0) return 0
+  const pixels = new Uint32Array(ctx.getImageData(0, Math.ceil(top), width, height).data.buffer)
+  const isBlank = (column: number) => {
+    for (let row = 1; row < height; row++) if (pixels[row * width + column] !== pixels[column]) return false
+    return true
+  }
+  let run = 0
+  for (let column = width - 1; column > 0; column--) {
+    run = isBlank(column) ? run + 1 : 0
+    if (run >= blankWidth) return column
+  }
+  return 0
 }
 
 function blindQuestionLabel(questionNo: number): string {

@@ -1,14 +1,13 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
-import { parseRgba } from '#chart/engine/color/colorText.ts'
 import { openTestChart, type TestChart } from '#chart/engine/openTestChart.testing.ts'
 import { panelEntry, pointAt, showPanels } from '#chart/engine/panels/panels.testing.ts'
 import type { ScriptLegendPlot } from '#chart/engine/parts.ts'
+import { parseRgba } from '#packages/core/theme/colorText.ts'
 import { CLASSIC_LIGHT_THEME } from '#packages/core/theme/themes.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
-import { findBlankBefore } from './findBlankBefore.ts'
 import { VOLUME_LEGEND_ITEM_ID } from './LegendSnapshotBuilder.ts'
-import { loadBrandWordmark } from './wordmark.ts'
+import { findBlankBefore, loadBrandWordmark } from './ScreenshotComposer.ts'
 
 failOnLeaks()
 beforeAll(() => speak('en'))

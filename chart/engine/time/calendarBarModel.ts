@@ -3,12 +3,12 @@ import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.t
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import {
   dateOfDay,
-  type Day,
   DAY_MS,
   dayOfDate,
   isWeekend,
   MINUTE_MS,
   weekdayOfDay,
+  type Day,
 } from '#packages/core/markets/zones/days.ts'
 import {
   CALENDAR_PERIODS,
@@ -16,8 +16,7 @@ import {
   periodStartDay,
   type CalendarPeriod,
 } from '#packages/core/markets/zones/periodStartDate.ts'
-import { type SlotGrid, slotToTime, timeToSlot } from './slotMapping.ts'
-import { countTradingWeekdays, EVERY_WEEKDAY, isTradingWeekday, tradingDaysToCalendarDays } from './tradingWeekdays.ts'
+import { slotToTime, timeToSlot, type SlotGrid } from './slotMapping.ts'
 
 /** This many daily bars show every weekday that trades, whatever the holidays. */
 const WEEKDAY_SAMPLE_BARS = 30
@@ -33,6 +32,9 @@ export interface CalendarBarModel {
   /** For bars that follow the calendar: months differ in length, and a week's bar may start after a holiday. */
   readonly period: CalendarPeriod | null
 }
+
+/** A weekday mask has bit d set when weekday d trades; 0 is Sunday. */
+const EVERY_WEEKDAY = 0b111_1111
 
 export function buildCalendarBarModel(
   timeframeMinutes: number,
@@ -123,4 +125,32 @@ function dateOfBar(barTime: number): Day {
 
 function utcWeekday(time: number): number {
   return weekdayOfDay(Math.floor(time / DAY_MS))
+}
+
+function isTradingWeekday(mask: number, weekday: number): boolean {
+  return (mask & (1 << (((weekday % 7) + 7) % 7))) !== 0
+}
+
+/** The trading days among those `from` to `to` days after the weekday, both included. */
+function countTradingWeekdays(mask: number, weekday: number, from: number, to: number): number {
+  if (to < from) return 0
+  const weeks = Math.floor((to - from + 1) / 7)
+  let count = weeks * daysPerWeek(mask)
+  for (let offset = from + weeks * 7; offset <= to; offset++) if (isTradingWeekday(mask, weekday + offset)) count++
+  return count
+}
+
+/** How many calendar days from the weekday the `count`-th trading day lies. The mask must not be empty. */
+function tradingDaysToCalendarDays(mask: number, weekday: number, count: number, direction: 1 | -1): number {
+  const weeks = Math.floor((count - 1) / daysPerWeek(mask))
+  let days = weeks * 7
+  let left = count - weeks * daysPerWeek(mask)
+  while (left > 0) if (isTradingWeekday(mask, weekday + ++days * direction)) left--
+  return days
+}
+
+function daysPerWeek(mask: number): number {
+  let count = 0
+  for (let weekday = 0; weekday < 7; weekday++) if (isTradingWeekday(mask, weekday)) count++
+  return count
 }

@@ -1,5 +1,5 @@
 import type { ChartBars } from '#chart/engine/bars/ChartBars.ts'
-import { type InertiaWindow, PanInertia } from '#chart/engine/time/PanInertia.ts'
+import { PanInertia, type InertiaWindow } from '#chart/engine/time/PanInertia.ts'
 import type { TimeParts } from '#chart/engine/time/TimeParts.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { clampVerticalScale, type ScaleType } from '#packages/core/chart/ChartSettings.ts'
@@ -18,7 +18,7 @@ import { computeTransformCoefficients } from './computeTransformCoefficients.ts'
 import { DEFAULT_PADDING } from './options.ts'
 import { panPriceRange, zoomPriceRange } from './price/manualRange.ts'
 import type { PriceSourceKind } from './price/PriceSources.ts'
-import { startTracking, recalcPriceRange, shownRange } from './price/recalcPriceRange.ts'
+import { recalcPriceRange, shownRange, startTracking } from './price/recalcPriceRange.ts'
 import {
   getCandleCoords,
   getPercentBasePrice,
@@ -26,22 +26,23 @@ import {
   plotHeight,
   plotWidth,
   priceToY,
-  type TransformCoefficients,
-  type ViewportSnapshot,
   xToIndex,
   yToPrice,
+  type TransformCoefficients,
+  type ViewportSnapshot,
 } from './projection.ts'
-import type {
-  CandleCoords,
-  PriceSource,
-  ReadonlyViewport,
-  ViewportConfig,
-  ViewportPadding,
-  ViewportRange,
-  VisibleRange,
+import {
+  getVisibleRange,
+  type CandleCoords,
+  type PriceSource,
+  type ReadonlyViewport,
+  type ViewportConfig,
+  type ViewportPadding,
+  type ViewportRange,
+  type VisibleRange,
 } from './ReadonlyViewport.ts'
 import { createViewportState, type ViewportState } from './ViewportState.ts'
-import { getVisibleRange, VisibleRangeCache } from './VisibleRangeCache.ts'
+import { VisibleRangeCache } from './VisibleRangeCache.ts'
 import { candleSpacing, computeDefaultCandleWidth, visibleCandleCount } from './window/geometry.ts'
 import { panWindow, zoomWindow } from './window/panAndZoom.ts'
 import {

@@ -100,3 +100,16 @@ export interface ReadonlyViewport {
   /** Advances whenever a bar changes. */
   getDataVersion(): number
 }
+
+/** The last bar that the user may know of: a replay hides the later ones. −1 without bars. */
+export function lastKnownIndex(viewport: ReadonlyViewport): number {
+  return clippedEnd(viewport.getAllCandles().length - 1, viewport.getClipIndex())
+}
+
+export function getVisibleRange(candles: ChartBars, start: number, end: number, clipIndex: number): VisibleRange {
+  return { candles, start: Math.max(0, start), end: Math.min(clippedEnd(end, clipIndex), candles.length - 1) }
+}
+
+export function clippedEnd(end: number, clipIndex: number): number {
+  return clipIndex >= 0 ? Math.min(end, clipIndex) : end
+}

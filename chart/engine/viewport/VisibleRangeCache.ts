@@ -1,15 +1,6 @@
-import type { ChartBars } from '#chart/engine/bars/ChartBars.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
-import type { ReadonlyViewport, ViewportRange, VisibleRange } from './ReadonlyViewport.ts'
+import type { ReadonlyViewport, ViewportRange } from './ReadonlyViewport.ts'
 import type { PriceRange } from './ViewportState.ts'
-
-export function getVisibleRange(candles: ChartBars, start: number, end: number, clipIndex: number): VisibleRange {
-  return { candles, start: Math.max(0, start), end: Math.min(clippedEnd(end, clipIndex), candles.length - 1) }
-}
-
-export function clippedEnd(end: number, clipIndex: number): number {
-  return clipIndex >= 0 ? Math.min(end, clipIndex) : end
-}
 
 /** The records that many passes ask a viewport for in one frame; each is made once for a state of the view. */
 export class VisibleRangeCache {

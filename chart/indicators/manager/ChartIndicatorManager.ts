@@ -1,11 +1,10 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import type {
   OverlayIndicatorEntry,
   OverlayInput,
   SubIndicatorEntry,
   SubIndicatorInput,
 } from '#chart/engine/context/records.ts'
-import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import type { IndicatorManagerPart } from '#chart/engine/parts.ts'
 import { isPriceSeries } from '#chart/indicators/catalogue/isPriceSeries.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
@@ -19,7 +18,7 @@ let managerCount = 0
 
 /**
  * The one way by which computed indicators reach a chart. It puts them on their bars, stores them in the context,
- * keeps the price range in step, and asks for as small a frame as the change allows. It neither computes nor draws.
+ * keeps the price range in step, and asks for a frame when anything has changed. It neither computes nor draws.
  */
 export class ChartIndicatorManager extends Owner implements IndicatorManagerPart {
   /** Sets this chart's requests to the analysis workers apart from those of other charts. */
@@ -33,6 +32,7 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
   constructor(private readonly context: ChartContext) {
     super()
     this.placer = new ResultPlacer(context.viewport.getAllCandles())
+    this.own(() => (this.givenOverlays = this.givenSubs = []))
   }
 
   /** Replaces both lists. Giving what the chart already shows costs no copy, no layout and no frame. */
@@ -58,15 +58,9 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
     const subs = (context.subIndicators = keepUnchanged(oldSubs, this.placeAll(this.givenSubs)))
     if (overlays === oldOverlays && subs === oldSubs) return
 
-    if (overlays !== oldOverlays) {
-      this.syncViewportSupplementalPrices()
-      this.markIndicatorDirty('pricePane')
-    }
-    if (subs !== oldSubs) this.markIndicatorDirty('subPanels')
-    if (isStructureChanged(oldOverlays, overlays)) context.dirtyTracker.markFullDirty()
+    if (overlays !== oldOverlays) this.syncViewportSupplementalPrices()
     if (isStructureChanged(oldSubs, subs)) this.layOutPanels()
-    context.dirtyLayers.indicators = true
-    context.render()
+    context.redraw()
   }
 
   /** Lets the prices of the overlays that show widen the automatic price range. */
@@ -110,17 +104,6 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
     if (!dragged) return
     const panelIndex = context.subPanels.findIndex(({ type }) => type === dragged.type)
     context.subPanelDragging = panelIndex < 0 ? null : { panelIndex }
-  }
-
-  private markIndicatorDirty(area: 'pricePane' | 'subPanels'): void {
-    const { viewport, dirtyTracker } = this.context
-    const config = viewport.getConfig()
-    const plot = getPlotClipRect(config)
-    const bottom = plot.y + plot.height
-    const [y, height] = area === 'pricePane' ? [0, bottom] : [bottom, config.height - bottom]
-    // The dirty area includes the axes: a panel's labels follow its values, and the price badge's tip reaches into the
-    // plot.
-    dirtyTracker.markDirty({ x: plot.x, y, width: config.width - plot.x, height, source: 'indicator' })
   }
 }
 

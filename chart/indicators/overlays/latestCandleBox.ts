@@ -1,7 +1,6 @@
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { wickEnds } from '#chart/engine/series/primitives/barGeometry.ts'
-import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
-import { clippedEnd } from '#chart/engine/viewport/VisibleRangeCache.ts'
+import { clippedEnd, type ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 
 /** Returns the box of the latest candle from high to low, while it is in view. Indicator labels must not cover it. */
 export function latestCandleBox(viewport: ReadonlyViewport): Rect | undefined {

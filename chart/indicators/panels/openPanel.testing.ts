@@ -1,8 +1,8 @@
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
-import { parseRgba } from '#chart/engine/color/colorText.ts'
 import { openTestChart, type TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
 import { indicatorParts } from '#chart/indicators/indicatorParts.ts'
 import type { IndicatorParams, IndicatorStyle } from '#packages/core/indicators/IndicatorConfig.ts'
+import { parseRgba } from '#packages/core/theme/colorText.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 
 const BAR_COUNT = 200

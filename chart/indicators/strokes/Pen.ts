@@ -1,7 +1,7 @@
-import { normalizeCanvasColor } from '#chart/engine/color/colorText.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 import type { IndicatorConfig, IndicatorLineStyle } from '#packages/core/indicators/IndicatorConfig.ts'
 import { LINE_DASH_PATTERNS } from '#packages/core/indicators/lineDashPatterns.ts'
+import { normalizeCanvasColor } from '#packages/core/theme/colorText.ts'
 
 export interface Pen {
   color: string

@@ -1,4 +1,4 @@
-import { withinReach } from '#chart/engine/series/primitives/withinReach.ts'
+import { withinReach } from '#chart/engine/series/primitives/barGeometry.ts'
 import { lastValueIn, type IndexRange, type Series } from './seriesValues.ts'
 
 /** Which entries of a series are drawn, and where, in CSS px. */

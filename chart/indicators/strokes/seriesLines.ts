@@ -1,5 +1,5 @@
-import { normalizeCanvasColor } from '#chart/engine/color/colorText.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
+import { normalizeCanvasColor } from '#packages/core/theme/colorText.ts'
 import { strokePath, type Pen } from './Pen.ts'
 import { projectSeries, slotCount, type SeriesProjection } from './projectSeries.ts'
 import { valueAt, type Series } from './seriesValues.ts'

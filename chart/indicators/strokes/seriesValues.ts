@@ -1,5 +1,4 @@
-import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
-import { clippedEnd } from '#chart/engine/viewport/VisibleRangeCache.ts'
+import { clippedEnd, type ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 
 /** One entry for each bar: a column, or a script's list. Whatever is not a finite number is empty. */
 export type Series = ArrayLike<number | null | undefined>

@@ -1,9 +1,9 @@
-import { parseRgba, withAlpha } from '#chart/engine/color/colorText.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 import type { VerticalSpan } from '#chart/engine/parts.ts'
 import { drawLabelBox } from '#chart/indicators/strokes/drawLabelBox.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { parseRgba, withAlpha } from '#packages/core/theme/colorText.ts'
 import { relativeLuminance } from '#packages/core/theme/relativeLuminance.ts'
 import { layoutValueTags, VALUE_TAG_HEIGHT } from './layoutValueTags.ts'
 

@@ -1,6 +1,8 @@
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 
+export const DEFAULT_VOLUME_MA_PERIOD = 20
+
 export const CHART_TYPES = [
   'candle',
   'hollow',
@@ -82,7 +84,7 @@ export const CHART_SETTINGS_DEFAULTS: Readonly<ChartSettings> = {
   showCrosshairInfoPanel: true,
   showVolume: false,
   volumeMaEnabled: true,
-  volumeMaPeriod: 20,
+  volumeMaPeriod: DEFAULT_VOLUME_MA_PERIOD,
   showLabels: true,
   showChartWatermark: true,
   invertScale: false,

@@ -1,4 +1,4 @@
-import type { ComparisonInput } from '#chart/engine/bars/comparison/ComparisonSeries.ts'
+import type { ComparisonInput } from '#chart/engine/bars/comparisons.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'

@@ -1,4 +1,4 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { Choice, Section, type SectionProps } from '#showcase/chart/controls/controls.tsx'
 
 const RANGE_REACH_BARS = 4

@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import type { PatternDirection } from '#chart/engine/frames/highlights/highlights.ts'
+import type { PatternDirection } from '#chart/engine/highlights/highlights.ts'
 import type { BarRange } from '#chart/engine/input/range/BarRange.ts'
 import { Actions, Section, Toggle, type SectionProps } from '#showcase/chart/controls/controls.tsx'
 import { NONE, report } from './reports/reports.ts'

@@ -1,6 +1,6 @@
 import type { ThemeMode } from '#app/kit/theme/themeIds.ts'
+import { parseColorRgb, type Rgb } from '#packages/core/theme/colorText.ts'
 import { relativeLuminance } from '#packages/core/theme/relativeLuminance.ts'
-import { parseColorRgb, type Rgb } from './colorText.ts'
 
 export const WHITE: Rgb = [255, 255, 255]
 export const BLACK: Rgb = [0, 0, 0]

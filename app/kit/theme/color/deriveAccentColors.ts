@@ -1,5 +1,5 @@
 import type { ThemeMode } from '#app/kit/theme/themeIds.ts'
-import { hexToRgba, parseColorRgb, toHex, type Rgb } from './colorText.ts'
+import { hexToRgba, parseColorRgb, toHex, type Rgb } from '#packages/core/theme/colorText.ts'
 import { BLACK, contrastRatio, legibleOnTint, mix, mixUntil, TEXT_CONTRAST, WHITE } from './contrast.ts'
 
 export interface AccentColors {

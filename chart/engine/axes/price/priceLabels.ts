@@ -1,7 +1,6 @@
 import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
-import type { AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
-import { AXIS_LABEL_HALF_HEIGHT, axisFont } from '#chart/engine/axes/options.ts'
+import { AXIS_LABEL_HALF_HEIGHT, axisFont, type AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'

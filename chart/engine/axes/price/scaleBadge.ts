@@ -1,10 +1,10 @@
-import { FIGURE_DROP_PX } from '#chart/engine/axes/options.ts'
-import { withAlpha } from '#chart/engine/color/colorText.ts'
+import { crowds, FIGURE_DROP_PX } from '#chart/engine/axes/AxisLabel.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
 import { clipTo, type Rect } from '#chart/engine/frames/Surface.ts'
 import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { withAlpha } from '#packages/core/theme/colorText.ts'
 
 const SIZE_PX = 16
 const RADIUS_PX = 3
@@ -22,7 +22,7 @@ export function scaleBadgeRect(config: ViewportConfig, mobile: boolean): Rect {
 }
 
 /** All that the badge paints. Its glow is cut off here, so that the price badge can blank it without a trace. */
-export function scaleBadgeExtent(config: ViewportConfig, mobile: boolean): Rect {
+function scaleBadgeExtent(config: ViewportConfig, mobile: boolean): Rect {
   const { x, y } = scaleBadgeRect(config, mobile)
   return {
     x: x - GLOW_REACH_PX,
@@ -34,6 +34,14 @@ export function scaleBadgeExtent(config: ViewportConfig, mobile: boolean): Rect 
 
 export function showsScaleBadge({ showLabels, mobile, viewport }: PassContext): boolean {
   return showLabels && !(mobile && viewport.getAutoScale())
+}
+
+/** Returns the badge's extent when one of the boxes crowds it, so that the caller can blank it. Otherwise it returns none. */
+export function scaleBadgeUnder(context: PassContext, boxes: readonly Rect[]): Rect[] {
+  const { viewport, mobile } = context
+  const config = viewport.getConfig()
+  const isCrowded = boxes.some((box) => crowds(scaleBadgeRect(config, mobile), box))
+  return isCrowded && showsScaleBadge(context) ? [scaleBadgeExtent(config, mobile)] : []
 }
 
 /** How far down the price axis is free of the scale badge. */

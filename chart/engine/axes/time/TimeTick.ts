@@ -1,3 +1,5 @@
+import type { TimeParts } from '#chart/engine/time/TimeParts.ts'
+
 /** A bar, or an element of a derived chart type, at its place on the time axis. */
 export interface TimeAxisMark {
   readonly x: number
@@ -30,6 +32,8 @@ export interface LabelRoom {
   measure(text: string, strong: boolean): number
 }
 
+export type TimePattern = (parts: TimeParts) => string
+
 export function fitsRoom({ x, width }: TimeTick, { left, right }: LabelRoom): boolean {
   return x - width / 2 >= left && x + width / 2 <= right
 }
@@ -38,3 +42,13 @@ export function fitsRoom({ x, width }: TimeTick, { left, right }: LabelRoom): bo
 export function gapBetween(left: TimeTick, right: TimeTick): number {
   return right.x - right.width / 2 - (left.x + left.width / 2)
 }
+
+/** The ways in which the time axis and the crosshair's bubble write a time. */
+export const TIME_PATTERNS = {
+  year: ({ yyyy }) => String(yyyy),
+  month: ({ yyyy, mm }) => `${yyyy}/${mm}`,
+  date: ({ yyyy, mm, dd }) => `${yyyy}/${mm}/${dd}`,
+  monthDay: ({ mm, dd }) => `${mm}/${dd}`,
+  day: ({ dd }) => String(Number(dd)),
+  clock: ({ hh, mi }) => `${hh}:${mi}`,
+} satisfies Record<string, TimePattern>

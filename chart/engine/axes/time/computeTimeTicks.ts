@@ -1,13 +1,20 @@
-import { axisFont } from '#chart/engine/axes/options.ts'
+import { axisFont } from '#chart/engine/axes/AxisLabel.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { barTimeReaderOf, type BarTimeReader } from './BarTimeReader.ts'
 import { pickBoundaryTicks } from './pickBoundaryTicks.ts'
-import { pickSampledTicks } from './pickSampledTicks.ts'
-import { TIME_PATTERNS, type TimePattern } from './timePatterns.ts'
-import type { LabelRoom, TickCandidates, TimeAxisMark, TimeTick } from './TimeTick.ts'
+import {
+  fitsRoom,
+  gapBetween,
+  TIME_PATTERNS,
+  type LabelRoom,
+  type TickCandidates,
+  type TimeAxisMark,
+  type TimePattern,
+  type TimeTick,
+} from './TimeTick.ts'
 import { blindTimeLabel } from './trainingBlind.ts'
 
 const SAMPLED_LABELS = 8
@@ -21,6 +28,8 @@ const DATED_PATTERNS = new Map<string, TimePattern>([
   ['1q', TIME_PATTERNS.month],
   ['1y', TIME_PATTERNS.year],
 ])
+
+const GAP_PX = 12
 
 /** The labels of the time axis from left to right. */
 export function computeTimeTicks(context: PassContext, marks: readonly TimeAxisMark[] | null): TimeTick[] {
@@ -81,4 +90,22 @@ function labelRoom({ ctx, mobile }: PassContext, left: number, plotRight: number
 function formatDate(reader: BarTimeReader, time: number): string {
   const otherwise = reader.isDated ? TIME_PATTERNS.monthDay : TIME_PATTERNS.clock
   return (DATED_PATTERNS.get(reader.timeframe) ?? otherwise)(reader.parts(time))
+}
+
+/** Labels every `step`-th candidate, as far as there is room. */
+function pickSampledTicks(
+  candidates: TickCandidates,
+  { step, formatTime }: { step: number; formatTime: (time: number) => string },
+  room: LabelRoom,
+): TimeTick[] {
+  const ticks: TimeTick[] = []
+  for (let i = candidates.first; i <= candidates.last; i += step) {
+    const x = candidates.xAt(i)
+    const last = ticks.at(-1)
+    if (last && x <= last.x + last.width / 2 + GAP_PX) continue
+    const text = formatTime(candidates.timeAt(i))
+    const tick = { x, width: room.measure(text, false), text, strong: false }
+    if (fitsRoom(tick, room) && (!last || gapBetween(last, tick) > GAP_PX)) ticks.push(tick)
+  }
+  return ticks
 }

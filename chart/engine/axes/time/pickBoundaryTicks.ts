@@ -1,8 +1,15 @@
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import { dateOfDay } from '#packages/core/markets/zones/days.ts'
 import type { BarTimeReader } from './BarTimeReader.ts'
-import { TIME_PATTERNS, type TimePattern } from './timePatterns.ts'
-import { fitsRoom, gapBetween, type LabelRoom, type TickCandidates, type TimeTick } from './TimeTick.ts'
+import {
+  fitsRoom,
+  gapBetween,
+  TIME_PATTERNS,
+  type LabelRoom,
+  type TickCandidates,
+  type TimePattern,
+  type TimeTick,
+} from './TimeTick.ts'
 
 const GAP_PX = 18
 

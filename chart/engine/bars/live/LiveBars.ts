@@ -1,13 +1,10 @@
-import { instrumentOf } from '#chart/engine/bars/instrumentOf.ts'
-import { liveLimitFlag, type LimitRule } from '#chart/engine/bars/limitFlags.ts'
-import { fillPrevCloseFromSeries } from '#chart/engine/bars/previousCloses.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import { fillPrevCloseFromSeries, liveLimitFlag, type LimitRule } from '#chart/engine/bars/limitFlags.ts'
 import { filterRenderableBars } from '#chart/engine/bars/validBars.ts'
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
-import { markLiveBarDirty } from '#chart/engine/frames/markLiveBarDirty.ts'
+import { instrumentOf } from '#chart/engine/context/ChartState.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
-import { barAfterQuote, candleChangeNeedsFullRedraw, isQuotePrice } from './formingBar.ts'
-import { isQuoteInBar } from './isQuoteInBar.ts'
-import { markLatestQuotePriceDirty, shownPrice } from './markLatestQuotePriceDirty.ts'
+import { barAfterQuote, candleChangeNeedsFullRedraw, isQuoteInBar, isQuotePrice } from './formingBar.ts'
+import { markLatestQuotePriceDirty, markLiveBarDirty, shownPrice } from './tickRegions.ts'
 
 interface LiveBarsHost {
   limitRule(): LimitRule | null
@@ -89,7 +86,7 @@ export class LiveBars {
   }
 
   private put(given: Candle): void {
-    const { viewport, dirtyTracker, dirtyLayers } = this.context
+    const { viewport, dirtyTracker } = this.context
     const series = viewport.getAllCandles()
     const last = series.last
     const bar = { ...given }
@@ -105,6 +102,5 @@ export class LiveBars {
       this.host.onBarAdded()
       dirtyTracker.markFullDirty()
     }
-    dirtyLayers.candles = dirtyLayers.indicators = true
   }
 }

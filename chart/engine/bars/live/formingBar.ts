@@ -1,8 +1,18 @@
+import { isValidPrice } from '#chart/engine/bars/validBars.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
+import { barAt } from '#packages/core/markets/bar-grid/barGrid.ts'
+import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { baseTimeframeOf } from '#packages/core/markets/timeframes/baseTimeframeOf.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+
+/** The price of a closing auction is stamped at the session's end or a few seconds later. */
+const AUCTION_GRACE_MS = MINUTE_MS
 
 /** Feeds send 0 for "no trade yet". Below zero is a price. */
 export function isQuotePrice(price: number | null | undefined): price is number {
-  return Number.isFinite(price) && price !== 0
+  return !!price && isValidPrice(price)
 }
 
 /** The bar after a quote of its period; none when the quote is stale or tells nothing new. A timestamp of 0 is unknown. */
@@ -18,4 +28,26 @@ export function barAfterQuote(bar: Candle, price: number, timestamp: number): Ca
 /** A tick only moves the close and widens the range. Anything else is a revision, which gaps and marks elsewhere may hang on. */
 export function candleChangeNeedsFullRedraw(before: Candle, after: Candle): boolean {
   return after.open !== before.open || after.high < before.high || after.low > before.low
+}
+
+/** Bars of a day or more go by trading date, so the night of a futures market counts for the next day. */
+export function isQuoteInBar(
+  bar: Candle,
+  quoteTime: number,
+  instrument: SessionInstrument,
+  timeframe: string,
+): boolean {
+  const schedule = tradingScheduleOf(instrument)
+  if (baseTimeframeOf(timeframe) === '1d') {
+    const firstDay = schedule.dayOfDailyBar(bar.time)
+    const day = schedule.tradingDayOf(quoteTime)
+    if (day <= firstDay || timeframe === '1d') return day === firstDay
+    return day <= schedule.tradingDayOf(barCloseTime(instrument, timeframe, bar.time) - 1)
+  }
+
+  const startMs = bar.startTime ?? bar.time
+  const endMs = bar.endTime ?? barCloseTime(instrument, timeframe, startMs)
+  if (quoteTime < endMs) return quoteTime >= startMs
+  const endsSession = () => barAt(schedule, endMs, 1).startMs > quoteTime
+  return quoteTime - endMs < AUCTION_GRACE_MS && endsSession()
 }

@@ -1,5 +1,4 @@
-import type { ChartState } from '#chart/engine/context/ChartState.ts'
-import { isDerivedChartType } from '#chart/engine/context/isDerivedChartType.ts'
+import { isDerivedChartType, type ChartState } from '#chart/engine/context/ChartState.ts'
 import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
 import { VOLUME_PANEL_TYPE } from './SubPanel.ts'
 

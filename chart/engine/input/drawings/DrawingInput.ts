@@ -1,5 +1,4 @@
-import type { UnfinishedDrawing } from '#chart/engine/input/snap/applyShiftConstraint.ts'
-import type { ChartPoint } from '#chart/engine/input/snap/ChartPoint.ts'
+import type { ChartPoint, UnfinishedDrawing } from '#chart/engine/input/snap/ChartPoint.ts'
 import type { MagnetHost } from '#chart/engine/input/snap/magnet.ts'
 
 /** A drawing, as far as the pointer needs to know it. */

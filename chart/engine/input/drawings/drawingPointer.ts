@@ -1,9 +1,18 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
-import type { Point, Pointer } from '#chart/engine/input/pointer/Pointer.ts'
-import { applyShiftConstraint } from '#chart/engine/input/snap/applyShiftConstraint.ts'
-import type { ChartPoint } from '#chart/engine/input/snap/ChartPoint.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import type { Pointer } from '#chart/engine/input/pointer/Pointer.ts'
+import { applyShiftConstraint, type ChartPoint } from '#chart/engine/input/snap/ChartPoint.ts'
 import { applyMagnetSnap } from '#chart/engine/input/snap/magnet.ts'
+import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import { hasDrawingTool, type PointerDrawing } from './DrawingInput.ts'
+
+/** Drawings whose text is edited on the chart. */
+const INLINE_EDITOR_TYPES = new Set(['text', 'noteText', 'callout', 'balloon'])
+
+/** The speed grows from nothing at the zone's inner side to the most at the plot's edge. */
+const EDGE_ZONE = { widthPx: 32, maxShareOfPlot: 0.1, maxPxPerFrame: 12 }
 
 /** Where the pointer counts as being, after the magnet and Shift. */
 export function snapPointer({ viewport, drawingManager: drawings }: ChartContext, pointer: Pointer): ChartPoint {
@@ -49,4 +58,47 @@ export function selectDrawing(context: ChartContext, drawing: PointerDrawing): v
 export function redrawDrawings(context: ChartContext): void {
   context.drawingLayer.invalidate()
   context.redraw()
+}
+
+/** True when an editor was opened. */
+export function tryOpenInlineDrawingEditorAt(context: ChartContext, point: Point): boolean {
+  const drawing = findDrawing(context, point)
+  if (!drawing || drawing.locked || !INLINE_EDITOR_TYPES.has(drawing.type)) return false
+  edit(context, drawing)
+  return true
+}
+
+/** Finishes the path being drawn, or opens the drawing at the point. False when there is neither. */
+export function doubleClickDrawings(context: ChartContext, point: Point): boolean {
+  const drawings = context.drawingManager
+  if (drawings?.getCurrentTool() === 'path' && drawings.getActiveDrawing()?.type === 'path') {
+    if (drawings.finishActiveDrawing()) redrawDrawings(context)
+    return true
+  }
+  const drawing = findDrawing(context, point)
+  if (drawing) edit(context, drawing)
+  return !!drawing
+}
+
+/** One frame's scrolling while a drawing is dragged or created near the plot's left or right edge. False elsewhere. */
+export function panAtEdge({ drawingManager: drawings, viewport, interaction }: ChartContext, x: number): boolean {
+  if (!drawings?.isDragging() && !drawings?.getActiveDrawing()) return false
+  const speed = edgeSpeed(x, viewport.getConfig())
+  if (speed === 0) return false
+  viewport.pan(speed)
+  interaction.showViewChange()
+  return true
+}
+
+function edit(context: ChartContext, drawing: PointerDrawing): void {
+  selectDrawing(context, drawing)
+  context.host.onEditDrawing?.(drawing.getId())
+}
+
+function edgeSpeed(x: number, config: ViewportConfig): number {
+  const { x: left, width } = getPlotClipRect(config)
+  const zonePx = Math.min(EDGE_ZONE.widthPx, width * EDGE_ZONE.maxShareOfPlot)
+  if (zonePx === 0) return 0
+  const depth = (insidePx: number) => clamp(1 - insidePx / zonePx, 0, 1)
+  return (depth(x - left) - depth(left + width - x)) * EDGE_ZONE.maxPxPerFrame
 }

@@ -1,10 +1,10 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
-import type { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
-import type { Point, Pointer } from '#chart/engine/input/pointer/Pointer.ts'
-import { DrawingDrag } from './DrawingDrag.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
+import { moveMouseCrosshair } from '#chart/engine/input/pointer/crosshair.ts'
+import type { Cursor, Pointer } from '#chart/engine/input/pointer/Pointer.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import { hasDrawingTool, type DrawingInput, type SelectionOptions } from './DrawingInput.ts'
-import { projectDrawings, snapPointer } from './drawingPointer.ts'
-import { MarqueeDrag } from './MarqueeDrag.ts'
+import { moveOverDrawings, projectDrawings, redrawDrawings, releaseDrawings, snapPointer } from './drawingPointer.ts'
 
 const FINGER_REACH = { bodyPx: 14, handlePx: 18 }
 
@@ -28,6 +28,52 @@ export function touchDrawings(context: ChartContext, point: Point): Gesture | un
   projectDrawings(context)
   const isMeant = hasDrawingTool(drawings) || touchesSelected(drawings, point) || drawings.hitTest(point.x, point.y)
   return isMeant && placePoint(context, drawings, point) ? new DrawingDrag(context, 'move', 'finger') : undefined
+}
+
+/** A press that the drawing manager has taken: it places a point, or holds a drawing or a handle. */
+export class DrawingDrag extends Gesture {
+  constructor(
+    context: ChartContext,
+    readonly cursor: Cursor,
+    private readonly device: 'mouse' | 'finger',
+  ) {
+    super(context)
+    redrawDrawings(context)
+    this.own(() => releaseDrawings(context))
+  }
+
+  move(pointer: Pointer): void {
+    const point = moveOverDrawings(this.context, pointer)
+    if (this.device === 'mouse') moveMouseCrosshair(this.context, point)
+  }
+}
+
+/** Selects the drawings that a rectangle touches. Committing is the only way to close it, so a cancel does that too. */
+class MarqueeDrag extends Gesture {
+  readonly cursor = 'crosshair'
+
+  constructor(
+    context: ChartContext,
+    private readonly drawings: DrawingInput,
+    start: Point,
+  ) {
+    super(context)
+    drawings.beginMarquee(start.x, start.y)
+    this.own(() => releaseDrawings(context))
+  }
+
+  move({ x, y }: Point): void {
+    this.drawings.updateMarquee(x, y)
+    this.context.drawingLayer.syncDrawingLayer(true)
+  }
+
+  protected override onRelease(): void {
+    this.drawings.commitMarquee('intersect')
+  }
+
+  protected override onCancel(): void {
+    this.onRelease()
+  }
 }
 
 function placePoint(context: ChartContext, drawings: DrawingInput, pointer: Pointer): boolean {

@@ -1,7 +1,7 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
-import type { Cursor } from '#chart/engine/input/pointer/cursor.ts'
-import type { Pointer } from '#chart/engine/input/pointer/Pointer.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import { setCursor, type Cursor, type Pointer } from '#chart/engine/input/pointer/Pointer.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
 
 /**
  * One drag, by mouse or finger, from the press to its end. What must be undone however it ends is owned;
@@ -34,4 +34,39 @@ export abstract class Gesture extends Owner {
   protected onRelease(): void {}
 
   protected onCancel(): void {}
+}
+
+/** Holds the one drag that a chart has at a time, be it the mouse's or a finger's, and shows its cursor. */
+export class ChartDragController extends Owner {
+  private readonly gesture = this.own(new Slot<Gesture>())
+
+  constructor(private readonly context: ChartContext) {
+    super()
+  }
+
+  hasActiveInteraction(): boolean {
+    return this.gesture.current?.isDisposed === false
+  }
+
+  /** A hand takes hold of the chart: whatever moved it stops. Call it before building a gesture. */
+  takeHold(): void {
+    this.cancel()
+    stopCoasting(this.context)
+  }
+
+  begin(gesture: Gesture): void {
+    this.gesture.set(gesture)
+    setCursor(this.context, gesture.cursor)
+    gesture.own(() => setCursor(this.context))
+  }
+
+  cancel(): void {
+    this.gesture.current?.cancel()
+  }
+}
+
+/** Also forgets the speed and the leftover pixels of the last pan. */
+export function stopCoasting({ viewport }: ChartContext): void {
+  viewport.stopInertia()
+  viewport.finishPanning()
 }

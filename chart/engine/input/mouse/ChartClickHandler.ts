@@ -1,14 +1,17 @@
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import type { ContextMenuTarget } from '#chart/engine/ChartControllerOptions.ts'
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
 import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
 import { hasDrawingTool } from '#chart/engine/input/drawings/DrawingInput.ts'
-import { findDrawing, selectDrawing } from '#chart/engine/input/drawings/drawingPointer.ts'
-import { doubleClickDrawings, tryOpenInlineDrawingEditorAt } from '#chart/engine/input/drawings/editDrawing.ts'
-import { doubleClickZone } from '#chart/engine/input/gestures/doubleClickZone.ts'
+import {
+  doubleClickDrawings,
+  findDrawing,
+  selectDrawing,
+  tryOpenInlineDrawingEditorAt,
+} from '#chart/engine/input/drawings/drawingPointer.ts'
+import { doubleClickZone, zoneAt } from '#chart/engine/input/gestures/viewGestures.ts'
 import type { CanvasCoords } from '#chart/engine/input/pointer/CanvasCoords.ts'
-import { distance, type Point } from '#chart/engine/input/pointer/Pointer.ts'
-import { zoneAt } from '#chart/engine/input/targets/axes.ts'
 import { findPanelAtY } from '#chart/engine/input/targets/panels.ts'
+import { distance, type Point } from '#packages/core/math/Point.ts'
 
 /** CSS px. A press that travels further is a drag, though the browser still counts it as a click. */
 const CLICK_SLACK_PX = 5

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { openHandledChart, type HandledChart } from '#chart/engine/input/hands.testing.ts'
-import type { Point } from '#chart/engine/input/pointer/Pointer.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 
 failOnLeaks()

@@ -1,6 +1,6 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import { zoomStepsFor } from '#chart/engine/input/gestures/viewGestures.ts'
 import type { CanvasCoords } from '#chart/engine/input/pointer/CanvasCoords.ts'
-import { zoomStepsFor } from '#chart/engine/input/gestures/zoomStepsFor.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { clamp } from '#packages/core/math/clamp.ts'

@@ -1,12 +1,12 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { hasDrawingTool, type DrawingInput } from '#chart/engine/input/drawings/DrawingInput.ts'
 import { moveOverDrawings } from '#chart/engine/input/drawings/drawingPointer.ts'
+import { TIME_AXIS_DRAG_HEIGHT, zoneAt, type ChartZone } from '#chart/engine/input/gestures/viewGestures.ts'
 import { moveMouseCrosshair } from '#chart/engine/input/pointer/crosshair.ts'
-import { setCursor, type Cursor } from '#chart/engine/input/pointer/cursor.ts'
-import type { Point, Pointer } from '#chart/engine/input/pointer/Pointer.ts'
-import { TIME_AXIS_DRAG_HEIGHT, zoneAt, type ChartZone } from '#chart/engine/input/targets/axes.ts'
+import { setCursor, type Cursor, type Pointer } from '#chart/engine/input/pointer/Pointer.ts'
 import { hoverMarks } from '#chart/engine/input/targets/marks.ts'
 import { findDivider, findPanelByHandle, hitSubPanelButton } from '#chart/engine/input/targets/panels.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 
 const NO_DIVIDER = -2
 const ZONE_CURSORS: Partial<Record<ChartZone, Cursor>> = { priceAxis: 'ns-resize', timeAxis: 'ew-resize' }

@@ -1,7 +1,8 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
-import type { Point, Pointer } from './Pointer.ts'
+import type { Point } from '#packages/core/math/Point.ts'
+import type { Pointer } from './Pointer.ts'
 
 export interface WindowPosition {
   clientX: number

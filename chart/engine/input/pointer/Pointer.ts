@@ -1,12 +1,7 @@
-import type { Rect } from '#chart/engine/frames/Surface.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 
-/** In the canvas's CSS px, whatever zooms or turns the page. */
-export interface Point {
-  x: number
-  y: number
-}
-
-/** The mouse or a finger. A finger holds no keys. */
+/** The mouse or a finger, in the canvas's CSS px. For a finger the modifier keys are absent. */
 export interface Pointer extends Point {
   /** Ctrl or Cmd. */
   command?: boolean
@@ -14,11 +9,15 @@ export interface Pointer extends Point {
   alt?: boolean
 }
 
-export function distance(a: Point, b: Point): number {
-  return Math.hypot(a.x - b.x, a.y - b.y)
+export type Cursor = 'grab' | 'grabbing' | 'crosshair' | 'pointer' | 'move' | 'ns-resize' | 'ew-resize'
+
+/** Over the plot, while nothing is dragged. */
+export function getIdleCursor({ drawingManager, rangeSelect }: ChartContext): Cursor {
+  const tool = drawingManager?.getCurrentTool() ?? 'cursor'
+  return tool === 'cursor' && !rangeSelect.isArmed() ? 'grab' : 'crosshair'
 }
 
-/** Edges included. */
-export function contains(rect: Rect, { x, y }: Point): boolean {
-  return x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height
+export function setCursor(context: ChartContext, cursor = getIdleCursor(context)): void {
+  const { style } = context.canvas
+  if (style.cursor !== cursor) style.cursor = cursor
 }

@@ -1,4 +1,4 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import type { MousePosition } from '#chart/engine/context/records.ts'
 import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
 import { rebuildPointAt, type ChartPoint } from '#chart/engine/input/snap/ChartPoint.ts'

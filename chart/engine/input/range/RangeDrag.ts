@@ -1,9 +1,9 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
-import type { Point } from '#chart/engine/input/pointer/Pointer.ts'
 import { derivedSlotsOf } from '#chart/engine/series/derived/derivedAxis.ts'
-import { lastKnownIndex } from '#chart/engine/viewport/lastKnownIndex.ts'
+import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import { describeBarRange, type BarRange } from './BarRange.ts'
 
 interface RangeDragListener {

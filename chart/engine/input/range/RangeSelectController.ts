@@ -1,10 +1,10 @@
 import { t } from '#app/i18n/i18n.ts'
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { callGuarded } from '#chart/engine/context/guardCallbacks.ts'
 import type { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
-import { setCursor } from '#chart/engine/input/pointer/cursor.ts'
-import type { Point } from '#chart/engine/input/pointer/Pointer.ts'
+import { setCursor } from '#chart/engine/input/pointer/Pointer.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import { isBarRange, type BarRange } from './BarRange.ts'
 import { RangeDrag } from './RangeDrag.ts'
 

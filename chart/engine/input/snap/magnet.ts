@@ -1,7 +1,6 @@
-import type { Point } from '#chart/engine/input/pointer/Pointer.ts'
-import { lastKnownIndex } from '#chart/engine/viewport/lastKnownIndex.ts'
-import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { lastKnownIndex, type ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import { rebuildPointAt, type ChartPoint } from './ChartPoint.ts'
 import {
   findNearestSnapTarget,

@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { makeCandles, openViewport } from '#chart/engine/viewport/viewport.testing.ts'
-import { applyShiftConstraint } from './applyShiftConstraint.ts'
-import { rebuildPointAt } from './ChartPoint.ts'
+import { applyShiftConstraint, rebuildPointAt } from './ChartPoint.ts'
 import { applyMagnetSnap, computeMagnetSnap, type ToolMagnetProfile } from './magnet.ts'
 
 const PRICES = { open: 102, high: 110, low: 100, close: 108 }

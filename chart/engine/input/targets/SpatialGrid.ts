@@ -1,5 +1,4 @@
-import type { Rect } from '#chart/engine/frames/Surface.ts'
-import { contains } from '#chart/engine/input/pointer/Pointer.ts'
+import { contains, type Rect } from '#chart/engine/frames/Surface.ts'
 
 const DEFAULT_CELL_PX = 80
 

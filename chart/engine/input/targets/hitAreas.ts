@@ -1,5 +1,6 @@
-import { contains, distance, type Point } from '#chart/engine/input/pointer/Pointer.ts'
+import { contains } from '#chart/engine/frames/Surface.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { distance, type Point } from '#packages/core/math/Point.ts'
 
 /** CSS px on either side of a line. */
 const SEGMENT_REACH_PX = 5

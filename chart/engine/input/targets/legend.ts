@@ -1,14 +1,7 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
-import type { Point } from '#chart/engine/input/pointer/Pointer.ts'
-
-/** A legend box on the canvas, with a gear and a toggle, that can be dragged by the rest of it. */
-export interface MovableLegend {
-  /** "toggle" has been carried out, and "drag" has begun. */
-  handleLegendMouseDown(x: number, y: number): 'settings' | 'toggle' | 'drag' | false
-  handleLegendMouseMove(x: number, y: number): boolean
-  handleLegendMouseUp(): void
-}
+import type { MovableLegend } from '#chart/engine/parts.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 
 /** A press on the Dow theory legend: the drag that it begins, true for one of its buttons, false when it missed. */
 export function pressLegend(context: ChartContext, { x, y }: Point): Gesture | boolean {

@@ -1,6 +1,6 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { callGuarded } from '#chart/engine/context/guardCallbacks.ts'
-import type { Point } from '#chart/engine/input/pointer/Pointer.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import { findArea, findDivergenceKey } from './hitAreas.ts'
 
 /** True when a mark lies there. */
@@ -33,7 +33,6 @@ export function hoverMarks(context: ChartContext, point: Point | null): void {
   if (divergenceKey === context.hoveredDivergenceKey && noteId === context.hoveredAgentNoteId) return
   context.hoveredDivergenceKey = divergenceKey
   context.hoveredAgentNoteId = noteId
-  context.dirtyLayers.patterns = true
   context.redraw()
 }
 

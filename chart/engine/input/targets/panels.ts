@@ -1,8 +1,9 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import type { SubPanel, SubPanelDivider } from '#chart/engine/frames/layout/SubPanel.ts'
-import { contains, distance, type Point } from '#chart/engine/input/pointer/Pointer.ts'
+import { contains } from '#chart/engine/frames/Surface.ts'
 import { layoutSubPanelHeaderButtons } from '#chart/engine/panels/header/layoutSubPanelHeaderButtons.ts'
 import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { distance, type Point } from '#packages/core/math/Point.ts'
 
 /** CSS px by which a finger may miss a divider. Below it lies only a title, above it the bars. */
 export const DIVIDER_TOUCH_SLOP = { above: 8, below: 12 }

@@ -1,9 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import type { AnalysesPart } from '#chart/engine/parts.ts'
 import { openHandledChart, type HandledChart } from '#chart/engine/input/hands.testing.ts'
-import type { Point } from '#chart/engine/input/pointer/Pointer.ts'
+import type { AnalysesPart, MovableLegend } from '#chart/engine/parts.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
-import type { MovableLegend } from './legend.ts'
 
 failOnLeaks()
 

@@ -1,9 +1,9 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { setMousePosition } from '#chart/engine/input/pointer/crosshair.ts'
-import type { Point } from '#chart/engine/input/pointer/Pointer.ts'
 import { rebuildPointAt } from '#chart/engine/input/snap/ChartPoint.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import { TOUCH_OPTIONS } from './options.ts'
 
 /** The crosshair that a finger has called up. It outlasts the touch, since the finger hides what it points at. */

@@ -1,7 +1,7 @@
-import type { ChartContext } from '#chart/engine/context/ChartContext.ts'
+import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import type { WindowPosition } from '#chart/engine/input/pointer/CanvasCoords.ts'
-import type { Point } from '#chart/engine/input/pointer/Pointer.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import type { Taps } from './Taps.ts'
 import type { TouchCrosshair } from './TouchCrosshair.ts'
 

@@ -2,11 +2,10 @@ import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
-import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import { marketBreadthKey } from '#chart/engine/panels/indicators/subIndicatorTable.ts'
+import type { IndicatorConfig, IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta, INDICATOR_OUTPUT_LINE_NAMES } from '#packages/core/indicators/indicatorMeta.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
-import { getLegendSeriesKeys } from './getLegendSeriesKeys.ts'
-import type { LegendValueItem } from './LegendValueItem.ts'
 import { readoutColor } from './readoutColor.ts'
 import { readoutLabel } from './readoutLabel.ts'
 
@@ -31,6 +30,23 @@ const TINY_VALUE = 0.001
 
 type ReadoutInstance = Pick<IndicatorConfig, 'type'> & Partial<Pick<IndicatorConfig, 'params' | 'style'>>
 type ReadoutChart = Pick<ChartState, 'theme' | 'priceDecimals'>
+
+/** One series at one bar, ready to be shown. */
+export interface LegendValueItem {
+  key: string
+  label: string
+  value: number
+  displayValue: string
+  color: string
+}
+
+/** Types whose other series only steer their drawing. */
+const SHOWN_KEYS: ReadonlyMap<string, readonly string[]> = new Map([
+  ['NORMDIST', ['zscore']],
+  ['NINE_TURN', ['up', 'down']],
+  ['WEIS_WAVE', ['volume']],
+  ['EFFORT_RESULT', ['relVol']],
+])
 
 /** What an indicator says at one bar. A series that is empty there is left out. */
 export function indicatorReadoutItems(
@@ -64,4 +80,9 @@ function formatValue(type: string, value: number, chart: ReadoutChart): string {
   const size = Math.abs(value)
   const priceDecimals = size >= 1 ? 2 : size >= TINY_VALUE ? 4 : Math.max(4, chart.priceDecimals)
   return formatPrice({ priceDecimals }, value)
+}
+
+function getLegendSeriesKeys(type: string, values: IndicatorResult['values'], params?: IndicatorParams): string[] {
+  const shown = type === 'MKTBREADTH' ? [marketBreadthKey(params)] : SHOWN_KEYS.get(type)
+  return shown ? shown.filter((key) => values[key]) : Object.keys(values)
 }

@@ -1,6 +1,4 @@
-import { GREEN, RED } from '#chart/engine/color/fixedColors.ts'
-import { indicatorColors } from '#chart/engine/color/indicatorColors.ts'
-import { paletteColor } from '#chart/engine/panels/indicators/paletteColor.ts'
+import { GREEN, indicatorColors, paletteColor, RED } from '#chart/engine/color/indicatorColors.ts'
 import { subIndicatorCallOf } from '#chart/engine/panels/indicators/subIndicatorTable.ts'
 import type { IndicatorStyle } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'

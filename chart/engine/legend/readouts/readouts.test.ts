@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { CLASSIC_LIGHT_THEME as theme } from '#packages/core/theme/themes.ts'
+import { summarizeBarRange } from './barReadouts.ts'
 import { indicatorReadoutItems } from './indicatorReadoutItems.ts'
-import { summarizeBarRange } from './summarizeBarRange.ts'
 
 beforeAll(() => speak('en'))
 

@@ -1,12 +1,22 @@
+import { t } from '#app/i18n/i18n.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
-import type { SubPanel } from '#chart/engine/frames/layout/SubPanel.ts'
-import { fitTextToWidth } from '#chart/engine/legend/fitTextToWidth.ts'
+import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
+import { VOLUME_PANEL_TYPE, type SubPanel } from '#chart/engine/frames/layout/SubPanel.ts'
+import { indicatorReadoutItems, type LegendValueItem } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
+import { fitTextToWidth, TextLine } from '#chart/engine/legend/TextLine.ts'
+import { getVolumeReadoutValues } from '#chart/engine/panels/volume/volumePanel.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { layoutSubPanelHeaderButtons } from './layoutSubPanelHeaderButtons.ts'
-import { panelTitleOf, TITLE_INSET } from './panelTitle.ts'
 
 /** The selector keeps phones from drawing an emoji. */
 const EXPAND_GLYPH = '▶\uFE0E'
+
+/** CSS px. */
+const LABEL_GAP = 4
+const PAIR_GAP = { desktop: 10, phone: 6 }
+
+/** CSS px from the plot's left edge, in line with the legend of the price pane. */
+const TITLE_INSET = 6
 
 /** What stands still in a panel's top strip: the buttons and, when it is collapsed, its name. */
 export function drawSubPanelHeader({ ctx, theme, viewport, mobile }: PassContext, panel: SubPanel): void {
@@ -29,4 +39,51 @@ export function drawSubPanelHeader({ ctx, theme, viewport, mobile }: PassContext
   const font = canvasFont(12, 600)
   ctx.font = font
   ctx.fillText(fitTextToWidth(ctx, `${EXPAND_GLYPH} ${panelTitleOf(panel)}`, legendRightLimit - x, font), x, centerY)
+}
+
+/** The panel's name and its values at one bar, as many as fit left of the buttons. */
+export function drawSubPanelTitleLegend(
+  context: PassContext,
+  panel: SubPanel,
+  entry: SubIndicatorEntry,
+  index: number,
+): void {
+  const { ctx, viewport, mobile } = context
+  const { text, textSecondary } = context.theme.colors
+  const config = viewport.getConfig()
+  const { centerY, legendRightLimit } = layoutSubPanelHeaderButtons(panel, config, mobile)
+  const line = new TextLine(ctx, config.padding.left + TITLE_INSET, legendRightLimit)
+  const font = canvasFont(12, 600)
+  const readoutFont = canvasFont(12, 500)
+  const title = fitTextToWidth(ctx, panelTitleOf(panel), legendRightLimit - line.x, font)
+  if (!line.add({ text: title, font, color: text })) return
+
+  const gap = PAIR_GAP[mobile ? 'phone' : 'desktop']
+  for (const item of readoutsOf(context, entry, index)) {
+    // "RSI 14  RSI 55.20" would say it twice.
+    const label = item.key === 'volume' && isPlainVolume(context, entry) ? '' : withoutEcho(item.label, title)
+    const fits = line.add(
+      { text: label, font: readoutFont, color: textSecondary, gap },
+      { text: item.displayValue, font: readoutFont, color: item.color, gap: label ? LABEL_GAP : 0, ticks: true },
+    )
+    if (!fits) break
+  }
+  line.draw(centerY)
+}
+
+function readoutsOf(context: PassContext, entry: SubIndicatorEntry, index: number): LegendValueItem[] {
+  if (entry.type === VOLUME_PANEL_TYPE) return getVolumeReadoutValues(context, index)
+  return indicatorReadoutItems(entry.result.values, index, entry.colors, { ...entry.config, type: entry.type }, context)
+}
+
+function isPlainVolume({ renderers }: PassContext, { type }: SubIndicatorEntry): boolean {
+  return type === VOLUME_PANEL_TYPE && !renderers.volumeRenderer.showsTurnover()
+}
+
+function withoutEcho(label: string, title: string): string {
+  return title.split(/[ (（]/, 1)[0] === label ? '' : label
+}
+
+function panelTitleOf({ type, title }: Pick<SubPanel, 'type' | 'title'>): string {
+  return type === VOLUME_PANEL_TYPE ? t('renderUi.agentNote.volumePane') : title || type
 }

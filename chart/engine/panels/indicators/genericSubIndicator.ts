@@ -1,14 +1,12 @@
-import { indicatorColors } from '#chart/engine/color/indicatorColors.ts'
+import { indicatorColors, paletteColor } from '#chart/engine/color/indicatorColors.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
 import { clipTo, type Rect } from '#chart/engine/frames/Surface.ts'
-import { drawSubPanelYAxis, drawValueBox } from '#chart/engine/panels/drawSubPanelYAxis.ts'
-import { valueToY, type PanelScale } from '#chart/engine/panels/PanelScale.ts'
+import { drawSubPanelYAxis, drawValueBox, valueToY, type PanelScale } from '#chart/engine/panels/drawSubPanelYAxis.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { LINE_DASH_PATTERNS } from '#packages/core/indicators/lineDashPatterns.ts'
-import { paletteColor } from './paletteColor.ts'
 
 const RANGE_PADDING = 0.1
 const HAIRLINE_WIDTH = 0.5

@@ -2,15 +2,21 @@ import { indicatorColors } from '#chart/engine/color/indicatorColors.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
-import { drawDivergenceMarkers } from './drawDivergenceMarkers.ts'
+import { valueToY } from '#chart/engine/panels/drawSubPanelYAxis.ts'
 import { renderGenericSubIndicator } from './genericSubIndicator.ts'
-import type {
-  SubIndicatorCall,
-  SubIndicatorOperation,
-  SubIndicatorOperations,
-  SubIndicatorPlot,
+import {
+  ZONE_RANGE_PADDING,
+  type SubIndicatorCall,
+  type SubIndicatorOperation,
+  type SubIndicatorOperations,
+  type SubIndicatorPlot,
 } from './SubIndicatorPainter.ts'
 import { subIndicatorCallOf } from './subIndicatorTable.ts'
+
+/** CSS px from the middle of a triangle to its tip, its base and its corners. */
+const MARKER_RADIUS = 5
+/** The range on which the RSI beneath them is drawn. */
+const RSI_RANGE = { min: -100 * ZONE_RANGE_PADDING, max: 100 * (1 + ZONE_RANGE_PADDING) }
 
 /** The content of a built-in indicator's panel. It stays empty where its painter was not handed in. */
 export function renderSubIndicator(context: PassContext, entry: SubIndicatorEntry, rect: Rect): void {
@@ -36,4 +42,28 @@ function perform<Name extends SubIndicatorOperation>(
   plot: SubIndicatorPlot,
 ): void {
   operations[operation](plot, options)
+}
+
+/** On an upright surface: bullish marks point up on the screen, whichever way the scale runs. */
+function drawDivergenceMarkers({ ctx, viewport }: PassContext, plot: SubIndicatorPlot): void {
+  const { start, end } = viewport.getVisibleRange()
+  const scale = { top: plot.top, height: plot.height, ...RSI_RANGE, inverted: viewport.getInvertScale() }
+  const sides = [
+    { series: plot.result.values.bull, color: plot.up, tip: -MARKER_RADIUS },
+    { series: plot.result.values.bear, color: plot.down, tip: MARKER_RADIUS },
+  ]
+  for (const { series, color, tip } of sides) {
+    if (!series) continue
+    ctx.beginPath()
+    for (let i = start; i <= end; i++) {
+      if (!Number.isFinite(series[i])) continue
+      const x = viewport.indexToX(i)
+      const y = valueToY(scale, series[i]!)
+      ctx.moveTo(x, y + tip)
+      ctx.lineTo(x - MARKER_RADIUS, y - tip)
+      ctx.lineTo(x + MARKER_RADIUS, y - tip)
+    }
+    ctx.fillStyle = color
+    ctx.fill()
+  }
 }

@@ -1,8 +1,8 @@
-import { GREEN, RED } from '#chart/engine/color/fixedColors.ts'
+import { GREEN, RED } from '#chart/engine/color/indicatorColors.ts'
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
+import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
-import { marketBreadthKey } from './marketBreadthKey.ts'
 import type {
   PlainOperation,
   SubIndicatorCall,
@@ -127,10 +127,17 @@ const ROWS: Record<string, Row> = {
   ARBR: cloud(['ar', 'br'], ['#f5a623', '#7b1fa2'], [50, 200]),
 }
 
+const KEYS_BY_MODE = ['adLine', 'mcClellan', 'trin'] as const
+
 /** How this instance is drawn; nothing for a type that takes the generic renderer. */
 export function subIndicatorCallOf(instance: Instance, theme: ThemeConfig): SubIndicatorCall | undefined {
   const row = Object.hasOwn(ROWS, instance.type) ? ROWS[instance.type] : undefined
   return typeof row === 'function' ? row(instance, theme) : row
+}
+
+/** Of its three series, market breadth shows the one that its parameter `mode` names. */
+export function marketBreadthKey(params: IndicatorParams | undefined): (typeof KEYS_BY_MODE)[number] {
+  return KEYS_BY_MODE[Math.round(Number(params?.mode))] ?? KEYS_BY_MODE[0]
 }
 
 function call<Name extends SubIndicatorOperation>(

@@ -1,11 +1,11 @@
 import { beforeAll, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
-import { getVolumeReadoutValues } from '#chart/engine/legend/readouts/getVolumeReadoutValues.ts'
 import { openTestChart } from '#chart/engine/openTestChart.testing.ts'
 import { textsDrawn } from '#chart/engine/panels/panels.testing.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
+import { getVolumeReadoutValues } from './volumePanel.ts'
 
 failOnLeaks()
 beforeAll(() => speak('en'))

@@ -1,16 +1,17 @@
 import { t } from '#app/i18n/i18n.ts'
-import { formatRgba, parseRgba } from '#chart/engine/color/colorText.ts'
+import type { VolumeReadout } from '#chart/engine/context/PassContext.ts'
 import { VOLUME_PANEL_TYPE } from '#chart/engine/frames/layout/SubPanel.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
-import { isBullishBar } from '#chart/engine/series/isBullishBar.ts'
 import { barDeviceWidths } from '#chart/engine/series/primitives/barGeometry.ts'
 import { strokeWickBatch } from '#chart/engine/series/primitives/batches.ts'
 import { crispLineMetrics } from '#chart/engine/series/primitives/crispLineMetrics.ts'
 import { ShapeList } from '#chart/engine/series/primitives/ShapeList.ts'
+import { isBullishBar } from '#chart/engine/series/VisibleBars.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { formatRgba, parseRgba } from '#packages/core/theme/colorText.ts'
 
 /** CSS px left free at the top and the bottom of the band. */
 const PADDING = 2
@@ -21,14 +22,6 @@ const MA_COLOR = '#f5a623'
 const MA_WIDTH = 1.2
 const HINT_COLOR = 'rgba(128, 128, 128, 0.55)'
 const HINT_MIN_HEIGHT = 24
-
-interface VolumeReadout {
-  metric: number
-  ma: number | undefined
-  maPeriod: number | undefined
-  /** The visible bars have no volume, so the metric is their turnover. */
-  turnover: boolean
-}
 
 interface VolumeScale {
   start: number

@@ -1,12 +1,11 @@
-import type { AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
-import { FIGURE_DROP_PX } from '#chart/engine/axes/options.ts'
+import { FIGURE_DROP_PX, type AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
+import { instrumentOf } from '#chart/engine/context/ChartState.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import type { VerticalSpan } from '#chart/engine/parts.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
-import { formatBarCountdownText } from './BarCountdown.ts'
-import { countdownOf } from './countdownOf.ts'
+import { computeBarCountdown, formatBarCountdownText, type BarCountdown } from './BarCountdown.ts'
 
 /** CSS px, but for the share of the badge's width. */
 const PILL = { height: 13, minWidth: 28, badgeShare: 0.85, padding: 5, gap: 2, radius: 2 }
@@ -52,4 +51,13 @@ export function drawBarCountdownPill(ctx: Surface, pill: CountdownPill): void {
   ctx.textAlign = 'left'
   ctx.textBaseline = 'middle'
   ctx.fillText(pill.text, x + (width - pill.textWidth) / 2, y + height / 2 + FIGURE_DROP_PX)
+}
+
+/** What a chart's pill shows now. The engine keeps no timer for it: the host asks for a frame when the text changes. */
+function countdownOf(context: PassContext): BarCountdown {
+  const { currentTimeframe: timeframe, isReplay, hideBarCountdown, clock } = context
+  return computeBarCountdown(
+    { ...instrumentOf(context), timeframe, isReplay: isReplay || hideBarCountdown },
+    clock.dateNow(),
+  )
 }

@@ -1,5 +1,4 @@
-import { FIGURE_DROP_PX } from '#chart/engine/axes/options.ts'
-import { withAlpha } from '#chart/engine/color/colorText.ts'
+import { FIGURE_DROP_PX } from '#chart/engine/axes/AxisLabel.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
@@ -8,8 +7,8 @@ import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import { drawBox } from '#chart/engine/series/primitives/drawBox.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
-import { levelLook, type LevelLook } from './levelLook.ts'
-import type { SupportResistanceLine } from './SupportResistanceLine.ts'
+import { withAlpha } from '#packages/core/theme/colorText.ts'
+import { levelLook, type LevelLook, type SupportResistanceLine } from './SupportResistanceLine.ts'
 
 const PULSE_PERIOD_MS = 800
 const TIER_RANKS = { C: 0, B: 1, A: 2 }

@@ -1,4 +1,4 @@
-import { buildKagiSegments } from '#chart/engine/series/kagi/buildKagiSegments.ts'
+import { buildKagiSegments } from '#chart/engine/series/builders/buildKagiSegments.ts'
 import type { DerivedDisplayBar, SlottedElement } from '#chart/engine/series/derived/DerivedDisplayCache.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import type { ReadyPath } from './bareShapes.testing.ts'

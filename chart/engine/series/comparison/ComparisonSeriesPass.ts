@@ -1,8 +1,7 @@
-import type { ComparisonSeries } from '#chart/engine/bars/comparison/ComparisonSeries.ts'
-import { comparisonRebaseFactor, findComparisonAnchor } from '#chart/engine/bars/comparison/rebaseComparison.ts'
+import { comparisonRebaseFactor, findComparisonAnchor, type ComparisonSeries } from '#chart/engine/bars/comparisons.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
-import { withinReach } from '#chart/engine/series/primitives/withinReach.ts'
-import { strokeLine } from '#chart/engine/series/rules/lines/polyline.ts'
+import { withinReach } from '#chart/engine/series/primitives/barGeometry.ts'
+import { strokeLine } from '#chart/engine/series/rules/polyline.ts'
 
 /** Draws other instruments as lines that start on the chart's own price, so that their distance is relative performance. */
 export class ComparisonSeriesPass extends RenderPass {

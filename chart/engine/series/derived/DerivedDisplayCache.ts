@@ -1,7 +1,5 @@
-import { lastKnownIndex } from '#chart/engine/viewport/lastKnownIndex.ts'
-import type { PriceSource, ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
-import type { ElementBuilder } from './ElementBuilder.ts'
-import { ElementSeries } from './ElementSeries.ts'
+import { lastKnownIndex, type PriceSource, type ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { ElementSeries, type ElementBuilder } from './ElementSeries.ts'
 
 /** A handful of elements must not grow into slabs. */
 const MIN_SLOT_COUNT = 20

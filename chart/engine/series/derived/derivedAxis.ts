@@ -1,6 +1,6 @@
 import type { TimeAxisMark } from '#chart/engine/axes/time/TimeTick.ts'
-import type { PassContext } from '#chart/engine/context/PassContext.ts'
-import type { ChartRenderers } from '#chart/engine/frames/layers/createChartRenderers.ts'
+import type { CandlestickRenderer } from '#chart/engine/series/CandlestickRenderer.ts'
+import type { PointFigureRenderer } from '#chart/engine/series/point-figure/PointFigureRenderer.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import type { DerivedDisplayBar, SlottedElement } from './DerivedDisplayCache.ts'
@@ -16,13 +16,24 @@ export interface HoveredElement {
   index: number
 }
 
+export interface SeriesRenderers {
+  readonly candlestickRenderer: CandlestickRenderer
+  readonly pointFigureRenderer: PointFigureRenderer
+}
+
+/** The part of a chart's context that this module reads. */
+interface SeriesChart {
+  readonly chartType: ChartType
+  readonly renderers: SeriesRenderers
+}
+
 type Slot = DerivedDisplayBar<SlottedElement>
 
 interface SlottedType {
-  prepare(renderers: ChartRenderers): unknown
-  clear(renderers: ChartRenderers): void
-  slots(renderers: ChartRenderers): readonly Slot[]
-  find(renderers: ChartRenderers, x: number): Slot | undefined
+  prepare(renderers: SeriesRenderers): unknown
+  clear(renderers: SeriesRenderers): void
+  slots(renderers: SeriesRenderers): readonly Slot[]
+  find(renderers: SeriesRenderers, x: number): Slot | undefined
   /** The element's high and low are only what it covers on screen; it is read from its open to its close. */
   readsBodyOnly?: boolean
 }
@@ -69,23 +80,23 @@ const SLOTTED_TYPES = new Map<ChartType, SlottedType>([
 ])
 
 /** Comes before anything else of a frame, since it may change the price range. */
-export function prepareDerivedDisplay({ chartType, renderers }: PassContext): void {
+export function prepareDerivedDisplay({ chartType, renderers }: SeriesChart): void {
   for (const [type, slotted] of SLOTTED_TYPES) if (type !== chartType) slotted.clear(renderers)
   SLOTTED_TYPES.get(chartType)?.prepare(renderers)
 }
 
 /** Left to right; neighbours may share a time. Null where the chart shows the bars' own axis. */
-export function timeAxisMarksOf(context: PassContext): readonly TimeAxisMark[] | null {
+export function timeAxisMarksOf(context: SeriesChart): readonly TimeAxisMark[] | null {
   return derivedSlotsOf(context)
 }
 
 /** The same with their elements. */
-export function derivedSlotsOf({ chartType, renderers }: PassContext): readonly Slot[] | null {
+export function derivedSlotsOf({ chartType, renderers }: SeriesChart): readonly Slot[] | null {
   const slots = SLOTTED_TYPES.get(chartType)?.slots(renderers)
   return slots?.length ? slots : null
 }
 
-export function hoveredElementAt({ chartType, renderers }: PassContext, x: number): HoveredElement | null {
+export function hoveredElementAt({ chartType, renderers }: SeriesChart, x: number): HoveredElement | null {
   const slotted = SLOTTED_TYPES.get(chartType)
   const slot = slotted?.find(renderers, x)
   if (!slotted || !slot) return null

@@ -4,7 +4,7 @@ import {
   type DerivedDisplayBar,
   type DisplayViewport,
 } from '#chart/engine/series/derived/DerivedDisplayCache.ts'
-import { lastKnownIndex } from '#chart/engine/viewport/lastKnownIndex.ts'
+import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 import { POINT_FIGURE_BUILDER, type BoxRule, type PointFigureColumn } from './buildPointFigureColumns.ts'
 import { drawPointFigure } from './drawPointFigure.ts'

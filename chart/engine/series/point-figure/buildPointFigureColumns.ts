@@ -1,7 +1,6 @@
 import { hasRange } from '#chart/engine/series/derived/averageTrueRange.ts'
 import type { SlottedElement } from '#chart/engine/series/derived/DerivedDisplayCache.ts'
-import type { ElementBuilder } from '#chart/engine/series/derived/ElementBuilder.ts'
-import { buildElements } from '#chart/engine/series/derived/ElementSeries.ts'
+import { buildElements, type ElementBuilder } from '#chart/engine/series/derived/ElementSeries.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { snapToWhole } from '#packages/core/math/snapToWhole.ts'
 import { boxSizeOf, normalizePointFigureConfig, type PointFigureConfig } from './PointFigureConfig.ts'

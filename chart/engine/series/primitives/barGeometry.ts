@@ -6,6 +6,9 @@ export interface BarDeviceWidths {
   wickDev: number
 }
 
+/** Far enough that a line cut here keeps its slope on screen. */
+const REACH_PX = 100_000
+
 /**
  * Body and wick are both odd or both even, or the wick could not stand in the middle. The body is never wider than
  * its slot, so that neighbours keep a gap. `referenceWidth` is the chart's candle width where a bar has a width of its
@@ -63,4 +66,9 @@ export function snapHollowBody(
   into?: Rect,
 ): Rect {
   return snapBodyRect(metrics, x, bodyTop, bodyHeight, barDeviceWidths(metrics, bodyWidth).bodyDev, into)
+}
+
+/** On a scale set by hand a price can lie millions of pixels away, and a canvas drops a path that reaches so far. */
+export function withinReach(coordinate: number): number {
+  return coordinate > REACH_PX ? REACH_PX : coordinate < -REACH_PX ? -REACH_PX : coordinate
 }

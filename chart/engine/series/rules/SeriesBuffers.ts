@@ -1,11 +1,30 @@
-import { PositionList } from './screen/PositionList.ts'
-import { ScreenBars } from './screen/ScreenBars.ts'
+import { LIMIT_CODES } from '#chart/engine/bars/ChartBars.ts'
+import { isBullishBar } from '#chart/engine/series/VisibleBars.ts'
+import { ScreenBars } from './ScreenBars.ts'
 
-/** The bars of one direction, or at one price limit. */
-class GroupLists {
-  readonly positions = new PositionList()
-  /** Those that have only their wick in the group's colour. */
-  readonly recolored = new PositionList()
+/** The groups that bars are sorted into: their place in the buffers, and their colours in the style. */
+export const GROUPS = [
+  { index: 0, wick: 'bullishWickColor', body: 'bullishFillColor' },
+  { index: 1, wick: 'bearishWickColor', body: 'bearishFillColor' },
+  { index: 2, wick: 'limitUpWickColor', body: 'limitUpColor' },
+  { index: 3, wick: 'limitDownWickColor', body: 'limitDownColor' },
+] as const
+export type BarGroup = (typeof GROUPS)[number]
+export const BULLISH = GROUPS[0]
+
+/** The positions of the bars that share a colour. Emptying it keeps its storage for the next frame. */
+export class PositionList {
+  values = new Int32Array(64)
+  length = 0
+
+  add(position: number): void {
+    if (this.length === this.values.length) {
+      const grown = new Int32Array(2 * this.length)
+      grown.set(this.values)
+      this.values = grown
+    }
+    this.values[this.length++] = position
+  }
 }
 
 /** Where draw rules sort bars by colour, so that each colour costs one path. */
@@ -33,4 +52,16 @@ export class SeriesBuffers {
       this.bodiesByColor.delete(color)
     }
   }
+}
+
+export function groupIndexOf(open: number, close: number, prevClose: number, limitFlag: number): BarGroup['index'] {
+  if (limitFlag) return limitFlag === LIMIT_CODES.up ? 2 : 3
+  return isBullishBar(open, close, prevClose) ? 0 : 1
+}
+
+/** The bars of one direction, or at one price limit. */
+class GroupLists {
+  readonly positions = new PositionList()
+  /** Those that have only their wick in the group's colour. */
+  readonly recolored = new PositionList()
 }

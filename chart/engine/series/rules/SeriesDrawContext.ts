@@ -2,9 +2,9 @@ import type { Surface } from '#chart/engine/frames/Surface.ts'
 import type { CrispLineMetrics } from '#chart/engine/series/primitives/crispLineMetrics.ts'
 import type { SeriesCaches } from '#chart/engine/series/SeriesCaches.ts'
 import type { SeriesOptions } from '#chart/engine/series/seriesOptions.ts'
-import type { CandleRenderStyle } from '#chart/engine/series/style/CandleRenderStyle.ts'
 import type { VisibleBars } from '#chart/engine/series/VisibleBars.ts'
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 import type { SeriesBuffers } from './SeriesBuffers.ts'
 
 /** By index in the whole series. */
@@ -27,3 +27,24 @@ export interface SeriesDrawContext {
 
 /** Draws one chart type. There is at least one bar, and the surface's state is restored afterwards. */
 export type DrawRule = (context: SeriesDrawContext, bars: VisibleBars) => void
+
+/** The colours of the price series, whatever its chart type. */
+export type CandleRenderStyle = Readonly<ReturnType<typeof candleStyleOf>>
+
+export function candleStyleOf({ colors }: ThemeConfig) {
+  const limitUp = colors.limitUp ?? colors.bullish
+  const limitDown = colors.limitDown ?? colors.bearish
+  return {
+    bullishColor: colors.bullish,
+    bearishColor: colors.bearish,
+    bullishWickColor: colors.bullish,
+    bearishWickColor: colors.bearish,
+    bullishFillColor: colors.bullishFill,
+    bearishFillColor: colors.bearishFill,
+    limitUpColor: limitUp,
+    limitDownColor: limitDown,
+    limitUpWickColor: limitUp,
+    limitDownWickColor: limitDown,
+    lineColor: colors.line ?? colors.bullish,
+  }
+}

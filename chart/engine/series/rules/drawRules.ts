@@ -1,15 +1,15 @@
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
-import { drawCandles } from './bars/drawCandles.ts'
-import { drawColumns } from './bars/drawColumns.ts'
-import { drawHeikinAshi } from './bars/drawHeikinAshi.ts'
-import { drawHighLowBars } from './bars/drawHighLowBars.ts'
-import { drawHollowCandles } from './bars/drawHollowCandles.ts'
-import { drawOhlcBars } from './bars/drawOhlcBars.ts'
-import { drawVolumeCandles } from './bars/drawVolumeCandles.ts'
-import { drawKagi } from './elements/drawKagi.ts'
-import { drawLineBreak, drawRangeBars, drawRenko } from './elements/slottedElements.ts'
-import { drawArea, drawHlcArea, drawLine, drawMarkers, drawStepLine } from './lines/closeLines.ts'
-import { drawBaseline } from './lines/drawBaseline.ts'
+import {
+  drawCandles,
+  drawColumns,
+  drawHeikinAshi,
+  drawHighLowBars,
+  drawHollowCandles,
+  drawOhlcBars,
+  drawVolumeCandles,
+} from './barRules.ts'
+import { drawKagi, drawLineBreak, drawRangeBars, drawRenko } from './elementRules.ts'
+import { drawArea, drawBaseline, drawHlcArea, drawLine, drawMarkers, drawStepLine } from './lineRules.ts'
 import type { DrawRule } from './SeriesDrawContext.ts'
 
 /** Point and figure has a renderer of its own. */

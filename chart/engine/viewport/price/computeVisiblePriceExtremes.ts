@@ -1,8 +1,7 @@
-import { comparisonRebaseFactor, findComparisonAnchor } from '#chart/engine/bars/comparison/rebaseComparison.ts'
+import { comparisonRebaseFactor, findComparisonAnchor } from '#chart/engine/bars/comparisons.ts'
 import { getPercentBasePrice } from '#chart/engine/viewport/projection.ts'
-import type { VisibleRange } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { clippedEnd, getVisibleRange, type VisibleRange } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { PriceRange, ViewportState } from '#chart/engine/viewport/ViewportState.ts'
-import { clippedEnd, getVisibleRange } from '#chart/engine/viewport/VisibleRangeCache.ts'
 import type { PlacedPriceSource } from './PriceSources.ts'
 
 const NO_EXTREMES: PriceRange = { min: 1, max: 1 }

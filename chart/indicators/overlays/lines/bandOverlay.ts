@@ -1,9 +1,9 @@
-import { parseRgba, withAlpha } from '#chart/engine/color/colorText.ts'
 import { cycledColor, type Overlay, type OverlayLook } from '#chart/indicators/overlays/Overlay.ts'
 import type { PricePane } from '#chart/indicators/overlays/PricePane.ts'
 import { isLineVisible, penAt, type Pen } from '#chart/indicators/strokes/Pen.ts'
 import { projectSeries } from '#chart/indicators/strokes/projectSeries.ts'
 import { strokeSeries } from '#chart/indicators/strokes/seriesLines.ts'
+import { parseRgba, withAlpha } from '#packages/core/theme/colorText.ts'
 import { fillBetween } from './fillBetween.ts'
 
 const FILL_ALPHA = 0.08

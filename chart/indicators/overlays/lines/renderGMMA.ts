@@ -1,10 +1,10 @@
-import { withAlpha } from '#chart/engine/color/colorText.ts'
 import type { Overlay } from '#chart/indicators/overlays/Overlay.ts'
 import type { PricePane } from '#chart/indicators/overlays/PricePane.ts'
 import { isLineVisible } from '#chart/indicators/strokes/Pen.ts'
 import { strokeSeries } from '#chart/indicators/strokes/seriesLines.ts'
 import { valueAt } from '#chart/indicators/strokes/seriesValues.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
+import { withAlpha } from '#packages/core/theme/colorText.ts'
 import { BarBatch } from './BarBatch.ts'
 
 const BULLISH_BAND = 'rgb(95,174,183)'

@@ -1,4 +1,4 @@
-import { GREEN, RED } from '#chart/engine/color/fixedColors.ts'
+import { GREEN, RED } from '#chart/engine/color/indicatorColors.ts'
 import type { Overlay } from '#chart/indicators/overlays/Overlay.ts'
 import type { PricePane } from '#chart/indicators/overlays/PricePane.ts'
 import { strokePath } from '#chart/indicators/strokes/Pen.ts'

@@ -1,6 +1,4 @@
-import { withAlpha } from '#chart/engine/color/colorText.ts'
-import { GREEN, RED } from '#chart/engine/color/fixedColors.ts'
-import { visibleOnTheme } from '#chart/engine/color/indicatorColors.ts'
+import { GREEN, RED, visibleOnTheme } from '#chart/engine/color/indicatorColors.ts'
 import { measureTextCached } from '#chart/engine/frames/measureTextCached.ts'
 import { crispLineMetrics } from '#chart/engine/series/primitives/crispLineMetrics.ts'
 import type { Overlay } from '#chart/indicators/overlays/Overlay.ts'
@@ -9,6 +7,7 @@ import { drawLabelBox } from '#chart/indicators/strokes/drawLabelBox.ts'
 import { lastValueIn } from '#chart/indicators/strokes/seriesValues.ts'
 import { layoutValueTags, VALUE_TAG_HEIGHT } from '#chart/indicators/value-tags/layoutValueTags.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { withAlpha } from '#packages/core/theme/colorText.ts'
 
 const LEVELS = [
   { name: 'pp', color: '#ff9800', dash: [] },

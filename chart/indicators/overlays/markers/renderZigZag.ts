@@ -1,4 +1,3 @@
-import { withAlpha } from '#chart/engine/color/colorText.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { lastAtOrBefore } from '#chart/engine/time/slotMapping.ts'
@@ -12,6 +11,7 @@ import type { IndexRange } from '#chart/indicators/strokes/seriesValues.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { withAlpha } from '#packages/core/theme/colorText.ts'
 import { EDITION_DOWN_COLOR, EDITION_UP_COLOR } from '#packages/core/theme/themes.ts'
 
 export interface Pivot {

@@ -1,4 +1,4 @@
-import { GREEN, RED } from '#chart/engine/color/fixedColors.ts'
+import { GREEN, RED } from '#chart/engine/color/indicatorColors.ts'
 import type { SubIndicatorOptions } from '#chart/engine/panels/indicators/SubIndicatorPainter.ts'
 import { scaleOn, type Panel } from '#chart/indicators/panels/Panel.ts'
 import { barsBySign, inkPair, reader } from '#chart/indicators/panels/primitives/barRules.ts'

@@ -1,5 +1,5 @@
-import { parseRgba, withAlpha } from '#chart/engine/color/colorText.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
+import { parseRgba, withAlpha } from '#packages/core/theme/colorText.ts'
 
 export interface Ink {
   color: string

@@ -1,4 +1,4 @@
-import { RED } from '#chart/engine/color/fixedColors.ts'
+import { RED } from '#chart/engine/color/indicatorColors.ts'
 import { drawOscillator } from '#chart/indicators/panels/families/oscillators.ts'
 import type { Panel } from '#chart/indicators/panels/Panel.ts'
 import { styledLines } from '#chart/indicators/panels/primitives/lines.ts'

@@ -1,8 +1,7 @@
-import { toHex } from '#app/kit/theme/color/colorText.ts'
-import { parseRgba } from '#chart/engine/color/colorText.ts'
 import { isLineVisible, penAt } from '#chart/indicators/strokes/Pen.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { INDICATOR_OUTPUT_LINE_NAMES } from '#packages/core/indicators/indicatorMeta.ts'
+import { parseRgba, toHex } from '#packages/core/theme/colorText.ts'
 
 interface InstanceControlsProps {
   config: IndicatorConfig

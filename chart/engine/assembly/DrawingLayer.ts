@@ -1,0 +1,69 @@
+import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'
+import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
+import { clearSurface } from '#chart/engine/frames/Surface.ts'
+import type { DrawingsPart, VerticalSpan } from '#chart/engine/parts.ts'
+import type { ChartContext } from './ChartContext.ts'
+
+/** Keeps the canvas of the user's drawings in step with the view, and leaves it alone when nothing has changed. */
+export class DrawingLayer {
+  private isDirty = true
+  private viewportVersion = -1
+  private dataVersion = -1
+  private axisLayoutKey = ''
+  /** Heavy drawings stay where they are during a gesture, and catch up after it. */
+  private heavyPending = false
+
+  constructor(private readonly context: ChartContext) {}
+
+  invalidate(): void {
+    this.isDirty = true
+  }
+
+  /** Where drawings may put their labels on the price axis. */
+  getDrawingAxisLabelLayout(): VerticalSpan & { obstacles: VerticalSpan[] } {
+    const { viewport, renderers } = this.context
+    const config = viewport.getConfig()
+    const obstacles = renderers.priceLinePass.getAxisLabelObstacles()
+    return { top: config.padding.top, bottom: mainPaneBottom(config), obstacles }
+  }
+
+  getDrawingAxisLabelLayoutKey(): string {
+    const { top, bottom, obstacles } = this.getDrawingAxisLabelLayout()
+    return `${top}|${bottom}|${obstacles.map((span) => `${Math.round(span.top)}-${Math.round(span.bottom)}`).join(',')}`
+  }
+
+  /** False when the chart has no drawings part, or is gone. */
+  syncDrawingLayer(force = false): boolean {
+    const { drawingManager: drawings, canvasManager, chartType, pixelRatio, _destroyed } = this.context
+    if (!drawings || _destroyed) return false
+
+    const axisLayoutKey = drawings.hasAxisLabels() ? this.getDrawingAxisLabelLayoutKey() : ''
+    if (drawings.setDerivedAxisHidden(isDerivedChartType(chartType)) || axisLayoutKey !== this.axisLayoutKey)
+      this.invalidate()
+    this.axisLayoutKey = axisLayoutKey
+    if (!this.project(drawings) && !this.isDirty && !force) return true
+
+    const { ctx } = canvasManager.ensureLayer('drawing')
+    clearSurface(ctx, pixelRatio)
+    drawings.render(ctx)
+    this.isDirty = false
+    return true
+  }
+
+  /** Whether the drawings had to be placed anew. */
+  private project(drawings: DrawingsPart): boolean {
+    const { viewport, isDragging, isPriceAxisDragging, isTimeAxisDragging } = this.context
+    const isEditing = drawings.isEditing()
+    const inGesture = isDragging || isPriceAxisDragging || isTimeAxisDragging || viewport.isZoomGesture()
+    const hasMoved =
+      viewport.getVersion() !== this.viewportVersion ||
+      (viewport.getDataVersion() !== this.dataVersion && drawings.hasCandleDependentDrawings())
+    if (!hasMoved && !isEditing && !(this.heavyPending && !inGesture)) return false
+
+    this.heavyPending = inGesture && !isEditing
+    drawings.syncPixelCoordinates(viewport, { skipHeavy: this.heavyPending })
+    this.viewportVersion = viewport.getVersion()
+    this.dataVersion = viewport.getDataVersion()
+    return true
+  }
+}

@@ -1,0 +1,166 @@
+import { markLiveBarDirty } from '#chart/engine/bars/live/tickRegions.ts'
+import { FrameScheduler, type RenderLayer } from '#chart/engine/frames/FrameScheduler.ts'
+import { layoutSubPanels } from '#chart/engine/frames/layout/layoutSubPanels.ts'
+import { clearSurface, drawOn, type Surface } from '#chart/engine/frames/Surface.ts'
+import { pixelRatioOf } from '#chart/engine/frames/watchContainer.ts'
+import { rereadCrosshair } from '#chart/engine/input/pointer/crosshair.ts'
+import { prepareDerivedDisplay } from '#chart/engine/series/derived/derivedAxis.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import type { ChartContext } from './ChartContext.ts'
+import { drawLayers, MAIN_LAYERS, OVERLAY_LAYERS, PAGE_LAYERS, type Layer } from './layers.ts'
+import { MainCanvasPainter } from './MainCanvasPainter.ts'
+
+/** Turns changes of the context into pixels: sizes the canvases, lays the panels out, and draws frames when they are due. */
+export class RenderPipeline extends Owner {
+  private readonly scheduler: FrameScheduler
+  private readonly mainPainter: MainCanvasPainter
+  private hasSize = false
+  private hasPresentedFrame = false
+  private reportedLayoutKey = ''
+
+  constructor(private readonly context: ChartContext) {
+    super()
+    this.mainPainter = new MainCanvasPainter(
+      context,
+      [...MAIN_LAYERS, ...PAGE_LAYERS],
+      context.canvasManager.staticCache.ctx,
+    )
+    this.scheduler = this.own(
+      new FrameScheduler(context.clock, {
+        prepare: () => this.hasSize && !this.syncDevicePixelRatio(),
+        drawMain: () => this.drawMain(),
+        drawOverlay: () => this.redrawCanvas(context.canvasManager.overlay.ctx, OVERLAY_LAYERS),
+      }),
+    )
+  }
+
+  /** Asks for a frame. It is a full one, unless the caller has just marked a rectangle. */
+  render(layer: RenderLayer = 'all'): void {
+    this.takeRequest(layer)
+    this.scheduler.request(layer)
+  }
+
+  /** The same, but now: for callers that already run inside an animation frame. */
+  renderSync(layer: RenderLayer = 'all'): void {
+    this.takeRequest(layer)
+    this.scheduler.drawNow(layer)
+  }
+
+  /** Draws what has been asked for, if anything. Input that is handled inside an animation frame would else show a frame late. */
+  drawDueFrame(): void {
+    if (this.scheduler.isFrameDue) this.scheduler.drawNow('overlay')
+  }
+
+  /** Follows the container's size and the pixel ratio. True when either was new. */
+  resize(): boolean {
+    const { context } = this
+    const { viewport, container } = context
+    const { clientWidth: width, clientHeight: height } = container
+    const pixelRatio = pixelRatioOf(context.display)
+    const config = viewport.getConfig()
+    if (this.isDisposed || width <= 0 || height <= 0) return false
+    if (this.hasSize && width === config.width && height === config.height && pixelRatio === context.pixelRatio)
+      return false
+
+    this.hasSize = true
+    context.pixelRatio = pixelRatio
+    context.canvasManager.resizeCanvases(width, height, pixelRatio)
+    context.workerBridge?.resize(width, height, pixelRatio)
+    context.dirtyTracker.setCanvasSize(width, height)
+    context.dirtyTracker.markFullDirty()
+    context.drawingLayer.invalidate()
+    viewport.setSize(width, height)
+    this.updateLayout()
+    context.dataManager.applyPendingCandles()
+    // Resizing has emptied the canvases; waiting for the next frame would show that as a flicker.
+    if (this.hasPresentedFrame) this.renderSync()
+    else this.render()
+    return true
+  }
+
+  /** Call after a change of the panels, their order or their heights; then ask for a frame. */
+  updateLayout(): void {
+    const { context } = this
+    if (!this.hasSize) return
+    const config = context.viewport.getConfig()
+    const { subPanels, subPanelDividers, bottomPadding } = layoutSubPanels(context, config)
+    context.subPanels = subPanels
+    context.subPanelDividers = subPanelDividers
+    context.dirtyTracker.markFullDirty()
+    if (config.padding.bottom !== bottomPadding) {
+      config.padding.bottom = bottomPadding
+      context.viewport.recalculate()
+    }
+    this.emitSubPanelLayoutIfChanged()
+  }
+
+  togglePanelCollapse(type: string): void {
+    const { collapsedPanels } = this.context
+    if (!collapsedPanels.delete(type)) collapsedPanels.add(type)
+    this.updateLayout()
+    this.render()
+  }
+
+  private takeRequest(layer: RenderLayer): void {
+    const { context } = this
+    const hasMarked = context.dirtyTracker.takeFreshMark()
+    if (layer === 'overlay' || this.isDisposed) return
+    // Rectangles of an earlier caller say nothing about what this one has changed.
+    if (!hasMarked) context.dirtyTracker.markFullDirty()
+    if (!context.workerBridge || !this.hasSize) return
+    prepareDerivedDisplay(context)
+    context.workerBridge.render()
+    context.dirtyTracker.clear()
+  }
+
+  /** The watch on the ratio can come a frame late, which would then be blurred. */
+  private syncDevicePixelRatio(): boolean {
+    const { context } = this
+    if (pixelRatioOf(context.display) === context.pixelRatio) return false
+    context.resize()
+    return pixelRatioOf(context.display) === context.pixelRatio
+  }
+
+  private drawMain(): void {
+    const { context } = this
+    prepareDerivedDisplay(context)
+    if (!context.workerBridge) this.mainPainter.paint()
+    else if (context.renderers.marksRenderer)
+      this.redrawCanvas(context.canvasManager.ensureLayer('annotation').ctx, PAGE_LAYERS)
+    context.drawingLayer.syncDrawingLayer()
+    this.hasPresentedFrame = true
+    this.continueMotion()
+    rereadCrosshair(context)
+  }
+
+  /** Frames follow each other for as long as the live bar moves. */
+  private continueMotion(): void {
+    const { context } = this
+    if (!context.renderers.candlestickRenderer.hasActiveRealtimeMotion()) return
+    markLiveBarDirty(context)
+    this.render()
+  }
+
+  private redrawCanvas(surface: Surface, layers: readonly Layer[]): void {
+    const { context } = this
+    clearSurface(surface, context.pixelRatio)
+    drawOn(context, surface, () => drawLayers(context, layers))
+  }
+
+  private emitSubPanelLayoutIfChanged(): void {
+    const { subPanels, viewport, host } = this.context
+    const { left } = viewport.getConfig().padding
+    const entries = subPanels.map(({ type, title, top, height, collapsed }) => ({
+      type,
+      title,
+      top,
+      height,
+      collapsed,
+      left,
+    }))
+    const key = entries.map((entry) => Object.values(entry).join('|')).join(';')
+    if (key === this.reportedLayoutKey) return
+    this.reportedLayoutKey = key
+    host.onSubPanelLayoutChange?.(entries)
+  }
+}

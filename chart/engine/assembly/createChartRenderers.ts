@@ -1,0 +1,64 @@
+import { GridRenderer } from '#chart/engine/axes/GridRenderer.ts'
+import type { PassContext, TrackedContext } from '#chart/engine/context/PassContext.ts'
+import { CrosshairRenderer } from '#chart/engine/crosshair/CrosshairRenderer.ts'
+import { PatternHighlightPass } from '#chart/engine/highlights/PatternHighlightPass.ts'
+import { LegendPass } from '#chart/engine/legend/LegendPass.ts'
+import type { SubIndicatorPainter } from '#chart/engine/panels/indicators/SubIndicatorPainter.ts'
+import { SubPanelPass } from '#chart/engine/panels/SubPanelPass.ts'
+import { VolumeRenderer } from '#chart/engine/panels/volume/VolumeRenderer.ts'
+import type { AnalysesPainter, IndicatorPainter, MarksPainter, ScriptPainter } from '#chart/engine/parts.ts'
+import { PriceLinePass } from '#chart/engine/price-line/PriceLinePass.ts'
+import { CandlestickRenderer } from '#chart/engine/series/CandlestickRenderer.ts'
+import { ComparisonSeriesPass } from '#chart/engine/series/comparison/ComparisonSeriesPass.ts'
+import { PointFigureRenderer } from '#chart/engine/series/point-figure/PointFigureRenderer.ts'
+
+/** Painters that are handed in. */
+interface ForeignPainters {
+  indicatorRenderer?: IndicatorPainter
+  subIndicatorRenderer?: SubIndicatorPainter
+  analysesRenderer?: AnalysesPainter
+  scriptRenderer?: ScriptPainter
+  marksRenderer?: MarksPainter
+}
+
+export type PainterFactories = { [Name in keyof ForeignPainters]: (context: PassContext) => ForeignPainters[Name] }
+
+/** Everything that draws. `layers.ts` says when. */
+export interface ChartRenderers extends ForeignPainters {
+  candlestickRenderer: CandlestickRenderer
+  pointFigureRenderer: PointFigureRenderer
+  highlightPass: PatternHighlightPass
+  gridRenderer: GridRenderer
+  overlayPass: ComparisonSeriesPass
+  subPanelPass: SubPanelPass
+  volumeRenderer: VolumeRenderer
+  priceLinePass: PriceLinePass
+  legendPass: LegendPass
+  crosshairRenderer: CrosshairRenderer
+}
+
+/** What drawing a whole frame needs. Unlike a single pass, it sees every renderer. */
+export interface FrameContext extends TrackedContext {
+  readonly renderers: ChartRenderers
+}
+
+/** The context has no `renderers` yet: a constructor may keep the context, but must not look for other renderers in it. */
+export function createChartRenderers(context: PassContext, foreign: PainterFactories): ChartRenderers {
+  return {
+    candlestickRenderer: new CandlestickRenderer(context.ctx, context.viewport, context.theme, context.clock),
+    pointFigureRenderer: new PointFigureRenderer(context.ctx, context.viewport, context.theme),
+    overlayPass: new ComparisonSeriesPass(context),
+    gridRenderer: new GridRenderer(context),
+    priceLinePass: new PriceLinePass(context),
+    crosshairRenderer: new CrosshairRenderer(context),
+    highlightPass: new PatternHighlightPass(context),
+    subPanelPass: new SubPanelPass(context),
+    volumeRenderer: new VolumeRenderer(context),
+    legendPass: new LegendPass(context),
+    indicatorRenderer: foreign.indicatorRenderer?.(context),
+    subIndicatorRenderer: foreign.subIndicatorRenderer?.(context),
+    analysesRenderer: foreign.analysesRenderer?.(context),
+    scriptRenderer: foreign.scriptRenderer?.(context),
+    marksRenderer: foreign.marksRenderer?.(context),
+  }
+}

@@ -1,0 +1,125 @@
+import { isDerivedChartType, type ChartState } from '#chart/engine/context/ChartState.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { clipTo } from '#chart/engine/frames/Surface.ts'
+import { drawFlashArrow } from '#chart/engine/highlights/arrows.ts'
+import { drawPanelDragHighlight } from '#chart/engine/panels/dragFeedback.ts'
+import type { VerticalSpan } from '#chart/engine/parts.ts'
+import { tickChangesWholeSeries } from '#chart/engine/series/rules/drawRules.ts'
+import type { ChartRenderers, FrameContext } from './createChartRenderers.ts'
+
+/** The surface's state is saved and restored around each layer. */
+export interface Layer {
+  /** "pane" is the price pane with its axis; "plot" is without the axis and the insets. */
+  clip?: 'plot' | 'pane'
+  when?(state: Readonly<ChartState>): boolean
+  draw(renderers: ChartRenderers, context: PassContext, plot: VerticalSpan): void
+  /**
+   * Asked before a partial frame: has more changed than was marked, or does a slanted line show? The browser smooths
+   * those differently under a clip, which would leave a seam.
+   */
+  needsFullRedraw?(renderers: ChartRenderers, context: PassContext): boolean | undefined
+}
+
+const hasBarSlots = (state: Readonly<ChartState>) => !isDerivedChartType(state.chartType)
+const isLive = (state: Readonly<ChartState>) => !state.isReplay
+
+/** The main canvas above background and grid, bottom to top. A partial frame draws them all, clipped. */
+export const MAIN_LAYERS: readonly Layer[] = [
+  { clip: 'plot', draw: (r) => r.scriptRenderer?.drawScriptBgcolors() },
+  { clip: 'plot', when: hasBarSlots, draw: (r) => r.indicatorRenderer?.renderOverlayFills() },
+  {
+    clip: 'plot',
+    draw: (_, context) => drawPriceSeries(context),
+    needsFullRedraw: (_, { chartType }) => tickChangesWholeSeries(chartType),
+  },
+  { clip: 'plot', when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawVolumeProfile() },
+  {
+    clip: 'plot',
+    when: hasBarSlots,
+    draw: (r) => r.overlayPass.drawComparisonSeries(),
+    needsFullRedraw: (_, state) => state.comparisonSeries.length > 0,
+  },
+  {
+    clip: 'plot',
+    when: hasBarSlots,
+    draw: (r) => r.indicatorRenderer?.renderOverlays(),
+    needsFullRedraw: (_, state) => state.overlayIndicators.length > 0,
+  },
+  { clip: 'plot', when: hasBarSlots, draw: (r) => r.scriptRenderer?.drawPlots() },
+  { clip: 'plot', when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawAnalyses() },
+  { draw: (r) => r.subPanelPass.drawSubPanels(), needsFullRedraw: (r) => r.subPanelPass.needsFullRedraw() },
+  {
+    clip: 'pane',
+    draw: (r, _, plot) => r.marksRenderer?.drawHighLowMarks(plot.bottom),
+    needsFullRedraw: (r) => r.marksRenderer?.needsFullRedraw(),
+  },
+  {
+    clip: 'pane',
+    when: (state) => state.showCurrentPriceLine,
+    draw: (r) => r.priceLinePass.drawCurrentPriceLine(),
+    needsFullRedraw: (r) => r.priceLinePass.needsFullRedraw(),
+  },
+  {
+    clip: 'pane',
+    when: hasBarSlots,
+    draw(r, { showCurrentPriceLine }, plot) {
+      const badge = showCurrentPriceLine && r.priceLinePass.getPlotIntrusion()
+      r.indicatorRenderer?.flushOverlayValueTags(plot, badge ? [badge] : [])
+    },
+  },
+  {
+    clip: 'plot',
+    when: isLive,
+    draw: (r) => r.highlightPass.draw(),
+    needsFullRedraw: (r) => r.highlightPass.needsFullRedraw(),
+  },
+  { clip: 'plot', when: isLive, draw: (r) => r.marksRenderer?.drawAnalysisAnnotations() },
+  { clip: 'plot', draw: (r) => r.scriptRenderer?.drawDrawings() },
+  {
+    clip: 'plot',
+    when: (state) => state.supportResistanceLines.length > 0,
+    draw: (r) => r.priceLinePass.drawSupportResistanceLines(),
+    // These pulse along their whole length.
+    needsFullRedraw: (_, state) => state.supportResistanceLines.some((level) => level.nearCurrent),
+  },
+  { draw: (_, context) => drawPanelDragHighlight(context) },
+]
+
+/** Above the main layers. Their hit areas must reach the pointer, so the page draws them even when a worker draws the rest. */
+export const PAGE_LAYERS: readonly Layer[] = [
+  { clip: 'plot', draw: (r) => r.marksRenderer?.drawPlotMarks() },
+  { draw: (r) => r.marksRenderer?.drawPanelMarks() },
+]
+
+/** The overlay canvas: all that follows the pointer. */
+export const OVERLAY_LAYERS: readonly Layer[] = [
+  { clip: 'plot', when: (state) => state.flashArrow !== null, draw: (_, context) => drawFlashArrow(context) },
+  { draw: (r) => r.legendPass.drawLegend() },
+  { draw: (r) => r.subPanelPass.drawOverlay() },
+  { when: isLive, draw: (r) => r.marksRenderer?.drawAnnotationTooltip() },
+  { when: (state) => state.showCrosshair && state.mousePosition !== null, draw: (r) => r.crosshairRenderer.render() },
+  { when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawOverlay() },
+]
+
+export function drawLayers(context: FrameContext, layers: readonly Layer[]): void {
+  const { ctx, viewport, renderers, pixelRatio } = context
+  const config = viewport.getConfig()
+  const plot = getPlotClipRect(config)
+  const span = { top: plot.y, bottom: plot.y + plot.height }
+  const clips = { plot: [plot], pane: [{ x: 0, y: 0, width: config.width, height: span.bottom }] }
+  for (const layer of layers) {
+    if (layer.when?.(context) === false) continue
+    ctx.save()
+    if (layer.clip) clipTo(ctx, clips[layer.clip], pixelRatio)
+    layer.draw(renderers, context, span)
+    ctx.restore()
+  }
+}
+
+function drawPriceSeries({ chartType, renderers }: PassContext): void {
+  if (chartType !== 'point_figure') return renderers.candlestickRenderer.render(chartType)
+  // A motion ends only by being drawn; left alone, it would ask for frames for ever.
+  renderers.candlestickRenderer.resetTailMotion()
+  renderers.pointFigureRenderer.render()
+}

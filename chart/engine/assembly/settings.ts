@@ -1,0 +1,76 @@
+import { DEFAULT_RESONANCE_THRESHOLD, type ChartState } from '#chart/engine/context/ChartState.ts'
+import type { LegendContext } from '#chart/engine/context/records.ts'
+import { clearPointerTargets } from '#chart/engine/input/targets/marks.ts'
+import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import type { ChartContext } from './ChartContext.ts'
+
+/** Stores the values; lays out and redraws if one of them is new. */
+export function changeSettings(context: ChartContext, settings: Partial<ChartState>): void {
+  if (Object.entries(settings).every(([name, value]) => Object.is(context[name as keyof ChartState], value))) return
+  Object.assign(context, settings)
+  context.renderPipeline.updateLayout()
+  context.redraw()
+}
+
+/** Runs a command of the viewport, and redraws if it changed the view. */
+export function changeView(context: ChartContext, change: (viewport: ChartViewport) => void): void {
+  const version = context.viewport.getVersion()
+  change(context.viewport)
+  if (context.viewport.getVersion() !== version) context.redraw()
+}
+
+export function setReplayMode(context: ChartContext, isReplay: boolean): void {
+  if (context.isReplay === isReplay) return
+  context.isReplay = isReplay
+  context.drawingManager?.setReplayMode(isReplay)
+  context.scripts?.syncScriptReplayMode()
+  clearPointerTargets(context)
+  context.drawingLayer.invalidate()
+  context.redraw()
+}
+
+export function setLegendContext(context: ChartContext, given: Partial<LegendContext> | null): void {
+  const legendContext = given && normalizeLegendContext(given)
+  if (JSON.stringify(legendContext) === JSON.stringify(context.legendContext)) return
+  context.legendContext = legendContext
+  context.render('overlay')
+}
+
+export function setResonanceMarks(
+  context: ChartContext,
+  bars: readonly unknown[],
+  enabled: boolean,
+  threshold = NaN,
+): void {
+  const wasEnabled = context.resonanceCanvasMarkersEnabled
+  context.resonanceBars = bars
+  context.resonanceCanvasMarkersEnabled = enabled
+  context.resonanceThreshold = Number.isFinite(threshold) ? clamp(threshold, 0.5, 1) : DEFAULT_RESONANCE_THRESHOLD
+  if (enabled || wasEnabled) context.redraw()
+}
+
+export function setDivergenceAnnotations(
+  context: ChartContext,
+  records: readonly unknown[],
+  enabled: boolean,
+  idleAlpha = NaN,
+): void {
+  const wasEnabled = context.divergenceAnnotationsEnabled
+  context.divergenceRecords = records
+  context.divergenceAnnotationsEnabled = enabled
+  if (Number.isFinite(idleAlpha)) context.divergenceIdleAlpha = clamp(idleAlpha, 0.1, 1)
+  if (enabled || wasEnabled) context.redraw()
+}
+
+function normalizeLegendContext(given: Partial<LegendContext>): LegendContext | null {
+  const { conceptName, leaderName, conceptMoneyFlowWan, conceptMoneyFlowTradeDate } = given
+  const hasFlow = Number.isFinite(conceptMoneyFlowWan)
+  if (!conceptName && !leaderName && !conceptMoneyFlowTradeDate && !hasFlow) return null
+  return {
+    conceptName: conceptName?.trim() || null,
+    leaderName: leaderName?.trim() || null,
+    conceptMoneyFlowWan: hasFlow ? conceptMoneyFlowWan! : null,
+    conceptMoneyFlowTradeDate: conceptMoneyFlowTradeDate?.trim() || null,
+  }
+}

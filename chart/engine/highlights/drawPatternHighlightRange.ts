@@ -1,0 +1,120 @@
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { measureTextCached } from '#chart/engine/frames/measureTextCached.ts'
+import type { Rect } from '#chart/engine/frames/Surface.ts'
+import { LEGEND } from '#chart/engine/legend/legendRow.ts'
+import { derivedSlotsOf } from '#chart/engine/series/derived/derivedAxis.ts'
+import { wickEnds } from '#chart/engine/series/primitives/barGeometry.ts'
+import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { parseRgba, withAlpha } from '#packages/core/theme/colorText.ts'
+import { coversArrow, placeArrowMarker } from './arrows.ts'
+import type { PatternHighlightRange } from './highlights.ts'
+
+const BOX = { pricePadding: 0.15, sidePaddingPx: 4, radiusPx: 4, fillAlpha: 0.06, borderAlpha: 0.5, borderPx: 1.5 }
+const PILL = { heightPx: 14, paddingPx: 5, gapPx: 3, arrowDistancePx: 9, radiusPx: 3, alpha: 0.85 }
+const SUFFIXES = new Map([
+  ['bullish', ' ▲'],
+  ['bearish', ' ▼'],
+])
+
+/** The centres of the outermost slots in view, and the prices between them. */
+interface Extent {
+  firstX: number
+  lastX: number
+  high: number
+  low: number
+}
+
+export function drawPatternHighlightRange(context: PassContext, range: PatternHighlightRange, boxColor: string): void {
+  const { ctx } = context
+  const box = placeBox(context, range)
+  if (!box) return
+  const isReadable = parseRgba(boxColor) !== null
+  ctx.save()
+  ctx.fillStyle = ctx.strokeStyle = withAlpha(boxColor, 1)
+  ctx.beginPath()
+  ctx.roundRect(box.x, box.y, box.width, box.height, BOX.radiusPx)
+  ctx.globalAlpha = BOX.fillAlpha
+  ctx.fill()
+  ctx.globalAlpha = isReadable ? BOX.borderAlpha : 1
+  ctx.lineWidth = BOX.borderPx
+  ctx.stroke()
+  if (range.name) drawPill(context, range.name + (SUFFIXES.get(range.type ?? '') ?? ''), range.color, box)
+  ctx.restore()
+}
+
+function placeBox(context: PassContext, range: PatternHighlightRange): Rect | undefined {
+  const { viewport } = context
+  const extent = derivedSlotsOf(context) ? extentOfElements(context, range) : extentOfBars(viewport, range)
+  if (!extent) return undefined
+  const plot = getPlotClipRect(viewport.getConfig())
+  const [top, bottom] = wickEnds(viewport.priceToY(extent.high), viewport.priceToY(extent.low))
+  const halfBar = viewport.getCandleWidth() / 2
+  const [x, width] = padWithin(extent.firstX - halfBar, extent.lastX + halfBar, BOX.sidePaddingPx, plot.x, plot.width)
+  // Padded on the screen: padded prices could fall below zero, which a log scale cannot place.
+  const [y, height] = padWithin(top, bottom, (bottom - top) * BOX.pricePadding, plot.y, plot.height)
+  return { x, y, width, height }
+}
+
+function extentOfBars(viewport: ReadonlyViewport, range: PatternHighlightRange): Extent | undefined {
+  const { candles, start, end } = viewport.getVisibleRange()
+  const from = Math.max(Math.ceil(range.start), start)
+  const to = Math.min(Math.floor(range.end), end)
+  if (!(from <= to)) return undefined
+  let high = -Infinity
+  let low = Infinity
+  for (let i = from; i <= to; i++) {
+    high = Math.max(high, candles.high[i]!)
+    low = Math.min(low, candles.low[i]!)
+  }
+  // A range that comes from out of sight stays open on that side.
+  const isCut = from > Math.max(0, Math.ceil(range.start))
+  return { firstX: viewport.indexToX(isCut ? from - 1 : from), lastX: viewport.indexToX(to), high, low }
+}
+
+/** Bricks and their like stand in slots of their own: those that the range's bars have completed. */
+function extentOfElements(context: PassContext, { start, end }: PatternHighlightRange): Extent | undefined {
+  const slots = derivedSlotsOf(context)?.filter(({ bar }) => bar.sourceIndex >= start && bar.sourceIndex <= end)
+  if (!slots?.length) return undefined
+  return {
+    firstX: slots[0]!.x,
+    lastX: slots.at(-1)!.x,
+    high: Math.max(...slots.map(({ bar }) => bar.high)),
+    low: Math.min(...slots.map(({ bar }) => bar.low)),
+  }
+}
+
+/** Start and length of a padded span. Where the bars end inside the plot, so does the border. */
+function padWithin(from: number, to: number, padding: number, plotStart: number, plotLength: number): [number, number] {
+  const plotEnd = plotStart + plotLength
+  const start = from < plotStart ? from - padding : Math.max(from - padding, plotStart + BOX.borderPx)
+  const end = to > plotEnd ? to + padding : Math.min(to + padding, plotEnd - BOX.borderPx)
+  return [start, end - start]
+}
+
+/** Above the box's middle, moved inwards where the plot's edge would cut the name or the legend or an arrow cover it. */
+function drawPill({ ctx, viewport, patternArrowMarker }: PassContext, label: string, color: string, box: Rect): void {
+  const plot = getPlotClipRect(viewport.getConfig())
+  if (box.y + box.height < plot.y) return
+  ctx.font = canvasFont(12)
+  const width = measureTextCached(ctx, label) + 2 * PILL.paddingPx
+  let x = Math.round(Math.max(plot.x, Math.min(box.x + (box.width - width) / 2, plot.x + plot.width - width)))
+  const belowLegend = plot.y + LEGEND.top + LEGEND.rowHeight + PILL.gapPx
+  const y = Math.round(Math.max(belowLegend, box.y - PILL.heightPx - PILL.gapPx))
+  const arrow = patternArrowMarker && placeArrowMarker(viewport, patternArrowMarker)
+  if (arrow && coversArrow({ x, y, width, height: PILL.heightPx }, arrow)) {
+    const fitsRight = arrow.x + PILL.arrowDistancePx + width <= plot.x + plot.width
+    x = Math.round(fitsRight ? arrow.x + PILL.arrowDistancePx : arrow.x - PILL.arrowDistancePx - width)
+  }
+  ctx.globalAlpha = PILL.alpha
+  ctx.fillStyle = color
+  ctx.beginPath()
+  ctx.roundRect(x, y, width, PILL.heightPx, PILL.radiusPx)
+  ctx.fill()
+  ctx.globalAlpha = 1
+  ctx.fillStyle = '#fff'
+  ctx.textAlign = 'center'
+  ctx.textBaseline = 'middle'
+  ctx.fillText(label, x + width / 2, y + PILL.heightPx / 2)
+}

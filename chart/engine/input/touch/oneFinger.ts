@@ -1,0 +1,147 @@
+import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
+import { findDrawing, selectDrawing } from '#chart/engine/input/drawings/drawingPointer.ts'
+import { touchDrawings } from '#chart/engine/input/drawings/pressDrawings.ts'
+import type { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
+import { SubPanelResizeController } from '#chart/engine/input/gestures/panelGestures.ts'
+import { dragView, zoneAt } from '#chart/engine/input/gestures/viewGestures.ts'
+import { rebuildPointAt } from '#chart/engine/input/snap/ChartPoint.ts'
+import { DIVIDER_TOUCH_SLOP, findDivider, hitSubPanelButton } from '#chart/engine/input/targets/panels.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { distance } from '#packages/core/math/Point.ts'
+import { TOUCH_OPTIONS } from './options.ts'
+import { TouchPhase, type Finger, type TouchMachine } from './TouchPhase.ts'
+
+/** The finger that a pinch leaves behind is no tap, and owes the host the pinch's end. */
+type Origin = 'chart' | 'button' | 'pinch'
+
+const log = createLogger('TouchHandler')
+
+type Ending = 'release' | 'cancel' | 'dispose'
+
+/** How a drag ends when its finger has not lifted. The view's end is reported by the pinch that takes it over. */
+const INTERRUPTIONS = {
+  view: { secondFinger: 'dispose', system: 'cancel' },
+  edit: { secondFinger: 'release', system: 'release' },
+  selection: { secondFinger: 'cancel', system: 'cancel' },
+} satisfies Record<string, { secondFinger: Ending; system: Ending }>
+
+/** What a single finger begins, by what it lands on. */
+export function firstPhase(machine: TouchMachine, finger: Finger): TouchPhase {
+  const { context } = machine
+  const selection = context.rangeSelect.press(finger)
+  if (selection) return new Dragging(machine, selection, 'selection')
+  if (hitSubPanelButton(context, finger)) return new Pressing(machine, finger, 'button')
+  const divider = findDivider(context, finger, DIVIDER_TOUCH_SLOP)
+  const edit = divider ? new SubPanelResizeController(context, divider, finger) : touchDrawings(context, finger)
+  return edit ? new Dragging(machine, edit, 'edit') : new Pressing(machine, finger, 'chart')
+}
+
+/** One finger is down, and may yet turn out to tap, to drag or to hold. */
+export class Pressing extends TouchPhase {
+  override readonly claimsTouch: boolean
+
+  constructor(
+    machine: TouchMachine,
+    private readonly start: Finger,
+    private readonly origin: Origin,
+  ) {
+    super(machine)
+    // A plain tap is a click for the page as well: it activates the chart, and closes menus.
+    this.claimsTouch = origin !== 'chart'
+    this.own(machine.context.clock.setTimer(() => this.hold(), TOUCH_OPTIONS.longPressMs))
+  }
+
+  move([finger]: readonly Finger[]): void {
+    const { machine, start } = this
+    const { context } = machine
+    const slackPx = this.origin === 'button' ? TOUCH_OPTIONS.buttonSlackPx : TOUCH_OPTIONS.dragStartPx
+    if (distance(start, finger!) <= slackPx) return
+
+    machine.crosshair.dismiss()
+    const zone = zoneAt(context.viewport.getConfig(), start, timeAxisHeight(context.mobile))
+    // The bars catch up with the finger; an axis would only jump.
+    const gesture = dragView(context, zone, zone === 'body' ? start : finger!, { vertical: false })
+    machine.enter(new Dragging(machine, gesture, 'view'))
+    gesture.move(finger!)
+  }
+
+  lift(): void {
+    if (this.origin === 'pinch') this.reportPinchEnd()
+    else this.machine.taps.tap(this.start)
+  }
+
+  yieldToPinch(): void {}
+
+  cancel(): void {
+    this.reportPinchEnd()
+  }
+
+  private hold(): void {
+    const { machine, start } = this
+    const { context } = machine
+    const drawing = context.host.onContextMenu && findDrawing(context, start)
+    this.reportPinchEnd()
+    context.host.onFeedbackCue?.('select')
+    machine.enter(drawing ? undefined : new Inspecting(machine, start))
+    log.debug(drawing ? '长按命中绘图，打开上下文菜单' : '触发长按十字线')
+    if (!drawing) return
+
+    selectDrawing(context, drawing)
+    const { time } = rebuildPointAt(context.viewport, start.x, start.y)
+    const target = { kind: 'drawing', drawingId: drawing.getId() } as const
+    context.host.onContextMenu?.({ x: start.clientX, y: start.clientY, target, time })
+  }
+
+  private reportPinchEnd(): void {
+    if (this.origin === 'pinch') this.machine.context.host.onPanEnd?.()
+  }
+}
+
+/** One finger drives a gesture that the mouse has too. */
+class Dragging extends TouchPhase {
+  constructor(
+    machine: TouchMachine,
+    private readonly gesture: Gesture,
+    private readonly kind: keyof typeof INTERRUPTIONS,
+  ) {
+    super(machine)
+    machine.context.drag.begin(gesture)
+  }
+
+  move([finger]: readonly Finger[]): void {
+    // The window's loss of focus, or the asker of a range, may have ended it.
+    if (!this.gesture.isDisposed) this.gesture.move(finger!)
+  }
+
+  lift(): void {
+    this.gesture.release()
+  }
+
+  yieldToPinch(): void {
+    this.gesture[INTERRUPTIONS[this.kind].secondFinger]()
+  }
+
+  cancel(): void {
+    this.gesture[INTERRUPTIONS[this.kind].system]()
+  }
+}
+
+/** After a long press the crosshair follows the finger, and the bars stand still. */
+class Inspecting extends TouchPhase {
+  constructor(machine: TouchMachine, finger: Finger) {
+    super(machine)
+    machine.crosshair.moveTo(finger)
+  }
+
+  move([finger]: readonly Finger[]): void {
+    this.machine.crosshair.moveTo(finger!)
+  }
+
+  lift(): void {
+    this.machine.crosshair.letGo()
+  }
+
+  yieldToPinch(): void {}
+
+  cancel(): void {}
+}

@@ -1,0 +1,84 @@
+import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
+import { findComparisonAnchor } from '#chart/engine/bars/comparisons.ts'
+import { isDerivedChartType, type ChartState } from '#chart/engine/context/ChartState.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import { formatPrice } from '#chart/engine/context/priceFormat.ts'
+import { hoveredElementAt } from '#chart/engine/series/derived/derivedAxis.ts'
+import { lastKnownIndex, type VisibleRange } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import type { Column } from '#packages/core/bars/BarColumns.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { changeReferencePrice, percentFromBase } from '#packages/core/instruments/prices/priceChange.ts'
+import { isFuturesSymbol } from '#packages/core/markets/codes/futuresSymbols.ts'
+import { isFuturesMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+
+interface BarChange {
+  isUp: boolean
+  /** Both with their sign: "−1.22", "−0.94%". */
+  amount: string
+  percent: string
+}
+
+export interface ComparisonChange {
+  close: number | null
+  changePct: number | null
+}
+
+type Prices = Pick<Candle, 'open' | 'high' | 'low' | 'close'>
+
+/** The slot under the pointer or, on a derived chart, the bar that made the element there. */
+export function getHoveredSourceIndex(context: PassContext): number | undefined {
+  const { mousePosition, chartType } = context
+  if (!mousePosition) return undefined
+  return isDerivedChartType(chartType) ? hoveredElementAt(context, mousePosition.x)?.index : mousePosition.index
+}
+
+/** The bar that legends tell: the hovered one, else the latest, and never one that a replay hides. −1 without bars. */
+export function getReadoutIndex(context: PassContext): number {
+  const last = lastKnownIndex(context.viewport)
+  return Math.min(last, Math.max(0, getHoveredSourceIndex(context) ?? last))
+}
+
+/** A bar's change, as the legend and the information panel both tell it. */
+export function barChange(chart: Readonly<ChartState>, bar: Candle, previous: Candle | undefined): BarChange {
+  // The oldest bar has nothing before it. Against 0 its whole price would read as a gain.
+  const reference = changeReferencePrice(bar, previous, isFuturesLike(chart)) || bar.open
+  const isUp = bar.close >= reference
+  const sign = isUp ? '+' : '−'
+  const size = Math.abs(bar.close - reference)
+  return {
+    isUp,
+    amount: sign + formatPrice(chart, size),
+    percent: sign + formatPercent2(reference === 0 ? 0 : (size / Math.abs(reference)) * 100),
+  }
+}
+
+/** A comparison's close at a bar, and its change since the bar at which its line sets out. */
+export function comparisonChangeAt(
+  { candles, start, end }: VisibleRange,
+  aligned: Column,
+  index: number,
+): ComparisonChange {
+  const close = aligned[index] ?? NaN
+  if (!Number.isFinite(close)) return { close: null, changePct: null }
+  const anchor = findComparisonAnchor(candles, aligned, start, end)
+  return { close, changePct: anchor < 0 ? null : percentFromBase(close, aligned[anchor]!) }
+}
+
+/** A run of bars as one. Bars without any price do not count; with none that counts there is no summary. */
+export function summarizeBarRange(bars: Iterable<Prices>): Prices | undefined {
+  let summary: Prices | undefined
+  for (const bar of bars) {
+    const prices = [bar.close, bar.open, bar.high, bar.low].filter(Number.isFinite)
+    const [close] = prices
+    if (close === undefined) continue
+    summary ??= { open: Number.isFinite(bar.open) ? bar.open : close, high: close, low: close, close }
+    summary.high = Math.max(summary.high, ...prices)
+    summary.low = Math.min(summary.low, ...prices)
+    summary.close = close
+  }
+  return summary
+}
+
+function isFuturesLike({ currentAssetType, currentMarket, currentSymbolCode }: Readonly<ChartState>): boolean {
+  return currentAssetType === 'futures' || isFuturesMarketCode(currentMarket) || isFuturesSymbol(currentSymbolCode)
+}

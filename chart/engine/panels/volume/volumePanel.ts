@@ -1,0 +1,74 @@
+import { t } from '#app/i18n/i18n.ts'
+import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
+import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
+import { clipTo, type Rect } from '#chart/engine/frames/Surface.ts'
+import type { LegendValueItem } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
+import { beginAxisLabels, LABEL_EDGE_MARGIN, panelAxisFont } from '#chart/engine/panels/drawSubPanelYAxis.ts'
+import { isBullishBar } from '#chart/engine/series/VisibleBars.ts'
+import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
+
+/** CSS px. */
+const LABELS_MIN_HEIGHT = 32
+const LABEL_PITCH = 14
+
+/** The bars, and on the axis their maximum and half of it. */
+export function renderVolumePanel(context: PassContext, plot: Rect): void {
+  const { ctx, renderers, pixelRatio } = context
+  ctx.save()
+  clipTo(ctx, [plot], pixelRatio)
+  renderers.volumeRenderer.render()
+  ctx.restore()
+  if (plot.height >= LABELS_MIN_HEIGHT) drawLabels(context, plot)
+}
+
+/** The volume of one bar and, where there is one, its average. */
+export function getVolumeReadoutValues(context: PassContext, index: number): LegendValueItem[] {
+  const { volumeRenderer } = context.renderers
+  const readout = volumeRenderer.readoutAt(index)
+  if (!readout || hasNoCentralizedVolume({ symbolCode: context.currentSymbolCode })) return []
+  const { open, close, prevClose } = context.viewport.getAllCandles()
+  const { bullish, bearish } = context.theme.colors
+  const item = (key: string, label: string, value: number, color: string): LegendValueItem => ({
+    key,
+    label,
+    value,
+    displayValue: formatVolumeMetric(context, value),
+    color,
+  })
+  const volume = item(
+    'volume',
+    readout.turnover ? t('renderUi.chart.turnover') : t('renderUi.chart.volume'),
+    readout.metric,
+    isBullishBar(open[index]!, close[index]!, prevClose[index]) ? bullish : bearish,
+  )
+  if (readout.ma === undefined) return [volume]
+  return [volume, item('ma', `MA${readout.maPeriod}`, readout.ma, volumeRenderer.getMaColor())]
+}
+
+function drawLabels(context: PassContext, plot: Rect): void {
+  const { ctx, viewport } = context
+  const { volumeRenderer } = context.renderers
+  const max = volumeRenderer.scaleMax()
+  const x = beginAxisLabels(context)
+  let previousY = -Infinity
+  for (const value of [max, max / 2]) {
+    const barY = volumeRenderer.volumeToY(value)
+    if (barY === undefined) return
+    const y = Math.max(barY, plot.y + LABEL_EDGE_MARGIN)
+    if (y > plot.y + plot.height - LABEL_EDGE_MARGIN || y - previousY < LABEL_PITCH) continue
+    // "123.45M shares" is wider than the axis; the title has the unit too.
+    const text = formatVolumeMetric(context, value).replace(/ .*/, '')
+    const room = viewport.getConfig().width - x
+    ctx.fillText(measureTextInFont(ctx, panelAxisFont(), asZeros(text)) > room ? text.replace(/\.\d+/, '') : text, x, y)
+    previousY = y
+  }
+}
+
+/** A number of the volume panel, in the unit that the panel shows at present. */
+function formatVolumeMetric({ renderers, currentMarket, currentSymbolCode }: PassContext, value: number): string {
+  return renderers.volumeRenderer.showsTurnover()
+    ? formatTurnoverText(value)
+    : formatVolumeByAsset(value, currentMarket, currentSymbolCode)
+}
