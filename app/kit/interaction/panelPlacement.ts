@@ -1,7 +1,7 @@
 // All lengths here are style pixels. Measured pixels differ from them by the interface zoom.
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import type { Point } from './usePointerDrag.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 
 const EDGE_MARGIN_PX = 8
 const CENTERED_MARGIN_PX = 16

@@ -211,7 +211,7 @@ test('an equal theme and the same timeframe in another spelling change nothing',
   settle()
   chart.setTheme(structuredClone(context.theme))
   chart.setTimeframe('1D')
-  expect(context.dirtyTracker.isDirty()).toBe(false)
+  expect(context.dirtyTracker.getDirtyRegions()).toEqual([])
 })
 
 test('empty slots follow the hours that the catalogue gives an instrument, not those of its code', () => {
