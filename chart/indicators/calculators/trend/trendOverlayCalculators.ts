@@ -1,4 +1,4 @@
-import { buildRenkoBricks } from '#chart/engine/series/renko/buildRenkoBricks.ts'
+import { buildRenkoBricks } from '#chart/engine/series/builders/buildRenkoBricks.ts'
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
 import { bandsAround, buildColumn, delay, midpoint, rateOfChange, subtract } from '#chart/indicators/math/columns.ts'
 import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'

@@ -1,7 +1,7 @@
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { lastAtOrBefore } from '#chart/engine/time/slotMapping.ts'
-import { clippedEnd } from '#chart/engine/viewport/VisibleRangeCache.ts'
+import { clippedEnd } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { latestCandleBox } from '#chart/indicators/overlays/latestCandleBox.ts'
 import type { Overlay } from '#chart/indicators/overlays/Overlay.ts'
 import type { PricePane } from '#chart/indicators/overlays/PricePane.ts'

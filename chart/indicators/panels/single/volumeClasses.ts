@@ -1,4 +1,4 @@
-import { RED } from '#chart/engine/color/fixedColors.ts'
+import { RED } from '#chart/engine/color/indicatorColors.ts'
 import { EffortClass } from '#chart/indicators/calculators/volume/waveEffortCalculators.ts'
 import { innerBand, scaleOn, type Panel } from '#chart/indicators/panels/Panel.ts'
 import { histogramColors, inkPair, positiveReader, type InkPair } from '#chart/indicators/panels/primitives/barRules.ts'

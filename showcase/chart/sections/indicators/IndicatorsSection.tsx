@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
-import type { LegendValueItem } from '#chart/engine/legend/readouts/LegendValueItem.ts'
+import type { LegendValueItem } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { AVAILABLE_INDICATORS, type IndicatorCategory } from '#packages/core/indicators/indicatorMeta.ts'
