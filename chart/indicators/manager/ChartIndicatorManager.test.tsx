@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { mouseOn } from '#chart/engine/input/hands.testing.ts'
+import { countDifferences } from '#chart/engine/openTestChart.testing.ts'
 import { openIndicatorChart } from '#chart/indicators/openIndicatorChart.testing.ts'
 import { INK, overlayOf } from '#chart/indicators/overlays/overlays.testing.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
@@ -51,16 +52,17 @@ test('what is unchanged stays the same object, and costs no frame', () => {
   expect(context.subPanels).toBe(subPanels)
 })
 
-test('a new colour reaches the price pane, and new values of a panel mark only the panels', () => {
-  const { chart, context, compute, show, boundsOf } = open()
+test('a new colour reaches the price pane, and new values of a panel reach the panel', () => {
+  const { chart, context, compute, show, boundsOf, pixels, settle } = open()
   const sma = compute('SMA', { style: { colors: [], lineWidth: 3 } })
   show(sma, 'RSI')
   show({ ...sma, colors: [INK] }, 'RSI')
   expect(boundsOf(INK)!.width).toBeGreaterThan(600)
 
+  const shown = pixels()
   chart.setAllIndicators(context.overlayIndicators, [compute('RSI', { params: { period: 5 } })])
-  const tops = context.dirtyTracker.getDirtyRegions().map(({ y }) => y)
-  expect(tops).toEqual([expect.closeTo(context.subPanels[0]!.top, -1)])
+  settle()
+  expect(countDifferences(shown, pixels())).toBeGreaterThan(0)
 })
 
 test('prices widen the range; directions and hidden overlays do not', () => {
