@@ -4,27 +4,38 @@ export interface SseFrame {
   data: string
 }
 
-const FIELD = /^(event|data|retry): (.*)$/s
+const [EVENT, DATA, RETRY] = ['event: ', 'data: ', 'retry: ']
 
-/** Splits the complete frames off the front of a stream's text. The caller puts `rest` before the next chunk. */
-export function consumeSseBlocks(text: string): { frames: SseFrame[]; rest: string } {
-  const blocks = text.replaceAll('\r\n', '\n').split('\n\n')
-  const rest = blocks.pop()!
-  return { frames: blocks.flatMap(framesOf), rest }
+/**
+ * Splits the complete frames off the front of a stream's text. The caller puts `rest` before the next chunk.
+ * Every live price passes through here, so it walks the text by index and slices only the fields' values.
+ */
+export function consumeSseBlocks(received: string): { frames: SseFrame[]; rest: string } {
+  const text = received.includes('\r') ? received.replaceAll('\r\n', '\n') : received
+  const frames: SseFrame[] = []
+  let start = 0
+  for (let end = text.indexOf('\n\n'); end >= 0; end = text.indexOf('\n\n', start)) {
+    addFramesOfBlock(frames, text, start, end)
+    start = end + 2
+  }
+  return { frames, rest: text.slice(start) }
 }
 
-function framesOf(block: string): SseFrame[] {
-  let [event, retryMs] = ['', 0]
-  const data: string[] = []
-  for (const line of block.split('\n')) {
-    const [, field, value = ''] = FIELD.exec(line) ?? []
-    if (field === 'event') event = value.trim()
-    else if (field === 'data') data.push(value)
-    else if (field === 'retry') retryMs = readDelayMs(value) ?? retryMs
+function addFramesOfBlock(frames: SseFrame[], text: string, start: number, end: number): void {
+  let event = ''
+  let retryMs = 0
+  let data: string | undefined
+  for (let line = start; line < end;) {
+    const lineEnd = text.indexOf('\n', line)
+    if (text.startsWith(DATA, line)) {
+      const value = text.slice(line + DATA.length, lineEnd)
+      data = data === undefined ? value : `${data}\n${value}`
+    } else if (text.startsWith(EVENT, line)) event = text.slice(line + EVENT.length, lineEnd).trim()
+    else if (text.startsWith(RETRY, line)) retryMs = readDelayMs(text.slice(line + RETRY.length, lineEnd)) ?? retryMs
+    line = lineEnd + 1
   }
-  const frames = retryMs ? [{ event: 'retry', data: String(retryMs) }] : []
-  if (event || data.length > 0) frames.push({ event: event || 'message', data: data.join('\n') })
-  return frames
+  if (retryMs) frames.push({ event: 'retry', data: String(retryMs) })
+  if (event || data !== undefined) frames.push({ event: event || 'message', data: data ?? '' })
 }
 
 function readDelayMs(text: string): number | undefined {

@@ -53,7 +53,7 @@ export type MarketEvent =
   | { type: 'bar.upsert'; data: BarPayload }
   | { type: 'bar.invalidate'; data: BarAddress }
 
-export type MarketStreamEnvelope = MarketEvent & {
+export type MarketStreamEnvelope<Event = MarketEvent> = Event & {
   version: typeof WS_PROTOCOL_VERSION
   streamId: string
   /** Rises within one stream and shard, with gaps. */
@@ -63,6 +63,9 @@ export type MarketStreamEnvelope = MarketEvent & {
   /** Opaque: where the shard resumes after this event. */
   cursor: string
 }
+
+/** An envelope as a client receives it. The type may be unknown, and the payload is for its reader to check. */
+export type ReceivedEnvelope = MarketStreamEnvelope<{ type: string; data: unknown }>
 
 export interface MarketStreamFreshnessStatus {
   state: FreshnessState
@@ -76,8 +79,10 @@ export interface MarketResyncRequest {
   reason: string
   /** Without one, every subscription reloads. */
   instrumentId?: string
-  channel?: StreamChannel
-  action: 'restart_without_resume' | 'reload_kline'
+  /** A stream channel, or "events" for the business events. */
+  channel?: string
+  /** "restart_without_resume" or "reload_kline". */
+  action?: string
   /** The shards whose resume positions are no longer valid. If none is named, that applies to all. */
   shards?: number[]
 }

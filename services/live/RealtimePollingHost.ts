@@ -1,0 +1,129 @@
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import type { OperationsEventsOptions } from '#packages/core/stream/events/OperationsEventsSSE.ts'
+import { MarketDataSSE, type MarketDataSSEOptions } from '#packages/core/stream/market/MarketDataSSE.ts'
+import type { MarketStreamSubscription } from '#packages/core/stream/market/SubscribeRequests.ts'
+import { openOperationsEventsStreamWeb, pageMarketTransport } from './openStreams.ts'
+import { OperationsEventsSharedClient } from './OperationsEventsSharedClient.ts'
+import { onNetworkBack, pageStore, pageVisibility } from './pageSignals.ts'
+
+const log = createLogger('RealtimePollingHost')
+
+export interface RealtimePollingHostOptions {
+  market: Omit<MarketDataSSEOptions, 'transport'>
+  events: Omit<OperationsEventsOptions, 'openStream'>
+}
+
+interface ClientFactories {
+  createMarketClient?: (options: MarketDataSSEOptions) => MarketDataSSE
+  createEventsClient?: (options: OperationsEventsOptions) => OperationsEventsSharedClient
+}
+
+/**
+ * Owns the page's two stream clients. `configure` makes a new pair, after destroying the old one, so the page never
+ * holds two streams of a kind. The subscription outlives the pair, and both resume when the network returns.
+ */
+export class RealtimePollingHost {
+  private market: MarketDataSSE | undefined
+  private events: OperationsEventsSharedClient | undefined
+  private subscription: MarketStreamSubscription | null = null
+  private running = false
+  private unbindOnline: Release | undefined
+
+  constructor(private readonly factories: ClientFactories = {}) {}
+
+  get isRunning(): boolean {
+    return this.running
+  }
+
+  get isConfigured(): boolean {
+    return this.market !== undefined
+  }
+
+  configure({ market, events }: RealtimePollingHostOptions): void {
+    const {
+      createMarketClient = (options) => new MarketDataSSE(options),
+      createEventsClient = (options) => new OperationsEventsSharedClient(options),
+    } = this.factories
+    const wasRunning = this.running
+    this.teardown()
+    this.events = createEventsClient({ store: pageStore, ...events, openStream: openOperationsEventsStreamWeb })
+    this.market = createMarketClient({
+      store: pageStore,
+      visibility: pageVisibility,
+      ...market,
+      transport: pageMarketTransport,
+      onTopicsChanged: (topics) => {
+        this.events?.setTopics(topics)
+        market.onTopicsChanged?.(topics)
+      },
+    })
+    this.unbindOnline ??= onNetworkBack(() => {
+      if (!this.running) return
+      log.info('network back online, resuming realtime polling')
+      this.start()
+    })
+    if (wasRunning) this.start()
+  }
+
+  start(): void {
+    if (!this.market || !this.events) return log.warn('realtime polling host started before configure')
+    if (!this.running) log.info('realtime polling host started')
+    this.running = true
+    this.events.start()
+    if (this.subscription) this.market.updateSubscription(this.subscription)
+  }
+
+  stop(): void {
+    if (!this.running) return
+    this.running = false
+    log.info('realtime polling host stopped')
+    this.events?.stop()
+    this.market?.updateSubscription(null)
+  }
+
+  updateSubscription(subscription: MarketStreamSubscription | null): void {
+    this.subscription = subscription
+    if (this.running) this.market?.updateSubscription(subscription)
+  }
+
+  subscribeTopics(topics: readonly string[]): void {
+    this.events?.subscribeTopics(topics)
+  }
+
+  unsubscribeTopics(topics: readonly string[]): void {
+    this.events?.unsubscribeTopics(topics)
+  }
+
+  forceResync(reason: string): void {
+    this.market?.forceResync(reason)
+  }
+
+  reconnect(reason: string): void {
+    if (this.running) this.market?.reconnect(reason)
+  }
+
+  getDiagnostics(): { configured: boolean; running: boolean; topics: string[]; hasSubscription: boolean } {
+    return {
+      configured: this.isConfigured,
+      running: this.running,
+      topics: this.events?.getTopics() ?? [],
+      hasSubscription: this.subscription !== null,
+    }
+  }
+
+  /** The host can be configured again afterwards. */
+  destroy(): void {
+    this.unbindOnline?.()
+    this.unbindOnline = undefined
+    this.teardown()
+    this.subscription = null
+  }
+
+  private teardown(): void {
+    this.running = false
+    this.market?.destroy()
+    this.events?.destroy()
+    this.market = this.events = undefined
+  }
+}
