@@ -67,7 +67,11 @@ export class StreamState {
     const refused = { deniedInstrumentIds, deniedChannels }
     const denial = { ...refused, ...(deniedReasons && { deniedReasons }), instrumentIds, channels, at: Date.now() }
     this.lastSubscriptionDenied = denial
-    log.warn('WS subscription denied by edge', { ...refused, allowedInstrumentIds: instrumentIds, allowedChannels: channels })
+    log.warn('WS subscription denied by edge', {
+      ...refused,
+      allowedInstrumentIds: instrumentIds,
+      allowedChannels: channels,
+    })
     this.listeners.subscriptionDenied.emit(denial)
     eventBus.emit('market:v2-subscription-denied', denial)
   }

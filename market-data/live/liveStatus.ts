@@ -30,7 +30,8 @@ export function isPollingFallbackSymbol(symbol: KeyedSymbol | string | null | un
 /** An equal set wakes nobody. Readers restart their polls on a change, and every subscribe request brings a set. */
 export function publishPollingFallback(next: PollingFallbackSet): void {
   const { ids, keys } = getPollingFallbackSet()
-  if (!haveSameItems(ids, next.ids) || !haveSameItems(keys, next.keys)) useLiveStatus.setState({ pollingFallback: next })
+  if (!haveSameItems(ids, next.ids) || !haveSameItems(keys, next.keys))
+    useLiveStatus.setState({ pollingFallback: next })
 }
 
 /** While it is true, only the polling-fallback set needs polling. Otherwise every instrument does. */

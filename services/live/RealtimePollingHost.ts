@@ -1,3 +1,4 @@
+import { deviceStore } from '#app/platform/browserStores.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { OperationsEventsOptions } from '#packages/core/stream/events/OperationsEventsSSE.ts'
@@ -5,7 +6,7 @@ import { MarketDataSSE, type MarketDataSSEOptions } from '#packages/core/stream/
 import type { MarketStreamSubscription } from '#packages/core/stream/market/SubscribeRequests.ts'
 import { openOperationsEventsStreamWeb, pageMarketTransport } from './openStreams.ts'
 import { OperationsEventsSharedClient } from './OperationsEventsSharedClient.ts'
-import { onNetworkBack, pageStore, pageVisibility } from './pageSignals.ts'
+import { onNetworkBack, pageVisibility } from './pageSignals.ts'
 
 const log = createLogger('RealtimePollingHost')
 
@@ -47,9 +48,9 @@ export class RealtimePollingHost {
     } = this.factories
     const wasRunning = this.running
     this.teardown()
-    this.events = createEventsClient({ store: pageStore, ...events, openStream: openOperationsEventsStreamWeb })
+    this.events = createEventsClient({ store: deviceStore, ...events, openStream: openOperationsEventsStreamWeb })
     this.market = createMarketClient({
-      store: pageStore,
+      store: deviceStore,
       visibility: pageVisibility,
       ...market,
       transport: pageMarketTransport,

@@ -57,12 +57,20 @@ export async function openMarketStreamWeb(
   } catch (error) {
     if (error instanceof HttpError) throw error
     if (signal?.aborted) throw createAbortError()
-    if (!(error instanceof TypeError)) throw new HttpError(messageOf(error) || `Market Data V3 ${errorLabel} stream failed`)
-    throw new HttpError('Market Data V3 stream request failed', { status: 0, code: 'NETWORK_ERROR', isNetworkError: true })
+    if (!(error instanceof TypeError))
+      throw new HttpError(messageOf(error) || `Market Data V3 ${errorLabel} stream failed`)
+    throw new HttpError('Market Data V3 stream request failed', {
+      status: 0,
+      code: 'NETWORK_ERROR',
+      isNetworkError: true,
+    })
   }
 }
 
-export async function openOperationsEventsStreamWeb(query: OperationsEventsQuery, signal: AbortSignal): Promise<Response> {
+export async function openOperationsEventsStreamWeb(
+  query: OperationsEventsQuery,
+  signal: AbortSignal,
+): Promise<Response> {
   const init = withOperationsAuthorization({ headers: { Accept: EVENT_STREAM }, signal })
   return demandEventsStream(await fetch(resolveOperationsUrl(eventsStreamPath(query)), init))
 }

@@ -241,7 +241,17 @@ function toBarDetail(envelope: ReceivedEnvelope, bar: StreamBar, symbol: string)
     factOrigin: origin,
     correction: state === 'corrected',
     quality,
-    bar: { ...fact, time: start, startTime: start, endTime: end, timeLabel: 'open', openInterest, oi: openInterest, settle, quality },
+    bar: {
+      ...fact,
+      time: start,
+      startTime: start,
+      endTime: end,
+      timeLabel: 'open',
+      openInterest,
+      oi: openInterest,
+      settle,
+      quality,
+    },
     serverTime: envelope.serverTime,
   }
 }

@@ -14,11 +14,14 @@ export interface ConnectionLimitInfo {
   payload?: unknown
 }
 
-/** Where a client keeps its position between page loads. Workers and Node processes have none to give. */
+/**
+ * Where a client keeps its position between page loads. It must not throw: a position that cannot be stored lives in
+ * memory only, which costs a replay at worst. Workers and Node processes have no store to give.
+ */
 export interface KeyValueStore {
-  getItem(key: string): string | null
-  setItem(key: string, value: string): void
-  removeItem(key: string): void
+  get(key: string): string | null
+  set(key: string, value: string): unknown
+  remove(key: string): unknown
 }
 
 /** Returns NaN for a failure that names no HTTP status. */
@@ -53,24 +56,5 @@ export function callOwner<Value>(
     callback?.(value)
   } catch (error) {
     log.error(`sse ${name} callback failed`, error)
-  }
-}
-
-/** Returns null when there is no store, or when it refuses to be read. */
-export function readStored(store: KeyValueStore | undefined, key: string): string | null {
-  try {
-    return store?.getItem(key) ?? null
-  } catch {
-    return null
-  }
-}
-
-/** An empty value removes the key. */
-export function writeStored(store: KeyValueStore | undefined, key: string, value: string | null): void {
-  try {
-    if (value) store?.setItem(key, value)
-    else store?.removeItem(key)
-  } catch {
-    // The store is full or forbidden. The position then lives in memory only, which costs a replay at worst.
   }
 }

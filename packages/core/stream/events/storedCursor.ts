@@ -1,4 +1,4 @@
-import { readStored, writeStored, type KeyValueStore } from '#packages/core/stream/streamClient.ts'
+import type { KeyValueStore } from '#packages/core/stream/streamClient.ts'
 import { isWhole } from '#packages/core/wire/contract.ts'
 
 const CURSOR_KEY_PREFIX = 'kestrune.operations.events.since'
@@ -17,8 +17,8 @@ export function eventsNamespaceOf(namespace: string | undefined): string {
 
 export function loadCursor(store: KeyValueStore | undefined, namespace: string | undefined): EventsCursor {
   const key = cursorKeyOf(namespace)
-  const since = Number(readStored(store, key))
-  return { since: isWhole(since) ? since : 0, epoch: readStored(store, `${key}:epoch`) || null }
+  const since = Number(store?.get(key))
+  return { since: isWhole(since) ? since : 0, epoch: store?.get(`${key}:epoch`) || null }
 }
 
 export function storeCursor(
@@ -27,8 +27,9 @@ export function storeCursor(
   { since, epoch }: EventsCursor,
 ): void {
   const key = cursorKeyOf(namespace)
-  writeStored(store, key, String(since))
-  writeStored(store, `${key}:epoch`, epoch)
+  store?.set(key, String(since))
+  if (epoch) store?.set(`${key}:epoch`, epoch)
+  else store?.remove(`${key}:epoch`)
 }
 
 function cursorKeyOf(namespace: string | undefined): string {

@@ -1,6 +1,6 @@
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { fieldsOf, numericReading, scalarText } from '#packages/core/records/readFields.ts'
-import { readStored, writeStored, type KeyValueStore } from '#packages/core/stream/streamClient.ts'
+import type { KeyValueStore } from '#packages/core/stream/streamClient.ts'
 import { isWhole } from '#packages/core/wire/contract.ts'
 import { marketStreamShardForInstrument, type ReceivedEnvelope } from '#packages/core/wire/stream.ts'
 
@@ -148,7 +148,7 @@ function retainedRevisionKey(key: string): boolean {
 
 /** The shards' entries are taken unchecked: pruning checks them before any is sent. */
 function loadResume(store: KeyValueStore | undefined, storageKey: string): MarketResumeState {
-  const { sequences, cursors, revisions } = fieldsOf(parseJson(readStored(store, storageKey) ?? ''))
+  const { sequences, cursors, revisions } = fieldsOf(parseJson(store?.get(storageKey) ?? ''))
   return {
     sequences: fieldsOf(sequences) as MarketResumeState['sequences'],
     cursors: fieldsOf(cursors) as MarketResumeState['cursors'],
@@ -157,5 +157,5 @@ function loadResume(store: KeyValueStore | undefined, storageKey: string): Marke
 }
 
 function saveResume(store: KeyValueStore | undefined, storageKey: string, state: MarketResumeState): void {
-  writeStored(store, storageKey, JSON.stringify(state))
+  store?.set(storageKey, JSON.stringify(state))
 }
