@@ -80,7 +80,9 @@ function leaveSession(): void {
   announceAuthIdentityChange('logout')
   host?.stopRealtimePolling()
   useAuthStore.setState(SIGNED_OUT_STATE)
-  if (userId) amendRecordedSession(userId, null)
 
+  // A page that never got as far as a user still shows the anonymous workspace, which must not be cleaned up.
+  if (!userId) return
+  amendRecordedSession(userId, null)
   host?.leaveUserNamespace().catch((failure: unknown) => log.warn('登出后恢复匿名本地状态失败:', messageOf(failure)))
 }
