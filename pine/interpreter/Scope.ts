@@ -73,8 +73,11 @@ export class Scope {
     return result
   }
 
+  /** A script's own `change` replaces the built-in one for the script, but not for the libraries that it imports. */
   findFunction(name: string): UserFunction | undefined {
-    return this.owner?.library?.get(name) ?? this.script.userFunctions.get(name)
+    const library = this.owner?.library
+    if (library && (library.has(name) || this.script.builtins.has(name))) return library.get(name)
+    return this.script.userFunctions.get(name)
   }
 
   /** Whether the name may hold something that the script put there. */
