@@ -132,6 +132,6 @@ test.each([
   },
 ])('when time runs out, $name', ({ chart, error }) => {
   let nowMs = 0
-  const engine = new PineEngine({ clock: () => (nowMs += 50) })
+  const engine = new PineEngine({ clock: () => (nowMs += 500) })
   expect(engine.execute('while true\n    x = 1', chart.bars).errors).toEqual([error])
 })

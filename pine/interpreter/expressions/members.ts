@@ -47,7 +47,7 @@ export function compileIndex(node: IndexExpression, scope: Scope): Operand {
   const object = scope.compile(node.object)
   const index = scope.compile(node.index)
   const isVariable = node.object.type === 'Identifier' || object.cell?.history !== undefined
-  return isVariable && object.cell ? indexVariable(object.cell, index) : indexExpression(object, index, scope)
+  return isVariable && object.cell ? indexVariable(object.cell, index, scope) : indexExpression(object, index, scope)
 }
 
 /** Returns `undefined` when the value has no such field. */
@@ -78,7 +78,7 @@ function compileNamespaceMember(namespace: string, member: string, { script, run
   return property ? computed(property) : literal(constant ?? null)
 }
 
-function indexVariable(variable: Variable, index: Operand): Operand {
+function indexVariable(variable: Variable, index: Operand, { run }: Scope): Operand {
   const { history } = variable
   const lookUp = (offset: number) => {
     const { value } = variable
@@ -91,9 +91,13 @@ function indexVariable(variable: Variable, index: Operand): Operand {
   return calculated((result) => () => {
     refresh?.()
     const offset = cell.number
-    const slot = variable.other === undefined ? history.slotOfNumber(offset) : -1
-    if (slot >= 0) result.setKnownNumber(history.numbers[slot]!)
-    else result.value = lookUp(Math.floor(offset))
+    const { barIndex } = run
+    const { numbers } = history
+    if (variable.other === undefined && offset >= 1 && offset <= barIndex && numbers.length > 0) {
+      const number = numbers[barIndex - (offset | 0)]!
+      if (!Number.isNaN(number)) return result.setKnownNumber(number)
+    }
+    result.value = lookUp(Math.floor(offset))
   })
 }
 

@@ -26,6 +26,8 @@ type PlotLists = Pick<
 
 /** An output, and which of its slots the current bar has written. */
 export class Track<Output> implements BarMemory {
+  /** Until an offset is used, each bar writes its own slot only, and nothing needs to be noted. */
+  private hasOffsets = false
   private writingBar = -1
   private readonly writtenSlots: number[] = []
   private writtenCount = 0
@@ -39,6 +41,8 @@ export class Track<Output> implements BarMemory {
   /** Returns the slot that lies `offset` bars after the current one, or -1 when there is no such bar. */
   claimSlot(offset: number): number {
     const { barIndex, barCount } = this.cursor
+    if (offset === 0 && !this.hasOffsets) return barIndex
+    this.hasOffsets = true
     const slot = barIndex + offset
     if (slot < 0 || slot >= barCount) return -1
     if (this.writingBar !== barIndex) this.writtenCount = 0
@@ -50,6 +54,7 @@ export class Track<Output> implements BarMemory {
 
   /** What an earlier bar wrote into this bar's slot through an offset stays. */
   forgetBar(barIndex: number): void {
+    if (!this.hasOffsets) return this.clearSlot(barIndex)
     if (this.writingBar !== barIndex) return
     for (const slot of this.writtenSlots.slice(0, this.writtenCount)) this.clearSlot(slot)
     this.writtenCount = 0

@@ -84,14 +84,6 @@ export class BarSeries implements BarMemory {
     return offset >= 0 && index >= 0 && index < this.numbers.length ? this.numbers[index]! : NaN
   }
 
-  /** The index in `numbers` of an earlier bar, or -1 when that bar holds no number. A fraction of a bar is dropped. */
-  slotOfNumber(offset: number): number {
-    const { barIndex } = this.cursor
-    if (!(offset >= 1 && offset <= barIndex) || this.numbers === NO_NUMBERS) return -1
-    const slot = barIndex - (offset | 0)
-    return Number.isNaN(this.numbers[slot]) ? -1 : slot
-  }
-
   recordValue(value: PineValue): void {
     if (typeof value === 'number') return this.record(value)
     this.record(NaN)

@@ -25,6 +25,9 @@ type LoopNode = ForStatement | ForInStatement | WhileStatement
 /** Runs the body for the `turn`-th time, counting from 0, and returns whether the loop goes on. */
 type RunTurn = (turn: number) => boolean
 
+/** Calls within a body count as steps of their own, so a turn by itself is little work. */
+const TURNS_PER_STEP = 16
+
 const LOOP_NAMES: Record<LoopNode['type'], string> = {
   ForStatement: 'for',
   ForInStatement: 'for...in',
@@ -55,7 +58,6 @@ export function compileFor(node: ForStatement, scope: Scope): Execute {
   const start = scope.compile(node.start)
   const end = scope.compile(node.end)
   const givenStep = node.step && scope.compile(node.step)
-  const fixedEnd = end.isConstant ? readNumber(end) || 0 : undefined
   const counter = new Variable()
   const runTurn = compileTurn(node, new Map([[node.variable, counter]]), scope)
   return () => {
@@ -63,8 +65,10 @@ export function compileFor(node: ForStatement, scope: Scope): Execute {
     const wantedStep = givenStep ? readNumber(givenStep) : NaN
     const step = Number.isNaN(wantedStep) ? 1 : wantedStep
     if (step === 0) throw new PineRuntimeError('for 循环步长不能为 0', node)
+    const isEndFixed = end.isConstant
+    let last = 0
     for (let turn = 0; ; turn++, position += step) {
-      const last = fixedEnd ?? (readNumber(end) || 0)
+      if (turn === 0 || !isEndFixed) last = readNumber(end) || 0
       if (!(step > 0 ? position <= last : position >= last)) return null
       counter.setKnownNumber(position)
       if (!runTurn(turn)) return null
@@ -108,7 +112,7 @@ function compileTurn(node: LoopNode, variables: ReadonlyMap<string, Variable>, s
   return (turn) => {
     if (turn >= MAX_LOOP_ITERATIONS)
       throw new PineRuntimeError(`${LOOP_NAMES[node.type]} 循环超过最大迭代次数 ${MAX_LOOP_ITERATIONS}`, node)
-    budgets.checkTimeout(node)
+    if (turn % TURNS_PER_STEP === 0) budgets.checkTimeout(node)
     try {
       return body() !== BREAK
     } catch (failure) {
