@@ -6,7 +6,9 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { KEY_PREFIX } from './adapters/PageEntries.ts'
 import { toJson } from './adapters/WebStorage.ts'
+import { describeNamespace } from './namespaces.ts'
 import { persistenceManager } from './PersistenceManager.ts'
+import { nameOf } from './SyncCopies.ts'
 
 const log = createLogger('storedJson')
 
@@ -16,9 +18,9 @@ export function readStoredJson(key: string, fallback?: unknown): unknown {
   return (text === null ? undefined : parseJson(text)) ?? fallback
 }
 
-export function writeStoredJson(key: string, value: unknown): void {
+export function writeStoredJson(key: string, value: unknown, namespace?: string): void {
   try {
-    persistenceManager.storage.entries.set(entryNameOf(key), toJson(value))
+    persistenceManager.storage.entries.set(entryNameOf(key, namespace), toJson(value))
   } catch (error) {
     log.warn(`"${key}" could not be stored.`, error)
   }
@@ -28,6 +30,6 @@ export function removeStoredJson(key: string): void {
   persistenceManager.storage.entries.remove(entryNameOf(key))
 }
 
-function entryNameOf(key: string): string {
-  return KEY_PREFIX + persistenceManager.getNamespacedKey(key)
+function entryNameOf(key: string, namespace = describeNamespace(persistenceManager.getNamespace())): string {
+  return nameOf(KEY_PREFIX, { namespace, key })
 }

@@ -1,5 +1,6 @@
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
 
 export const DEFAULT_VOLUME_MA_PERIOD = 20
 
@@ -118,4 +119,77 @@ const VERTICAL_SCALE_BOUNDS = { min: 0.5, max: 2 }
 export function clampVerticalScale(value: unknown): number {
   if (!isFiniteNumber(value)) return CHART_SETTINGS_DEFAULTS.verticalScale
   return clamp(value, VERTICAL_SCALE_BOUNDS.min, VERTICAL_SCALE_BOUNDS.max)
+}
+
+export const VOLUME_MA_PERIOD_BOUNDS = { min: 2, max: 250 }
+
+export function normalizeVolumeMaPeriod(value: unknown): number {
+  const { min, max } = VOLUME_MA_PERIOD_BOUNDS
+  const isValid = isFiniteNumber(value) && Number.isInteger(value) && value >= min && value <= max
+  return isValid ? value : CHART_SETTINGS_DEFAULTS.volumeMaPeriod
+}
+
+/** A rule returns undefined for a value that it refuses, and the field then takes its default. */
+type Rule<Value> = (value: unknown) => Value | undefined
+
+const flag: Rule<boolean> = (value) => (typeof value === 'boolean' ? value : undefined)
+const oneOf =
+  <const Value>(...values: readonly Value[]): Rule<Value> =>
+  (value) =>
+    values.find((known) => known === value)
+const atLeast =
+  (min: number): Rule<number> =>
+  (value) =>
+    isFiniteNumber(value) && value >= min ? value : undefined
+const wholeUpTo =
+  (max: number): Rule<number> =>
+  (value) =>
+    isFiniteNumber(value) ? clamp(Math.floor(value), 1, max) : undefined
+const wholeFromOne: Rule<number> = (value) => (isFiniteNumber(value) && value >= 1 ? Math.floor(value) : undefined)
+
+const RULES: { [Field in keyof ChartSettings]: Rule<ChartSettings[Field]> } = {
+  chartType: oneOf(...CHART_TYPES),
+  scaleType: oneOf('linear', 'log', 'percent'),
+  verticalScale: clampVerticalScale,
+  showGrid: flag,
+  gridIntervalMode: oneOf('auto', 'fixed'),
+  gridIntervalCandles: wholeFromOne,
+  showCrosshair: flag,
+  showCrosshairInfoPanel: flag,
+  showVolume: flag,
+  volumeMaEnabled: flag,
+  volumeMaPeriod: normalizeVolumeMaPeriod,
+  showLabels: flag,
+  showChartWatermark: flag,
+  invertScale: flag,
+  showGapMarks: flag,
+  showHighLowMarks: flag,
+  dblClickTogglesIndicators: flag,
+  drawingDefaultTimeframeScope: oneOf('all', 'current'),
+  renkoBrickSizeMode: oneOf('atr', 'fixed', 'percent'),
+  renkoFixedBrickSize: atLeast(Number.MIN_VALUE),
+  renkoAtrPeriod: wholeFromOne,
+  renkoAtrMultiplier: atLeast(0.1),
+  renkoPercentBrickSize: atLeast(0.001),
+  renkoOneStepBack: flag,
+  renkoShowWicks: flag,
+  kagiReversalMode: oneOf('percent', 'absolute'),
+  kagiReversalPercent: atLeast(0.001),
+  kagiReversalAbsolute: atLeast(0.000001),
+  lineBreakCount: wholeUpTo(100),
+  baselinePriceMode: oneOf('auto', 'custom'),
+  baselineCustomPrice: atLeast(0),
+  rangeBarSizeMode: oneOf('atr', 'fixed'),
+  rangeBarSize: atLeast(0.000001),
+  rangeAtrPeriod: wholeUpTo(1000),
+  pnfAutoBoxSize: flag,
+  pnfBoxSize: atLeast(0.000001),
+  pnfReversalBoxes: wholeUpTo(20),
+}
+
+/** The door for settings from storage, the cloud and files. It returns a complete record with every field in bounds. */
+export function normalizeChartSettings(raw: unknown): ChartSettings {
+  const given = isRecord(raw) ? raw : {}
+  const accepted = Object.entries(RULES).map(([field, rule]) => [field, rule(given[field])])
+  return { ...CHART_SETTINGS_DEFAULTS, ...Object.fromEntries(accepted.filter(([, value]) => value !== undefined)) }
 }

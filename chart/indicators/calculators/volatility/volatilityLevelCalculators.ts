@@ -1,3 +1,4 @@
+import { TRADING_DAYS_PER_YEAR } from '#packages/core/chart/marketConstants.ts'
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
 import {
   add,
@@ -85,8 +86,6 @@ function calculateChandeKroll(bars: BarColumns, params: CalculatorParams): Indic
 function calculateStdDev(bars: BarColumns, params: CalculatorParams): IndicatorResult {
   return toResult('STDDEV', { stddev: stdDevFullWindow(bars.close, periodParam(params.period, 20)) })
 }
-
-const TRADING_DAYS_PER_YEAR = 252
 
 /** Historical volatility: the sample deviation of `period` log returns, annualised as if every bar were a day. */
 function calculateHistVol(bars: BarColumns, params: CalculatorParams): IndicatorResult {

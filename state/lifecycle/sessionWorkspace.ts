@@ -1,0 +1,39 @@
+import type { SessionWorkspace } from '#services/auth/SessionHost.ts'
+import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { loadAppStoreFromPersistence } from '#state/workspace/load/loadAppStore.ts'
+import { backupWatchlistOnLogout, runPostLoginCloudPipeline } from './userStoreLifecycle.ts'
+
+/** The workspace's share in signing in and out. It relies on `startWorkspace`, which exchanges the stores at a switch. */
+export const sessionWorkspace: SessionWorkspace = {
+  flushPendingWritesSync: () => persistenceManager.flushPendingWritesSync(),
+  enterUserNamespace: (userId) => switchTo(userId).ready,
+
+  startPostLoginPipeline(userId) {
+    const context = persistenceManager.captureNamespaceContext()
+    if (context.namespace === userId) void runPostLoginCloudPipeline(context)
+  },
+
+  // The workspace is kept on this device only, so there is no cloud sync to bind or to stop.
+  bindCloudSync() {},
+  stopCloudSync() {},
+
+  async leaveUserNamespace() {
+    const left = persistenceManager.getNamespace()
+    // The switch resets the store, so the lists of the user who leaves are taken first.
+    const workspace = useAppStore.getState()
+    const { namespace } = switchTo(persistenceManager.anonymousNamespace)
+    if (left !== null && left !== namespace && workspace.isStoreLoaded) backupWatchlistOnLogout(left, workspace)
+    await loadAppStoreFromPersistence().catch((error) => {
+      if (!(error instanceof NamespaceChangedError)) throw error
+    })
+  },
+
+  closeAccountDialog: () => useAppStore.getState().setAccountModalVisible(false),
+}
+
+function switchTo(namespace: string): NamespaceContext {
+  persistenceManager.flushPendingWritesSync()
+  return persistenceManager.setNamespace(namespace)
+}

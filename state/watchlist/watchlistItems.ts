@@ -1,0 +1,118 @@
+/** The watchlist that a new workspace starts with, and the doors for a stored one. */
+import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { normalizeAssetType } from '#packages/core/markets/codes/normalizeAssetType.ts'
+import { byEdition } from '#packages/core/markets/edition.ts'
+import { MARKET_CODES } from '#packages/core/markets/marketCode.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { isPlainRecord, isRecord } from '#packages/core/records/isRecord.ts'
+
+/** Stands for the items that belong to no group. It is never defined, and never stored in an assignment. */
+export const DEFAULT_GROUP_ID = 'default'
+
+const MARKETS: ReadonlySet<unknown> = new Set(MARKET_CODES)
+const LIST_FIELDS = ['aliases', 'supportedIntervals', 'providerBindings']
+
+export interface WatchlistGroup {
+  id: string
+  name: string
+  color: string
+}
+
+/** Maps the key of an item to the ids of its groups. An item without groups has no entry. */
+export type WatchlistGroupAssign = Record<string, readonly string[]>
+
+/** Each list has a crypto pair, so that something moves at weekends too. */
+export const DEFAULT_WATCHLIST_SYMBOLS: readonly StockInfo[] = byEdition<StockInfo[]>({
+  cn: [
+    { code: '600519', name: '贵州茅台', market: 'SH', type: 'stock' },
+    { code: '000001', name: '上证指数', market: 'SH', type: 'index' },
+    { code: '000001', name: '平安银行', market: 'SZ', type: 'stock' },
+    { code: '00700', name: '腾讯控股', market: 'HK', type: 'stock' },
+    { code: 'AAPL', name: '苹果', market: 'US', type: 'stock' },
+    { code: 'XAU/USD', name: '现货黄金', market: 'FX', type: 'forex' },
+    { code: 'BTC/USDT', name: '比特币', market: 'FX', type: 'crypto' },
+  ],
+  global: [
+    { code: 'AAPL', name: 'Apple', market: 'US', type: 'stock' },
+    { code: '00700', name: 'Tencent', market: 'HK', type: 'stock' },
+    { code: 'EUR/USD', name: 'Euro / US Dollar', market: 'FX', type: 'forex' },
+    { code: 'XAU/USD', name: 'Gold', market: 'FX', type: 'forex' },
+    { code: 'BTC/USDT', name: 'Bitcoin', market: 'FX', type: 'crypto' },
+  ],
+})
+
+export const DEFAULT_SYMBOL: StockInfo = DEFAULT_WATCHLIST_SYMBOLS[0]!
+
+/** The identity of an item, the same in every window and at the service. */
+export function watchlistEntryKey(item: StockInfo): string {
+  return toQualifiedCode(item)
+}
+
+export function isDefaultWatchlist(watchlist: readonly StockInfo[]): boolean {
+  const keysOf = (list: readonly StockInfo[]) => list.map(watchlistEntryKey).join()
+  return keysOf(watchlist) === keysOf(DEFAULT_WATCHLIST_SYMBOLS)
+}
+
+/** Older assignments are keyed by the bare code. */
+export function watchlistGroupIdsOf(assign: WatchlistGroupAssign, item: StockInfo): readonly string[] {
+  const key = [watchlistEntryKey(item), item.code].find((candidate) => Object.hasOwn(assign, candidate))
+  return key === undefined ? [] : assign[key]!
+}
+
+export function isInWatchlistGroup(assign: WatchlistGroupAssign, item: StockInfo, groupId: string): boolean {
+  const groupIds = watchlistGroupIdsOf(assign, item)
+  return groupId === DEFAULT_GROUP_ID ? groupIds.length === 0 : groupIds.includes(groupId)
+}
+
+/** Takes a bare or a qualified code. */
+export function watchlistHasCode(watchlist: readonly StockInfo[], code: string): boolean {
+  return watchlist.some((item) => item.code === code || watchlistEntryKey(item) === code)
+}
+
+/** A record that is sound as it was stored is taken unchanged. Normalising costs many times as much as parsing it. */
+export function readStoredStock(raw: unknown): StockInfo | null {
+  return isSoundStock(raw) ? raw : normalizeStockInfo(raw, { codeStyle: 'preserve' })
+}
+
+export function normalizeWatchlist(list: readonly unknown[]): StockInfo[] {
+  return list.map(readStoredStock).filter((item) => item !== null)
+}
+
+export function normalizeWatchlistAddedAt(raw: unknown): Record<string, number> {
+  if (!isPlainRecord(raw)) return {}
+  if (Object.values(raw).every(isFiniteNumber)) return raw as Record<string, number>
+  return Object.fromEntries(Object.entries(raw).filter((entry): entry is [string, number] => isFiniteNumber(entry[1])))
+}
+
+export function normalizeWatchlistGroups(list: readonly unknown[]): WatchlistGroup[] {
+  return list.filter(isRecord).flatMap(({ id, name, color }) => {
+    const isGroup = typeof id === 'string' && typeof name === 'string'
+    return isGroup ? { id, name, color: typeof color === 'string' ? color : '' } : []
+  })
+}
+
+/** Also takes the single group id that early versions stored for an item. */
+export function normalizeWatchlistGroupAssign(raw: Record<string, unknown>): WatchlistGroupAssign {
+  const isGroupId = (id: unknown): id is string => typeof id === 'string' && id !== '' && id !== DEFAULT_GROUP_ID
+  const isSound = (ids: unknown) =>
+    Array.isArray(ids) && ids.length > 0 && ids.every((id, index) => isGroupId(id) && ids.indexOf(id) === index)
+  if (Object.values(raw).every(isSound)) return raw as WatchlistGroupAssign
+  const entries = Object.entries(raw).map(([key, ids]) => [key, [...new Set([ids].flat().filter(isGroupId))]] as const)
+  return Object.fromEntries(entries.filter(([, ids]) => ids.length > 0))
+}
+
+function isSoundStock(raw: unknown): raw is StockInfo {
+  if (!isRecord(raw)) return false
+  const { code, name, market, type, instrumentId = '' } = raw
+  return (
+    typeof code === 'string' &&
+    code.trim() !== '' &&
+    typeof name === 'string' &&
+    typeof instrumentId === 'string' &&
+    MARKETS.has(market) &&
+    normalizeAssetType(type) === type &&
+    LIST_FIELDS.every((field) => raw[field] === undefined || Array.isArray(raw[field]))
+  )
+}

@@ -1,0 +1,94 @@
+/** The page's one undo history. Indicators, drawings and scripts record their steps here, and are undone in order. */
+import { create } from 'zustand'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+
+const MAX_STEPS = 100
+
+export interface UndoCommand {
+  label: string
+  undo: () => void
+  redo: () => void
+}
+
+const log = createLogger('AppHistory')
+
+/** In both lists the last step is the next one to run. */
+export const useAppHistoryStore = create<{ done: UndoCommand[]; undone: UndoCommand[] }>(() => ({
+  done: [],
+  undone: [],
+}))
+
+let pauseDepth = 0
+
+onStartFresh(clearAppHistory)
+
+export function pushAppHistoryAction(command: UndoCommand): void {
+  if (isHistoryPaused()) return
+  useAppHistoryStore.setState(({ done }) => ({ done: [...done, command].slice(-MAX_STEPS), undone: [] }))
+}
+
+/** Returns the step that was undone, or undefined when there is none. A step that throws stays where it was. */
+export function undoAppHistory(): UndoCommand | undefined {
+  const command = useAppHistoryStore.getState().done.at(-1)
+  if (!command) return undefined
+  withoutHistory(command.undo)
+  useAppHistoryStore.setState(({ done, undone }) => ({ done: done.slice(0, -1), undone: [...undone, command] }))
+  return command
+}
+
+export function redoAppHistory(): UndoCommand | undefined {
+  const command = useAppHistoryStore.getState().undone.at(-1)
+  if (!command) return undefined
+  withoutHistory(command.redo)
+  useAppHistoryStore.setState(({ done, undone }) => ({ done: [...done, command], undone: undone.slice(0, -1) }))
+  return command
+}
+
+export function clearAppHistory(): void {
+  useAppHistoryStore.setState({ done: [], undone: [] })
+}
+
+/** True while an undo, a redo or `withoutHistory` runs. */
+export function isHistoryPaused(): boolean {
+  return pauseDepth > 0
+}
+
+/** Runs actions without recording them, for a caller that records one step of its own for all of them. */
+export function withoutHistory<Result>(work: () => Result): Result {
+  pauseDepth++
+  try {
+    return work()
+  } finally {
+    pauseDepth--
+  }
+}
+
+/** Joins commands into one step. When one of them fails, those that had run are taken back before it throws. */
+export function composeUndoCommands(label: string, commands: readonly (UndoCommand | null | undefined)[]): UndoCommand {
+  const steps = commands.filter((command) => !!command)
+  return {
+    label,
+    undo: () => runAll(steps.toReversed(), 'undo', 'redo'),
+    redo: () => runAll(steps, 'redo', 'undo'),
+  }
+}
+
+function runAll(steps: UndoCommand[], forward: 'undo' | 'redo', backward: 'undo' | 'redo'): void {
+  const finished: UndoCommand[] = []
+  try {
+    for (const step of steps) {
+      step[forward]()
+      finished.unshift(step)
+    }
+  } catch (error) {
+    for (const step of finished) {
+      try {
+        step[backward]()
+      } catch (failure) {
+        log.warn(`"${step.label}" could not be taken back.`, failure)
+      }
+    }
+    throw error
+  }
+}

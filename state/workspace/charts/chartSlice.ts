@@ -1,0 +1,100 @@
+import { t } from '#app/i18n/i18n.ts'
+import { DOW_THEORY_DEFAULTS, type DowTheoryParams } from '#packages/core/analysis/dowTheoryParams.ts'
+import {
+  CHART_SETTINGS_DEFAULTS,
+  normalizeChartSettings,
+  type ChartSettings,
+} from '#packages/core/chart/ChartSettings.ts'
+import {
+  DEFAULT_VOLUME_PROFILE_PARAMS,
+  type VolumeProfileParams,
+} from '#packages/core/indicators/VolumeProfileParams.ts'
+import { insertTimeframeByDuration } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import type { SliceAccess } from '#state/workspace/AppState.ts'
+import { DEFAULT_PINNED_TIMEFRAMES, maxPinnedTimeframes, type CustomTimeframe } from './timeframeLists.ts'
+
+/** An analysis fills in the parameters that its record lacks, and checks the others, when it runs. */
+export type AnalysisParams = Record<string, unknown>
+
+/** What all charts of the workspace share, apart from their indicators. */
+export interface ChartSlice {
+  chartSettings: ChartSettings
+  customTimeframes: CustomTimeframe[]
+  pinnedTimeframes: readonly string[]
+  /** Templates and other devices carry this list along; no screen reads it. */
+  panels: unknown[]
+  /** By panel. */
+  subPanelHeightRatios: Record<string, number>
+  /** `enabled` follows whether a visible CHANLUN indicator is on the chart. */
+  chanLunParams: AnalysisParams
+  smcParams: AnalysisParams
+  dowTheoryParams: DowTheoryParams
+  /** The parameters last used, with which the next volume profile opens. */
+  volumeProfileParams: VolumeProfileParams
+  /** The main chart's zoom. It depends on the device's drawing area, and is never stored. */
+  zoomPercent: number
+
+  updateChartSettings: (patch: Partial<ChartSettings>) => void
+  addCustomTimeframe: (timeframe: CustomTimeframe) => void
+  /** Also removes its pin. */
+  removeCustomTimeframe: (id: string) => void
+  /** A pin beyond the limit is refused with a toast. */
+  togglePinnedTimeframe: (id: string) => void
+  setSubPanelHeightRatios: (ratios: Record<string, number>) => void
+  updateChanLunParams: (patch: AnalysisParams) => void
+  updateSMCParams: (patch: AnalysisParams) => void
+  updateDowTheoryParams: (patch: Partial<DowTheoryParams>) => void
+  setZoomPercent: (percent: number) => void
+}
+
+export function createChartSlice({ get, set, save }: SliceAccess): ChartSlice {
+  function saveIfDifferent<Key extends keyof ChartSlice>(key: Key, value: ChartSlice[Key]): void {
+    if (!isSameJson(value, get()[key])) save({ [key]: value })
+  }
+
+  return {
+    chartSettings: CHART_SETTINGS_DEFAULTS,
+    customTimeframes: [],
+    pinnedTimeframes: DEFAULT_PINNED_TIMEFRAMES,
+    panels: [{ id: 'main' }],
+    subPanelHeightRatios: {},
+    chanLunParams: { enabled: false },
+    smcParams: {},
+    dowTheoryParams: DOW_THEORY_DEFAULTS,
+    volumeProfileParams: DEFAULT_VOLUME_PROFILE_PARAMS,
+    zoomPercent: 100,
+
+    updateChartSettings: (patch) =>
+      saveIfDifferent('chartSettings', normalizeChartSettings({ ...get().chartSettings, ...patch })),
+
+    addCustomTimeframe(timeframe) {
+      const { customTimeframes } = get()
+      if (!customTimeframes.some(({ id }) => id === timeframe.id))
+        save({ customTimeframes: [...customTimeframes, timeframe] })
+    },
+
+    removeCustomTimeframe(id) {
+      saveIfDifferent(
+        'customTimeframes',
+        get().customTimeframes.filter((custom) => custom.id !== id),
+      )
+      if (get().pinnedTimeframes.includes(id)) get().togglePinnedTimeframe(id)
+    },
+
+    togglePinnedTimeframe(id) {
+      const { pinnedTimeframes: pinned, extendedPinnedTimeframesEnabled } = get()
+      const limit = maxPinnedTimeframes(extendedPinnedTimeframesEnabled)
+      if (pinned.includes(id)) save({ pinnedTimeframes: pinned.filter((other) => other !== id) })
+      else if (pinned.length < limit) save({ pinnedTimeframes: insertTimeframeByDuration(pinned, id) })
+      else eventBus.emit('store:toast', { type: 'info', message: t('stateUi.chart.pinLimit', { limit }) })
+    },
+
+    setSubPanelHeightRatios: (ratios) => saveIfDifferent('subPanelHeightRatios', { ...ratios }),
+    updateChanLunParams: (patch) => saveIfDifferent('chanLunParams', { ...get().chanLunParams, ...patch }),
+    updateSMCParams: (patch) => saveIfDifferent('smcParams', { ...get().smcParams, ...patch }),
+    updateDowTheoryParams: (patch) => saveIfDifferent('dowTheoryParams', { ...get().dowTheoryParams, ...patch }),
+    setZoomPercent: (zoomPercent) => set({ zoomPercent }),
+  }
+}

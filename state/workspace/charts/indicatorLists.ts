@@ -1,0 +1,94 @@
+/** The doors for stored indicators and favourites, and the tests that screens apply to both lists. */
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
+
+const BUILTIN_PREFIX = 'builtinIndicator:'
+const CATALOG_PREFIX = 'catalog:'
+
+const ADVANCED_INDICATOR_TYPES = [
+  'CHANLUN',
+  'SMC',
+  'DOW_THEORY',
+  'PATTERNS',
+  'RESONANCE',
+  'DIVERGENCE_PANEL',
+  'VOLUME_PROFILE',
+  'WYCKOFF',
+  'MAIN_FORCE',
+]
+
+/** Drops what is no indicator, and repairs what a chart could not draw. Returns the same list when all is well. */
+export function normalizeIndicatorList(list: readonly unknown[]): IndicatorConfig[] {
+  const repaired = list
+    .filter(isPlainRecord)
+    .flatMap((entry) => (trimmedText(entry['type']) ? repairIndicator(entry) : []))
+  return (isSameJson(repaired, list) ? list : repaired) as IndicatorConfig[]
+}
+
+/** Whether the type is one of the analyses that the workspace switches on and off apart from ordinary indicators. */
+export function isAdvancedIndicatorType(type: string): boolean {
+  return ADVANCED_INDICATOR_TYPES.includes(type)
+}
+
+/** Early versions began every workspace with a moving average and a volume entry, which no picker offers any more. */
+export function isLegacyDefaultIndicatorSet(indicators: readonly IndicatorConfig[]): boolean {
+  return isSameJson(indicators.map(({ type }) => type).sort(), ['MA', 'VOL'])
+}
+
+export function builtinIndicatorId(type: string): string {
+  return BUILTIN_PREFIX + type
+}
+
+export function catalogIndicatorId(catalogId: string): string {
+  return CATALOG_PREFIX + catalogId
+}
+
+export function isFavoriteBuiltinIndicator(favorites: readonly string[], type: string): boolean {
+  return favorites.includes(builtinIndicatorId(type))
+}
+
+export function isFavoriteCatalogIndicator(favorites: readonly string[], catalogId: string): boolean {
+  return favorites.includes(catalogIndicatorId(catalogId))
+}
+
+/** Older versions stored bare indicator types and script ids. */
+export function normalizeFavoriteIndicatorIds(list: readonly unknown[]): { ids: string[]; changed: boolean } {
+  const ids = [...new Set(list.map(trimmedText).filter(Boolean).map(toFavoriteId))]
+  return { ids, changed: !isSameJson(ids, list) }
+}
+
+/** Turns the id of a script, installed or not, into the id of its item in the strategy catalogue. */
+export function canonicalCatalogItemId(scriptId: string): string {
+  if (/^(builtin|community|custom):/.test(scriptId)) return scriptId
+  const [, source = 'custom', key = scriptId] = /^(?:installed_)?(builtin|community)_(.+)$/.exec(scriptId) ?? []
+  return `${source}:${key}`
+}
+
+function toFavoriteId(text: string): string {
+  if (text.startsWith(BUILTIN_PREFIX) || text.startsWith(CATALOG_PREFIX)) return text
+  return getIndicatorMeta(text) ? builtinIndicatorId(text) : catalogIndicatorId(canonicalCatalogItemId(text))
+}
+
+function repairIndicator(entry: Record<string, unknown>): Record<string, unknown> {
+  const style = isPlainRecord(entry['style']) ? entry['style'] : {}
+  const colors: unknown[] = Array.isArray(style['colors']) ? style['colors'] : []
+  return {
+    ...withoutFalseLists(entry, ['visibleTimeframes']),
+    params: isPlainRecord(entry['params']) ? entry['params'] : {},
+    style: {
+      ...withoutFalseLists(style, ['lineWidths', 'lineVisibility', 'lineStyles']),
+      colors: colors.filter((color) => typeof color === 'string'),
+      lineWidth: isFiniteNumber(style['lineWidth']) ? style['lineWidth'] : 1,
+    },
+  }
+}
+
+function withoutFalseLists(record: Record<string, unknown>, listFields: string[]): Record<string, unknown> {
+  return Object.fromEntries(
+    Object.entries(record).filter(([field, value]) => !listFields.includes(field) || Array.isArray(value)),
+  )
+}

@@ -1,0 +1,37 @@
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import type { NamespaceContext } from '#state/persistence/namespaces.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+
+/** The context whose workspace the store holds, or undefined while it holds only defaults. */
+let loadedContext: NamespaceContext | undefined
+const excludedKeys = new Set<string>()
+
+onStartFresh(() => {
+  loadedContext = undefined
+  excludedKeys.clear()
+})
+
+/**
+ * Stores one field of the workspace store for the current user. Until their workspace has loaded it writes nothing,
+ * because the value would be a default, or the last user's.
+ */
+export function persistAppStoreKey(key: string, value: unknown): void {
+  if (acceptsWrites() && !excludedKeys.has(key)) void persistenceManager.persist(key, value, { intent: 'user' })
+}
+
+/** From now on this page keeps these fields to itself, as a chart tab does with its instrument and timeframe. */
+export function excludeFromPersistence(...keys: string[]): void {
+  for (const key of keys) excludedKeys.add(key)
+}
+
+export function acceptsWrites(): boolean {
+  return loadedContext === persistenceManager.captureNamespaceContext()
+}
+
+export function acceptWritesIn(context: NamespaceContext): void {
+  loadedContext = context
+}
+
+export function refuseWritesUntilLoaded(): void {
+  loadedContext = undefined
+}

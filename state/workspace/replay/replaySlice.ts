@@ -1,0 +1,216 @@
+import { t } from '#app/i18n/i18n.ts'
+import { countBefore } from '#market-data/bars/candleFacts.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { countFeatureUse } from '#services/reporting/featureUsage.ts'
+import type { SliceAccess } from '#state/workspace/AppState.ts'
+import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+import { chartIdOf, isChartSessionReady, type ChartSession } from '#state/workspace/sessions/ChartSession.ts'
+import { showsSymbol, showsTimeframe } from '#state/workspace/sessions/sessionSeries.ts'
+import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
+import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
+import {
+  barEndTime,
+  DEFAULT_REPLAY_SPEED,
+  isReplaySpeed,
+  replayCutoffTime,
+  toReplayPhase,
+  type ReplayPhase,
+} from './replayBars.ts'
+
+interface ReplayPosition {
+  /** A copy of the replayed chart's session, which live prices no longer reach. */
+  replaySnapshot: ChartSession | null
+  /** The current bar in the snapshot, or -1. */
+  replayIndex: number
+  /** The time of that bar. It outlasts the snapshot while the timeframe changes. */
+  replayCursorTime: number | null
+  replayPhase: ReplayPhase
+  /** While the timeframe changes: no bar of the new series that ends after this time may be shown. */
+  replayRebaseCutoffTime: number | null
+}
+
+interface TrainingGuard {
+  active: boolean
+  /** Never true while `active` is false. */
+  hasPosition: boolean
+}
+
+interface ReplayState extends ReplayPosition {
+  replayMode: boolean
+  replayChartIndex: number | null
+  replayTrainingMode: boolean
+  replayTrainingGuard: TrainingGuard
+  /** A change of timeframe is refused when it would land on a bar that ends at or before this time. */
+  replayRebaseFloorTime: number | null
+  /** While the timeframe changes: the position to return to if the new series has no bar for it. */
+  positionBeforeRebase: ReplayPosition | null
+}
+
+/** Bar replay on one chart. */
+export interface ReplaySlice extends ReplayState {
+  replaySpeed: number
+
+  /** Starts on the active chart, without a position. */
+  setReplayMode: (isOn: boolean) => void
+  /** Training needs replay, and a grid of one chart. */
+  setReplayTrainingMode: (isOn: boolean) => void
+  setReplayTrainingGuard: (guard: Partial<TrainingGuard>) => void
+  setReplayRebaseFloorTime: (timeMs: number | null) => void
+  setReplayPhase: (phase: number) => void
+  /** The first position freezes the snapshot. A negative index clears the position. */
+  setReplayIndex: (index: number, phase?: number) => void
+  setReplaySpeed: (speed: number) => void
+  /** Puts the earlier bars that the chart has loaded since in front of the snapshot. */
+  extendReplayHistory: () => void
+  /** When only the timeframe changes, it drops the snapshot and keeps the moment for `rebaseReplayToSession`. */
+  prepareReplaySeriesChange: (chartId: string, symbol: StockInfo | null, timeframe: string) => void
+  /** Finds that moment in the newly loaded series, or else returns to the old timeframe with a warning. */
+  rebaseReplayToSession: (chartId: string) => void
+}
+
+const NO_GUARD: TrainingGuard = { active: false, hasPosition: false }
+
+const NO_POSITION: ReplayPosition = {
+  replaySnapshot: null,
+  replayIndex: -1,
+  replayCursorTime: null,
+  replayPhase: -1,
+  replayRebaseCutoffTime: null,
+}
+
+const REPLAY_OFF: ReplayState = {
+  ...NO_POSITION,
+  replayMode: false,
+  replayChartIndex: null,
+  replayTrainingMode: false,
+  replayTrainingGuard: NO_GUARD,
+  replayRebaseFloorTime: null,
+  positionBeforeRebase: null,
+}
+
+export function createReplaySlice({ get, set, save }: SliceAccess): ReplaySlice {
+  function replayedSession(): ChartSession | undefined {
+    const { replayChartIndex, chartSessions } = get()
+    return replayChartIndex === null ? undefined : chartSessions[chartIdOf(replayChartIndex)]
+  }
+
+  function returnToOldTimeframe(chartId: string, messageKey: string): void {
+    const position = get().positionBeforeRebase
+    if (!position?.replaySnapshot) return
+    set({ ...position, positionBeforeRebase: null })
+    get().setChartSessionTimeframe(chartId, position.replaySnapshot.timeframe)
+    eventBus.emit('store:toast', { type: 'warning', message: t(messageKey) })
+  }
+
+  return {
+    ...REPLAY_OFF,
+    replaySpeed: DEFAULT_REPLAY_SPEED,
+
+    setReplayMode(isOn) {
+      if (isOn === get().replayMode) return
+      if (!isOn) return set(REPLAY_OFF)
+      countFeatureUse('replay')
+      set({
+        ...REPLAY_OFF,
+        replayMode: true,
+        replayChartIndex: get().activeChartIndex,
+        replaySpeed: DEFAULT_REPLAY_SPEED,
+      })
+    },
+
+    setReplayTrainingMode(isOn) {
+      const { replayMode, chartLayout, replayTrainingMode, replaySpeed } = get()
+      if (isOn && replayMode && chartCountOf(chartLayout) === 1) {
+        set({
+          replayTrainingMode: true,
+          replayPhase: -1,
+          replaySpeed: replayTrainingMode ? replaySpeed : DEFAULT_REPLAY_SPEED,
+        })
+      } else {
+        set({ replayTrainingMode: false, replayPhase: -1, replayTrainingGuard: NO_GUARD })
+      }
+    },
+
+    setReplayTrainingGuard(guard) {
+      const current = get().replayTrainingGuard
+      const active = guard.active ?? current.active
+      const hasPosition = active && (guard.hasPosition ?? current.hasPosition)
+      if (active !== current.active || hasPosition !== current.hasPosition)
+        set({ replayTrainingGuard: { active, hasPosition } })
+    },
+
+    setReplayRebaseFloorTime: (timeMs) => set({ replayRebaseFloorTime: isFiniteNumber(timeMs) ? timeMs : null }),
+
+    setReplayPhase(phase) {
+      if (get().replayMode) set({ replayPhase: toReplayPhase(phase) })
+    },
+
+    setReplayIndex(index, phase = -1) {
+      if (!Number.isInteger(index)) return
+      if (index < 0) return set(NO_POSITION)
+      const session = replayedSession()
+      const snapshot = get().replaySnapshot ?? (isChartSessionReady(session) ? freeze(session) : null)
+      if (!snapshot || !get().replayMode) return
+      set(positionAt(snapshot, clamp(index, 0, snapshot.candles.length - 1), toReplayPhase(phase)))
+      recordFirstRunAction('use-replay')
+    },
+
+    setReplaySpeed(replaySpeed) {
+      if (isReplaySpeed(replaySpeed)) save({ replaySpeed })
+    },
+
+    extendReplayHistory() {
+      const { replaySnapshot: snapshot, replayIndex } = get()
+      const session = replayedSession()
+      const first = snapshot?.candles[0]
+      if (!snapshot || !first || !session || isExternalFeedChart(session.chartId)) return
+      if (!showsSymbol(session, snapshot.symbol) || session.seriesTimeframe !== snapshot.seriesTimeframe) return
+      const count = countBefore(session.candles, first.time)
+      if (count === 0) return
+      const candles = session.candles.slice(0, count).concat(snapshot.candles)
+      set({ replaySnapshot: { ...snapshot, candles }, replayIndex: replayIndex + count })
+    },
+
+    prepareReplaySeriesChange(chartId, symbol, timeframe) {
+      const { replaySnapshot: snapshot, replayIndex, replayPhase, replayCursorTime } = get()
+      if (!snapshot || replayedSession()?.chartId !== chartId || isExternalFeedChart(chartId)) return
+      if (!showsSymbol(snapshot, symbol) || showsTimeframe(snapshot, timeframe)) return
+      set({
+        ...NO_POSITION,
+        replayCursorTime,
+        replayRebaseCutoffTime: replayCutoffTime(snapshot, replayIndex, replayPhase) ?? replayCursorTime,
+        positionBeforeRebase: positionAt(snapshot, replayIndex, replayPhase),
+      })
+    },
+
+    rebaseReplayToSession(chartId) {
+      const { replaySnapshot, replayCursorTime, replayRebaseCutoffTime, replayRebaseFloorTime } = get()
+      const session = replayedSession()
+      if (replaySnapshot || replayCursorTime === null || session?.chartId !== chartId) return
+      if (session.loading || session.freshness === 'switching') return
+
+      const { candles } = session
+      const cutoff = replayRebaseCutoffTime ?? replayCursorTime
+      const index = lastIndexWhere(candles.length, (at) => barEndTime(session, candles[at]!) <= cutoff)
+      const bar = candles[index]
+      if (!bar) return returnToOldTimeframe(chartId, 'chartUi.replay.shell.timeframeNoHistory')
+      if (replayRebaseFloorTime !== null && barEndTime(session, bar) <= replayRebaseFloorTime) {
+        return returnToOldTimeframe(chartId, 'chartUi.replay.shell.timeframeTrainingUnfinished')
+      }
+      set({ ...positionAt(freeze(session), index, -1), positionBeforeRebase: null })
+    },
+  }
+}
+
+function freeze(session: ChartSession): ChartSession {
+  return { ...session, candles: [...session.candles], lastMutation: null }
+}
+
+function positionAt(replaySnapshot: ChartSession, replayIndex: number, replayPhase: ReplayPhase): ReplayPosition {
+  const replayCursorTime = replaySnapshot.candles[replayIndex]?.time ?? null
+  return { replaySnapshot, replayIndex, replayCursorTime, replayPhase, replayRebaseCutoffTime: null }
+}

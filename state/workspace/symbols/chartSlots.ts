@@ -1,0 +1,107 @@
+/** Which symbol and timeframe each chart of the grid shows. Chart 0 is the main chart. */
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+
+const MAX_GRID_SIDE = 3
+
+export interface ChartLayout {
+  rows: number
+  cols: number
+}
+
+/** By chart index. */
+export type BySlot<Value> = Record<number, Value>
+
+type SlotState = Pick<AppState, 'currentSymbol' | 'chartOverrides' | 'chartTransientOverrides' | 'watchlist'>
+
+interface SlotOptions {
+  /** Treats a chart whose own symbol is the main chart's as if it had none. */
+  ignoreMainDuplicateOverrides?: boolean
+  preferredSymbols?: BySlot<StockInfo | null | undefined>
+}
+
+export function normalizeChartLayout(raw: unknown): ChartLayout | undefined {
+  if (!isRecord(raw) || !isFiniteNumber(raw['rows']) || !isFiniteNumber(raw['cols'])) return undefined
+  const side = (count: number) => clamp(Math.floor(count), 1, MAX_GRID_SIDE)
+  return { rows: side(raw['rows']), cols: side(raw['cols']) }
+}
+
+export function chartCountOf({ rows, cols }: ChartLayout): number {
+  return Math.max(1, rows * cols)
+}
+
+/** A chart without a symbol of its own takes its preferred one, or else a watchlist item that no other chart shows. */
+export function assignChartSlotSymbols(
+  state: SlotState,
+  count: number,
+  options: SlotOptions = {},
+): (StockInfo | null)[] {
+  const { currentSymbol, watchlist } = state
+  const overrides = { ...state.chartOverrides, ...state.chartTransientOverrides }
+  const used = [currentSymbol, ...Object.values(overrides)]
+  const isUnused = (symbol: StockInfo | null | undefined) =>
+    !!symbol && !used.some((other) => isSameInstrument(other, symbol))
+
+  return Array.from({ length: Math.max(1, count) }, (_, slot) => {
+    if (slot === 0) return currentSymbol
+    const own = overrides[slot]
+    if (own && !(options.ignoreMainDuplicateOverrides && isSameInstrument(own, currentSymbol))) return own
+    const start = (slot - 1) % watchlist.length
+    const candidates = [options.preferredSymbols?.[slot], ...watchlist.slice(start), ...watchlist.slice(0, start)]
+    const chosen = candidates.find(isUnused) ?? null
+    used.push(chosen)
+    return chosen
+  })
+}
+
+export function chartOverridesForLayout(
+  state: Pick<AppState, 'chartOverrides'>,
+  layout: ChartLayout,
+): BySlot<StockInfo> {
+  return slotsWithin(state.chartOverrides, layout)
+}
+
+/** Drops the entries of charts that the layout does not have. Returns the same record when there are none. */
+export function slotsWithin<Value>(bySlot: BySlot<Value>, layout: ChartLayout): BySlot<Value> {
+  const entries = Object.entries(bySlot)
+  const kept = entries.filter(([slot]) => Number(slot) >= 1 && Number(slot) < chartCountOf(layout))
+  return kept.length === entries.length ? bySlot : Object.fromEntries(kept)
+}
+
+/** Returns the symbol that a chart shows. */
+export function chartCellSymbol(state: AppState, chartIndex: number): StockInfo | null {
+  if (chartIndex === 0) return state.currentSymbol
+  return ownSymbolOf(state, chartIndex) ?? state.chartSessions[chartIdOf(chartIndex)]?.symbol ?? null
+}
+
+/** Returns the symbol that was opened on a chart, and null for a chart that only borrows one from the watchlist. */
+export function ownSymbolOf(state: SlotState, chartIndex: number): StockInfo | null {
+  if (chartIndex === 0) return state.currentSymbol
+  return state.chartTransientOverrides[chartIndex] ?? state.chartOverrides[chartIndex] ?? null
+}
+
+export function chartTimeframeOf(
+  state: Pick<AppState, 'timeframe' | 'chartTimeframeOverrides'>,
+  chartIndex: number,
+): string {
+  return state.chartTimeframeOverrides[chartIndex] ?? state.timeframe
+}
+
+export function selectCurrentStock(state: AppState): StockInfo | null {
+  return chartCellSymbol(state, state.activeChartIndex)
+}
+
+export function selectActiveTimeframe(state: AppState): string {
+  return chartTimeframeOf(state, state.activeChartIndex)
+}
+
+/** The list can change in place: see `ChartSession`. */
+export function selectActiveCandles(state: AppState): readonly Candle[] {
+  return state.getChartSession(chartIdOf(state.activeChartIndex)).candles
+}

@@ -1,0 +1,134 @@
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import type { SliceAccess } from '#state/workspace/AppState.ts'
+import { isExternalFeedSymbol, requestExternalFeedTimeframe } from '#state/workspace/externalFeeds.ts'
+import { persistAppStoreKey } from '#state/workspace/persistAppStoreKey.ts'
+import { chartIdOf, chartIndexOf, DEFAULT_TIMEFRAME } from '#state/workspace/sessions/ChartSession.ts'
+import {
+  chartCountOf,
+  chartOverridesForLayout,
+  normalizeChartLayout,
+  slotsWithin,
+  type BySlot,
+  type ChartLayout,
+} from './chartSlots.ts'
+
+export interface SymbolOptions {
+  /** A transient symbol is shown but not stored, so the next start returns to the one before it. */
+  transient?: boolean
+}
+
+export interface GridSlice {
+  /** The main chart's symbol. */
+  currentSymbol: StockInfo | null
+  currentSymbolTransient: boolean
+  /** The main chart's timeframe, which the other charts follow unless they have their own. */
+  timeframe: string
+  chartLayout: ChartLayout
+  activeChartIndex: number
+  /** Whether time axis and crosshair are linked across the charts. */
+  chartSyncEnabled: boolean
+  chartOverrides: BySlot<StockInfo>
+  /** Such a symbol hides the stored one of its chart. */
+  chartTransientOverrides: BySlot<StockInfo>
+  chartTimeframeOverrides: BySlot<string>
+
+  /** These three take a record as it is. What a user picks goes through `selectChartSymbol`. */
+  setCurrentSymbol: (symbol: StockInfo, options?: SymbolOptions) => void
+  setChartSymbolAt: (chartIndex: number, symbol: StockInfo, options?: SymbolOptions) => void
+  /** With null the chart has no symbol of its own any more. */
+  setChartOverride: (chartIndex: number, symbol: StockInfo | null) => void
+  setTimeframe: (timeframe: string) => void
+  setChartSessionTimeframe: (chartId: string, timeframe: string) => void
+  /** With null the chart follows the main chart's timeframe again. */
+  setChartTimeframeOverride: (chartIndex: number, timeframe: string | null) => void
+  setChartLayout: (layout: ChartLayout) => void
+  setActiveChartIndex: (chartIndex: number) => void
+  setChartSyncEnabled: (isEnabled: boolean) => void
+}
+
+export function createGridSlice({ get, save }: SliceAccess): GridSlice {
+  const rearrange: SliceAccess['save'] = (stored, passing) => {
+    save(stored, passing)
+    get().reconcileChartSessions()
+  }
+
+  return {
+    currentSymbol: null,
+    currentSymbolTransient: false,
+    timeframe: DEFAULT_TIMEFRAME,
+    chartLayout: { rows: 1, cols: 1 },
+    activeChartIndex: 0,
+    chartSyncEnabled: false,
+    chartOverrides: {},
+    chartTransientOverrides: {},
+    chartTimeframeOverrides: {},
+
+    setCurrentSymbol(symbol, options = {}) {
+      const transient = options.transient === true || isExternalFeedSymbol(symbol)
+      const { currentSymbol, currentSymbolTransient } = get()
+      const isSame = isSameJson(symbol, currentSymbol)
+      if (!transient && (!isSame || currentSymbolTransient)) persistAppStoreKey('currentSymbol', symbol)
+      rearrange({}, { currentSymbol: isSame ? currentSymbol : symbol, currentSymbolTransient: transient })
+    },
+
+    setChartSymbolAt(chartIndex, symbol, options = {}) {
+      if (chartIndex === 0) return get().setCurrentSymbol(symbol, options)
+      if (!options.transient && !isExternalFeedSymbol(symbol)) return get().setChartOverride(chartIndex, symbol)
+      rearrange({}, { chartTransientOverrides: withSlot(get().chartTransientOverrides, chartIndex, symbol) })
+    },
+
+    setChartOverride: (chartIndex, symbol) =>
+      rearrange(
+        { chartOverrides: withSlot(get().chartOverrides, chartIndex, symbol) },
+        { chartTransientOverrides: withSlot(get().chartTransientOverrides, chartIndex, null) },
+      ),
+
+    setTimeframe(requested) {
+      const timeframe = normalizeTimeframe(requested)
+      if (!requestExternalFeedTimeframe(chartIdOf(0), timeframe)) rearrange({ timeframe })
+    },
+
+    setChartSessionTimeframe(chartId, timeframe) {
+      const chartIndex = chartIndexOf(chartId)
+      if (chartIndex === 0) get().setTimeframe(timeframe)
+      else get().setChartTimeframeOverride(chartIndex, timeframe)
+    },
+
+    setChartTimeframeOverride(chartIndex, requested) {
+      const timeframe = requested === null ? null : normalizeTimeframe(requested)
+      if (timeframe && requestExternalFeedTimeframe(chartIdOf(chartIndex), timeframe)) return
+      rearrange({ chartTimeframeOverrides: withSlot(get().chartTimeframeOverrides, chartIndex, timeframe) })
+    },
+
+    setChartLayout(requested) {
+      const state = get()
+      const chartLayout = normalizeChartLayout(requested)
+      if (!chartLayout || isSameJson(chartLayout, state.chartLayout)) return
+      rearrange(
+        {
+          chartLayout,
+          chartOverrides: chartOverridesForLayout(state, chartLayout),
+          chartTimeframeOverrides: slotsWithin(state.chartTimeframeOverrides, chartLayout),
+          activeChartIndex: state.activeChartIndex < chartCountOf(chartLayout) ? state.activeChartIndex : 0,
+        },
+        { chartTransientOverrides: slotsWithin(state.chartTransientOverrides, chartLayout) },
+      )
+    },
+
+    setActiveChartIndex(activeChartIndex) {
+      const isInGrid = activeChartIndex >= 0 && activeChartIndex < chartCountOf(get().chartLayout)
+      if (Number.isInteger(activeChartIndex) && isInGrid) save({ activeChartIndex })
+    },
+
+    setChartSyncEnabled: (chartSyncEnabled) => save({ chartSyncEnabled }),
+  }
+}
+
+/** Null removes the entry. The main chart never has one. Returns the same record when nothing changes. */
+function withSlot<Value>(bySlot: BySlot<Value>, chartIndex: number, value: Value | null): BySlot<Value> {
+  const { [chartIndex]: previous = null, ...others } = bySlot
+  if (!(chartIndex >= 1) || isSameJson(previous, value)) return bySlot
+  return value === null ? others : { ...others, [chartIndex]: value }
+}

@@ -1,0 +1,151 @@
+/** Opens instruments on charts. Only the newest open counts: it aborts the one that is still being resolved. */
+import { create } from 'zustand'
+import { t } from '#app/i18n/i18n.ts'
+import {
+  MarketInstrumentResolutionError,
+  resolveInstrumentStatus,
+  type InstrumentResolver,
+} from '#market-data/instruments/resolveInstrument.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import { readStockDetails } from '#packages/core/instruments/readStockDetails.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { isAbortError } from '#packages/core/lifetime/abort.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { excludeFromPersistence } from '#state/workspace/persistAppStoreKey.ts'
+import { ownSymbolOf } from './chartSlots.ts'
+
+/** An open that is quicker than this shows no sign of waiting, which would only flicker. */
+const OPEN_INDICATOR_DELAY_MS = 200
+
+export type OpenResult = 'opened' | 'unresolved' | 'superseded'
+
+export interface OpenSymbolOptions {
+  /** The active chart when absent. */
+  chartIndex?: number
+  transient?: boolean
+  /** Only tells whether the instrument could be opened. */
+  checkOnly?: boolean
+  /** False suppresses the warning about an instrument that cannot be opened. */
+  notify?: boolean
+  /** Names the instrument in that warning. */
+  label?: string
+  resolver?: InstrumentResolver
+}
+
+export interface SelectSymbolOptions extends OpenSymbolOptions {
+  /**
+   * Says why the record needs no resolving; the chart then shows it before the call returns. "startup" is the symbol
+   * that the page picks for an empty workspace. It is transient, or it would replace the user's own at their sign-in.
+   */
+  trusted?: 'startup' | 'restore' | 'checked' | 'catalog'
+}
+
+/** Holds the symbol whose opening takes long enough to be shown. */
+export const useOpenIndicatorStore = create<{ opening: StockInfo | null }>(() => ({ opening: null }))
+
+let currentOpen: AbortController | undefined
+let addressSymbol: StockInfo | undefined
+
+onStartFresh(() => {
+  abortSymbolOpen()
+  addressSymbol = undefined
+})
+
+/** The way to open what a user has picked. An instrument that the catalogue does not know is "unresolved" too. */
+export async function selectChartSymbol(symbol: StockInfo, options: SelectSymbolOptions = {}): Promise<OpenResult> {
+  if (!options.trusted) {
+    return openSymbolWithResolution(symbol, options).catch((error) => {
+      if (!(error instanceof MarketInstrumentResolutionError)) throw error
+      return refuse('stateUi.symbol.notFound', symbol, options)
+    })
+  }
+  if (options.checkOnly) return 'opened'
+  abortSymbolOpen()
+  const { activeChartIndex, setChartSymbolAt } = useAppStore.getState()
+  const { chartIndex = activeChartIndex, transient = options.trusted === 'startup' } = options
+  setChartSymbolAt(chartIndex, symbol, { transient })
+  return 'opened'
+}
+
+/** Rejects when the instrument cannot be resolved. */
+export async function openSymbolWithResolution(
+  symbol: StockInfo,
+  options: OpenSymbolOptions = {},
+): Promise<OpenResult> {
+  const { chartIndex = useAppStore.getState().activeChartIndex, transient } = options
+  abortSymbolOpen()
+  const open = (currentOpen = new AbortController())
+  const showOpening = () => open === currentOpen && useOpenIndicatorStore.setState({ opening: symbol })
+  const timer = setTimeout(showOpening, OPEN_INDICATOR_DELAY_MS)
+  try {
+    const { status, instrumentId } = await resolveInstrumentStatus(symbol, options.resolver, open.signal)
+    if (open.signal.aborted) return 'superseded'
+    if (status === 'inactive') return refuse('stateUi.symbol.inactive', symbol, options)
+    const resolved = withDetails(symbol, { instrumentId })
+    if (!options.checkOnly) useAppStore.getState().setChartSymbolAt(chartIndex, resolved, { transient })
+    return 'opened'
+  } catch (error) {
+    if (open.signal.aborted || isAbortError(error)) return 'superseded'
+    throw error
+  } finally {
+    clearTimeout(timer)
+    if (open === currentOpen) endOpen()
+  }
+}
+
+export function abortSymbolOpen(): void {
+  currentOpen?.abort()
+  endOpen()
+}
+
+/** Opens the symbol that the page's address names. If it comes before the workspace has loaded, it replaces the stored one. */
+export function openSymbolFromAddress(symbol: StockInfo, options: OpenSymbolOptions = {}): Promise<OpenResult> {
+  addressSymbol = symbol
+  return selectChartSymbol(symbol, { ...options, chartIndex: 0 })
+}
+
+export function isSymbolFromAddress(symbol: StockInfo | null): boolean {
+  return isSameInstrument(symbol, addressSymbol)
+}
+
+/** Shows a symbol in a chart tab. From then on, neither its symbol nor its timeframe is stored as the user's own. */
+export function setChartOnlySymbol(symbol: StockInfo): void {
+  excludeFromPersistence('currentSymbol', 'timeframe')
+  void selectChartSymbol(symbol, { chartIndex: 0, trusted: 'restore', transient: true })
+}
+
+/**
+ * Adds what the catalogue knows to a chart's symbol, if the chart still shows the symbol with that canonical key.
+ * Returns whether the record was replaced.
+ */
+export function updateChartSymbol(chartIndex: number, symbolKey: string, details: Partial<StockInfo>): boolean {
+  const state = useAppStore.getState()
+  const symbol = ownSymbolOf(state, chartIndex)
+  if (!symbol || canonicalSymbolKey(symbol) !== symbolKey) return false
+  const updated = withDetails(symbol, details)
+  if (updated === symbol) return false
+  const transient = chartIndex === 0 ? state.currentSymbolTransient : chartIndex in state.chartTransientOverrides
+  state.setChartSymbolAt(chartIndex, updated, { transient })
+  return true
+}
+
+/** Code, market, type and name stay as they are. Returns the same record when nothing is new. */
+function withDetails(symbol: StockInfo, details: Partial<StockInfo>): StockInfo {
+  const merged = { ...symbol, ...readStockDetails(details) }
+  return isSameJson(merged, symbol) ? symbol : merged
+}
+
+function endOpen(): void {
+  currentOpen = undefined
+  if (useOpenIndicatorStore.getState().opening) useOpenIndicatorStore.setState({ opening: null })
+}
+
+function refuse(messageKey: string, symbol: StockInfo, { notify, label }: OpenSymbolOptions): 'unresolved' {
+  const message = t(messageKey, { name: label || symbol.name || symbol.code })
+  if (notify !== false) eventBus.emit('store:toast', { type: 'warning', message })
+  return 'unresolved'
+}

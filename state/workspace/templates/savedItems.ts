@@ -1,0 +1,80 @@
+/** Small rules for the other things that a user saves under a name: indicator templates and texts. */
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+
+const MAX_SAVED_ITEMS = 50
+/** In code points. */
+const MAX_TITLE_LENGTH = 20
+const MIN_CLAUSE_LENGTH = 4
+/** A title is cut back to a whole word only when at least this much of it stays. */
+const MIN_WORD_CUT_INDEX = 8
+
+const OPENING_PHRASE = /^(?:(?:请|請|帮我|幫我|麻烦|麻煩|please\b|(?:can|could) you\b|help me\b)[\s,，]*)+/i
+const PLACEHOLDER_WORDS = /(?:这只股票|這檔股票|当前标的|目前標的|this stock|this symbol)(?:的|'s)?/gi
+const CLAUSE_END = /[，。；！？,;!?]|\.(?:\s|$)/
+const WORD_CHARACTER = /[A-Za-z0-9]/
+const TRAILING_MARKS = /[\s，。；：、！？,.;:!?]+$/
+
+export interface IndicatorTemplateContent {
+  indicators: readonly IndicatorConfig[]
+  scriptCatalogIds: readonly string[]
+  advancedParams?: unknown
+  resonanceSnapshot?: unknown
+}
+
+export interface SavedTextItem {
+  id: string
+  name: string
+  text: string
+  updatedAt: number
+  sourceId?: string
+  sharedId?: string
+}
+
+/** The order of indicators and of scripts does not matter. */
+export function isSameIndicatorTemplateContent(a: IndicatorTemplateContent, b: IndicatorTemplateContent): boolean {
+  const comparable = (content: IndicatorTemplateContent) => [
+    content.indicators.toSorted((first, second) => first.type.localeCompare(second.type)),
+    content.scriptCatalogIds.toSorted(),
+    content.advancedParams ?? null,
+    content.resonanceSnapshot ?? null,
+  ]
+  return isSameJson(comparable(a), comparable(b))
+}
+
+export function normalizeSavedTextItems(value: unknown): SavedTextItem[] {
+  if (!Array.isArray(value)) return []
+  const items = value.filter(isRecord).flatMap(({ id, name, text, updatedAt, sourceId, sharedId }) => {
+    const hasTexts = typeof id === 'string' && typeof name === 'string' && typeof text === 'string'
+    if (!hasTexts || !text.trim() || typeof updatedAt !== 'number') return []
+    return {
+      id,
+      name,
+      text,
+      updatedAt,
+      ...(typeof sourceId === 'string' && sourceId && { sourceId }),
+      ...(typeof sharedId === 'string' && sharedId && { sharedId }),
+    }
+  })
+  return items.slice(0, MAX_SAVED_ITEMS)
+}
+
+/** Suggests a name for a free text: its first clause, without the words that every request has. */
+export function deriveShortTitle(text: string): string {
+  const line = text.trim().split('\n', 1)[0]!.trim()
+  const essence = line.replace(OPENING_PHRASE, '').replace(PLACEHOLDER_WORDS, '').replace(/\s+/g, ' ').trim()
+  const clause = essence.split(CLAUSE_END, 1)[0]!.trim()
+  return shorten(clause.length >= MIN_CLAUSE_LENGTH ? clause : essence).replace(TRAILING_MARKS, '') || shorten(line)
+}
+
+function shorten(text: string): string {
+  const points = Array.from(text)
+  if (points.length <= MAX_TITLE_LENGTH) return text
+  const cut = points.slice(0, MAX_TITLE_LENGTH).join('')
+  const splitsWord = points
+    .slice(MAX_TITLE_LENGTH - 1, MAX_TITLE_LENGTH + 1)
+    .every((point) => WORD_CHARACTER.test(point))
+  const lastBlank = cut.lastIndexOf(' ')
+  return splitsWord && lastBlank >= MIN_WORD_CUT_INDEX ? cut.slice(0, lastBlank) : cut
+}

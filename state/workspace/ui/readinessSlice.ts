@@ -1,0 +1,39 @@
+import type { SliceAccess } from '#state/workspace/AppState.ts'
+
+/** How far the page has come with its stored workspace and its data source. */
+export interface ReadinessSlice {
+  /** False again from every change of user until their workspace has loaded. */
+  isStoreLoaded: boolean
+  /** The last load failed. `loadAppStoreFromPersistence` tries again. */
+  hasStoreLoadFailed: boolean
+  isCloudSyncDone: boolean
+  marketDataReady: boolean
+  dataSourceReady: boolean
+  dataSource: string
+  rateLimitedUntil: number
+  /** When each kind of data was last read. */
+  dataTimestamps: Record<string, number>
+
+  setCloudSyncDone: (isDone: boolean) => void
+  setMarketDataReady: (isReady: boolean) => void
+  setDataSourceReady: (isReady: boolean) => void
+  setDataSource: (dataSource: string) => void
+}
+
+export function createReadinessSlice({ set }: SliceAccess): ReadinessSlice {
+  return {
+    isStoreLoaded: false,
+    hasStoreLoadFailed: false,
+    isCloudSyncDone: false,
+    marketDataReady: false,
+    dataSourceReady: false,
+    dataSource: 'go',
+    rateLimitedUntil: 0,
+    dataTimestamps: {},
+
+    setCloudSyncDone: (isCloudSyncDone) => set({ isCloudSyncDone }),
+    setMarketDataReady: (marketDataReady) => set({ marketDataReady }),
+    setDataSourceReady: (dataSourceReady) => set({ dataSourceReady }),
+    setDataSource: (dataSource) => set({ dataSource }),
+  }
+}

@@ -1,0 +1,25 @@
+import { create } from 'zustand'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+
+/** The pointer over a chart, in CSS px, with the price and the bar's time under it where they are known. */
+export interface MousePosition {
+  x: number
+  y: number
+  price?: number
+  time?: number
+}
+
+interface MousePositionState {
+  mousePosition: MousePosition | null
+  setMousePosition: (position: MousePosition | null) => void
+}
+
+/** This is a store of its own so that a moving pointer wakes no reader of the workspace store. */
+export const useMousePositionStore = create<MousePositionState>()((set, get) => ({
+  mousePosition: null,
+  setMousePosition(mousePosition) {
+    if (mousePosition !== get().mousePosition) set({ mousePosition })
+  },
+}))
+
+onStartFresh(() => useMousePositionStore.setState({ mousePosition: null }))

@@ -1,0 +1,16 @@
+import { eventBus } from '#services/events/pageEvents.ts'
+
+export type FirstRunAction = 'add-indicator' | 'use-replay' | 'add-watchlist' | 'draw-trendline'
+
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    /** The user has done something that the list of first steps may tick off. */
+    'workspace:first-run-action': { action: FirstRunAction }
+    /** The signed-in user's stores are loaded and have been brought up to date. */
+    'auth:user-stores-ready': { namespace: string; timestamp: number }
+  }
+}
+
+export function recordFirstRunAction(action: FirstRunAction): void {
+  eventBus.emit('workspace:first-run-action', { action })
+}
