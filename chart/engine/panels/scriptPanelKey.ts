@@ -8,6 +8,10 @@ interface RoutedOutput {
   panel?: number
 }
 
+export function scriptSubPanelKeyOf(scriptId: string, panel: number): string {
+  return `${KEY_PREFIX}${encodeURIComponent(scriptId)}_P${panel}`
+}
+
 export function isScriptSubPanelKey(type: string): boolean {
   return type.startsWith(KEY_PREFIX)
 }

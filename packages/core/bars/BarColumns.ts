@@ -40,3 +40,19 @@ export function toBarColumns(candles: readonly Candle[]): BarColumns {
   }
   return bars
 }
+
+/** The bars from `start` to before `end`, as views of the same memory. */
+export function sliceBars(bars: BarColumns, start: number, end: number): BarColumns {
+  const time = bars.time.subarray(start, end)
+  const view = (column: Column) => column.subarray(start, end)
+  const { open, high, low, close, volume } = bars
+  return {
+    length: time.length,
+    time,
+    open: view(open),
+    high: view(high),
+    low: view(low),
+    close: view(close),
+    volume: view(volume),
+  }
+}

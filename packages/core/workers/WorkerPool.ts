@@ -4,6 +4,8 @@ import { WorkerSlot, type JobOutcome, type PoolWorker, type WorkerJob } from './
 export interface CrashCounts {
   /** Crashes in the slot whose worker has just crashed, this one included. */
   inSlot: number
+  /** Those of them since the slot's last message. */
+  inARow: number
   /** Crashes of workers that never sent a message, since the last message from any worker of the pool. */
   loadFailures: number
 }
@@ -21,7 +23,7 @@ export interface WorkerPoolOptions<Reply> {
   cancelStopsWorker?: boolean
   /** Gives a job to the idle slot that has had the fewest. Otherwise the first idle one gets it, whose caches are warm. */
   spreadsLoad?: boolean
-  /** Whether a crashed worker gets a successor; by default it does. A slot without one is retired for good. */
+  /** Whether a crashed worker gets a successor; by default it does. A slot without one is retired. */
   mayReplace?: (crashes: CrashCounts) => boolean
   /** Whether a reply shows that its worker must not be used again. Replacing it counts as no crash. */
   spoilsWorker?: (reply: Reply) => boolean
@@ -53,6 +55,11 @@ export class WorkerPool<Reply, Job extends WorkerJob<Reply> = WorkerJob<Reply>> 
 
   get isAvailable(): boolean {
     return this.slots.some((slot) => slot.hasWorker)
+  }
+
+  /** Gives the retired slots another chance. One more crash retires a slot again, unless it has replied in between. */
+  reviveSlots(): void {
+    for (const slot of this.slots) if (!slot.hasWorker && !this.isDisposed) this.startWorker(slot, 'replacement')
   }
 
   submit(job: Job): void {
@@ -99,6 +106,7 @@ export class WorkerPool<Reply, Job extends WorkerJob<Reply> = WorkerJob<Reply>> 
   private handleMessage(slot: WorkerSlot<Reply, Job>, reply: Reply): void {
     const { requestIdOf, spoilsWorker, onOtherMessage } = this.options
     slot.hasAnswered = true
+    slot.crashesInARow = 0
     this.loadFailures = 0
     if (!slot.job || requestIdOf(reply) !== slot.job.requestId) return onOtherMessage?.(reply)
 
@@ -118,8 +126,10 @@ export class WorkerPool<Reply, Job extends WorkerJob<Reply> = WorkerJob<Reply>> 
     const { onCrash, mayReplace = () => true } = this.options
     onCrash(message)
     slot.crashCount++
+    slot.crashesInARow++
     if (!slot.hasAnswered) this.loadFailures++
-    this.replaceWorker(slot, outcome, mayReplace({ inSlot: slot.crashCount, loadFailures: this.loadFailures }))
+    const crashes = { inSlot: slot.crashCount, inARow: slot.crashesInARow, loadFailures: this.loadFailures }
+    this.replaceWorker(slot, outcome, mayReplace(crashes))
     this.dispatch()
   }
 

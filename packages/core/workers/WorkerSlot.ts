@@ -38,6 +38,8 @@ export class WorkerSlot<Reply, Job extends WorkerJob<Reply>> extends Owner {
   /** Jobs and crashes are counted over all the workers that the slot has had. */
   jobCount = 0
   crashCount = 0
+  /** Crashes since the last message from any of the slot's workers. */
+  crashesInARow = 0
   /** Whether the present worker has ever sent a message. One that has not may have failed to load. */
   hasAnswered = false
 

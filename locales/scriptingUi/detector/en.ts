@@ -1,0 +1,3 @@
+export default {
+  pineOnly: 'Pine is the only script language.',
+}

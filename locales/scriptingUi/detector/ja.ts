@@ -1,0 +1,3 @@
+export default {
+  pineOnly: 'スクリプト言語は Pine のみです。',
+}

@@ -1,0 +1,3 @@
+export default {
+  pineOnly: '脚本只支持 Pine 语言。',
+}

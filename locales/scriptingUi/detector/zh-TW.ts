@@ -1,0 +1,3 @@
+export default {
+  pineOnly: '腳本只支援 Pine 語言。',
+}

@@ -1,0 +1,3 @@
+export default {
+  notLoaded: "The script engine hasn't loaded yet.",
+}

@@ -1,0 +1,3 @@
+export default {
+  notLoaded: 'スクリプトエンジンはまだ読み込まれていません。',
+}

@@ -1,0 +1,3 @@
+export default {
+  notLoaded: '脚本引擎尚未加载。',
+}

@@ -1,0 +1,3 @@
+export default {
+  notLoaded: '腳本引擎尚未載入。',
+}

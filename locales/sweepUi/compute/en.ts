@@ -1,0 +1,4 @@
+export default {
+  unknownTaskType: 'Unregistered task type: {type}',
+  timeout: 'Task timed out ({ms}ms)',
+}

@@ -1,0 +1,4 @@
+export default {
+  unknownTaskType: '未登録のタスク種別：{type}',
+  timeout: 'タスクがタイムアウトしました（{ms}ms）',
+}

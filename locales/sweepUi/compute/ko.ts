@@ -1,0 +1,4 @@
+export default {
+  unknownTaskType: '등록되지 않은 작업 유형: {type}',
+  timeout: '작업 시간이 초과되었습니다({ms}ms)',
+}

@@ -1,0 +1,4 @@
+export default {
+  unknownTaskType: '未註冊的工作類型：{type}',
+  timeout: '工作逾時（{ms}ms）',
+}

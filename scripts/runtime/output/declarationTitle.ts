@@ -1,0 +1,26 @@
+// Reads and rewrites the title that a script declares. This works on the text, so also on one that doesn't parse.
+
+const QUOTED_TITLE = String.raw`(?<quote>["'])(?<title>[^"']+)\k<quote>`
+const DECLARATION = String.raw`^[ \t]*(?:strategy|indicator|study)\s*\(\s*`
+
+const IN_COMMENT = titleAfter(String.raw`//\s*@(?:indicator|strategy)\s*\(\s*`)
+const BY_POSITION = titleAfter(DECLARATION)
+const BY_NAME = titleAfter(String.raw`${DECLARATION}title\s*=\s*`)
+
+export function readScriptDeclarationTitle(code: string): string | null {
+  const titles = [IN_COMMENT, BY_POSITION, BY_NAME].map((form) => form.exec(code)?.groups?.['title']?.trim())
+  return titles.find(Boolean) ?? null
+}
+
+export function replaceScriptDeclarationTitle(code: string, title: string): string {
+  const form = [IN_COMMENT, BY_NAME, BY_POSITION].find((candidate) => candidate.test(code))
+  if (!form || !title) return code
+  // A function as the replacement, because a text would take "$&" in the title for a pattern.
+  return code.replace(form, (_, lead: string, quote: string) => {
+    return `${lead}${quote}${title.replaceAll('\\', '\\\\').replaceAll(quote, `\\${quote}`)}${quote}`
+  })
+}
+
+function titleAfter(lead: string): RegExp {
+  return new RegExp(`(${lead})${QUOTED_TITLE}`, 'm')
+}

@@ -1,0 +1,33 @@
+import { testEngine } from '#pine/samples/runScript.testing.ts'
+import { ScriptWorker } from './ScriptWorker.ts'
+
+/** The real worker's logic behind a channel that copies as a real one does, but answers only when told to. */
+export class FakeScriptWorker extends EventTarget {
+  isTerminated = false
+  private request: unknown
+  private readonly logic = new ScriptWorker((reply) => {
+    this.dispatchEvent(new MessageEvent('message', { data: structuredClone(reply) }))
+  }, testEngine)
+
+  get isAsked(): boolean {
+    return !this.isTerminated && this.request !== undefined
+  }
+
+  postMessage(request: unknown): void {
+    this.request = structuredClone(request)
+  }
+
+  terminate(): void {
+    this.isTerminated = true
+  }
+
+  answer(): void {
+    const { request } = this
+    this.request = undefined
+    this.logic.receive(request)
+  }
+
+  crash(): void {
+    this.dispatchEvent(Object.assign(new Event('error'), { message: 'out of memory' }))
+  }
+}

@@ -1,0 +1,6 @@
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { ScriptWorker } from './ScriptWorker.ts'
+
+const worker = new ScriptWorker((reply) => self.postMessage(reply))
+
+listen(self, 'message', (event: MessageEvent<unknown>) => worker.receive(event.data))

@@ -1,0 +1,43 @@
+// What the page and a script worker say to each other. A request holds everything that its run may ask for.
+import type { PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
+import type { PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
+
+export type ScriptLanguage = 'pine'
+
+/** A series whose bars are written by `packBars`. Series with the same bars share one buffer. */
+export type PackedSeries = Omit<PineBarSeries, 'bars'> & { bars: Float64Array }
+
+/** The sub-bars of bar i are those from `starts[i]` to before `starts[i + 1]`. */
+export interface PackedSubBars {
+  bars: Float64Array
+  starts: Uint32Array
+}
+
+type PageSideOptions = 'resolveImport' | 'getCrossSymbolCandles' | 'replayProvider' | 'lowerTimeframeCandles'
+
+export interface ScriptWorkerConfig extends Omit<PineExecuteOptions, PageSideOptions> {
+  /** By import path. */
+  importedScripts: ReadonlyMap<string, string>
+  /** By Pine period. */
+  lowerTimeframeCandles: ReadonlyMap<string, PackedSeries>
+  /** By `crossSymbolKey`. Absent when the caller has no source of other symbols. */
+  crossSymbolCandles?: ReadonlyMap<string, PackedSeries | undefined>
+  replaySubBars?: PackedSubBars
+}
+
+export interface ScriptWorkerRequest {
+  requestId: string
+  type: 'execute'
+  language: ScriptLanguage
+  code: string
+  candles: Float64Array
+  config: ScriptWorkerConfig
+}
+
+export type ScriptWorkerReply =
+  | { requestId: string; type: 'result'; data: PineScriptResult }
+  | { requestId: string; type: 'error'; message: string }
+
+export function crossSymbolKey(symbol: string): string {
+  return symbol.trim().toUpperCase()
+}
