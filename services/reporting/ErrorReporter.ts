@@ -78,12 +78,12 @@ export class ErrorReporter extends Owner {
     this.usesStorage = config.environment !== 'test' && typeof window !== 'undefined'
     if (this.usesStorage) {
       this.takeOverStored()
-      this.own(() => this.save())
-      this.own(listen(window, 'beforeunload', () => this.save()))
-      this.own(listen(document, 'visibilitychange', () => document.hidden && this.save()))
-      this.own(listen(window, 'online', () => this.scheduleUpload(0)))
+      this.own(() => this._saveRecordsToStorage())
+      this.own(listen(window, 'beforeunload', () => this._saveRecordsToStorage()))
+      this.own(listen(document, 'visibilitychange', () => document.hidden && this._saveRecordsToStorage()))
+      this.own(listen(window, 'online', () => this._scheduleUpload(0)))
     }
-    this.scheduleUpload(this.uploadDelayMs)
+    this._scheduleUpload(this.uploadDelayMs)
     const { environment, release, enabled, platform, dsn, endpoint } = config
     const facts = { environment, release, enabled, platform, hasDsn: Boolean(dsn), hasEndpoint: Boolean(endpoint) }
     log.info('错误上报服务已初始化', { ...facts, namespace: this.namespace })
@@ -117,7 +117,7 @@ export class ErrorReporter extends Owner {
     this.namespace = namespace
     if (this.usesStorage) {
       this.takeOverStored()
-      if (this.save() && !deviceStore.remove(oldKey)) log.warn('清理旧命名空间缓存失败:', oldKey)
+      if (this._saveRecordsToStorage() && !deviceStore.remove(oldKey)) log.warn('清理旧命名空间缓存失败:', oldKey)
     }
     log.info('错误上报命名空间已更新', namespace)
   }
@@ -138,7 +138,7 @@ export class ErrorReporter extends Owner {
     this.records.clear()
     this.uploadQueue.clear()
     this.breadcrumbs.clear()
-    this.save()
+    this._saveRecordsToStorage()
     log.info('错误记录已清空')
   }
 
@@ -166,7 +166,7 @@ export class ErrorReporter extends Owner {
     }
     this.records.push(record)
     this.uploadQueue.push(record)
-    this.saveTimer.set(startTimer(() => this.save(), ERROR_SAVE_DEBOUNCE_MS))
+    this.saveTimer.set(startTimer(() => this._saveRecordsToStorage(), ERROR_SAVE_DEBOUNCE_MS))
     return record
   }
 
@@ -184,7 +184,7 @@ export class ErrorReporter extends Owner {
   }
 
   /** Returns whether the stored entry is now up to date. */
-  private save(): boolean {
+  private _saveRecordsToStorage(): boolean {
     if (!this.usesStorage) return false
     const stored = { records: this.records.toArray(), uploadQueue: this.uploadQueue.toArray() }
     const isSaved =
@@ -195,11 +195,11 @@ export class ErrorReporter extends Owner {
     return isSaved
   }
 
-  private scheduleUpload(delayMs: number): void {
-    if (this.config.endpoint.trim()) this.uploadTimer.set(startTimer(() => void this.uploadOnce(), delayMs))
+  private _scheduleUpload(delayMs: number): void {
+    if (this.config.endpoint.trim()) this.uploadTimer.set(startTimer(() => void this._uploadOnce(), delayMs))
   }
 
-  private async uploadOnce(): Promise<void> {
+  private async _uploadOnce(): Promise<void> {
     // The running upload schedules the next one when it ends.
     if (this.isUploading) return
     if (globalThis.navigator?.onLine === false) {
@@ -211,7 +211,7 @@ export class ErrorReporter extends Owner {
       this.isUploading = false
       this.uploadDelayMs = isDone ? this.config.uploadIntervalMs : this.longerDelayMs()
     }
-    this.scheduleUpload(this.uploadDelayMs)
+    this._scheduleUpload(this.uploadDelayMs)
   }
 
   /** Resolves to false when the batch is to be sent again. */
@@ -241,7 +241,7 @@ export class ErrorReporter extends Owner {
   private forget(batch: ErrorRecord[]): void {
     for (const ring of [this.records, this.uploadQueue]) ring.replace(withoutRecords(ring.toArray(), batch))
     // After disposal the stored entry belongs to the next reporter.
-    if (!this.isDisposed) this.save()
+    if (!this.isDisposed) this._saveRecordsToStorage()
   }
 
   private longerDelayMs(): number {

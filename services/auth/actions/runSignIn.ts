@@ -26,17 +26,53 @@ export interface AuthActionResult {
   registered?: boolean
 }
 
-/** Each way of signing in: the kind of its operation, and how the log names it and its reply. */
+/** Each way of signing in: the kind of its operation, and what is logged when a later step fails. */
 const SIGN_INS = {
-  password: { kind: 'login', name: '登录', reply: '登录' },
-  code: { kind: 'code-login', name: '验证码登录', reply: '登录' },
-  social: { kind: 'social-login', name: '第三方登录', reply: '登录' },
-  registration: { kind: 'register', name: '注册', reply: '注册' },
-  handoff: { kind: 'sso', name: '微信登录回传', reply: '回传' },
-  wechat: { kind: 'wechat-login', name: '微信登录', reply: '回调' },
-  wechatRelay: { kind: 'wechat-login', name: '微信中转登录', reply: '轮询' },
-  claim: { kind: 'login', name: '关联已有账号', reply: '' },
-  bindPhone: { kind: 'login', name: '绑定手机号', reply: '' },
+  password: {
+    kind: 'login',
+    profileLogText: '登录后获取用户资料失败，回退登录响应用户信息:',
+    rollbackLogText: '登录后置步骤失败，回滚已写入的会话状态',
+  },
+  code: {
+    kind: 'code-login',
+    profileLogText: '验证码登录后获取用户资料失败，回退登录响应用户信息:',
+    rollbackLogText: '验证码登录后置步骤失败，回滚已写入的会话状态',
+  },
+  social: {
+    kind: 'social-login',
+    profileLogText: '第三方登录后获取用户资料失败，回退登录响应用户信息:',
+    rollbackLogText: '第三方登录后置步骤失败，回滚已写入的会话状态',
+  },
+  registration: {
+    kind: 'register',
+    profileLogText: '注册后获取用户资料失败，回退注册响应用户信息:',
+    rollbackLogText: '注册后置步骤失败，回滚已写入的会话状态',
+  },
+  handoff: {
+    kind: 'sso',
+    profileLogText: '微信登录回传后获取用户资料失败，回退回传响应用户信息:',
+    rollbackLogText: '微信登录回传后置步骤失败，回滚已写入的会话状态',
+  },
+  wechat: {
+    kind: 'wechat-login',
+    profileLogText: '微信登录后获取用户资料失败，回退回调响应用户信息:',
+    rollbackLogText: '微信登录后置步骤失败，回滚已写入的会话状态',
+  },
+  wechatRelay: {
+    kind: 'wechat-login',
+    profileLogText: '微信中转登录后获取用户资料失败，回退轮询响应用户信息:',
+    rollbackLogText: '微信中转登录后置步骤失败，回滚已写入的会话状态',
+  },
+  claim: {
+    kind: 'login',
+    profileLogText: '关联已有账号后获取用户资料失败:',
+    rollbackLogText: '关联已有账号后置步骤失败，回滚已写入的会话状态',
+  },
+  bindPhone: {
+    kind: 'login',
+    profileLogText: '绑定手机号后获取用户资料失败:',
+    rollbackLogText: '绑定手机号后置步骤失败，回滚已写入的会话状态',
+  },
 }
 
 const log = createLogger('AuthStore')
@@ -49,20 +85,19 @@ export async function runSignIn(
   way: keyof typeof SIGN_INS,
   obtain: (operation: AuthOperation) => Promise<AuthSession | undefined>,
 ): Promise<AuthActionResult> {
-  const { kind, name, reply } = SIGN_INS[way]
+  const { kind, profileLogText, rollbackLogText } = SIGN_INS[way]
   const operation = beginAuthOperation(kind)
   useAuthStore.setState({ isLoading: true })
   let isApplied = false
   try {
     const session = await obtain(operation)
-    const profileLogText = `${name}后获取用户资料失败${reply && `，回退${reply}响应用户信息`}:`
     if (session)
       await completeLogin(session, profileLogText, { operation, onLoggedInApplied: () => (isApplied = true) })
     else await keepSession(operation)
     return { success: true }
   } catch (failure) {
     if (!isApplied || !isAuthOperationCurrent(operation)) return giveUp(operation, failure)
-    log.warn(`${name}后置步骤失败，回滚已写入的会话状态`, messageOf(failure))
+    log.warn(rollbackLogText, messageOf(failure))
     await abandonSession()
     // What failed here is the page's own storage, whose messages are not written for the user.
     return { success: false, error: t('stateUi.auth.actionFailed') }

@@ -10,7 +10,7 @@ const THROTTLE_MS = 3000
 
 /** Lets the tabs of one browser tell each other that the service has ended their shared session. */
 export class RevocationChannel extends Owner {
-  private readonly channel = openChannel()
+  private readonly channel = ensureAuthRevokedChannel()
   private readonly passedOnAt = new Map<SessionEndCode, number>()
 
   constructor(private readonly onAuthRevoked: (cause: SessionEndCode) => void) {
@@ -35,7 +35,7 @@ export class RevocationChannel extends Owner {
 }
 
 /** Without a channel, each tab finds out at its own next call. */
-function openChannel(): BroadcastChannel | undefined {
+function ensureAuthRevokedChannel(): BroadcastChannel | undefined {
   try {
     return new BroadcastChannel(CHANNEL_NAME)
   } catch {
