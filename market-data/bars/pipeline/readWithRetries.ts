@@ -3,6 +3,7 @@ import type { Series } from '#market-data/bars/Series.ts'
 import { createMarketDataError, MarketDataError } from '#market-data/facade/MarketDataError.ts'
 import { isCanonicalInstrumentId } from '#market-data/instruments/instrumentLookup.ts'
 import { resolveInstrumentId } from '#market-data/instruments/resolveInstrument.ts'
+import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { delay, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
@@ -10,6 +11,7 @@ import { sourceIntervalOf } from '#packages/core/markets/timeframes/baseTimefram
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { lowerText, trimmedText } from '#packages/core/records/trimmedText.ts'
 
+const HISTORY_TOPICS = ['market:history']
 const WARMING_DELAYS_MS = [500, 1000, 1000, 1000, 1500, 1500, 1500]
 const WARMING_BUDGET_MS = 8000
 const NETWORK_RETRY_DELAY_MS = 1500
@@ -74,7 +76,9 @@ export async function waitForHistoryReady(
 ): Promise<void> {
   if (!instrumentId || typeof window === 'undefined') return delay(delayMs, signal)
   const announced = new AbortController()
+  realtimeDataManager.subscribeTopics(HISTORY_TOPICS)
   const release = releaseAll(
+    () => realtimeDataManager.unsubscribeTopics(HISTORY_TOPICS),
     listen(window, 'ws:history-message', ({ detail }: CustomEvent<unknown>) => {
       if (announcesHistory(detail, instrumentId, interval)) announced.abort()
     }),

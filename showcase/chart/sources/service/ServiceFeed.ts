@@ -1,26 +1,38 @@
 import type { ChartController } from '#chart/engine/ChartController.ts'
+import { countBefore } from '#market-data/bars/candleFacts.ts'
+import { getKlineService } from '#market-data/bars/KlineService.ts'
+import type { FirstPageOptions, FirstPageResult } from '#market-data/bars/pipeline/FirstPageRead.ts'
+import { getErrorDetail } from '#market-data/facade/MarketDataError.ts'
+import { REALTIME_BAR_EVENT, type RealtimeBarDetail } from '#market-data/live/liveEvents.ts'
+import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { isAbortError } from '#packages/core/lifetime/abort.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
-import type { BarInterval } from '#packages/core/wire/bars.ts'
+import { isSignedIn } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { answerHistoryRequests } from '#showcase/chart/sources/historyRequests.ts'
-import { INSTRUMENTS, type ServiceSymbol } from './instruments.ts'
-import { SeriesClient } from './SeriesClient.ts'
 
-const PAGE_BARS = 1000
-/** The markets' own tick. Also the wait before a new attempt. */
+/** The markets' own tick. */
 const POLL_MS = 3000
+const FRESH: FirstPageOptions = { bypassLocalCache: true }
 
-export interface FeedOptions {
-  symbol: ServiceSymbol
-  interval: BarInterval
-  token: string | undefined
+/** What the page shows beside the chart, by label. */
+export type FeedReport = Partial<Record<'Read' | 'Quality' | 'Span' | 'Service', string>>
+
+interface FeedOptions {
+  stock: StockInfo
+  timeframe: string
   isLive: boolean
-  onStatus: (status: string) => void
+  onReport: (report: FeedReport) => void
 }
 
-/** Fills a chart from the data service, pages back through history, and keeps the last bar alive. */
+/** Fills a chart from the bar service, pages back through history, and keeps the last bar alive. */
 export class ServiceFeed extends Owner {
-  private readonly client: SeriesClient
+  private readonly bars = getKlineService()
+  private readonly requests = new AbortController()
   private oldestMs: number | undefined
   private isLoadingEarlier = false
 
@@ -29,66 +41,76 @@ export class ServiceFeed extends Owner {
     private readonly options: FeedOptions,
   ) {
     super()
-    const { symbol, interval, token } = options
-    const requests = new AbortController()
-    this.client = new SeriesClient({ instrumentId: INSTRUMENTS[symbol].instrumentId, interval, token }, requests.signal)
-    this.own(() => requests.abort())
+    const { stock, timeframe } = options
+    this.own(() => this.requests.abort())
+    this.own(() => this.bars.clearPrefetchForSeries(stock, timeframe))
     this.own(answerHistoryRequests(() => this.loadEarlier()))
-    void this.run()
+    this.own(eventBus.on('datasource:warning', ({ message }) => message && this.report({ Service: message })))
+    this.own(eventBus.on('data:history-quality-upgraded', () => this.load()))
+    chart.setSymbol(toQualifiedCode(stock), stock.name, stock.market, stock.type, stock.kind, stock.sessionProfile)
+    chart.setTimeframe(timeframe)
+    chart.setCandles([])
+    void this.read()
+    if (options.isLive) this.follow()
   }
 
-  /** After a break it starts from the newest page again, which leaves no hole however long the break was. */
-  private async run(): Promise<void> {
-    const { isLive, token } = this.options
-    this.report('Loading')
-    while (!this.isDisposed) {
-      try {
-        await this.load()
-        if (!isLive) return this.report('Loaded')
-        await (token ? this.stream() : this.poll())
-        this.report('Reconnecting')
-      } catch (error) {
-        this.report(String(error))
-      }
-      await pause()
-    }
+  /** Reads the newest bars as a chart that opens does, and tells where they came from and how long they took. */
+  async read(): Promise<void> {
+    const startMs = performance.now()
+    this.report({ Read: 'Loading…', Service: '' })
+    const result = await this.load()
+    const durationMs = Math.round(performance.now() - startMs)
+    this.report({ Read: result ? `${result.candles.length} bars · ${result.source} · ${durationMs} ms` : 'Failed' })
   }
 
-  private async load(): Promise<void> {
-    const { chart, client } = this
-    const { symbol, interval } = this.options
-    const [{ name, sessionProfile }, { candles, hasMore }] = await Promise.all([
-      client.readInstrument(),
-      client.readBars(PAGE_BARS),
-    ])
-    const { market, type } = INSTRUMENTS[symbol]
-    chart.setSymbol(symbol, name, market, type, undefined, sessionProfile)
-    chart.setTimeframe(interval)
-    chart.setCandles(candles)
+  private async load(options?: FirstPageOptions): Promise<FirstPageResult | undefined> {
+    const result = await this.readNewest(options)
+    if (!result) return undefined
+    const { candles, meta } = result
+    this.chart.setCandles(candles)
+    this.chart.resetNoMoreHistory()
     this.oldestMs = candles[0]?.time
-    if (hasMore) chart.resetNoMoreHistory()
-    else chart.markNoMoreHistory()
+    this.report({ Quality: meta.degradedReason ?? [meta.seriesQuality, meta.marketState].filter(Boolean).join(' · ') })
+    this.reportSpan()
+    return result
   }
 
-  private stream(): Promise<void> {
-    return this.client.streamBars((candle) => {
-      this.report('Streaming')
-      this.show([candle])
-    })
-  }
-
-  private async poll(): Promise<never> {
-    this.report('Polling')
-    for (;;) {
-      await pause()
-      this.show((await this.client.readBars(2)).candles)
+  private async readNewest(options?: FirstPageOptions): Promise<FirstPageResult | undefined> {
+    const { stock, timeframe } = this.options
+    try {
+      return await this.bars.getCandlesWithMeta(stock, timeframe, this.requests.signal, options)
+    } catch (error) {
+      if (!isAbortError(error)) this.report({ Service: getErrorDetail(error).message })
+      return undefined
     }
   }
 
-  /** Polling and streaming both repeat the last closed bar, which the chart already has. */
-  private show(candles: Candle[]): void {
-    const lastMs = this.chart.getViewport().getAllCandles().last?.time ?? 0
-    if (!this.isDisposed) this.chart.updateLatestCandles(candles.filter(({ time }) => time >= lastMs))
+  /** The stream carries the standard timeframes, and only for somebody who is signed in. Anything else is polled. */
+  private follow(): void {
+    const { stock, timeframe } = this.options
+    realtimeDataManager.subscribe(stock, timeframe)
+    this.own(() => realtimeDataManager.unsubscribe(stock, timeframe))
+    if (!isSignedIn() || timeframe.startsWith('custom_')) {
+      const poll = async () => this.showLatest((await this.readNewest({ ...FRESH, countBack: 10 }))?.candles ?? [])
+      const timer = setInterval(() => void poll(), POLL_MS)
+      this.own(() => clearInterval(timer))
+      return
+    }
+    // After a break the newest page is read again, which leaves no hole however long the break was.
+    for (const event of ['realtime:reconnected', 'data:retry-load'] as const)
+      this.own(eventBus.on(event, () => this.load(FRESH)))
+    this.own(
+      listen(window, REALTIME_BAR_EVENT, ({ detail }: CustomEvent<RealtimeBarDetail>) => {
+        if (detail.instrumentId !== stock.instrumentId || detail.timeframe !== timeframe) return
+        this.showLatest([{ ...detail.bar, _factState: detail.factState }])
+      }),
+    )
+  }
+
+  /** Both ways of following repeat closed bars, which the chart has left behind. */
+  private showLatest(candles: Candle[]): void {
+    const lastMs = this.chart.getViewport().getAllCandles().last?.time
+    if (lastMs !== undefined) this.chart.updateLatestCandles(candles.slice(countBefore(candles, lastMs)))
   }
 
   private loadEarlier(): boolean {
@@ -98,26 +120,26 @@ export class ServiceFeed extends Owner {
   }
 
   private async prependPage(beforeMs: number): Promise<void> {
+    const { stock, timeframe } = this.options
     this.isLoadingEarlier = true
-    try {
-      const { candles, hasMore } = await this.client.readBars(PAGE_BARS, beforeMs)
-      if (beforeMs !== this.oldestMs) return
-      this.chart.prependCandles(candles)
-      this.oldestMs = candles[0]?.time
-      if (!hasMore) this.chart.markNoMoreHistory()
-    } catch (error) {
-      this.report(String(error))
-    } finally {
-      this.isLoadingEarlier = false
-      this.chart.resetLoadMore()
-    }
+    const page = await this.bars.ensureEarlierHistory(stock, timeframe, beforeMs, { signal: this.requests.signal })
+    this.isLoadingEarlier = false
+    this.chart.resetLoadMore()
+    if (this.isDisposed || beforeMs !== this.oldestMs) return
+    if (page.status === 'boundary') this.chart.markNoMoreHistory()
+    if (page.status !== 'ok') return this.report({ Service: page.reason })
+    this.chart.prependCandles(page.candles)
+    this.oldestMs = page.nextTime
+    this.reportSpan()
   }
 
-  private report(status: string): void {
-    if (!this.isDisposed) this.options.onStatus(status)
+  private reportSpan(): void {
+    const times = [this.oldestMs, this.chart.getViewport().getAllCandles().last?.time]
+    const texts = times.map((timeMs) => (timeMs ? new Date(timeMs).toISOString().slice(0, 16).replace('T', ' ') : '--'))
+    this.report({ Span: `${texts.join(' to ')} UTC` })
   }
-}
 
-function pause(): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, POLL_MS))
+  private report(report: FeedReport): void {
+    if (!this.isDisposed) this.options.onReport(report)
+  }
 }
