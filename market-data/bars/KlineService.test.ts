@@ -9,17 +9,19 @@ import {
   pass,
   within,
 } from '#market-data/dataService.testing.ts'
+import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { delay } from '#packages/core/lifetime/abort.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
-import type { BarInterval, BarsResponseV3 } from '#packages/core/wire/bars.ts'
+import { BAR_INTERVALS, type BarInterval, type BarsResponseV3 } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 import { buildKlineKey, type KlineDimensions, type KlineIndexedDbCache } from './cache/KlineIndexedDbCache.ts'
+import { coversCurrentSession, followsAShareClock } from './freshness.ts'
 import { KlineService } from './KlineService.ts'
 
 const URGENT = { requestPriority: 'urgent' } as const
@@ -142,6 +144,16 @@ describe('caches', () => {
     await pass(0)
     expect(listener.mock.calls.map(([, , news]) => news.map(figuresOf))).toEqual([marketBars(coin, '1m', 3)])
     expect(bars.getCachedCandles(coin, '1m')).toHaveLength(1702)
+  })
+
+  test('a series that a reader of the last few bars has cached is filled up for a chart', async () => {
+    const { bars } = openPage()
+    const coin = listedStock('BTC/USDT')
+    const rereads = heard('data:history-quality-upgraded')
+    await bars.getCandles(coin, '1m', undefined, { countBack: 12 })
+    expect(await bars.getCandles(coin, '1m')).toHaveLength(12)
+    await pass(0)
+    expect([bars.getCachedCandles(coin, '1m')!.length, rereads.length]).toEqual([1000, 1])
   })
 
   test('after a dividend the old prices go, and the chart is told to read anew', async () => {
@@ -459,4 +471,21 @@ test('the series of backtests are cached apart by what was asked for', async () 
   expect(await read({})).toBe(some)
   expect((await read({ fullHistory: true })).length).toBe(marketBars(share, '1d', Infinity).length - 1)
   expect(await read({ adjust: 'hfq' })).not.toBe(some)
+})
+
+test('one instrument of each group of the catalogue has current bars in every timeframe that it offers', async () => {
+  const { bars } = openPage()
+  const groups = new Map(
+    listedStocks().map((stock) => [`${stock.market} ${stock.productType} ${stock.sessionProfile}`, stock]),
+  )
+  for (const stock of groups.values()) {
+    for (const interval of BAR_INTERVALS.filter((timeframe) => isTimeframeSupported(stock, timeframe))) {
+      const candles = await bars.getCandles(stock, interval, undefined, { countBack: 12 })
+      expect(candles.map(figuresOf), `${stock.code} ${interval}`).toEqual(marketBars(stock, interval, 12))
+      expect(
+        coversCurrentSession(stock, interval, candles) || followsAShareClock(stock),
+        `${stock.code} ${interval}`,
+      ).toBe(true)
+    }
+  }
 })

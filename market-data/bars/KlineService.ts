@@ -10,7 +10,6 @@ import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
 import { DataCacheManager, type KlineFreshnessStatus } from './cache/DataCacheManager.ts'
 import { KlineIndexedDbCache } from './cache/KlineIndexedDbCache.ts'
 import { SeriesCaches } from './cache/SeriesCaches.ts'
-import { CooldownGate } from './CooldownGate.ts'
 import { resolveCacheTtlMs } from './freshness.ts'
 import {
   abortedResult,
@@ -20,20 +19,14 @@ import {
   type EnsureEarlierOptions,
 } from './pipeline/EarlierHistory.ts'
 import type { EarlierCandlesResult } from './pipeline/fetchEarlier.ts'
-import {
-  FirstPageRead,
-  type FirstPageOptions,
-  type FirstPageResult,
-  type PipelineParts,
-} from './pipeline/FirstPageRead.ts'
+import type { FirstPageOptions, FirstPageResult } from './pipeline/FirstPageRead.ts'
 import { KlineBackgroundUpdater, type IncrementalListener } from './pipeline/KlineBackgroundUpdater.ts'
+import { KlineFetchPipeline } from './pipeline/KlineFetchPipeline.ts'
 import { RequestThrottler } from './RequestThrottler.ts'
 import { seriesOf } from './Series.ts'
 
 const MAX_CONCURRENT_READS = 6
 const PAUSE_BETWEEN_READS_MS = 50
-const FORCED_REFRESH_COOLDOWN_MS = 30_000
-const MAX_FORCED_SERIES = 500
 
 interface ReadOptions extends FirstPageOptions {
   /** For the log, such as "first-paint". */
@@ -65,7 +58,7 @@ export class KlineService extends Owner {
   private readonly throttler = new RequestThrottler(MAX_CONCURRENT_READS, PAUSE_BETWEEN_READS_MS)
   private readonly cache: DataCacheManager
   private readonly updater: KlineBackgroundUpdater
-  private readonly pipeline: PipelineParts
+  private readonly pipeline: KlineFetchPipeline
   private readonly earlierHistory: EarlierHistory
   private readonly inflightRequests = new Map<string, Promise<FirstPageResult>>()
   private onIncrementalUpdate: IncrementalListener | null = null
@@ -77,13 +70,7 @@ export class KlineService extends Owner {
     this.cache = this.own(new DataCacheManager(memoryCapacity))
     const caches = new SeriesCaches(this.cache, database)
     this.updater = new KlineBackgroundUpdater(caches, this.throttler, () => this.onIncrementalUpdate, lifetime.signal)
-    this.pipeline = {
-      caches,
-      throttler: this.throttler,
-      updater: this.updater,
-      forcedRefreshes: new CooldownGate(FORCED_REFRESH_COOLDOWN_MS, MAX_FORCED_SERIES),
-      lifetime: lifetime.signal,
-    }
+    this.pipeline = new KlineFetchPipeline(caches, this.throttler, this.updater, lifetime.signal)
     this.earlierHistory = new EarlierHistory(this.pipeline)
   }
 
@@ -100,16 +87,14 @@ export class KlineService extends Owner {
     const { countBack, bypassLocalCache, forceRefresh, requestReason = 'untagged' } = options
     const key = `${series.requestKey}:${countBack ?? 'default'}${bypassLocalCache ? ':bypass' : ''}${forceRefresh ? ':force' : ''}`
     log.info('K线读取请求', series.name, requestReason, key)
-    this.cache.record('totalRequests')
+    this.cache.recordRequest()
 
     let read = this.inflightRequests.get(key)
     if (read) {
-      this.cache.record('deduplicatedRequests')
+      this.cache.recordDedup()
       log.info('K线读取合流 inflight 去重', key)
     } else {
-      read = new FirstPageRead(this.pipeline, series, options)
-        .fetchWithMeta()
-        .finally(() => this.inflightRequests.delete(key))
+      read = this.pipeline.fetchWithMeta(series, options).finally(() => this.inflightRequests.delete(key))
       this.inflightRequests.set(key, read)
     }
     return unlessAborted(read, signal)

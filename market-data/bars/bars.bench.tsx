@@ -81,6 +81,6 @@ const [long, short] = [await serviceHolding(5000, 2), await serviceHolding(100, 
 await compareSpeed({
   name: `${long.getCachedCandles(COIN, '1h')?.length} bars from memory, against 100`,
   goal: 1.5,
-  subject: () => long.getCandles(COIN, '1h'),
-  baseline: () => short.getCandles(COIN, '1h'),
+  subject: () => long.getCandles(COIN, '1h', undefined, { countBack: 10_000 }),
+  baseline: () => short.getCandles(COIN, '1h', undefined, { countBack: 100 }),
 })

@@ -101,9 +101,12 @@ export class DataCacheManager extends Owner {
     this.protectedKeys.delete(key)
   }
 
-  record(counter: keyof typeof NO_STATS): void {
-    this.stats[counter]++
-  }
+  readonly recordHit = () => void this.stats.hits++
+  readonly recordMiss = () => void this.stats.misses++
+  readonly recordStaleHit = () => void this.stats.staleHits++
+  readonly recordBackgroundUpdate = () => void this.stats.backgroundUpdates++
+  readonly recordDedup = () => void this.stats.deduplicatedRequests++
+  readonly recordRequest = () => void this.stats.totalRequests++
 
   getStats() {
     const { hits, staleHits, misses } = this.stats

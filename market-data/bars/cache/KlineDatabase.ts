@@ -34,29 +34,29 @@ const log = createLogger('KlineIndexedDbCache')
 export class KlineDatabase extends Owner {
   private db: IDBDatabase | undefined
   private opening = Promise.resolve()
-  private useMemoryFallback = false
-  private idbErrorCount = 0
+  private _useMemoryFallback = false
+  private _idbErrorCount = 0
   private recoveryTimer: ReturnType<typeof setInterval> | undefined
 
   constructor(private readonly factory: IDBFactory | undefined) {
     super()
     this.own(() => this.close())
     if (factory) {
-      this.open()
+      this.initDB()
       return
     }
-    this.useMemoryFallback = true
+    this._useMemoryFallback = true
     if (typeof window === 'undefined') log.info('非浏览器环境，使用内存缓存降级')
     else log.warn('IndexedDB API 不可用，使用内存缓存降级')
   }
 
   get isMemoryFallback(): boolean {
-    return this.useMemoryFallback
+    return this._useMemoryFallback
   }
 
   /** Resolves once the current opening has succeeded, failed or taken too long. */
   ready(): Promise<void> {
-    return this.useMemoryFallback ? Promise.resolve() : this.opening
+    return this._useMemoryFallback ? Promise.resolve() : this.opening
   }
 
   /** Returns the result of the request once its transaction is complete, or nothing when it could not be made. */
@@ -74,20 +74,20 @@ export class KlineDatabase extends Owner {
       const request = makeRequest(transaction.objectStore(storeName))
       transaction.commit()
       await within(PATIENCE_MS[mode], completionOf(transaction))
-      this.idbErrorCount = 0
+      this._idbErrorCount = 0
       return request.result
     } catch (error) {
-      log.warn(`IndexedDB 操作失败 [${operation}] (${++this.idbErrorCount}/${IDB_ERROR_THRESHOLD}):`, error)
-      if (this.idbErrorCount >= IDB_ERROR_THRESHOLD) {
-        this.fallBack(`IndexedDB 连续失败 ${this.idbErrorCount} 次，切换到内存降级模式`)
+      log.warn(`IndexedDB 操作失败 [${operation}] (${++this._idbErrorCount}/${IDB_ERROR_THRESHOLD}):`, error)
+      if (this._idbErrorCount >= IDB_ERROR_THRESHOLD) {
+        this.fallBack(`IndexedDB 连续失败 ${this._idbErrorCount} 次，切换到内存降级模式`)
       }
       return undefined
     }
   }
 
-  open(): void {
+  initDB(): void {
     if (!this.factory) return
-    const isRecovery = this.useMemoryFallback
+    const isRecovery = this._useMemoryFallback
     // An opening that comes late is still taken: the tab that blocked it may have been closed by then.
     const opened = openDatabase(this.factory).then((db) => this.adopt(db, isRecovery))
     this.opening = within(PATIENCE_MS.open, opened).catch((error: unknown) => {
@@ -111,8 +111,8 @@ export class KlineDatabase extends Owner {
     if (this.isDisposed) return db.close()
     this.close()
     this.db = db
-    this.useMemoryFallback = false
-    this.idbErrorCount = 0
+    this._useMemoryFallback = false
+    this._idbErrorCount = 0
     // A tab with a newer version cannot upgrade the database while this one holds it open.
     for (const event of ['close', 'versionchange']) {
       listen(db, event, () => db === this.db && this.fallBack('IndexedDB 连接被意外关闭，切换到内存降级'))
@@ -128,12 +128,12 @@ export class KlineDatabase extends Owner {
     log.warn(...logged)
     this.db?.close()
     this.db = undefined
-    this.useMemoryFallback = true
+    this._useMemoryFallback = true
     if (this.recoveryTimer) return
     log.info(`已启动 IndexedDB 恢复定时器，每 ${RECOVERY_INTERVAL_MS / 1000}s 尝试一次`)
     this.recoveryTimer = setInterval(() => {
       log.info('尝试恢复 IndexedDB 连接...')
-      this.open()
+      this.initDB()
     }, RECOVERY_INTERVAL_MS)
   }
 }

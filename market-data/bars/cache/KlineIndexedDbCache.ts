@@ -59,7 +59,7 @@ export class KlineIndexedDbCache extends Owner {
     this.database = this.own(new KlineDatabase(factory))
     if (typeof window === 'undefined') return
     this.own(listen(window, 'pagehide', () => this.leave()))
-    this.own(listen(window, 'pageshow', ({ persisted }: PageTransitionEvent) => persisted && this.database.open()))
+    this.own(listen(window, 'pageshow', ({ persisted }: PageTransitionEvent) => persisted && this.database.initDB()))
   }
 
   static getInstance(): KlineIndexedDbCache {

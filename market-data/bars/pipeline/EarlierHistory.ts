@@ -3,8 +3,8 @@ import type { RequestPriority } from '#market-data/bars/RequestThrottler.ts'
 import type { Series } from '#market-data/bars/Series.ts'
 import { delay, isAbortError, throwIfAborted, unlessAborted } from '#packages/core/lifetime/abort.ts'
 import { MAX_BARS_PER_PAGE } from '#packages/core/wire/bars.ts'
-import { fetchEarlier, type EarlierCandlesResult, type EarlierProgress } from './fetchEarlier.ts'
-import type { PipelineParts } from './FirstPageRead.ts'
+import type { EarlierCandlesResult, EarlierProgress } from './fetchEarlier.ts'
+import type { KlineFetchPipeline } from './KlineFetchPipeline.ts'
 
 /** A read that begins so soon after the last one means that the user is scrolling fast. */
 const ESCALATION_WINDOW_MS = 1000
@@ -48,7 +48,7 @@ export class EarlierHistory {
   private readonly earlierHistorySessions = new Map<string, EarlierHistorySession>()
   private readonly earlierHistoryPrefetchControllers = new Map<string, AbortController>()
 
-  constructor(private readonly parts: PipelineParts) {}
+  constructor(private readonly pipeline: KlineFetchPipeline) {}
 
   async getEarlierCandles(
     series: Series,
@@ -59,7 +59,7 @@ export class EarlierHistory {
     try {
       throwIfAborted(signal)
       for (let running; (running = this.inflightLoadMoreRequests.get(series.requestKey));) {
-        this.parts.caches.memory.record('deduplicatedRequests')
+        this.pipeline.caches.memory.recordDedup()
         // The running read may be a prefetch, which ends when another chart leaves the series. This caller then goes on.
         const result = await unlessAborted(
           running.result.catch(() => undefined),
@@ -94,7 +94,7 @@ export class EarlierHistory {
     })
     const escalationLevel = result.status === 'ok' ? Math.min(MAX_ESCALATION_LEVEL, level + 1) : 0
     this.earlierHistorySessions.set(key, { escalationLevel, lastCompletedAt: Date.now() })
-    if (result.nextTime) void this.prefetch(series, result.nextTime, pageBars)
+    if (result.nextTime) void this.scheduleEarlierHistoryPrefetch(series, result.nextTime, pageBars)
     return { ...result, pageBars }
   }
 
@@ -113,16 +113,20 @@ export class EarlierHistory {
     callerSignal: AbortSignal | undefined,
     { requestPriority: priority = 'high', prefetch, onProgress }: EarlierOptions,
   ): Promise<EarlierCandlesResult> {
-    const { lifetime } = this.parts
+    const { lifetime } = this.pipeline
     const signal = prefetch && callerSignal ? AbortSignal.any([lifetime, callerSignal]) : lifetime
-    const result = fetchEarlier(this.parts, { series, ...page, signal, priority, onProgress }).finally(() =>
-      this.inflightLoadMoreRequests.delete(series.requestKey),
-    )
+    const result = this.pipeline
+      .fetchEarlier({ series, ...page, signal, priority, onProgress })
+      .finally(() => this.inflightLoadMoreRequests.delete(series.requestKey))
     this.inflightLoadMoreRequests.set(series.requestKey, { ...page, result })
     return result
   }
 
-  private async prefetch(series: Series, firstBeforeMs: number, countBack: number): Promise<void> {
+  private async scheduleEarlierHistoryPrefetch(
+    series: Series,
+    firstBeforeMs: number,
+    countBack: number,
+  ): Promise<void> {
     const key = seriesKeyOf(series)
     const controllers = this.earlierHistoryPrefetchControllers
     if (controllers.has(key)) return
@@ -140,7 +144,7 @@ export class EarlierHistory {
 
   /** A prefetched page that the memory could not take would only be read a second time. */
   private hasRoomBefore({ requestKey }: Series, beforeMs: number): boolean {
-    const candles = this.parts.caches.memory.get(requestKey)?.candles ?? []
+    const candles = this.pipeline.caches.memory.get(requestKey)?.candles ?? []
     return candles.length < MAX_CANDLES_PER_ENTRY && beforeMs >= (candles[0]?.time ?? Infinity)
   }
 }

@@ -94,7 +94,7 @@ export class FirstPageRead {
     this.isUrgent = requestPriority === 'urgent'
   }
 
-  async fetchWithMeta(): Promise<FirstPageResult> {
+  async run(): Promise<FirstPageResult> {
     const { symbol } = this.series
     const timing = findFirstPageTiming(symbol.instrumentId, toQualifiedCode(symbol))
     const local = await timePhase(timing, 'localCacheMs', this.tryLocalLayers())
@@ -116,7 +116,7 @@ export class FirstPageRead {
     if (passOver) log.debug(`[本地缓存跳过] ${this.series.name} ${passOver}`)
     const inMemory = forceRefresh || bypassLocalCache || passOver ? undefined : await this.tryMemoryCacheFirst()
     if (inMemory) return inMemory
-    this.parts.caches.memory.record('misses')
+    this.parts.caches.memory.recordMiss()
     return bypassLocalCache ? undefined : this.tryIndexedDbFirst({ mayServe: !passOver })
   }
 
@@ -135,9 +135,14 @@ export class FirstPageRead {
 
     const entry = memory.get(series.requestKey)!
     const isFresh = Date.now() - entry.timestamp < this.ttlMs
-    const isShort =
-      hasFirstPageTarget(series.period) && candles.length < BAR_SIZES.firstPageTarget && !entry.isWholeHistory
-    memory.record(isFresh ? 'hits' : 'staleHits')
+    // The series may have been cached by a reader that wanted only its last few bars.
+    const targetCount = Math.min(
+      BAR_SIZES.firstPageTarget,
+      hasFirstPageTarget(series.period) ? Infinity : this.countBack,
+    )
+    const isShort = candles.length < targetCount && !entry.isWholeHistory
+    if (isFresh) memory.recordHit()
+    else memory.recordStaleHit()
     if (isFresh && !isShort && !this.isUrgent && series.period !== '1d') return resultOf(entry)
 
     const refresh = this.parts.updater.backgroundUpdate(series)

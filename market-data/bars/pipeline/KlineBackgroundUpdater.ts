@@ -55,7 +55,7 @@ export class KlineBackgroundUpdater {
     if (this.lifetime.aborted || isExternalFeedSymbol(symbol)) return
     const { memory } = this.caches
     memory.protect(requestKey)
-    memory.record('backgroundUpdates')
+    memory.recordBackgroundUpdate()
     const timeout = new AbortController()
     const timer = setTimeout(() => {
       log.warn(`[后台更新超时] ${requestKey} 超过 30 秒，已中止请求`)
@@ -86,7 +86,8 @@ export class KlineBackgroundUpdater {
     if (isUpgrade) {
       eventBus.emit('datasource:warning', { message: '', key: seriesWarningKey(symbol, timeframe), resolved: true })
     }
-    if (isUpgrade || stored.replacedCached) {
+    const hasGrownOlder = stored.candles[0]!.time < (old?.candles[0]?.time ?? 0)
+    if (isUpgrade || hasGrownOlder || stored.replacedCached) {
       eventBus.emit('data:history-quality-upgraded', { symbol: symbolCodeKey(symbol), timeframe })
     }
     // Added to the bars that a chart shows, such a page would leave a hole or a cliff. The event makes it read anew.

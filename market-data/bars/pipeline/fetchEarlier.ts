@@ -73,8 +73,8 @@ async function readFromNetwork(parts: PipelineParts, read: EarlierRead): Promise
       bars: page.bars.length,
       pageNumber,
     })
-    // Unadjusted bars stay out of the adjusted series, and an old page alone is no series for the unadjusted slot.
-    if (page.bars.length > 0) return page.adjustDegraded ? served(page.bars) : mergeAndServe(parts, read, page.bars)
+    // A degraded page may lack bars or be unadjusted. It is shown, but must not become a part of the cached series.
+    if (page.bars.length > 0) return page.degraded ? served(page.bars) : mergeAndServe(parts, read, page.bars)
     if (page.degraded) return failed(t('dataUi.pipeline.degradedRetryable'))
     if (!page.hasMore) return { candles: [], status: 'boundary', reason: t('dataUi.pipeline.noEarlierData') }
     if (!page.nextTime || page.nextTime >= beforeMs) break
