@@ -101,12 +101,12 @@ export class DataCacheManager extends Owner {
     this.protectedKeys.delete(key)
   }
 
-  readonly recordHit = () => void this.stats.hits++
-  readonly recordMiss = () => void this.stats.misses++
-  readonly recordStaleHit = () => void this.stats.staleHits++
-  readonly recordBackgroundUpdate = () => void this.stats.backgroundUpdates++
-  readonly recordDedup = () => void this.stats.deduplicatedRequests++
-  readonly recordRequest = () => void this.stats.totalRequests++
+  readonly recordHit = () => this.stats.hits++
+  readonly recordMiss = () => this.stats.misses++
+  readonly recordStaleHit = () => this.stats.staleHits++
+  readonly recordBackgroundUpdate = () => this.stats.backgroundUpdates++
+  readonly recordDedup = () => this.stats.deduplicatedRequests++
+  readonly recordRequest = () => this.stats.totalRequests++
 
   getStats() {
     const { hits, staleHits, misses } = this.stats

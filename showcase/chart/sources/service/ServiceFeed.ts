@@ -3,6 +3,7 @@ import { countBefore } from '#market-data/bars/candleFacts.ts'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import type { FirstPageOptions, FirstPageResult } from '#market-data/bars/pipeline/FirstPageRead.ts'
 import { getErrorDetail } from '#market-data/facade/MarketDataError.ts'
+import { installRealtimeReconnectNotifier } from '#market-data/live/installRealtimeReconnectNotifier.ts'
 import { REALTIME_BAR_EVENT, type RealtimeBarDetail } from '#market-data/live/liveEvents.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
@@ -70,7 +71,10 @@ export class ServiceFeed extends Owner {
     this.chart.setCandles(candles)
     this.chart.resetNoMoreHistory()
     this.oldestMs = candles[0]?.time
-    this.report({ Quality: meta.degradedReason ?? [meta.seriesQuality, meta.marketState].filter(Boolean).join(' · ') })
+    this.report({
+      Quality:
+        meta.degradedReason?.replaceAll('_', ' ') ?? [meta.seriesQuality, meta.marketState].filter(Boolean).join(' · '),
+    })
     this.reportSpan()
     return result
   }
@@ -96,6 +100,7 @@ export class ServiceFeed extends Owner {
       this.own(() => clearInterval(timer))
       return
     }
+    this.own(installRealtimeReconnectNotifier())
     // After a break the newest page is read again, which leaves no hole however long the break was.
     for (const event of ['realtime:reconnected', 'data:retry-load'] as const)
       this.own(eventBus.on(event, () => this.load(FRESH)))
