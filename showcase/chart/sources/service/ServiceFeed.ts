@@ -100,16 +100,24 @@ export class ServiceFeed extends Owner {
       this.own(() => clearInterval(timer))
       return
     }
-    this.own(installRealtimeReconnectNotifier())
-    // After a break the newest page is read again, which leaves no hole however long the break was.
-    for (const event of ['realtime:reconnected', 'data:retry-load'] as const)
-      this.own(eventBus.on(event, () => this.load(FRESH)))
+    installRealtimeReconnectNotifier()
+    this.own(eventBus.on('realtime:reconnected', () => this.catchUp()))
+    this.own(eventBus.on('data:retry-load', () => this.load(FRESH)))
     this.own(
       listen(window, REALTIME_BAR_EVENT, ({ detail }: CustomEvent<RealtimeBarDetail>) => {
         if (detail.instrumentId !== stock.instrumentId || detail.timeframe !== timeframe) return
         this.showLatest([{ ...detail.bar, _factState: detail.factState }])
       }),
     )
+  }
+
+  /** After a break that was longer than a page, the chart starts anew, so that it has no hole. */
+  private async catchUp(): Promise<void> {
+    const candles = (await this.readNewest(FRESH))?.candles
+    const lastMs = this.chart.getViewport().getAllCandles().last?.time ?? 0
+    if (!candles?.[0]) return
+    if (candles[0].time <= lastMs) this.showLatest(candles)
+    else await this.load()
   }
 
   /** Both ways of following repeat closed bars, which the chart has left behind. */
