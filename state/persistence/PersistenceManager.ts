@@ -60,6 +60,7 @@ interface PendingWrite {
 export class PersistenceManager {
   private readonly events = new EventBus<{ namespace: Namespace; dirty: DirtyKey }>()
   private readonly _pendingWrites = new Map<string, PendingWrite>()
+  private readonly runningWrites = new Set<Promise<void>>()
   private readonly _locallyModifiedKeys = new Set<string>()
   private readonly _localModifiedAt = new Map<string, number>()
   private pageStorage!: PageStorage
@@ -144,33 +145,12 @@ export class PersistenceManager {
     return namespace === null ? key : `${namespace}:${key}`
   }
 
-  async persist(key: string, value: unknown, options: PersistenceOptions = {}): Promise<void> {
-    const { context = this.context, throwOnError, intent } = options
-    const address = this.writableAddress(key, options, 'write')
-    if (!address) return
-    try {
-      this.assertNamespaceContext(context)
-      this.cancelPendingWrite(key, context)
-      const nowMs = Date.now()
-      this._locallyModifiedKeys.add(key)
-      this._localModifiedAt.set(key, nowMs)
-      const stored = toStoredForm(key, value, nowMs)
-      const json = toJson(stored)
-      const buffered = this.copies.bufferText(address)
-      // Once the shadow holds the change it will be loaded again, even if the rest of this write is dropped.
-      const isShadowed = this.writeShadow(address, json)
-      if (isShadowed) this.markDirty({ ...address, intent })
-
-      await this.inContext(context, () => context.adapter.set(this.getNamespacedKey(key, context), stored, json))
-      // A page hide may have buffered a newer value meanwhile.
-      if (buffered !== null && buffered === this.copies.bufferText(address)) this.copies.removeBuffer(address)
-      if (!isShadowed) this.markDirty({ ...address, intent })
-    } catch (error) {
-      if (error instanceof NamespaceChangedError) log.error('persist dropped (namespace changed):', key)
-      else log.error('persist failed:', key, error)
-      if (error instanceof StorageFullError) this.warnOfFullStorage(key)
-      if (throwOnError) throw error
-    }
+  persist(key: string, value: unknown, options: PersistenceOptions = {}): Promise<void> {
+    const write = this.write(key, value, options)
+    const forget = () => this.runningWrites.delete(write)
+    this.runningWrites.add(write)
+    write.then(forget, forget)
+    return write
   }
 
   /** Writes the last value given for the key once none has come for the delay. */
@@ -268,16 +248,16 @@ export class PersistenceManager {
     log.info(`flushPendingWritesSync: 刷盘 ${writes.length} 个待写入 key`)
   }
 
-  /** Resolves when every pending write has been stored or has failed. */
+  /** Starts the pending writes, and resolves when they and all that were already running have been stored or failed. */
   async flushPendingWrites(): Promise<void> {
     const writes = this.takePendingWrites()
-    if (writes.length === 0 || !this.isEnabled()) return
-    const persistOne = ({ key, value, context, intent }: PendingWrite) =>
+    for (const { key, value, context, intent } of writes) {
       this.persist(key, value, { context, intent, throwOnError: true }).catch((error) =>
         log.warn('flushPendingWrites: async persist failed:', key, error),
       )
-    await Promise.all(writes.map(persistOne))
-    log.info(`flushPendingWrites: 异步刷盘 ${writes.length} 个待写入 key`)
+    }
+    await Promise.allSettled(this.runningWrites)
+    if (writes.length > 0) log.info(`flushPendingWrites: 异步刷盘 ${writes.length} 个待写入 key`)
   }
 
   /** Discards the pending writes. */
@@ -305,6 +285,35 @@ export class PersistenceManager {
   resetAllLocalModificationTracking(): void {
     this._locallyModifiedKeys.clear()
     this._localModifiedAt.clear()
+  }
+
+  private async write(key: string, value: unknown, options: PersistenceOptions): Promise<void> {
+    const { context = this.context, throwOnError, intent } = options
+    const address = this.writableAddress(key, options, 'write')
+    if (!address) return
+    try {
+      this.assertNamespaceContext(context)
+      this.cancelPendingWrite(key, context)
+      const nowMs = Date.now()
+      this._locallyModifiedKeys.add(key)
+      this._localModifiedAt.set(key, nowMs)
+      const stored = toStoredForm(key, value, nowMs)
+      const json = toJson(stored)
+      const buffered = this.copies.bufferText(address)
+      // Once the shadow holds the change it will be loaded again, even if the rest of this write is dropped.
+      const isShadowed = this.writeShadow(address, json)
+      if (isShadowed) this.markDirty({ ...address, intent })
+
+      await this.inContext(context, () => context.adapter.set(this.getNamespacedKey(key, context), stored, json))
+      // A page hide may have buffered a newer value meanwhile.
+      if (buffered !== null && buffered === this.copies.bufferText(address)) this.copies.removeBuffer(address)
+      if (!isShadowed) this.markDirty({ ...address, intent })
+    } catch (error) {
+      if (error instanceof NamespaceChangedError) log.error('persist dropped (namespace changed):', key)
+      else log.error('persist failed:', key, error)
+      if (error instanceof StorageFullError) this.warnOfFullStorage(key)
+      if (throwOnError) throw error
+    }
   }
 
   private enter(namespace: Namespace, ready: Promise<void>): NamespaceContext {

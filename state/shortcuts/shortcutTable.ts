@@ -102,3 +102,8 @@ export const DEFAULT_SHORTCUTS: readonly ShortcutAction[] = ENTRIES.map(
 export const DEFAULT_SHORTCUT_BINDINGS = Object.fromEntries(
   ENTRIES.map(([id, [binding]]) => [id, binding]),
 ) as Readonly<Record<ShortcutId, string>>
+
+/** Returns the action of which this one is the second binding, or else the id itself. */
+export function primaryShortcutId(id: ShortcutId): ShortcutId {
+  return id.replace(/_ALT$/, '') as ShortcutId
+}

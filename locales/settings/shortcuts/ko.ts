@@ -1,0 +1,5 @@
+export default {
+  unbound: '지정 안 함',
+  issueReserved: '이 키는 {reservation} 용도로 예약되어 있습니다',
+  issueConflict: "'{label}' 동작에서 사용 중입니다",
+}

@@ -1,0 +1,12 @@
+export default {
+  focusNav: 'フォーカスの移動',
+  confirm: '操作の確定',
+  browserRefresh: 'ページの更新',
+  hardRefresh: 'ページの強制更新',
+  addressBar: 'アドレスバー',
+  print: '印刷',
+  closeTab: 'タブを閉じる操作',
+  closeWindow: 'ウィンドウを閉じる操作',
+  closeApp: 'アプリの終了',
+  symbolSearch: '銘柄検索',
+}

@@ -1,0 +1,88 @@
+import { queuedToast } from '#app/kit/toast/notify.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+
+const PERSISTENCE_WARNING_MS = 8000
+const ADJUSTMENT_WARNING_MS = 6000
+const SCRIPT_SYNC_ERROR_TOAST_WINDOW_MS = 60_000
+/** Twice the longest window. An entry older than this can hold nothing back any more. */
+const PRUNE_AGE_MS = 120_000
+const MAX_UNPRUNED_ENTRIES = 16
+
+/** A warning with one of these codes is not repeated within its window. Any other is always shown. */
+const DATA_WARNING_WINDOWS_MS = new Map(
+  Object.entries({
+    PERMISSION_DENIED: 60_000,
+    AUTH_REQUIRED: 60_000,
+    SOURCE_DEGRADED: 10_000,
+    KLINE_WARMING: 10_000,
+    KLINE_REPAIR_EXHAUSTED: 10_000,
+    HK_MINUTE_DATA_UNAVAILABLE: 10_000,
+    SOURCE_RESTRICTED: 10_000,
+    SERVER_ERROR: 10_000,
+    RATE_LIMITED: 10_000,
+  }),
+)
+
+interface ScriptSyncError {
+  /** "limit", "auth", or any other reason. */
+  reason: string
+  code?: string
+  message: string
+}
+
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    /** A script could not be synced. The message is for the user. */
+    'script:sync-error': ScriptSyncError
+  }
+}
+
+/** Both map what was shown to the time at which it was last shown. */
+const dataWarnings = new Map<string, number>()
+const scriptSyncErrors = new Map<string, number>()
+
+onStartFresh(() => {
+  dataWarnings.clear()
+  scriptSyncErrors.clear()
+})
+
+/** Shows as toasts the events by which stores and services tell the user something. Call it before they start. */
+export function startNotices(): Release {
+  return releaseAll(
+    eventBus.on('store:toast', ({ type, message }) => queuedToast[type](message)),
+    eventBus.on('persistence:migration-warning', ({ message }) => queuedToast.warning(message, PERSISTENCE_WARNING_MS)),
+    eventBus.on('data:warning', ({ type, message }) => {
+      if (type === 'adjustment_failed') queuedToast.warning(message, ADJUSTMENT_WARNING_MS)
+    }),
+    eventBus.on('script:sync-error', showScriptSyncError),
+    eventBus.on('auth:login', resetDataWarningThrottle),
+    eventBus.on('auth:logout', resetDataWarningThrottle),
+  )
+}
+
+/** Whoever displays a data warning asks here first. A yes counts as shown. */
+export function shouldShowDataWarning(code: string, nowMs = Date.now()): boolean {
+  const windowMs = DATA_WARNING_WINDOWS_MS.get(code)
+  return windowMs === undefined || passThrottle(dataWarnings, code, windowMs, nowMs)
+}
+
+export function resetDataWarningThrottle(): void {
+  dataWarnings.clear()
+}
+
+function showScriptSyncError({ reason, code = 'none', message }: ScriptSyncError): void {
+  if (!passThrottle(scriptSyncErrors, `${reason}:${code}`, SCRIPT_SYNC_ERROR_TOAST_WINDOW_MS, Date.now())) return
+  if (reason === 'limit') queuedToast.error(message, 8000)
+  else queuedToast.warning(message, reason === 'auth' ? 6000 : 5000)
+}
+
+function passThrottle(shownAt: Map<string, number>, key: string, windowMs: number, nowMs: number): boolean {
+  if (nowMs - (shownAt.get(key) ?? -Infinity) < windowMs) return false
+  shownAt.set(key, nowMs)
+  if (shownAt.size > MAX_UNPRUNED_ENTRIES) {
+    for (const [other, atMs] of shownAt) if (nowMs - atMs > PRUNE_AGE_MS) shownAt.delete(other)
+  }
+  return true
+}

@@ -1,0 +1,145 @@
+/**
+ * Finds the action of a key or a turn of the wheel. It performs none itself: the folder that can do an action registers
+ * how, and an action that nobody has registered leaves its key to the browser.
+ */
+import { useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { takesTypedText } from '#app/kit/interaction/keyEvents.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { getEdition } from '#packages/core/markets/edition.ts'
+import { isDesktopHost } from '#services/config/shell.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { matchesShortcutAction, partsOfBinding, shortcutFromKeyEvent, wheelShortcutFromEvent } from './bindings.ts'
+import { DEFAULT_SHORTCUTS, primaryShortcutId, type ShortcutAction, type ShortcutId } from './shortcutTable.ts'
+
+/** One flick of a touchpad sends dozens of wheel events. */
+const WHEEL_REPEAT_GUARD_MS = 80
+
+/** A held key repeats only these. Any other action would flip back and forth. */
+const REPEATING_ACTIONS = /^(CHART_ZOOM|CHART_PAN|REPLAY_STEP|WATCHLIST_(PREV|NEXT)|UNDO|REDO)/
+const FUNCTION_KEY = /^F\d+$/
+const NAVIGATION_KEY = /^(Arrow|Home$|End$|Page)/
+
+/** The script editor puts this attribute around itself. */
+const EDITOR = '[data-shortcut-scope="editor"]'
+const MODAL = '[aria-modal="true"]'
+const PRESSED_BY_SPACE =
+  'button, summary, input, select, [role="button"], [role="switch"], [role="checkbox"], [role="option"]'
+const STEERED_BY_ARROWS =
+  'input[type="radio"], select, [role="menu"], [role="listbox"], [role="tablist"], [role="radiogroup"], [role="slider"]'
+
+/** Returns false when there was nothing to do. The handler registered before it is asked next, and then the browser. */
+export type ShortcutHandler = (event: KeyboardEvent) => unknown
+
+const handlers = new Map<ShortcutId, ShortcutHandler[]>()
+let lastWheel = { binding: '', atMs: -Infinity }
+
+onStartFresh(() => {
+  handlers.clear()
+  lastWheel = { binding: '', atMs: -Infinity }
+})
+
+/** The action's second binding, if it has one, runs the same handler. */
+export function registerShortcut(id: ShortcutId, handler: ShortcutHandler): Release {
+  const primary = primaryShortcutId(id)
+  handlers.set(primary, [handler, ...handlersOf(id)])
+  return () =>
+    void handlers.set(
+      primary,
+      handlersOf(id).filter((other) => other !== handler),
+    )
+}
+
+export function useShortcut(id: ShortcutId, handler: ShortcutHandler, isEnabled = true): void {
+  const handle = useEffectEvent(handler)
+  useEffect(() => (isEnabled ? registerShortcut(id, (event) => handle(event)) : undefined), [id, isEnabled])
+}
+
+/** Returns the actions that exist in this edition and on this platform, and that somebody has registered. */
+export function availableShortcutDefinitions(): ShortcutAction[] {
+  const platform = isDesktopHost() ? 'desktop' : 'web'
+  return DEFAULT_SHORTCUTS.filter(
+    ({ id, editions, platforms }) =>
+      handlersOf(id).length > 0 &&
+      (editions?.includes(getEdition()) ?? true) &&
+      (platforms?.includes(platform) ?? true),
+  )
+}
+
+/** Mount it once for each page. It also does the action that asks for the list of shortcuts. */
+export function useShortcutDispatcher(): { showShortcuts: boolean; closeShortcuts: () => void } {
+  const [showShortcuts, setShowShortcuts] = useState(false)
+  useShortcut('SHOW_SHORTCUTS', () => setShowShortcuts(true))
+  useEffect(() => listen(window, 'keydown', dispatchKeyShortcut), [])
+
+  // A wheel listener that may cancel makes all scrolling wait for the page's thread, so it is there only when needed.
+  const bindsWheel = useAppStore((state) => Object.values(state.customShortcuts).some((text) => text.includes('Wheel')))
+  useEffect(
+    () => (bindsWheel ? listen(window, 'wheel', dispatchWheelShortcut, { capture: true, passive: false }) : undefined),
+    [bindsWheel],
+  )
+  return { showShortcuts, closeShortcuts: useCallback(() => setShowShortcuts(false), []) }
+}
+
+function dispatchKeyShortcut(event: KeyboardEvent): void {
+  const binding = event.defaultPrevented ? undefined : shortcutFromKeyEvent(event)
+  const action = binding && actionOf(binding)
+  if (!action || !mayRun(action, binding, event.target)) return
+  const isIgnoredRepeat = event.repeat && !REPEATING_ACTIONS.test(action.id)
+  if (isIgnoredRepeat || handlersOf(action.id).some((handler) => handler(event) !== false)) event.preventDefault()
+}
+
+/** Turns a bound turn of the wheel into a key press, which is then handled like any other. */
+function dispatchWheelShortcut(event: WheelEvent): void {
+  const binding = wheelShortcutFromEvent(event)
+  const action = binding && actionOf(binding)
+  const { ctrlKey, metaKey, altKey, shiftKey, target } = event
+  if (!action || !mayRun(action, binding, target)) return
+  if (!ctrlKey && !metaKey && !altKey && scrollsByWheel(target)) return
+  event.preventDefault()
+  // The chart under the pointer would zoom as well.
+  event.stopPropagation()
+
+  const atMs = performance.now()
+  if (binding === lastWheel.binding && atMs - lastWheel.atMs < WHEEL_REPEAT_GUARD_MS) return
+  lastWheel = { binding, atMs }
+  const key = partsOfBinding(binding).at(-1)
+  const press = new KeyboardEvent('keydown', {
+    key,
+    ctrlKey,
+    metaKey,
+    altKey,
+    shiftKey,
+    bubbles: true,
+    cancelable: true,
+  })
+  ;(target ?? window).dispatchEvent(press)
+}
+
+function handlersOf(id: ShortcutId): ShortcutHandler[] {
+  return handlers.get(primaryShortcutId(id)) ?? []
+}
+
+function actionOf(binding: string): ShortcutAction | undefined {
+  const { customShortcuts } = useAppStore.getState()
+  return availableShortcutDefinitions().find(({ id }) => matchesShortcutAction(id, binding, customShortcuts))
+}
+
+/** A key belongs first to the dialog, the field or the control that has the focus. */
+function mayRun({ scope, category }: ShortcutAction, binding: string, target: EventTarget | null): boolean {
+  const isInside = (selector: string) => target instanceof Element && target.closest(selector) !== null
+  if (isInside(EDITOR) && category === 'editor') return true
+  if (scope === 'editor' || document.querySelector(MODAL)) return false
+  if (takesTypedText(target) || isInside(EDITOR)) return FUNCTION_KEY.test(partsOfBinding(binding).at(-1)!)
+  if (binding === 'Space') return !isInside(PRESSED_BY_SPACE)
+  return !(NAVIGATION_KEY.test(binding) && isInside(STEERED_BY_ARROWS))
+}
+
+function scrollsByWheel(target: EventTarget | null): boolean {
+  for (let element = target instanceof Element ? target : null; element; element = element.parentElement) {
+    const overflows = element.scrollHeight > element.clientHeight || element.scrollWidth > element.clientWidth
+    if (overflows && /auto|scroll/.test(getComputedStyle(element).overflow)) return true
+  }
+  return false
+}
