@@ -34,6 +34,7 @@ export function connectDataService(nowMs = beijing('03-03 10:00:07')) {
   const connection = { incoming: { socket: new Socket() } }
   const answer = async (request: Request) => {
     const response = await service.fetch(request, connection)
+    if (response.headers.get('Content-Type')?.startsWith('text/event-stream')) return response
     return new Response(response.body && (await response.text()), response)
   }
   const requests: Request[] = []

@@ -23,9 +23,12 @@ export class OwnStage {
     private readonly browser: Browser,
   ) {}
 
-  /** With `timeMs`, the services and every page start at that time. */
-  static async open({ timeMs }: { timeMs?: number } = {}): Promise<OwnStage> {
-    const services = new ServicesProcess({ KESTRUNE_DATA_FAULTS: '1' })
+  /**
+   * With `timeMs`, the services and every page start at that time. With `workingFolder`, they serve the page that was
+   * built into its `dist/page`, in place of the product.
+   */
+  static async open({ timeMs, workingFolder }: { timeMs?: number; workingFolder?: string } = {}): Promise<OwnStage> {
+    const services = new ServicesProcess({ KESTRUNE_DATA_FAULTS: '1' }, workingFolder)
     onTestFinished(() => services.close())
     if (timeMs !== undefined) await services.setTime(timeMs)
     const address = await services.start()

@@ -2,8 +2,9 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { closeSync, mkdtempSync, openSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
 
 const OUTPUT_POLL_MS = 20
 
@@ -22,7 +23,11 @@ export class ServicesProcess {
   private child: ChildProcess | undefined
   private offsetMs = 0
 
-  constructor(private readonly settings: Record<string, string> = {}) {}
+  /** The services serve the page that lies in `dist/page` of their working folder. */
+  constructor(
+    private readonly settings: Record<string, string> = {},
+    private readonly workingFolder = '.',
+  ) {}
 
   /** Every later start takes the same ports and finds the same data. */
   async start(): Promise<ServicesAddress> {
@@ -30,7 +35,9 @@ export class ServicesProcess {
     // A write to a file is synchronous, so a code is there before the reply that announces it.
     const output = openSync(outputFile, 'w')
     const own = { KESTRUNE_DATA_DIR: join(this.folder, 'data'), JOURNEY_TIME_OFFSET_MS: String(this.offsetMs) }
-    this.child = spawn(process.execPath, ['--import', './e2e/harness/shiftTime.js', 'dist/node/services.js'], {
+    const shiftTime = pathToFileURL('e2e/harness/shiftTime.js').href
+    this.child = spawn(process.execPath, ['--import', shiftTime, resolve('dist/node/services.js')], {
+      cwd: this.workingFolder,
       env: { ...process.env, ...this.settings, ...this.ports, ...own },
       stdio: ['ignore', output, 'inherit', 'ipc'],
     })

@@ -4,12 +4,11 @@ import { HttpError, parseHttpErrorBody, parseRetryAfterMsValue } from '#packages
 import { asStringList, isJsonObject } from '#packages/core/records/readFields.ts'
 import {
   OperationsEventsSSE,
-  type OperationsEvent,
   type OperationsEventsDiagnostics,
-  type OperationsEventsQuery,
 } from '#packages/core/stream/events/OperationsEventsSSE.ts'
 import { eventsNamespaceOf, type EventsCursor } from '#packages/core/stream/events/storedCursor.ts'
 import type { ConnectionLimitInfo, StreamStatus } from '#packages/core/stream/streamClient.ts'
+import type { OperationsEvent, OperationsEventsQuery } from '#packages/core/wire/events.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 export type PageMessage =

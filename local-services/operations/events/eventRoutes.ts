@@ -10,21 +10,15 @@ import type { Operations } from '#local-services/operations/Operations.ts'
 import type { SessionEndCode } from '#packages/core/accounts/errorCodes.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { MAX_EVENTS_PER_FRAME, type OperationsEvent, type OperationsEventsFrames } from '#packages/core/wire/events.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 export const HEARTBEAT_MS = 15_000
-const MAX_EVENTS_PER_FRAME = 200
 const MAX_UNREAD_BYTES = 2 ** 20
 /** Characters. A frame stays far below the unread limit, so that even a reader who is cut off has moved on. */
 const FULL_FRAME_LENGTH = 2 ** 16
 /** Only the types of these families can be chosen by topic. Every other type always goes out. */
 const OPTIONAL_FAMILY = /^(sim|news|history):/
-
-interface Frames {
-  hello: { epoch: string }
-  events: { epoch: string; events: { type: string; payload: unknown }[]; nextSince: number; resyncRequired?: true }
-  error: { code: string; message: string }
-}
 
 const log = createLogger('Events')
 
@@ -42,7 +36,7 @@ export function addEventRoutes(api: Api, operations: Operations): void {
 }
 
 /** One client's stream. It reads stored and live events alike from the log, one frame for each turn of the event loop. */
-class EventStream extends SseOutlet<Frames> {
+class EventStream extends SseOutlet<OperationsEventsFrames> {
   private readonly limit: number
   private readonly topics: string[]
   /** Every event of the account up to this number has been sent or left out. */
@@ -84,7 +78,7 @@ class EventStream extends SseOutlet<Frames> {
     const eventLog = this.operations.events
     const resyncRequired = eventLog.hasDeletedAfter(this.cursor) || undefined
     const stored = eventLog.readAfter(this.session.userId, this.cursor, this.limit)
-    const events: Frames['events']['events'] = []
+    const events: OperationsEvent[] = []
     let length = 0
     for (const { seq, type, payload } of stored) {
       if (length >= FULL_FRAME_LENGTH) break

@@ -15,10 +15,10 @@ import {
 } from '#packages/core/stream/streamClient.ts'
 import type { SseFrame } from '#packages/core/wire/consumeSseBlocks.ts'
 import { isWhole } from '#packages/core/wire/contract.ts'
+import { MAX_EVENTS_PER_FRAME, type OperationsEvent, type OperationsEventsQuery } from '#packages/core/wire/events.ts'
 import { loadCursor, storeCursor } from './storedCursor.ts'
 import { WantedTopics } from './WantedTopics.ts'
 
-const BATCH_LIMIT = 200
 const TOPICS_RESTART_MS = 1000
 const RECONNECT_BASE_MS = 1000
 const RECONNECT_MAX_MS = 60_000
@@ -27,18 +27,6 @@ const DORMANT_MS = 60_000
 const AUTH_ERROR_CODES = ['auth_expired', 'entitlement_changed', 'unauthenticated']
 
 const log = createLogger('OperationsEventsSSE')
-
-export interface OperationsEvent {
-  type: string
-  payload: unknown
-}
-
-export interface OperationsEventsQuery {
-  after: number
-  limit: number
-  /** Joined by commas. */
-  topics?: string
-}
 
 export interface OperationsEventsOptions {
   /** Must reject, with the HTTP `status` where there is one, unless the service answers with a stream. */
@@ -171,7 +159,7 @@ export class OperationsEventsSSE {
 
   private runStream(): void {
     const topics = (this.requestedTopics = this.getTopics().join())
-    const query = { after: this.since, limit: BATCH_LIMIT, ...(topics && { topics }) }
+    const query = { after: this.since, limit: MAX_EVENTS_PER_FRAME, ...(topics && { topics }) }
     this.stream = new SseStream('events sse', {
       open: (signal) => this.options.openStream(query, signal),
       onOpen: () => {
