@@ -105,9 +105,9 @@ export class LiveTransport {
     const token = await forceFreshAccessToken()
     // The clients may have been dropped during the refresh, for instance because it ended the session.
     if (failedStreams !== this.failedStreams) return
-    // Nothing else would wake a stopped stream after a refresh that the service did not answer.
-    if (!token) return this.scheduleRenewal()
-    if (failedStreams.has('market')) this.host.updateSubscription(this.demand)
-    failedStreams.clear()
+    if (token && failedStreams.delete('market')) this.host.updateSubscription(this.demand)
+    // Nothing else would wake a stream after a refresh that got no answer. The events client does not report a second
+    // refusal either, so it counts as failed until it has connected.
+    if (failedStreams.size > 0) this.scheduleRenewal()
   }
 }

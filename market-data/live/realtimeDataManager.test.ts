@@ -32,7 +32,7 @@ function openPage(nowMs?: number) {
   service.intercept((request, serve) => {
     if (network.isCut) throw new TypeError('fetch failed')
     if (!request.url.includes(OPERATIONS_ROUTES.events)) return serve()
-    if (!request.headers.has('Authorization')) return new Response('', { status: 401 })
+    if (!/ann|bob/.test(request.headers.get('Authorization') ?? '')) return new Response('', { status: 401 })
     return new Response((network.events = new PreparedStream()).body)
   })
   onTestFinished(() => {
@@ -187,6 +187,27 @@ describe('faults', () => {
     expect(requestsTo(DATA_ROUTES.stream).length).toBeLessThanOrEqual(6)
   })
 
+  test('a stream without a byte is replaced', async () => {
+    const { coin, faults } = openPage()
+    manager.subscribe(coin)
+    await pass(100)
+    const lift = faults.add({ kind: 'silence' })
+    await pass(31_000)
+    expect(manager.state).toBe('connecting')
+    lift()
+    expect(await isMoving(coin)).toBe(true)
+  })
+
+  test('the page hears when it is visible again, not when it is hidden', () => {
+    openPage()
+    const page = Object.assign(new EventTarget(), { visibilityState: 'visible' })
+    vi.stubGlobal('document', page)
+    const resumes = record('app:ws-visibility-resume')
+    manager.connect()
+    for (page.visibilityState of ['hidden', 'visible']) page.dispatchEvent(new Event('visibilitychange'))
+    expect(resumes).toHaveLength(1)
+  })
+
   test.each([
     ['open', '03-03 10:00:07'],
     ['closed', '03-07 12:00:00'],
@@ -310,6 +331,18 @@ describe('sessions', () => {
     await pass(150_000)
     expect([refresh.mock.calls.length, network.events.isOpen]).toEqual([3, true])
     expect(requestsTo(DATA_ROUTES.stream)).toHaveLength(2)
+  })
+
+  test('business events come back even when the first fresh token is refused too', async () => {
+    const { network, refresh } = openPage()
+    manager.connect()
+    await pass(100)
+    refresh.mockResolvedValueOnce('refused')
+    await network.events.send('error', { code: 'auth_expired' })
+    await pass(100)
+    expect(network.events.isOpen).toBe(false)
+    await pass(MINUTE_MS)
+    expect(network.events.isOpen).toBe(true)
   })
 
   test('a forced sign-out and a gap in the business events reach the bus', async () => {

@@ -25,8 +25,8 @@ interface ClientFactories {
  * holds two streams of a kind. The subscription outlives the pair, and both resume when the network returns.
  */
 export class RealtimePollingHost {
-  private market: MarketDataSSE | undefined
-  private events: OperationsEventsSharedClient | undefined
+  marketPolling: MarketDataSSE | undefined
+  eventsPolling: OperationsEventsSharedClient | undefined
   private subscription: MarketStreamSubscription | null = null
   private running = false
   private unbindOnline: Release | undefined
@@ -38,7 +38,7 @@ export class RealtimePollingHost {
   }
 
   get isConfigured(): boolean {
-    return this.market !== undefined
+    return this.marketPolling !== undefined
   }
 
   configure({ market, events }: RealtimePollingHostOptions): void {
@@ -48,14 +48,18 @@ export class RealtimePollingHost {
     } = this.factories
     const wasRunning = this.running
     this.teardown()
-    this.events = createEventsClient({ store: deviceStore, ...events, openStream: openOperationsEventsStreamWeb })
-    this.market = createMarketClient({
+    this.eventsPolling = createEventsClient({
+      store: deviceStore,
+      ...events,
+      openStream: openOperationsEventsStreamWeb,
+    })
+    this.marketPolling = createMarketClient({
       store: deviceStore,
       visibility: pageVisibility,
       ...market,
       transport: pageMarketTransport,
       onTopicsChanged: (topics) => {
-        this.events?.setTopics(topics)
+        this.eventsPolling?.setTopics(topics)
         market.onTopicsChanged?.(topics)
       },
     })
@@ -68,47 +72,47 @@ export class RealtimePollingHost {
   }
 
   start(): void {
-    if (!this.market || !this.events) return log.warn('realtime polling host started before configure')
+    if (!this.marketPolling || !this.eventsPolling) return log.warn('realtime polling host started before configure')
     if (!this.running) log.info('realtime polling host started')
     this.running = true
-    this.events.start()
-    if (this.subscription) this.market.updateSubscription(this.subscription)
+    this.eventsPolling.start()
+    if (this.subscription) this.marketPolling.updateSubscription(this.subscription)
   }
 
   stop(): void {
     if (!this.running) return
     this.running = false
     log.info('realtime polling host stopped')
-    this.events?.stop()
-    this.market?.updateSubscription(null)
+    this.eventsPolling?.stop()
+    this.marketPolling?.updateSubscription(null)
   }
 
   updateSubscription(subscription: MarketStreamSubscription | null): void {
     this.subscription = subscription
-    if (this.running) this.market?.updateSubscription(subscription)
+    if (this.running) this.marketPolling?.updateSubscription(subscription)
   }
 
   subscribeTopics(topics: readonly string[]): void {
-    this.events?.subscribeTopics(topics)
+    this.eventsPolling?.subscribeTopics(topics)
   }
 
   unsubscribeTopics(topics: readonly string[]): void {
-    this.events?.unsubscribeTopics(topics)
+    this.eventsPolling?.unsubscribeTopics(topics)
   }
 
   forceResync(reason: string): void {
-    this.market?.forceResync(reason)
+    this.marketPolling?.forceResync(reason)
   }
 
   reconnect(reason: string): void {
-    if (this.running) this.market?.reconnect(reason)
+    if (this.running) this.marketPolling?.reconnect(reason)
   }
 
   getDiagnostics(): { configured: boolean; running: boolean; topics: string[]; hasSubscription: boolean } {
     return {
       configured: this.isConfigured,
       running: this.running,
-      topics: this.events?.getTopics() ?? [],
+      topics: this.eventsPolling?.getTopics() ?? [],
       hasSubscription: this.subscription !== null,
     }
   }
@@ -123,8 +127,8 @@ export class RealtimePollingHost {
 
   private teardown(): void {
     this.running = false
-    this.market?.destroy()
-    this.events?.destroy()
-    this.market = this.events = undefined
+    this.marketPolling?.destroy()
+    this.eventsPolling?.destroy()
+    this.marketPolling = this.eventsPolling = undefined
   }
 }

@@ -5,16 +5,13 @@ import { login, logout } from '#services/auth/actions/accountActions.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
 import { startSession } from '#services/auth/startSession.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { OperationsEventsSharedClient } from '#services/live/OperationsEventsSharedClient.ts'
 import { RealtimePollingHost } from '#services/live/RealtimePollingHost.ts'
 
 const barTimes: Record<string, number> = {}
 const signOutReasons: string[] = []
-let events: OperationsEventsSharedClient | undefined
 
-const manager = new RealtimeDataManager(
-  new RealtimePollingHost({ createEventsClient: (options) => (events = new OperationsEventsSharedClient(options)) }),
-)
+const host = new RealtimePollingHost()
+const manager = new RealtimeDataManager(host)
 
 const probe = {
   login,
@@ -22,9 +19,9 @@ const probe = {
   look: () => ({
     userId: currentUserId(),
     state: manager.state,
-    usingShared: events?.usingShared,
+    usingShared: host.eventsPolling?.usingShared,
     /** How many streams the account's events client has opened, for all tabs together. */
-    eventsStreams: events?.getDiagnostics().requestCount,
+    eventsStreams: host.eventsPolling?.getDiagnostics().requestCount,
     signOutReasons,
     /** When the last quote and the last bar of each instrument were sent. */
     times: ['BTC/USDT', '600519.SH'].flatMap((symbol) => [getQuote(symbol)?.timestamp ?? 0, barTimes[symbol] ?? 0]),
