@@ -1,5 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
 import { DOW_THEORY_DEFAULTS, type DowTheoryParams } from '#packages/core/analysis/dowTheoryParams.ts'
+import { SMC_DEFAULT_PARAMS, type SmcParams } from '#packages/core/analysis/smcParams.ts'
 import {
   CHART_SETTINGS_DEFAULTS,
   normalizeChartSettings,
@@ -15,8 +16,8 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
 import { DEFAULT_PINNED_TIMEFRAMES, maxPinnedTimeframes, type CustomTimeframe } from './timeframeLists.ts'
 
-/** An analysis fills in the parameters that its record lacks, and checks the others, when it runs. */
-export type AnalysisParams = Record<string, unknown>
+/** The analysis fills in the parameters that this record lacks, and checks the others, when it runs. */
+type StoredChanLunParams = Record<string, unknown>
 
 /** What all charts of the workspace share, apart from their indicators. */
 export interface ChartSlice {
@@ -28,8 +29,8 @@ export interface ChartSlice {
   /** By panel. */
   subPanelHeightRatios: Record<string, number>
   /** `enabled` follows whether a visible CHANLUN indicator is on the chart. */
-  chanLunParams: AnalysisParams
-  smcParams: AnalysisParams
+  chanLunParams: StoredChanLunParams
+  smcParams: SmcParams
   dowTheoryParams: DowTheoryParams
   /** The parameters last used, with which the next volume profile opens. */
   volumeProfileParams: VolumeProfileParams
@@ -43,8 +44,8 @@ export interface ChartSlice {
   /** A pin beyond the limit is refused with a toast. */
   togglePinnedTimeframe: (id: string) => void
   setSubPanelHeightRatios: (ratios: Record<string, number>) => void
-  updateChanLunParams: (patch: AnalysisParams) => void
-  updateSMCParams: (patch: AnalysisParams) => void
+  updateChanLunParams: (patch: StoredChanLunParams) => void
+  updateSMCParams: (patch: Partial<SmcParams>) => void
   updateDowTheoryParams: (patch: Partial<DowTheoryParams>) => void
   setZoomPercent: (percent: number) => void
 }
@@ -61,7 +62,7 @@ export function createChartSlice({ get, set, save }: SliceAccess): ChartSlice {
     panels: [{ id: 'main' }],
     subPanelHeightRatios: {},
     chanLunParams: { enabled: false },
-    smcParams: {},
+    smcParams: SMC_DEFAULT_PARAMS,
     dowTheoryParams: DOW_THEORY_DEFAULTS,
     volumeProfileParams: DEFAULT_VOLUME_PROFILE_PARAMS,
     zoomPercent: 100,

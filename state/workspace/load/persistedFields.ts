@@ -3,6 +3,7 @@
  * accepted. A field that is to outlast a reload gets a row here, and its name goes into `storeKeys.ts`.
  */
 import { DOW_THEORY_DEFAULTS } from '#packages/core/analysis/dowTheoryParams.ts'
+import { normalizeSmcParams } from '#packages/core/analysis/smcParams.ts'
 import { normalizeChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import { DEFAULT_VOLUME_PROFILE_PARAMS } from '#packages/core/indicators/VolumeProfileParams.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
@@ -70,7 +71,7 @@ const READERS = {
   panels: list((panels) => (panels.length > 0 ? panels : undefined)),
   subPanelHeightRatios: recordOf(isFiniteNumber),
   chanLunParams: record((params) => params),
-  smcParams: record((params) => params),
+  smcParams: record(normalizeSmcParams),
   dowTheoryParams: overlaying(DOW_THEORY_DEFAULTS),
   volumeProfileParams: overlaying(DEFAULT_VOLUME_PROFILE_PARAMS),
 
