@@ -1,18 +1,28 @@
 // The language of this page or worker. Free of React, so that engines may use it; screens use `useI18n`.
 import { CatalogCache } from './catalog/CatalogCache.ts'
-import { catalogLoaders } from './catalog/catalogLoaders.ts'
+import { catalogLoaders, loadCatalogFiles, type CatalogFiles } from './catalog/catalogLoaders.ts'
 import { formatMessage, type MessageParams } from './catalog/lookupMessage.ts'
 import { createLocaleStore, type LocaleHost } from './createLocaleStore.ts'
 import type { Locale } from './locale.ts'
 
 export type Translate = (key: string, params?: MessageParams) => string
 
-const catalogs = new CatalogCache(catalogLoaders)
+let onlyFiles: CatalogFiles | undefined
+
+const catalogs = new CatalogCache({
+  ...catalogLoaders,
+  loadCatalog: (locale) => (onlyFiles ? loadCatalogFiles(locale, onlyFiles) : catalogLoaders.loadCatalog(locale)),
+})
 
 export const localeStore = createLocaleStore(catalogs, globalThis as LocaleHost)
 
-// A worker has no boot screen that would start the load.
-if ('WorkerGlobalScope' in globalThis) void startLocaleCatalogLoad()
+// A worker has no boot screen that would start the load. The microtask lets its entry call `restrictCatalogTo` first.
+if ('WorkerGlobalScope' in globalThis) queueMicrotask(() => void (onlyFiles ?? startLocaleCatalogLoad()))
+
+/** For the entry of a worker that needs few texts. Only these files are loaded, and only once a language is set. */
+export function restrictCatalogTo(files: CatalogFiles): void {
+  onlyFiles = files
+}
 
 export function getLocale(): Locale {
   return localeStore.getState().locale

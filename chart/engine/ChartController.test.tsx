@@ -145,14 +145,14 @@ test('drawings are redrawn only when the view moves, the heavy ones after the ge
   expect(drawings.render).toHaveBeenCalledTimes(2)
 })
 
-test('a worker gets the untouched main canvas, its size and the frames', () => {
-  const bridge = { resize: vi.fn(), render: vi.fn(), dispose: vi.fn() }
+test('a worker gets the untouched main canvas, and a frame at once after a new size', () => {
+  const bridge = { capture: vi.fn(), render: vi.fn(), dispose: vi.fn() }
   const workerBridge = ({ canvas }: { canvas: HTMLCanvasElement }) => canvas.transferControlToOffscreen() && bridge
   const { chart, setSize } = openTestChart({ useWorker: true, parts: { workerBridge } })
+  bridge.render.mockClear()
   setSize(600, 400)
   chart.destroy()
-  expect(bridge.resize).toHaveBeenLastCalledWith(600, 400, 1)
-  expect(bridge.render).toHaveBeenCalled()
+  expect(bridge.render).toHaveBeenCalledOnce()
   expect(bridge.dispose).toHaveBeenCalledOnce()
 })
 
@@ -163,7 +163,7 @@ test.each([
     workerBridge: (_: unknown, events: RenderWorkerEvents) => {
       events.onFatalError()
       events.onFatalError()
-      return { resize() {}, render() {}, dispose() {} }
+      return { capture: vi.fn(), render() {}, dispose() {} }
     },
   },
 ])('when the worker $name, the host hears once, after construction', ({ workerBridge }) => {

@@ -150,9 +150,10 @@ export interface DrawingsPart extends Part, DrawingInput {
 
 /** The page's side of a worker that has taken over the main canvas. */
 export interface RenderWorkerPart extends Part {
-  resize(width: number, height: number, pixelRatio: number): void
-  /** Posts what has changed and asks for a frame. The dirty tracker is cleared afterwards. */
+  /** Called once in each frame of the page. It posts what has changed, the size included, and clears the dirty tracker. */
   render(): void
+  /** Resolves with the main canvas as it looks once all that was posted has been drawn. The caller closes the picture. */
+  capture(): Promise<ImageBitmap>
 }
 
 /** A legend box on the canvas, with a gear and a toggle, that can be dragged by the rest of it. */

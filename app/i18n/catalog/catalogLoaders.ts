@@ -1,10 +1,13 @@
 import type { Locale } from '#app/i18n/locale.ts'
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
-import type { LocaleCatalog } from '#locales/assembleCatalog.ts'
+import { assembleCatalog, type LocaleCatalog } from '#locales/assembleCatalog.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
 
 /** Replacement texts by dotted key. */
 export type CatalogOverrides = Record<string, string>
+
+/** Loaders of single files of `locales/` by their path from the root, as a lazy `import.meta.glob` returns them. */
+export type CatalogFiles = Record<string, () => Promise<LocaleCatalog>>
 
 export interface CatalogLoaders {
   loadCatalog(locale: Locale): Promise<LocaleCatalog>
@@ -40,6 +43,17 @@ export const catalogLoaders: CatalogLoaders = {
     ])
     return file && applyCatalogOverrides(file.learningCenter, overrides)
   },
+}
+
+/** Loads only the given files of one language, with the overrides that concern them. */
+export async function loadCatalogFiles(locale: Locale, files: CatalogFiles): Promise<LocaleCatalog> {
+  const loads = Object.entries(files)
+    .filter(([path]) => path.endsWith(`/${locale}.ts`))
+    .map(async ([path, load]) => [path.replace('/locales', '.'), await load()] as const)
+  const [texts, overrides] = await Promise.all([Promise.all(loads), loadOverrides(locale, CATALOG_TABLES)])
+  const prefixes = texts.map(([path]) => `${path.split('/').slice(1, -1).join('.')}.`)
+  const concerned = Object.entries(overrides).filter(([key]) => prefixes.some((prefix) => key.startsWith(prefix)))
+  return applyCatalogOverrides(assembleCatalog(Object.fromEntries(texts)), Object.fromEntries(concerned))
 }
 
 async function loadOverrides(locale: Locale, endings: string[]): Promise<CatalogOverrides> {

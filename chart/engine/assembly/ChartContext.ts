@@ -213,7 +213,11 @@ function setupWorkerRendering(context: ChartContext, parts: ChartParts, owner: O
 
   const bridge = parts.workerBridge?.(context, {
     onFatalError,
-    onRenderComplete: () => context.drawingLayer.syncDrawingLayer(),
+    // The drawings' labels and the crosshair's bubbles depend on where the worker has put the axis labels and the badge.
+    onRenderComplete() {
+      context.drawingLayer.syncDrawingLayer()
+      if (context.mousePosition) context.render('overlay')
+    },
   })
   if (!bridge) onFatalError()
   else if (!hasFailed) log.info('Performance Boost Mode (Worker) Enabled')

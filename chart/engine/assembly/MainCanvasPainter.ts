@@ -3,7 +3,9 @@ import type { FrameContext } from './createChartRenderers.ts'
 import { drawLayers, type Layer } from './layers.ts'
 
 /** A surface outside the page, whose canvas may be resized at will. */
-type ScratchSurface = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+type ScratchSurface = Omit<Surface, 'canvas'> & {
+  readonly canvas: CanvasImageSource & { width: number; height: number }
+}
 
 /**
  * Draws the main canvas, on the page's thread or in the render worker. A frame is partial when the dirty tracker holds

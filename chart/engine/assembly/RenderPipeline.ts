@@ -4,6 +4,7 @@ import { layoutSubPanels } from '#chart/engine/frames/layout/layoutSubPanels.ts'
 import { clearSurface, drawOn, type Surface } from '#chart/engine/frames/Surface.ts'
 import { pixelRatioOf } from '#chart/engine/frames/watchContainer.ts'
 import { rereadCrosshair } from '#chart/engine/input/pointer/crosshair.ts'
+import type { RenderWorkerPart } from '#chart/engine/parts.ts'
 import { prepareDerivedDisplay } from '#chart/engine/series/derived/derivedAxis.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import type { ChartContext } from './ChartContext.ts'
@@ -65,7 +66,6 @@ export class RenderPipeline extends Owner {
     this.hasSize = true
     context.pixelRatio = pixelRatio
     context.canvasManager.resizeCanvases(width, height, pixelRatio)
-    context.workerBridge?.resize(width, height, pixelRatio)
     context.dirtyTracker.setCanvasSize(width, height)
     context.dirtyTracker.markFullDirty()
     context.drawingLayer.invalidate()
@@ -107,10 +107,6 @@ export class RenderPipeline extends Owner {
     if (layer === 'overlay' || this.isDisposed) return
     // Rectangles of an earlier caller say nothing about what this one has changed.
     if (!hasMarked) context.dirtyTracker.markFullDirty()
-    if (!context.workerBridge || !this.hasSize) return
-    prepareDerivedDisplay(context)
-    context.workerBridge.render()
-    context.dirtyTracker.clear()
   }
 
   /** The watch on the ratio can come a frame late, which would then be blurred. */
@@ -124,13 +120,19 @@ export class RenderPipeline extends Owner {
   private drawMain(): void {
     const { context } = this
     prepareDerivedDisplay(context)
-    if (!context.workerBridge) this.mainPainter.paint()
-    else if (context.renderers.marksRenderer)
-      this.redrawCanvas(context.canvasManager.ensureLayer('annotation').ctx, PAGE_LAYERS)
+    if (context.workerBridge) this.drawBesideWorker(context.workerBridge)
+    else this.mainPainter.paint()
     context.drawingLayer.syncDrawingLayer()
     this.hasPresentedFrame = true
     this.continueMotion()
     rereadCrosshair(context)
+  }
+
+  /** Posting here merges all ticks of a frame into one message, and a pan, which draws its frame at once, posts at once. */
+  private drawBesideWorker(bridge: RenderWorkerPart): void {
+    const { renderers, canvasManager } = this.context
+    bridge.render()
+    if (renderers.marksRenderer) this.redrawCanvas(canvasManager.ensureLayer('annotation').ctx, PAGE_LAYERS)
   }
 
   /** Frames follow each other for as long as the live bar moves. */

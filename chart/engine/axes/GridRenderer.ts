@@ -47,6 +47,12 @@ export class GridRenderer extends RenderPass {
     return this.timeLabels
   }
 
+  /** Takes the labels that a render worker has drawn in this renderer's place. */
+  adoptLabels(priceLabels: readonly AxisLabel[], timeLabels: readonly AxisLabel[]): void {
+    this.priceLabels = priceLabels
+    this.timeLabels = timeLabels
+  }
+
   private computePriceTicks(): PriceTickSet {
     const { viewport, priceDecimals } = this.context
     const { minPrice, maxPrice } = viewport.getRange()

@@ -8,6 +8,8 @@ const REQUIRED_COLUMNS = ['time', 'open', 'high', 'low', 'close', 'volume'] as c
 /** NaN where a bar lacks the value. */
 const OPTIONAL_COLUMNS = ['turnover', 'tradeCount', 'oi', 'settle', 'prevClose'] as const
 const NUMBER_COLUMNS = [...REQUIRED_COLUMNS, ...OPTIONAL_COLUMNS]
+const ALL_COLUMNS = [...NUMBER_COLUMNS, 'limitFlag'] as const
+const PACKED_BAR_FIELDS = ALL_COLUMNS.length
 
 /** Free slots behind the last bar: an eighth of the length, at least this many. */
 const MIN_SPARE_BARS = 256
@@ -129,6 +131,38 @@ export class ChartBars implements BarColumns {
     copyBars(this.#storage, read, this.length, storage, read + added)
     this.#rebuild(storage, this.length + added)
     return added
+  }
+
+  /** Tells the caches that `prevClose` or `limitFlag` was written for bars before the last one. */
+  markRewritten(): void {
+    this.generation++
+    this.version++
+  }
+
+  /** Copies the bars from `from` on into one buffer that can be transferred to a worker, column after column. */
+  pack(from: number): Float64Array {
+    const count = this.length - from
+    const packed = new Float64Array(count * PACKED_BAR_FIELDS)
+    ALL_COLUMNS.forEach((name, n) => packed.set(this[name].subarray(from), n * count))
+    return packed
+  }
+
+  /** Replaces the bars after the first `baseLength` by those that `pack` has made. Without it, they are a new series. */
+  unpack(packed: Float64Array, baseLength?: number): void {
+    const from = baseLength ?? 0
+    const count = packed.length / PACKED_BAR_FIELDS
+    const length = from + count
+    const changesOnlyTail = baseLength !== undefined && from >= this.length - 1 && length >= this.length
+    if (changesOnlyTail && count === 0) return
+    if (baseLength === undefined || length > this.#storage.time.length) {
+      const storage = createStorage(length)
+      copyBars(this.#storage, 0, from, storage, 0)
+      this.#storage = storage
+    }
+    ALL_COLUMNS.forEach((name, n) => this.#storage[name].set(packed.subarray(n * count, (n + 1) * count), from))
+    this.#expose(length)
+    if (!changesOnlyTail) this.generation++
+    this.version++
   }
 
   #rebuild(storage: Storage, length: number): void {

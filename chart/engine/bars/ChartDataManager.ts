@@ -244,6 +244,7 @@ export class ChartDataManager extends Owner {
       this.context.currentAssetType,
     )
     applyLimitFlags(viewport.getAllCandles(), this.limitRule)
+    viewport.getAllCandles().markRewritten()
     this.syncComparisonAlignment()
   }
 

@@ -63,6 +63,11 @@ export class PriceLinePass extends RenderPass {
     return this.context.showCurrentPriceLine ? this.boxes : []
   }
 
+  /** Takes the boxes that a render worker has drawn in this pass's place. */
+  adoptBoxes(boxes: readonly Rect[]): void {
+    this.boxes = boxes
+  }
+
   /** Whether this label of the price axis has given way. */
   hides(label: Rect): boolean {
     return [...this.shownBoxes(), ...this.coveredScaleBadge()].some((box) => crowds(label, box))

@@ -23,6 +23,7 @@ import {
   type KagiOptions,
   type LineBreakOptions,
   type RangeOptions,
+  type SeriesOptions,
   type RenkoOptions,
 } from './seriesOptions.ts'
 import { sampleBars } from './thinning.ts'
@@ -114,6 +115,15 @@ export class CandlestickRenderer {
 
   setTheme(theme: ThemeConfig): void {
     this.style = candleStyleOf(theme)
+  }
+
+  /** The record of a chart type is replaced when one of its options changes. */
+  getOptions(): Readonly<SeriesOptions> {
+    return this.options
+  }
+
+  getScriptBarcolors(): ScriptBarcolors | null {
+    return this.scriptBarcolors
   }
 
   setScriptBarcolors(colors: ScriptBarcolors | null): void {

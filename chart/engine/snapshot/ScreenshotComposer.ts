@@ -73,20 +73,21 @@ export class ScreenshotComposer {
 
   /** Shows the chart as it is at the call, whatever happens to it while the wordmark loads. */
   async captureScreenshot(): Promise<ChartScreenshot> {
-    const { theme, clock, renderPipeline } = this.context
+    const { theme, clock, renderPipeline, workerBridge } = this.context
     // A frame that is still due would leave the old theme, or the dates of a blind question, under the new caption.
     renderPipeline.drawDueFrame()
     const mode = isLightTheme(theme) ? 'light' : 'dark'
     const picture = this.composeLayers()
     const { ctx, width, height } = picture
-    ctx.font = canvasFont(14)
     const caption = this.caption()
+    const place = this.placeWordmark(picture)
+    if (workerBridge) drawBeneath(ctx, await workerBridge.capture())
+    ctx.font = canvasFont(14)
     this.clearTimeAxis(picture, width - CAPTION.right - ctx.measureText(caption).width)
     ctx.fillStyle = CAPTION[mode]
     ctx.textBaseline = 'bottom'
     ctx.textAlign = 'right'
     ctx.fillText(caption, width - CAPTION.right, height - CAPTION.bottom)
-    const place = this.placeWordmark(picture)
     drawWordmark(ctx, place, await loadBrandWordmark(chartWatermarkImages[mode], clock))
 
     const blob = await new Promise<Blob | null>((resolve) => ctx.canvas.toBlob(resolve, 'image/png'))
@@ -94,8 +95,9 @@ export class ScreenshotComposer {
     return { blob, dataUrl: ctx.canvas.toDataURL('image/png') }
   }
 
+  /** A worker's canvas is left out, because it may still show an earlier state. */
   private composeLayers(): Picture {
-    const { container, canvasManager, pixelRatio } = this.context
+    const { container, canvasManager, pixelRatio, workerBridge } = this.context
     const { clientWidth: width, clientHeight: height } = container
     const canvas = container.ownerDocument.createElement('canvas')
     canvas.width = Math.round(width * pixelRatio)
@@ -103,7 +105,7 @@ export class ScreenshotComposer {
     const ctx = canvas.getContext('2d')
     if (!ctx) throw new Error('Cannot create 2d context for screenshot')
     // In device pixels: at a ratio of 1.25 the scaled size is a fraction off, which would blur every line.
-    for (const layer of canvasManager.getLayers())
+    for (const layer of canvasManager.getLayers().slice(workerBridge ? 1 : 0))
       if (layer.width > 0 && layer.height > 0) ctx.drawImage(layer, 0, 0, canvas.width, canvas.height)
     ctx.scale(pixelRatio, pixelRatio)
     return { ctx, width, height }
@@ -162,7 +164,7 @@ export function loadBrandWordmark(url: string, clock: ChartClock): Promise<HTMLI
 
 /**
  * Where the nearest stretch begins, left of `x`, in which nothing is drawn from `top` to the canvas's bottom.
- * All in device pixels. It reads the pixels, since the page does not know where a worker has put its labels.
+ * All in device pixels.
  */
 export function findBlankBefore(ctx: CanvasRenderingContext2D, x: number, top: number, blankWidth: number): number {
   const width = Math.floor(x)
@@ -179,6 +181,15 @@ export function findBlankBefore(ctx: CanvasRenderingContext2D, x: number, top: n
     if (run >= blankWidth) return column
   }
   return 0
+}
+
+function drawBeneath(ctx: Picture['ctx'], image: ImageBitmap): void {
+  ctx.save()
+  ctx.resetTransform()
+  ctx.globalCompositeOperation = 'destination-over'
+  ctx.drawImage(image, 0, 0, ctx.canvas.width, ctx.canvas.height)
+  ctx.restore()
+  image.close()
 }
 
 function blindQuestionLabel(questionNo: number): string {

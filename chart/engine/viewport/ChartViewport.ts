@@ -445,6 +445,7 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
       endIndex,
       candleWidth,
       scaleType,
+      autoScale: this.getAutoScale(),
       clipIndex,
       version: this.version,
       dataVersion: candles.version,

@@ -27,6 +27,7 @@ export interface ViewportSnapshot extends TransformCoefficients {
   readonly endIndex: number
   readonly candleWidth: number
   readonly scaleType: ScaleType
+  readonly autoScale: boolean
   readonly clipIndex: number
   readonly version: number
   readonly dataVersion: number

@@ -10,7 +10,11 @@ import { buildBuiltinCalendars, type CalendarEntry } from './builtinCalendars.ts
 export type HolidayCalendar = ReadonlyMap<string, CalendarEntry>
 
 const calendars = new Map<string, HolidayCalendar>()
-onStartFresh(() => calendars.clear())
+let replaced: ReadonlyMap<SessionProfileId, HolidayCalendar> = new Map()
+onStartFresh(() => {
+  calendars.clear()
+  replaced = new Map()
+})
 
 /** Every read and replacement calls this first, so that no page or worker can forget it and trade on a holiday. */
 export function registerBuiltinHolidayCalendars(): void {
@@ -21,6 +25,12 @@ export function registerBuiltinHolidayCalendars(): void {
 export function registerHolidayCalendar(id: SessionProfileId, calendar: HolidayCalendar): void {
   registerBuiltinHolidayCalendars()
   calendars.set(id, calendar)
+  replaced = new Map(replaced).set(id, calendar)
+}
+
+/** Returns the calendars that a worker must be told of. The map is another object after each registration. */
+export function getReplacedHolidayCalendars(): ReadonlyMap<SessionProfileId, HolidayCalendar> {
+  return replaced
 }
 
 export function getHolidayCalendar(id: SessionProfileId): HolidayCalendar | undefined {

@@ -1,0 +1,169 @@
+import { localeStore } from '#app/i18n/i18n.ts'
+import type { Locale } from '#app/i18n/locale.ts'
+import { ChartBars } from '#chart/engine/bars/ChartBars.ts'
+import { SYSTEM_CLOCK, type ChartClock } from '#chart/engine/context/ChartClock.ts'
+import { forgetTextWidths } from '#chart/engine/frames/measureTextCached.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { registerHolidayCalendar } from '#packages/core/markets/calendars/holidayCalendars.ts'
+import { provideUiFontFamily } from '#packages/core/theme/canvasFont.ts'
+import type { PineEngine } from '#pine/engine/PineEngine.ts'
+import type { FrameRequest, PageMessage, ScriptRequest, StateUpdate, Surroundings, WorkerMessage } from './messages.ts'
+import { WorkerRenderEngine } from './WorkerRenderEngine.ts'
+
+/** What the worker needs of its thread. */
+export interface ChartWorkerHost {
+  post(message: WorkerMessage, transfer?: Transferable[]): void
+  fonts: { add(font: FontFace): unknown }
+  clock?: ChartClock
+}
+
+const log = createLogger('ChartWorker')
+
+/**
+ * The worker's side of the channel. It applies the page's messages to a `WorkerRenderEngine`, loads the texts and fonts
+ * that they name, and draws at most once for each animation frame. It catches no failure of a message or a frame: the
+ * worker's error event tells the page, which then draws the chart itself.
+ */
+export class ChartWorker {
+  private readonly clock: ChartClock
+  private readonly engine: WorkerRenderEngine
+  private cancelFrame: Release | undefined
+  private frameId = 0
+  /** An update has been missed, so nothing is taken or drawn until the whole state has come again. */
+  private isOutOfStep = false
+  /** Until the first texts have loaded, a frame would show their keys. */
+  private hasTexts = false
+  /** Resolves when the texts and fonts asked for so far have loaded or failed. */
+  private loading: Promise<unknown> = Promise.resolve()
+  private readonly fontSources = new Set<string>()
+  private waitingCaptures = 0
+  private scriptEngine: PineEngine | undefined
+
+  constructor(private readonly host: ChartWorkerHost) {
+    this.clock = host.clock ?? SYSTEM_CLOCK
+    this.engine = new WorkerRenderEngine(this.clock)
+  }
+
+  chartWorkerOnMessage(message: PageMessage): void {
+    switch (message.type) {
+      case 'INIT':
+        this.engine.init(message.payload.canvas)
+        return this.requestFrame()
+      case 'UPDATE_STATE':
+      case 'UPDATE_STATE_APPEND':
+      case 'UPDATE_VIEWPORT':
+      case 'RENDER':
+        return this.update(message)
+      case 'CAPTURE':
+        this.waitingCaptures++
+        return this.serveCaptures()
+      case 'EXECUTE_SCRIPT':
+        return void this.executeScript(message.payload)
+    }
+  }
+
+  private update(message: StateUpdate & { frame: FrameRequest }): void {
+    const { engine } = this
+    if (message.type === 'UPDATE_STATE') this.isOutOfStep = false
+    if (this.isOutOfStep) return
+    if (message.type === 'UPDATE_STATE_APPEND' && !engine.holdsBars(message.baseLength, message.baseLastTime)) {
+      this.isOutOfStep = true
+      return this.host.post({ type: 'EVENT', name: 'bars-out-of-step' })
+    }
+
+    if (message.type === 'UPDATE_VIEWPORT')
+      engine.updateViewport(message.payload.viewport, message.payload.mousePosition)
+    else if (message.type !== 'RENDER') {
+      this.adoptSurroundings(message.payload.surroundings)
+      engine.updateState(
+        message.payload,
+        message.candleBuffer,
+        'baseLength' in message ? message.baseLength : undefined,
+      )
+    }
+    this.frameId = message.frame.id
+    engine.prepareFrame(message.frame)
+    this.requestFrame()
+    this.serveCaptures()
+  }
+
+  /** These belong to the whole thread, not to the engine. */
+  private adoptSurroundings({ locale, font, holidayCalendars = new Map() }: Partial<Surroundings>): void {
+    for (const [id, calendar] of holidayCalendars) registerHolidayCalendar(id, calendar)
+    if (locale) this.syncWorkerLocale(locale)
+    if (font) this.syncFont(font)
+  }
+
+  private syncWorkerLocale(locale: Locale): void {
+    const store = localeStore.getState()
+    if (this.hasTexts && store.locale === locale) return
+    this.redrawAfter(store.setLocale(locale).then(() => (this.hasTexts = true)))
+  }
+
+  private syncFont({ family, files }: Surroundings['font']): void {
+    provideUiFontFamily(() => family)
+    for (const { family: name, source, weight, style } of files) {
+      if (this.fontSources.has(source)) continue
+      this.fontSources.add(source)
+      const loaded = new FontFace(name, source, { weight, style }).load().then(
+        (font) => this.host.fonts.add(font),
+        (error: unknown) => log.warn('A font did not load; the chart is drawn in a fallback.', error),
+      )
+      this.redrawAfter(loaded)
+    }
+  }
+
+  private redrawAfter(load: Promise<unknown>): void {
+    const redrawn = load.then(() => {
+      forgetTextWidths()
+      this.engine.invalidate()
+      this.requestFrame()
+    })
+    this.loading = Promise.all([this.loading, redrawn]).then(() => undefined)
+  }
+
+  private requestFrame(): void {
+    if (this.hasTexts) this.cancelFrame ??= this.clock.requestFrame(() => this.drawFrame())
+  }
+
+  private drawFrame(): void {
+    this.cancelFrame?.()
+    this.cancelFrame = undefined
+    const layout = this.engine.render()
+    if (!layout) return
+    this.host.post({ type: 'RENDER_COMPLETE', frameId: this.frameId, ...layout })
+    if (this.engine.continueMotion()) this.requestFrame()
+  }
+
+  /** A due frame is drawn at once, because a hidden tab gets no animation frames. */
+  private serveCaptures(): void {
+    if (this.isOutOfStep || this.frameId === 0) return
+    for (; this.waitingCaptures > 0; this.waitingCaptures--) {
+      this.loading
+        .then(() => {
+          if (this.cancelFrame) this.drawFrame()
+          return this.engine.takePicture()
+        })
+        .then((picture) => this.host.post({ type: 'CAPTURED', picture }, [picture]))
+        .catch(reportError)
+    }
+  }
+
+  private async executeScript({ code, candles, config }: ScriptRequest): Promise<void> {
+    try {
+      const engine = await this.getWorkerScriptEngine()
+      const startMs = this.clock.now()
+      const result = engine.execute(code, new ChartBars(candles), config)
+      this.host.post({ type: 'SCRIPT_RESULT', payload: { result, executionTime: this.clock.now() - startMs } })
+    } catch (failure) {
+      this.host.post({ type: 'SCRIPT_RESULT', payload: { result: null, error: messageOf(failure) } })
+    }
+  }
+
+  private async getWorkerScriptEngine(): Promise<PineEngine> {
+    const { PineEngine } = await import('#pine/engine/PineEngine.ts')
+    return (this.scriptEngine ??= new PineEngine())
+  }
+}
