@@ -9,7 +9,15 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { registerHolidayCalendar } from '#packages/core/markets/calendars/holidayCalendars.ts'
 import { provideUiFontFamily } from '#packages/core/theme/canvasFont.ts'
 import type { PineEngine } from '#pine/engine/PineEngine.ts'
-import type { FrameRequest, PageMessage, ScriptRequest, StateUpdate, Surroundings, WorkerMessage } from './messages.ts'
+import type {
+  FontFile,
+  FrameRequest,
+  PageMessage,
+  ScriptRequest,
+  StateUpdate,
+  Surroundings,
+  WorkerMessage,
+} from './messages.ts'
 import { WorkerRenderEngine } from './WorkerRenderEngine.ts'
 
 /** What the worker needs of its thread. */
@@ -18,6 +26,9 @@ export interface ChartWorkerHost {
   fonts: { add(font: FontFace): unknown }
   clock?: ChartClock
 }
+
+/** The first frame waits this long for the fonts, so that the labels do not flash in a fallback. */
+const FONT_WAIT_MS = 300
 
 const log = createLogger('ChartWorker')
 
@@ -37,6 +48,7 @@ export class ChartWorker {
   private hasTexts = false
   /** Resolves when the texts and fonts asked for so far have loaded or failed. */
   private loading: Promise<unknown> = Promise.resolve()
+  private fontsLoaded = Promise.resolve()
   private readonly fontSources = new Set<string>()
   private waitingCaptures = 0
   private scriptEngine: PineEngine | undefined
@@ -92,26 +104,34 @@ export class ChartWorker {
   /** These belong to the whole thread, not to the engine. */
   private adoptSurroundings({ locale, font, holidayCalendars = new Map() }: Partial<Surroundings>): void {
     for (const [id, calendar] of holidayCalendars) registerHolidayCalendar(id, calendar)
-    if (locale) this.syncWorkerLocale(locale)
     if (font) this.syncFont(font)
+    if (locale) this.syncWorkerLocale(locale)
   }
 
   private syncWorkerLocale(locale: Locale): void {
     const store = localeStore.getState()
     if (this.hasTexts && store.locale === locale) return
-    this.redrawAfter(store.setLocale(locale).then(() => (this.hasTexts = true)))
+    const timeout = new Promise<void>((resolve) => this.clock.setTimer(resolve, FONT_WAIT_MS))
+    const fontsOrTimeout = Promise.race([this.fontsLoaded, timeout])
+    this.redrawAfter(Promise.all([store.setLocale(locale), fontsOrTimeout]).then(() => (this.hasTexts = true)))
   }
 
+  /**
+   * The family is handed to `canvasFont` only when its files have loaded. A worker's canvas remembers what a font's name
+   * stood for at its first use, so a frame drawn earlier would keep the fallback for good.
+   */
   private syncFont({ family, files }: Surroundings['font']): void {
-    provideUiFontFamily(() => family)
-    for (const { family: name, source, weight, style } of files) {
-      if (this.fontSources.has(source)) continue
-      this.fontSources.add(source)
-      const loaded = new FontFace(name, source, { weight, style }).load().then(
-        (font) => this.host.fonts.add(font),
-        (error: unknown) => log.warn('A font did not load; the chart is drawn in a fallback.', error),
-      )
-      this.redrawAfter(loaded)
+    const loads = files.filter(({ source }) => !this.fontSources.has(source)).map((file) => this.loadFont(file))
+    this.fontsLoaded = Promise.all([this.fontsLoaded, ...loads]).then(() => provideUiFontFamily(() => family))
+    this.redrawAfter(this.fontsLoaded)
+  }
+
+  private async loadFont({ family, source, weight, style }: FontFile): Promise<void> {
+    this.fontSources.add(source)
+    try {
+      this.host.fonts.add(await new FontFace(family, source, { weight, style }).load())
+    } catch (error) {
+      log.warn('A font did not load, so the chart is drawn in a fallback.', error)
     }
   }
 

@@ -1,3 +1,4 @@
+import { LOCALE_LANGUAGE_TAGS } from '#app/i18n/locale.ts'
 import {
   createChartRenderers,
   type ChartRenderers,
@@ -113,6 +114,7 @@ export class WorkerRenderEngine {
     const { width, height } = this.viewport.getConfig()
     if (!(width > 0 && height > 0)) return undefined
     this.resize(canvas, Math.round(width * context.pixelRatio), Math.round(height * context.pixelRatio))
+    if (this.surroundings.locale) context.ctx.lang = LOCALE_LANGUAGE_TAGS[this.surroundings.locale]
     prepareDerivedDisplay(context)
     painter.paint()
     const { gridRenderer, priceLinePass } = context.renderers

@@ -1,41 +1,48 @@
-import { useCallback, useState } from 'react'
-import { ChartController } from '#chart/engine/ChartController.ts'
-import { indicatorParts } from '#chart/indicators/indicatorParts.ts'
-import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
-import { readSetting } from './controls/useSetting.ts'
+import { Fragment, useCallback, useState } from 'react'
+import type { ChartController } from '#chart/engine/ChartController.ts'
+import { useChoice } from './controls/useSetting.ts'
+import { createChart, THREADS } from './createChart.ts'
 import { REPORTING_CALLBACKS } from './sections/reports/reports.ts'
 import { SECTIONS } from './sections/sections.ts'
+import { CompanionCharts, ThreadSection } from './sections/threads/ThreadSection.tsx'
 import './ChartPage.css'
 
 export function ChartPage() {
-  const [chart, setChart] = useState<ChartController>()
-  const mountChart = useCallback((container: HTMLDivElement) => {
-    const created = createChart(container)
-    setChart(created)
-    // For journeys, and for the console.
-    Object.assign(window, { chart: created })
-    return () => created.destroy()
-  }, [])
+  const thread = useChoice('thread', THREADS)
+  const count = useChoice('charts', ['1', '9'])
+  const [built, setBuilt] = useState<{ chart: ChartController; number: number }>()
+  const { value: threadName, choose: chooseThread } = thread
+  const mountChart = useCallback(
+    (container: HTMLDivElement) => {
+      const chart = createChart(container, threadName, {
+        ...REPORTING_CALLBACKS,
+        onWorkerFallback: () => chooseThread('page'),
+      })
+      setBuilt((last) => ({ chart, number: (last?.number ?? 0) + 1 }))
+      // For journeys, and for the console.
+      Object.assign(window, { chart })
+      return () => chart.destroy()
+    },
+    [threadName, chooseThread],
+  )
 
   return (
     <div className="chart-page">
-      <main className="chart-page-stage">
+      <main className="chart-page-stage" data-charts={count.value}>
         <div id="chart" ref={mountChart} />
+        {count.value === '9' && <CompanionCharts thread={thread.value} />}
       </main>
       <aside className="chart-page-controls" aria-label="Controls">
-        {chart && SECTIONS.map((Section) => <Section key={Section.name} chart={chart} />)}
+        {built && (
+          // The key mounts the sections anew, so that they apply the query's settings to a new chart.
+          <Fragment key={built.number}>
+            {SECTIONS.map((Section) => (
+              <Section key={Section.name} chart={built.chart} />
+            ))}
+            <ThreadSection chart={built.chart} thread={thread} count={count} />
+          </Fragment>
+        )}
       </aside>
     </div>
   )
-}
-
-/** What is fixed when a chart is built: its parts, its callbacks, and the settings that need a reload. */
-function createChart(container: HTMLElement): ChartController {
-  return new ChartController({
-    ...REPORTING_CALLBACKS,
-    container,
-    theme: CLASSIC_DARK_THEME,
-    parts: indicatorParts(),
-    mobile: readSetting('mobile') === 'on',
-  })
 }

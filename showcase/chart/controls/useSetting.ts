@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 
 export function readSetting(name: string): string | null {
   return new URLSearchParams(location.search).get(name)
@@ -15,10 +15,13 @@ export function writeSetting(name: string, value: string | null): void {
 /** State that lives in the query string, so that an address brings back what the page showed. */
 export function useSetting(name: string, initial: string): [string, (value: string) => void] {
   const [value, setValue] = useState(() => readSetting(name) ?? initial)
-  const change = (next: string) => {
-    writeSetting(name, next === initial ? null : next)
-    setValue(next)
-  }
+  const change = useCallback(
+    (next: string) => {
+      writeSetting(name, next === initial ? null : next)
+      setValue(next)
+    },
+    [name, initial],
+  )
   return [value, change]
 }
 

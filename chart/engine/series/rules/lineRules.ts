@@ -82,7 +82,7 @@ export function drawHlcArea(context: SeriesDrawContext, bars: VisibleBars): void
 
 /** The closes in the rising colour where they are higher than a baseline price, and in the falling one where lower. */
 export function drawBaseline(context: SeriesDrawContext, bars: VisibleBars): void {
-  const { ctx, viewport, style, options } = context
+  const { ctx, metrics, viewport, style, options } = context
   const price = baselinePriceOf(bars, options.baseline)
   if (bars.length < 2 || price === undefined) return
   const levelY = withinReach(viewport.priceToY(price))
@@ -100,7 +100,8 @@ export function drawBaseline(context: SeriesDrawContext, bars: VisibleBars): voi
     if (farY < levelY !== isAbove) continue
     ctx.save()
     ctx.beginPath()
-    ctx.rect(0, levelY, config.width, farY - levelY)
+    // On whole pixels, because a worker's canvas does not smooth the edge of a clip and the page's does.
+    ctx.rect(0, metrics.edgeY(levelY), config.width, metrics.edgeY(farY) - metrics.edgeY(levelY))
     ctx.clip()
     traceLine(ctx, points, { toLevelY: levelY })
     fillFading(ctx, color, { y: farY, alpha: FILL_ALPHA.far }, { y: levelY, alpha: FILL_ALPHA.near })

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { openChartPage, type ChartPage } from './openChartPage.ts'
+
+const SETTINGS = { bars: '1000', indicators: 'BOLL,MACD', compute: 'page', language: 'ja' }
+
+/** What the screen shows with the crosshair on the chart. */
+async function look({ page, canvas, drawn }: ChartPage): Promise<Buffer> {
+  await page.mouse.move(400, 200)
+  await drawn()
+  return canvas.screenshot()
+}
+
+test.each([1, 1.5, 2])(
+  'the picture stays when a worker takes over, and when it fails, at pixel ratio %d',
+  async (ratio) => {
+    const opened = await openChartPage(SETTINGS, { deviceScaleFactor: ratio })
+    const workerMode = () => opened.page.evaluate('window.chart.getRenderDiagnostics().workerMode')
+    await expect.poll(() => opened.page.evaluate('window.chart.getContext().subIndicators.length')).toBe(1)
+    const onPage = await look(opened)
+    const looksTheSame = async () => onPage.equals(await look(opened))
+
+    await opened.choose('Drawn by', 'worker')
+    expect(await workerMode()).toBe(true)
+    await expect.poll(looksTheSame).toBe(true)
+
+    // The failure is meant, and a logged error would fail the journey.
+    await opened.page.evaluate('void (console.error = () => {})')
+    await opened.press('Make the worker fail')
+    await expect.poll(workerMode).toBe(false)
+    await expect.poll(looksTheSame).toBe(true)
+    await expect.poll(() => opened.page.workers().length).toBe(0)
+  },
+)
