@@ -190,7 +190,7 @@ export class ChartController extends Owner {
     this.#context.render(layer)
   }
 
-  /** For changes that the chart cannot see, such as a font that has finished loading. */
+  /** Redraws everything after a change that the chart cannot see, such as a font that has finished loading. */
   forceRedraw(): void {
     forgetTextWidths()
     this.#context.drawingLayer.invalidate()
@@ -241,7 +241,7 @@ export class ChartController extends Owner {
     return isDragging || isPriceAxisDragging || isTimeAxisDragging
   }
 
-  /** CSS px that the price axis takes at the right, and panels and time axis at the bottom. */
+  /** Returns CSS px that the price axis takes at the right, and panels and time axis at the bottom. */
   getMainPaneInsets(): { right: number; bottom: number } {
     const { right, bottom } = this.getViewport().getConfig().padding
     return { right, bottom }
@@ -267,7 +267,9 @@ export class ChartController extends Owner {
     changeView(this.#context, (viewport) => viewport.setVerticalScale(scale))
   }
 
-  /** The height of a page element that lies over the chart's top; the automatic range keeps the bars below it. */
+  /**
+   * Sets the height of a page element that covers the chart's top. The automatic price range keeps the bars below it.
+   */
   setLegendTopInset(legendTopInset: number): void {
     changeView(this.#context, (viewport) => viewport.setAutoScaleTopInset(legendTopInset))
     changeSettings(this.#context, { legendTopInset })
@@ -277,7 +279,7 @@ export class ChartController extends Owner {
     setLegendContext(this.#context, legendContext)
   }
 
-  /** Turnover rates and volume ratios by day, for the crosshair's panel; null while there are none. */
+  /** Sets the daily turnover rates and volume ratios for the crosshair's panel. Null removes them. */
   setDailyBasicSeries(rows: readonly DailyBasicRow[] | null): void {
     this.#context.dailyBasicIndex = indexDailyBasics(rows)
     this.render('overlay')
@@ -291,7 +293,10 @@ export class ChartController extends Owner {
     setReplayMode(this.#context, isReplay)
   }
 
-  /** The last bar that shows, or −1 for all. While the user is `selecting` the start, the other bars stay where they are. */
+  /**
+   * Sets the last bar that shows, or −1 for all. While the user is `selecting` the start, the other bars stay where
+   * they are.
+   */
   setReplayClipIndex(index: number, selecting = false): void {
     this.getViewport().setClipIndex(index, selecting)
     this.#context.redraw()

@@ -31,7 +31,7 @@ interface ContextMenuRequest {
   time?: number
 }
 
-/** What a chart tells its host. None is called after `destroy`; one that throws is logged, and has answered false. */
+/** What a chart tells its host. None is called after `destroy`; one that throws is logged, and counts as returning false. */
 export interface ChartCallbacks {
   /** Null when the pointer has left. */
   onMouseMove?(position: MousePosition | null): void
@@ -39,7 +39,7 @@ export interface ChartCallbacks {
   onZoomChange?(percent: number): void
   onViewportChange?(range: ViewportRange): void
   onPanEnd?(): void
-  /** The view nears the oldest bar. A host that will not load now answers false, and is asked again. */
+  /** The view nears the oldest bar. A host that will not load now returns false, and is asked again. */
   onLoadMore?(): boolean | void
   /** True when the host has handled it; otherwise the view is reset. */
   onChartBodyDoubleClick?(): boolean | void

@@ -8,7 +8,7 @@ import type { ReadonlyViewport } from './viewport/ReadonlyViewport.ts'
 
 /*
  * What the engine needs of the parts that plug into it. Each is optional: a missing part draws nothing, and its
- * operations answer undefined. Painters draw on the context's `ctx`, and know only the `PassContext`.
+ * operations return undefined. Painters draw on the context's `ctx`, and know only the `PassContext`.
  */
 
 /** Belongs to the part; the engine only passes it on. */
@@ -94,7 +94,7 @@ export interface ScriptsPart extends Part {
   offsetScriptBarIndices(addedBars: number): void
   getHasScriptResults(): boolean
   setAllScriptResults(batch: Payload, artifacts?: Payload, options?: { hidden?: boolean }): void
-  /** False when the batch is no longer the one shown. */
+  /** Returns false when the batch is no longer the one shown. */
   setScriptResultsHidden(batch: Payload, hidden: boolean): boolean
   setBacktestExecutionArtifacts(artifacts: Payload): void
   setScriptSignalShapesVisible(visible: boolean): void
@@ -139,7 +139,7 @@ export interface DrawingsPart extends Part, DrawingInput {
   isEditing(): boolean
   hasCandleDependentDrawings(): boolean
   hasAxisLabels(): boolean
-  /** True when that changed anything. */
+  /** Returns true when that changed anything. */
   setDerivedAxisHidden(hidden: boolean): boolean
   setReplayMode(isReplay: boolean): void
   setDefaultTimeframeScope(scope: ChartSettings['drawingDefaultTimeframeScope']): void

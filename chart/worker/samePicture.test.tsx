@@ -2,7 +2,7 @@ import '@fontsource/ibm-plex-sans/latin-400.css'
 import '@fontsource/ibm-plex-sans/latin-500.css'
 import '@fontsource/ibm-plex-sans/latin-600.css'
 import { beforeEach, expect, test } from 'vitest'
-import { SUPPORTED_LOCALES } from '#app/i18n/locale.ts'
+import { SUPPORTED_LOCALES, type Locale } from '#app/i18n/locale.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { mouseOn } from '#chart/engine/input/hands.testing.ts'
@@ -22,9 +22,15 @@ const SLOW = { timeout: 120_000 }
 
 failOnLeaks()
 beforeEach(async () => {
-  provideUiFontFamily(() => '"IBM Plex Sans", sans-serif')
-  await Promise.all([speak('en'), ...[400, 500, 600].map((weight) => document.fonts.load(canvasFont(12, weight)))])
+  await speakWithFont('en')
+  await Promise.all([400, 500, 600].map((weight) => document.fonts.load(canvasFont(12, weight))))
 })
+
+/** As in the product, each language has fallback fonts of its own. */
+function speakWithFont(locale: Locale): Promise<void> {
+  provideUiFontFamily(() => `"IBM Plex Sans", "Fallback of ${locale}", sans-serif`)
+  return speak(locale)
+}
 
 /** Moves the last close to a place between the bar's low (0) and high (1), or beyond. */
 function tick({ chart, viewport }: IndicatorChart, share: number): void {
@@ -118,7 +124,7 @@ test('a thousand random operations', SLOW, async () => {
   for (let step = 1; step <= 1000; step++) {
     const [operation, share] = [pick(operations, random()), random()]
     both((opened) => operation(opened, share))
-    if (random() < 0.02) await speak(pick(SUPPORTED_LOCALES, share))
+    if (random() < 0.02) await speakWithFont(pick(SUPPORTED_LOCALES, share))
     if (random() < 0.5) both(({ frame }) => frame())
     if (step % 5 === 0) expect(await differences(), `step ${step}`).toBe(0)
   }

@@ -192,7 +192,10 @@ export class ChartContext extends ChartState implements FrameContext {
     this.viewport.setCandles([])
   }
 
-  /** Once for each series and not for each tick, so that labels keep their width. */
+  /**
+   * Updates the decimals and the axis width once for each series. Doing it at each tick would change the labels'
+   * width.
+   */
   private syncPriceFormat(): void {
     const bars = this.viewport.getAllCandles()
     const key = `${bars.generation}|${bars.length > 0}|${this.currentMarket}|${this.currentSymbolCode}`
@@ -224,7 +227,7 @@ function setupWorkerRendering(context: ChartContext, parts: ChartParts, owner: O
   return bridge
 }
 
-/** A provider that fails costs its marks, not the chart. */
+/** A provider that fails to register is logged, and the chart goes on without its marks. */
 function connectMarksProviders(context: ChartContext, options: ChartControllerOptions, owner: Owner): void {
   const { extraMarksProviders = [] } = options
   if (!context.marks || extraMarksProviders.length === 0) return

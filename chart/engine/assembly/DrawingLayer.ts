@@ -19,7 +19,7 @@ export class DrawingLayer {
     this.isDirty = true
   }
 
-  /** Where drawings may put their labels on the price axis. */
+  /** Returns where drawings may put their labels on the price axis. */
   getDrawingAxisLabelLayout(): VerticalSpan & { obstacles: VerticalSpan[] } {
     const { viewport, renderers } = this.context
     const config = viewport.getConfig()
@@ -32,7 +32,7 @@ export class DrawingLayer {
     return `${top}|${bottom}|${obstacles.map((span) => `${Math.round(span.top)}-${Math.round(span.bottom)}`).join(',')}`
   }
 
-  /** False when the chart has no drawings part, or is gone. */
+  /** Returns false when the chart has no drawings part, or is gone. */
   syncDrawingLayer(force = false): boolean {
     const { drawingManager: drawings, canvasManager, chartType, pixelRatio, _destroyed } = this.context
     if (!drawings || _destroyed) return false

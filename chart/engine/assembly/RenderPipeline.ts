@@ -11,7 +11,11 @@ import type { ChartContext } from './ChartContext.ts'
 import { drawLayers, MAIN_LAYERS, OVERLAY_LAYERS, PAGE_LAYERS, type Layer } from './layers.ts'
 import { MainCanvasPainter } from './MainCanvasPainter.ts'
 
-/** Turns changes of the context into pixels: sizes the canvases, lays the panels out, and draws frames when they are due. */
+/**
+ * Turns changes of the context into pixels. It sizes the canvases, lays the panels out, and has a `FrameScheduler`
+ * fold all requests into one animation frame. That frame draws the main canvas, or posts it to the render worker, and
+ * then the drawings and the overlay.
+ */
 export class RenderPipeline extends Owner {
   private readonly scheduler: FrameScheduler
   private readonly mainPainter: MainCanvasPainter
@@ -41,7 +45,7 @@ export class RenderPipeline extends Owner {
     this.scheduler.request(layer)
   }
 
-  /** The same, but now: for callers that already run inside an animation frame. */
+  /** Draws a frame now. It is meant for callers that already run inside an animation frame. */
   renderSync(layer: RenderLayer = 'all'): void {
     this.takeRequest(layer)
     this.scheduler.drawNow(layer)
@@ -52,7 +56,7 @@ export class RenderPipeline extends Owner {
     if (this.scheduler.isFrameDue) this.scheduler.drawNow('overlay')
   }
 
-  /** Follows the container's size and the pixel ratio. True when either was new. */
+  /** Follows the container's size and the pixel ratio, and returns whether either was new. */
   resize(): boolean {
     const { context } = this
     const { viewport, container } = context
@@ -105,11 +109,14 @@ export class RenderPipeline extends Owner {
     const { context } = this
     const hasMarked = context.dirtyTracker.takeFreshMark()
     if (layer === 'overlay' || this.isDisposed) return
-    // Rectangles of an earlier caller say nothing about what this one has changed.
+    // A caller that has marked no rectangle may have changed anything, whatever earlier callers have marked.
     if (!hasMarked) context.dirtyTracker.markFullDirty()
   }
 
-  /** The watch on the ratio can come a frame late, which would then be blurred. */
+  /**
+   * Resizes for a new pixel ratio, and returns whether it did. The media query can report it a frame late, and that
+   * frame would be blurred.
+   */
   private syncDevicePixelRatio(): boolean {
     const { context } = this
     if (pixelRatioOf(context.display) === context.pixelRatio) return false

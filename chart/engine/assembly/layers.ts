@@ -119,7 +119,7 @@ export function drawLayers(context: FrameContext, layers: readonly Layer[]): voi
 
 function drawPriceSeries({ chartType, renderers }: PassContext): void {
   if (chartType !== 'point_figure') return renderers.candlestickRenderer.render(chartType)
-  // A motion ends only by being drawn; left alone, it would ask for frames for ever.
+  // The live bar's glide ends only when it is drawn. Point and figure does not draw it, so it would ask for frames for ever.
   renderers.candlestickRenderer.resetTailMotion()
   renderers.pointFigureRenderer.render()
 }

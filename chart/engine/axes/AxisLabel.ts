@@ -38,7 +38,7 @@ export function blankLabels(
   }
 }
 
-/** What has to be painted over to make the label go, in whole CSS px. */
+/** Returns what has to be painted over to make the label go, in whole CSS px. */
 export function coverOf({ x, y, width, height }: Rect): Rect {
   const left = Math.floor(x) - OVERHANG_PX
   return {
@@ -49,7 +49,7 @@ export function coverOf({ x, y, width, height }: Rect): Rect {
   }
 }
 
-/** A function, since the interface font can change. */
+/** Returns the font of the axis labels. It is no constant, because the interface font can change. */
 export function axisFont({ strong = false } = {}): string {
   return canvasFont(12, strong ? 600 : 500)
 }

@@ -14,7 +14,10 @@ import type { TimeTick } from './time/TimeTick.ts'
 const TIME_LABEL_INSET_PX = 5
 const TEXT_ALPHA = { light: 0.96, dark: 0.94 }
 
-/** The grid of the price pane and the labels of both axes. It remembers the labels, so that badges can blank them. */
+/**
+ * Draws the grid of the price pane and the labels of both axes. It remembers where the labels stand, so that the price
+ * badge and the crosshair can blank those that they would cover.
+ */
 export class GridRenderer extends RenderPass {
   private priceLabels: readonly AxisLabel[] = []
   private timeLabels: readonly AxisLabel[] = []
@@ -38,7 +41,7 @@ export class GridRenderer extends RenderPass {
     this.renderTimeAxis(timeTicks)
   }
 
-  /** As last drawn. */
+  /** Returns the labels as they were last drawn. */
   getPriceAxisLabels(): readonly AxisLabel[] {
     return this.priceLabels
   }

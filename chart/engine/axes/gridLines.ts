@@ -22,7 +22,7 @@ export function normalizeGridIntervalCandles(value: unknown): number {
     : CHART_SETTINGS_DEFAULTS.gridIntervalCandles
 }
 
-/** The x of each vertical line; some may lie outside the plot. */
+/** Returns the x of each vertical line; some may lie outside the plot. */
 export function verticalGridLines(
   context: PassContext,
   timeTicks: readonly TimeTick[],

@@ -61,7 +61,10 @@ export class ChartBars implements BarColumns {
     return this.at(this.length - 1)
   }
 
-  /** A fresh record, so not for loops over bars. Indices outside the bars, negative ones too, give none. */
+  /**
+   * Returns a bar as a new record, which is too slow for loops. An index outside the bars, also a negative one,
+   * returns undefined.
+   */
   at(index: number): Candle | undefined {
     if (this.time[index] === undefined) return undefined
     const candle = (index === this.length - 1 ? { ...this.#lastRecord } : {}) as Candle
@@ -80,7 +83,7 @@ export class ChartBars implements BarColumns {
     return { generation: this.generation, version: this.version, length: this.length }
   }
 
-  /** The first index to compute again: 0 after a rebuild, `length` when nothing changed. */
+  /** Returns the first index to compute again: 0 after a rebuild, `length` when nothing changed. */
   firstChangedSince(mark: BarsMark | undefined): number {
     if (mark?.generation !== this.generation) return 0
     return mark.version === this.version ? this.length : Math.max(0, mark.length - 1)
@@ -112,7 +115,7 @@ export class ChartBars implements BarColumns {
     this.updateLast(candle)
   }
 
-  /** Merges by time; a loaded bar wins over a given one of the same time. Answers how many bars were really added. */
+  /** Merges by time; a loaded bar wins over a given one of the same time. Returns how many bars were really added. */
   prepend(candles: readonly Candle[]): number {
     const given = inTimeOrder(candles)
     const storage = createStorage(this.length + given.length)

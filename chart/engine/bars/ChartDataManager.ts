@@ -55,7 +55,7 @@ export class ChartDataManager extends Owner {
     this.heldBack.set(new HeldBackBars(bars, keeps, this.context.clock, () => this.retryPendingCandles()))
   }
 
-  /** For the resize that gives the viewport its size. */
+  /** Applies the bars that were held back. The resize that first gives the viewport a size calls it. */
   applyPendingCandles(): void {
     const held = this.heldBack.current
     if (!held) return
@@ -64,7 +64,7 @@ export class ChartDataManager extends Owner {
     this.live.flush()
   }
 
-  /** One live bar. During a pan the last bar keeps moving, and newer ones wait for its end. */
+  /** Takes one live bar. During a pan the last bar keeps updating, and newer bars wait until the pan ends. */
   appendCandle(candle: Candle): void {
     if (this.heldBack.current) return this.live.queue([candle])
     this.flushPendingTicks()
@@ -83,7 +83,7 @@ export class ChartDataManager extends Owner {
     if (!this.heldBack.current && !this.context.isDragging) this.live.flush()
   }
 
-  /** Older history. A host that defers the recalculation calls `flushDeferredHistoryRecalc` when the pan ends. */
+  /** Adds older history. A host that defers the recalculation calls `flushDeferredHistoryRecalc` when the pan ends. */
   prependCandles(candles: readonly Candle[], { deferAdvancedRecalc = false } = {}): void {
     const { context } = this
     const bars = filterRenderableBars(candles)
@@ -120,14 +120,14 @@ export class ChartDataManager extends Owner {
     context.render()
   }
 
-  /** Answers whether the forming bar changed; the caller then asks for a frame. */
+  /** Returns whether the forming bar changed; the caller then asks for a frame. */
   syncFormingCandleToQuote(price: number | null, timestamp: number): boolean {
     if (!this.live.followQuote(price, timestamp)) return false
     this.context.analyses?.requestAdvancedRecalc(true)
     return true
   }
 
-  /** Without a market the present one stays. */
+  /** Sets the instrument. When no market is given, the current one stays. */
   setSymbol(
     code: string,
     name = '',
@@ -187,7 +187,7 @@ export class ChartDataManager extends Owner {
     return this.comparisonInputs.length > 0
   }
 
-  /** Costs nothing while the bars' times and the instrument stay the same. */
+  /** Aligns the comparisons again if the bars' times or the instrument have changed. */
   syncComparisonAlignment(): void {
     if (this.comparisonSignature() !== this.comparisonAlignSignature) this.realignComparisons()
   }
@@ -196,7 +196,10 @@ export class ChartDataManager extends Owner {
     this.context.scripts?.syncScriptReplayMode()
   }
 
-  /** Only of a series that continues the one on screen. */
+  /**
+   * During a pan, queues the bars after the last one on screen and returns the rest. A series that does not continue
+   * the one on screen is returned whole.
+   */
   private withoutNewDuringPan(bars: readonly Candle[]): readonly Candle[] {
     const lastTime = this.context.viewport.getAllCandles().time.at(-1)
     const continues = this.context.isDragging && bars.findLast(({ time }) => time === lastTime)
@@ -221,7 +224,7 @@ export class ChartDataManager extends Owner {
     context.redraw()
   }
 
-  /** Around a change that moves bars to other indices. */
+  /** Runs a change that moves bars to other indices, and then restores previous closes, limit flags and comparisons. */
   private rebuildSeries<Result>(change: () => Result): Result {
     const { viewport } = this.context
     // Closes aligned to the old indices must have no say in the new price range.
@@ -248,7 +251,10 @@ export class ChartDataManager extends Owner {
     this.syncComparisonAlignment()
   }
 
-  /** The bars on screen are about to be replaced by those of another instrument or timeframe. */
+  /**
+   * Drops what belongs to the bars on screen, because those of another instrument or timeframe are about to replace
+   * them.
+   */
   private forgetSeriesState(): void {
     const { renderers, analyses } = this.context
     this.live.dropQueue()
@@ -293,7 +299,7 @@ export class ChartDataManager extends Owner {
   }
 }
 
-/** Earlier bars were put in front: whatever points at a bar by its index stays on that bar. */
+/** Keeps whatever points at a bar by its index on that bar, after earlier bars were put in front. */
 function shiftHighlights(state: ChartState, addedBars: number): void {
   const shifted = <Marker extends { index: number }>(marker: Marker | null) =>
     marker && { ...marker, index: marker.index + addedBars }

@@ -28,7 +28,7 @@ export interface ComparisonSeries {
 type Closes = Pick<BarColumns, 'length' | 'close'>
 type Values = ArrayLike<number | null | undefined>
 
-/** `timeframe` is canonical. */
+/** Returns each comparison's closes at the chart's bars. `timeframe` must be in its canonical spelling. */
 export function alignComparisons(
   inputs: readonly ComparisonInput[],
   times: Column,
@@ -46,7 +46,10 @@ export function alignComparisons(
   }))
 }
 
-/** The first bar of the range at which both series have a positive price, or -1. `values[0]` belongs to `firstIndex`. */
+/**
+ * Returns the first bar of the range at which both series have a positive price, or -1. `values[0]` belongs to
+ * `firstIndex`.
+ */
 export function findComparisonAnchor(
   candles: Closes,
   values: Values,
@@ -61,7 +64,10 @@ export function findComparisonAnchor(
   return -1
 }
 
-/** What makes the comparison start on the chart's close at the anchor, or on the percent scale's zero. */
+/**
+ * Returns the factor that makes the comparison start on the chart's close at the anchor, or on the percent scale's
+ * zero.
+ */
 export function comparisonRebaseFactor(
   candles: Closes,
   values: Values,
@@ -91,7 +97,10 @@ function alignComparisonCloses(
   return aligned.fill(latestClose, from)
 }
 
-/** Markets stamp their daily bars at different hours, so these meet by date; longer ones by the first date of their period. */
+/**
+ * Returns the function that gives matching bars the same key. Markets stamp their daily bars at different hours, so
+ * these match by date, and longer bars by the first date of their period.
+ */
 function alignmentKeyOf(instrument: SessionInstrument, timeframe: string): (time: number) => number {
   if (baseTimeframeOf(timeframe) !== '1d') return (time) => time
   const schedule = tradingScheduleOf(instrument)

@@ -13,7 +13,7 @@ const HALF_CENT = 0.005
 /** 1.15 × 1.1 is 1.2649999… to a computer, and 1.27 to the exchange. */
 const ROUNDING_SLACK_CENTS = 1e-6
 
-/** Their codes look like those of stocks. A flag would colour a falling bar as a rising one, on a day up 10 %. */
+/** These assets have no price limit, although their codes look like those of stocks. */
 const WITHOUT_STOCK_LIMIT = new Set(['index', 'bond'])
 
 /** How the bars of one instrument and timeframe are held against its daily price limit. */
@@ -22,7 +22,7 @@ export interface LimitRule {
   limitPctForTime: (time: number) => number
 }
 
-/** None outside the mainland stock markets, and for bars that span several days. */
+/** Returns null outside the mainland stock markets, and for bars that span several days. */
 export function limitRuleFor(
   code: string,
   name: string,
@@ -52,21 +52,24 @@ export function applyLimitFlags(
   }
 }
 
-/** The flag of a live bar that is about to replace or follow the last bar of `series`. */
+/** Returns the flag of a live bar that is about to replace or follow the last bar of `series`. */
 export function liveLimitFlag(bar: Candle, series: ChartBars, rule: LimitRule | null): LimitFlag | undefined {
   if (!rule) return undefined
   const reference = rule.mode === 'daily' ? bar.prevClose : previousTradingDayClose(bar, series)
   return flagOf(bar.close, reference ?? NaN, rule.limitPctForTime(bar.time))
 }
 
-/** A previous close that came with the bar stays: after a dividend it is not the close of the bar before. */
+/**
+ * Fills in the missing previous closes. One that came with the bar is kept, because after a dividend it differs from
+ * the close of the bar before.
+ */
 export function fillPrevCloseInBatch({ length, close, prevClose }: ChartBars): void {
   for (let i = 1; i < length; i++) {
     if (Number.isNaN(prevClose[i])) prevClose[i] = close[i - 1]!
   }
 }
 
-/** For a live bar that is about to replace or follow the last bar of `series`. */
+/** Fills in the previous close of a live bar that is about to replace or follow the last bar of `series`. */
 export function fillPrevCloseFromSeries(bar: Candle, series: ChartBars): void {
   const last = series.length - 1
   const prevClose = series.time[last] === bar.time ? series.prevClose[last] : series.close[last]

@@ -21,8 +21,8 @@ export const RED = '#ee6570'
 const DEFAULT_SERIES_PALETTE = ['#5b5ef4', '#ff6d00', '#00acc1', '#ab47bc', '#e91e63', '#7cb342']
 
 /**
- * The colours in which an indicator is really drawn. Every instance carries a copy of the catalogue's, the same
- * for all themes: one that is still the default counts as not chosen, and is kept visible on the theme's ground.
+ * Returns the colours in which an indicator is really drawn. Every instance carries a copy of the catalogue's, the
+ * same for all themes: one that is still the default counts as not chosen, and is kept visible on the theme's ground.
  */
 export function indicatorColors(type: string, colors: readonly string[], theme: ThemeConfig): readonly string[] {
   const defaults = getIndicatorMeta(type)?.defaultColors
@@ -33,7 +33,7 @@ export function indicatorColors(type: string, colors: readonly string[], theme: 
   })
 }
 
-/** For a colour that nobody chose. A translucent one stays as it is. */
+/** Adjusts a default colour so that it shows on the theme's background. A translucent colour is returned unchanged. */
 export function visibleOnTheme(color: string, theme: ThemeConfig): string {
   if (parseRgba(color)?.a !== 1) return color
   if (!isLightTheme(theme)) return luminanceOf(color) < TOO_DIM_BELOW ? mixWith(color, 255) : color
@@ -42,7 +42,7 @@ export function visibleOnTheme(color: string, theme: ThemeConfig): string {
   return luminanceOf(adapted) > TOO_PALE_ABOVE ? mixWith(adapted, 0) : adapted
 }
 
-/** For a series that has no colour of its own. */
+/** Returns the colour for a series that has none of its own. */
 export function paletteColor(position: number): string {
   return DEFAULT_SERIES_PALETTE[position % DEFAULT_SERIES_PALETTE.length]!
 }

@@ -31,7 +31,7 @@ export function isLightTheme(theme: ThemeConfig): boolean {
   return LIGHT_THEME_NAMES.has(theme.name)
 }
 
-/** The theme's colour for a role that a script names, with the alpha of the script's own eight-digit colour. */
+/** Returns the theme's colour for a role that a script names, with the alpha of the script's own eight-digit colour. */
 export function resolveThemeRoleColor(theme: ThemeConfig, color: string, role?: string): string {
   const roleColor = role && Object.hasOwn(theme.colors, role) && theme.colors[role as keyof ThemeColors]
   if (!roleColor) return color

@@ -30,7 +30,10 @@ export const SYSTEM_CLOCK: ChartClock = {
   },
 }
 
-/** For a coast, which has one frame pending at a time. */
+/**
+ * Adapts the clock to what `PanInertia` needs. It supports one pending frame at a time, which is all that a coast asks
+ * for.
+ */
 export function toInertiaWindow(clock: ChartClock): InertiaWindow {
   let cancel: Release | undefined
   return {

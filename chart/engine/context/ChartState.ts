@@ -20,8 +20,9 @@ export const DEFAULT_RESONANCE_THRESHOLD = 0.7
 const DERIVED_TYPES: ReadonlySet<ChartType> = new Set(['renko', 'range', 'line_break', 'kagi', 'point_figure'])
 
 /**
- * Everything besides the viewport that decides what a chart looks like, with its start values. Plain data only,
- * so that it can be posted to a worker. Each paragraph has one writer.
+ * Everything besides the viewport that decides what a chart looks like, with its start values. It holds plain data
+ * only, because it is posted to the render worker; replace a list instead of changing it, or the worker will not
+ * notice. The comment above each group of fields names who writes them.
  */
 export class ChartState {
   // The instrument: the data manager.
@@ -119,7 +120,7 @@ export class ChartState {
   hoveredAgentNoteId: string | null = null
 }
 
-/** A chart's instrument, as questions about its trading hours take it. */
+/** Returns the chart's instrument in the form that the functions on trading hours take. */
 export function instrumentOf(state: Readonly<ChartState>): SessionInstrument {
   return {
     symbol: state.currentSymbolCode,
@@ -131,7 +132,10 @@ export function instrumentOf(state: Readonly<ChartState>): SessionInstrument {
   }
 }
 
-/** These draw elements of their own in place of bars, so nothing that is tied to a bar's slot can be shown with them. */
+/**
+ * Whether the type draws elements of its own in place of bars. Nothing that is tied to the slot of a bar can be shown
+ * with such a type.
+ */
 export function isDerivedChartType(chartType: ChartType): boolean {
   return DERIVED_TYPES.has(chartType)
 }

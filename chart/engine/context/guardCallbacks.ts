@@ -2,7 +2,9 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 const log = createLogger('ChartController')
 
-/** Foreign code is called in the middle of gestures and frames. Its failure is logged and counts as the answer false. */
+/**
+ * Calls a host's callback. These run in the middle of gestures and frames, so a failure is logged and returns false.
+ */
 export function callGuarded<Result>(name: string, call: () => Result): Result | false {
   try {
     return call()
@@ -12,7 +14,7 @@ export function callGuarded<Result>(name: string, call: () => Result): Result | 
   }
 }
 
-/** A copy of the record in which every `on…` callback is guarded. */
+/** Returns a copy of the record in which every `on…` callback is guarded. */
 export function guardCallbacks<Callbacks extends object>(callbacks: Callbacks): Callbacks {
   const guarded = Object.entries(callbacks)
     .filter(([name, callback]) => name.startsWith('on') && typeof callback === 'function')

@@ -4,7 +4,7 @@ import { DEFAULT_PADDING } from '#chart/engine/viewport/options.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { ChartState } from './ChartState.ts'
 
-/** Stands for any price of a magnitude: it ends in no zero that could be dropped. */
+/** Multiplied by a power of ten, this gives a sample price without trailing zeros that a formatter could drop. */
 const ALL_DIGITS = 1.111_111
 
 /** CSS px, enough for the axis font and for its fallbacks. Counted, not measured: the font may not be there yet. */
@@ -12,14 +12,14 @@ const FIGURE_WIDTH_PX = 7.5
 /** The padding of the price badge, less what a decimal point is narrower than a figure. */
 const AXIS_ROOM_PX = 8
 
-/** A price as every label of the chart writes it: the instrument's decimals, a real minus, "--" for none. */
+/** Returns a price as every label of the chart writes it: the instrument's decimals, a real minus, "--" for none. */
 export function formatPrice({ priceDecimals }: Pick<ChartState, 'priceDecimals'>, price: number): string {
   return Number.isFinite(price) ? withRealMinus(formatFixed(price, priceDecimals)) : MISSING_NUMBER
 }
 
 /**
- * Those of `formatInstrumentPrice`, but one number for all labels. Only the magnitude of the last close has a say, for
- * prices too small for the quoted decimals.
+ * Returns one number of decimals for all labels, by the rules of `formatInstrumentPrice`. The size of the last close
+ * matters only when prices are too small for the quoted decimals.
  */
 export function findPriceDecimals(
   bars: BarColumns,
@@ -29,7 +29,7 @@ export function findPriceDecimals(
   return instrumentPriceDecimals(magnitude * ALL_DIGITS, currentMarket, currentSymbolCode)
 }
 
-/** The usual width, or what prices like the last close need to stay out of the plot. */
+/** Returns the usual width, or what prices like the last close need to stay out of the plot. */
 export function priceAxisWidth(bars: BarColumns, format: Pick<ChartState, 'priceDecimals'>): number {
   const { length } = formatPrice(format, bars.close.at(-1) ?? 0)
   return Math.max(DEFAULT_PADDING.right, Math.ceil(length * FIGURE_WIDTH_PX) + AXIS_ROOM_PX)

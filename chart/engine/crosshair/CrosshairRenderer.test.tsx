@@ -20,7 +20,7 @@ beforeEach(() => speak('en'))
 const BAR: Candle = { time: at('03-02 09:30'), open: 100, high: 110, low: 88, close: 99, volume: 0 }
 const NEW_YORK = 'America/New_York'
 
-/** Leaves the crosshair alone on the overlay, and answers its texts. */
+/** Leaves the crosshair alone on the overlay, and returns its texts. */
 function pointAt({ context, viewport }: TestChart, x: number, y: number) {
   const index = viewport.xToIndex(x)
   const time = viewport.indexToTime(index)

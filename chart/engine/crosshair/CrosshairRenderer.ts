@@ -25,7 +25,10 @@ interface HoveredBar {
   previous?: Candle
 }
 
-/** What follows the pointer: two lines, a dot on the close, a bubble on each axis and the bar's information panel. */
+/**
+ * Draws what follows the pointer, on the overlay canvas: two lines, a dot on the close, a bubble on each axis and the
+ * bar's information panel.
+ */
 export class CrosshairRenderer extends RenderPass {
   render(): void {
     const { context } = this
@@ -72,7 +75,7 @@ export class CrosshairRenderer extends RenderPass {
   }
 }
 
-/** What stands under the pointer; null without a pointer or without bars. */
+/** Returns what stands under the pointer; null without a pointer or without bars. */
 export function findHoveredBar(context: PassContext): HoveredBar | null {
   const { viewport, mousePosition: position } = context
   const bars = viewport.getAllCandles()

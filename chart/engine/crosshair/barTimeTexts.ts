@@ -16,7 +16,7 @@ const WEEKDAY_TEXT_KEYS = [
   'renderUi.weekdays.sat',
 ]
 
-/** For the bubble on the time axis. */
+/** Returns the text of the bubble on the time axis. */
 export function timeBubbleText(reader: BarTimeReader, barTime: number): string {
   const parts = reader.parts(barTime)
   if (reader.timeframe === '1mo') return TIME_PATTERNS.month(parts)
@@ -30,7 +30,7 @@ export function timeBubbleText(reader: BarTimeReader, barTime: number): string {
   return time ? t('renderUi.chart.timeWithBeijing', { text, time }) : text
 }
 
-/** For the information panel: the market's time, and below it the user's where that differs. */
+/** Returns the header of the information panel: the market's time, and below it the user's where that differs. */
 export function headerLines(reader: BarTimeReader, barTime: number): string[] {
   const { marketZone, instrument } = reader
   const time = reader.displayTime(barTime)

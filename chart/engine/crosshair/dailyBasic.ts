@@ -33,7 +33,7 @@ export function indexDailyBasics(rows: readonly DailyBasicRow[] | null): DailyBa
   return rows && new Map(rows.map(({ tradeDate, ...values }) => [dayOfDateKey(tradeDate), values]))
 }
 
-/** The figures of the bar's day; for a longer bar, the sum of its days' turnover rates. */
+/** Returns the figures of the bar's day; for a longer bar, the sum of its days' turnover rates. */
 export function lookupDailyBasicForBar(index: DailyBasicIndex | null, query: DailyBasicQuery): DailyBasic | undefined {
   const { instrument, barTime, knowledgeTime } = query
   if (!index?.size || !Number.isFinite(barTime)) return undefined

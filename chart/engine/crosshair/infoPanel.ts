@@ -23,7 +23,7 @@ const POINTER_GAP = { after: 16, before: 8 }
 /** By colour, one unit wide. Making a gradient costs as much as three texts. */
 const dividerFills = new BoundedCache<CanvasGradient>(16)
 
-/** Right of and below the pointer, or on its other side where the plot ends. */
+/** Places the panel right of and below the pointer, or on the other side where the plot ends. */
 function placeInfoPanel(pointer: Point, { width, height }: Omit<Rect, keyof Point>, plot: Rect): Rect {
   const along = (at: number, size: number, start: number, end: number) => {
     const after = at + POINTER_GAP.after

@@ -7,7 +7,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 export type RenderLayer = 'all' | 'overlay'
 
 export interface FramePainter {
-  /** False drops this frame, because preparing has drawn one. */
+  /** Returns false to drop this frame, because preparing it has drawn one already. */
   prepare(): boolean
   drawMain(): void
   drawOverlay(): void
@@ -41,7 +41,7 @@ export class FrameScheduler extends Owner {
     if (!this.frame.current && !this.isDisposed) this.frame.set(this.clock.requestFrame(() => this.flush()))
   }
 
-  /** From inside a frame it only asks for the next one. */
+  /** Draws at once. When it is called from inside a frame, it only asks for the next one. */
   drawNow(layer: RenderLayer): void {
     if (this.isDrawing) return this.request(layer)
     if (layer === 'all') this.isMainDue = true

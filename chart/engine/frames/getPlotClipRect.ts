@@ -2,12 +2,12 @@ import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Rect } from './Surface.ts'
 
-/** The lower edge of the price pane. */
+/** Returns the lower edge of the price pane. */
 export function mainPaneBottom({ height, padding }: ViewportConfig): number {
   return height - padding.bottom
 }
 
-/** The plot from its top down to `bottomY`. Always a rectangle inside the canvas, however small the chart. */
+/** Returns the plot from its top down to `bottomY`. Always a rectangle inside the canvas, however small the chart. */
 export function getPlotClipRect(config: ViewportConfig, bottomY = mainPaneBottom(config)): Rect {
   const width = usable(config.width)
   const height = usable(config.height)

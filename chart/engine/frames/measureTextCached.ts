@@ -6,12 +6,15 @@ const TEXTS_PER_FONT = 400
 /** By font, since a legend alternates between two of them with every pair it writes. */
 const widthsByFont = new Map<string, BoundedCache<number>>()
 
-/** The width in CSS px, in the surface's current font. */
+/** Returns the width in CSS px, in the surface's current font. */
 export function measureTextCached(surface: Surface, text: string): number {
   return measureTextInFont(surface, surface.font, text)
 }
 
-/** The same in a given font. Only a text that is new sets it on the surface, which costs more than the look-up. */
+/**
+ * Returns the width in a given font. The font is set on the surface only for a text that is not cached, because
+ * setting it is slow.
+ */
 export function measureTextInFont(surface: Surface, font: string, text: string): number {
   let widths = widthsByFont.get(font)
   if (!widths) widthsByFont.set(font, (widths = new BoundedCache(TEXTS_PER_FONT)))
@@ -21,12 +24,15 @@ export function measureTextInFont(surface: Surface, font: string, text: string):
   return widths.set(text, surface.measureText(text).width)
 }
 
-/** Measured so, a box keeps its width while its digits change, and the cache knows the next number too. */
+/**
+ * Replaces every digit by 0. A box measured with that text keeps its width while the number changes, and the cached
+ * width is reused.
+ */
 export function asZeros(text: string): string {
   return text.replace(/[1-9]/g, '0')
 }
 
-/** A font that finishes loading keeps its name and changes its widths. */
+/** Call this when a font has finished loading: it keeps its name, but its widths change. */
 export function forgetTextWidths(): void {
   widthsByFont.clear()
 }

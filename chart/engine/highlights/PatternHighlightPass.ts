@@ -19,7 +19,10 @@ export class PatternHighlightPass extends RenderPass {
     if (patternGuideLabel) drawPatternGuideLabel(context, patternGuideLabel)
   }
 
-  /** A highlight on the live bar follows it, far beyond its column; and a curve that a clip cuts is smoothed another way. */
+  /**
+   * Any highlight needs full frames. One on the live bar moves far outside its column, and a clipped curve is smoothed
+   * differently.
+   */
   needsFullRedraw(): boolean {
     const { patternHighlightRange, patternArrowMarker, patternCircleHighlight, patternGuideLabel } = this.context
     return !!(patternHighlightRange || patternArrowMarker || patternCircleHighlight || patternGuideLabel)

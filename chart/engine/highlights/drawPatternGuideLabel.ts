@@ -16,7 +16,7 @@ interface Card extends Rect {
   isAbove: boolean
 }
 
-/** A callout below the bar, or above it where there is no room. It stands clear of an arrow. */
+/** Draws a callout below the bar, or above it where there is no room. It stands clear of an arrow. */
 export function drawPatternGuideLabel(context: PassContext, label: PatternGuideLabel): void {
   const { ctx, viewport, patternArrowMarker } = context
   const bar = placeBar(viewport, label.index)

@@ -73,7 +73,7 @@ function extentOfBars(viewport: ReadonlyViewport, range: PatternHighlightRange):
   return { firstX: viewport.indexToX(isCut ? from - 1 : from), lastX: viewport.indexToX(to), high, low }
 }
 
-/** Bricks and their like stand in slots of their own: those that the range's bars have completed. */
+/** Returns the extent on a derived chart type: the slots of the elements that the range's bars have completed. */
 function extentOfElements(context: PassContext, { start, end }: PatternHighlightRange): Extent | undefined {
   const slots = derivedSlotsOf(context)?.filter(({ bar }) => bar.sourceIndex >= start && bar.sourceIndex <= end)
   if (!slots?.length) return undefined
@@ -85,7 +85,7 @@ function extentOfElements(context: PassContext, { start, end }: PatternHighlight
   }
 }
 
-/** Start and length of a padded span. Where the bars end inside the plot, so does the border. */
+/** Returns start and length of a padded span. Where the bars end inside the plot, so does the border. */
 function padWithin(from: number, to: number, padding: number, plotStart: number, plotLength: number): [number, number] {
   const plotEnd = plotStart + plotLength
   const start = from < plotStart ? from - padding : Math.max(from - padding, plotStart + BOX.borderPx)
@@ -93,7 +93,10 @@ function padWithin(from: number, to: number, padding: number, plotStart: number,
   return [start, end - start]
 }
 
-/** Above the box's middle, moved inwards where the plot's edge would cut the name or the legend or an arrow cover it. */
+/**
+ * Draws the name above the box's middle. It moves inwards where the plot's edge would cut it, or the legend or an
+ * arrow would cover it.
+ */
 function drawPill({ ctx, viewport, patternArrowMarker }: PassContext, label: string, color: string, box: Rect): void {
   const plot = getPlotClipRect(viewport.getConfig())
   if (box.y + box.height < plot.y) return

@@ -38,7 +38,7 @@ export interface BarPlace {
   bottom: number
 }
 
-/** None for a bar that does not show. */
+/** Returns where a bar stands on the screen, or undefined when it is not visible. */
 export function placeBar(viewport: ReadonlyViewport, index: number): BarPlace | undefined {
   const { candles, start, end } = viewport.getVisibleRange()
   if (!(Number.isInteger(index) && index >= start && index <= end)) return undefined

@@ -7,7 +7,10 @@ import { drawPill, LEGEND, legendAlphas, legendRow, type LegendRow } from './leg
 import { getReadoutIndex } from './readouts/barReadouts.ts'
 import { TextLine, type TextPiece } from './TextLine.ts'
 
-/** The line at the top left that tells the bar under the pointer, or the latest one. It never wraps. */
+/**
+ * Draws the line at the top left with the prices of the bar under the pointer, or of the latest bar. The line never
+ * wraps.
+ */
 export class LegendPass extends RenderPass {
   drawLegend(): void {
     const { context } = this

@@ -22,7 +22,7 @@ export class TextLine {
   /** A change of font costs as much as a text, so they are drawn font by font. */
   private readonly placedByFont = new Map<string, { piece: TextPiece; x: number }[]>()
 
-  /** `x` moves on with the end of the row. */
+  /** `x` is where the row starts. It advances as texts are added. */
   constructor(
     private readonly ctx: Surface,
     public x: number,

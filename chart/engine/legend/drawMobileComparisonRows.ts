@@ -13,7 +13,7 @@ interface ComparisonRow {
   dots: { x: number; color: string }[]
 }
 
-/** Name and change of each comparison, wrapped below the legend. On the desktop the page shows them. */
+/** Draws name and change of each comparison, wrapped below the legend. On the desktop the page shows them. */
 export function drawMobileComparisonRows(context: PassContext, index: number): void {
   const { dot, gap } = LEGEND.comparison
   const rows: ComparisonRow[] = []

@@ -17,7 +17,7 @@ export interface LegendItem {
   kind: 'quote' | 'change' | 'context' | 'meta'
 }
 
-/** What the legend says of one bar, the most important first. */
+/** Returns what the legend says of one bar, the most important first. */
 export function legendItems(context: PassContext, index: number): LegendItem[] {
   const bars = context.viewport.getAllCandles()
   const bar = bars.at(index)

@@ -48,7 +48,7 @@ export function legendAlphas(theme: ThemeConfig) {
   return isLightTheme(theme) ? LEGEND_ALPHAS.light : LEGEND_ALPHAS.dark
 }
 
-/** The ground that keeps a row readable over the bars. */
+/** Draws the ground that keeps a row readable over the bars. */
 export function drawPill({ ctx, theme }: PassContext, { top, x0, maxX, padX }: LegendRow, textEnd: number): void {
   if (textEnd <= x0) return
   const x = x0 - padX

@@ -4,7 +4,9 @@ import type { PatternArrowMarker } from '#chart/engine/highlights/highlights.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
 
-/** Keeps the context's `flashArrow` in time, one overlay frame after the other, and leaves a still arrow behind. */
+/**
+ * Animates the context's `flashArrow` with one overlay frame after the other, and leaves a still arrow when it ends.
+ */
 export class ArrowFlash extends Owner {
   private readonly frame = this.own(new Slot())
   private readonly startMs: number

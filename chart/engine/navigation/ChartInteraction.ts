@@ -20,7 +20,10 @@ const LOAD_MORE_THROTTLE_MS = 80
 /** How near the oldest bar the view comes before more are asked for: a share of the slots in view, within limits. */
 const LOAD_MORE_BARS = { share: 0.55, least: 30, most: 200 }
 
-/** Moves the chart on a caller's word, points at bars, and tells the host what every kind of move has brought into view. */
+/**
+ * Moves the view when the host asks for it, and points at bars. It also reports every change of the view to the host,
+ * whatever caused it, and asks for earlier bars when the view nears the oldest one.
+ */
 export class ChartInteraction extends Owner {
   private readonly flash = this.own(new Slot<ArrowFlash>())
   private isFollowingOtherChart = false
@@ -31,7 +34,10 @@ export class ChartInteraction extends Owner {
     super()
   }
 
-  /** Follows every change of the window. The host hears the zoom, then the range, then the wish for earlier bars. */
+  /**
+   * Call this after every change of the window. It redraws, reports the zoom and then the range, and asks for earlier
+   * bars if needed.
+   */
   showViewChange(): void {
     this.context.redraw()
     this.notifyViewportChange()
@@ -44,7 +50,7 @@ export class ChartInteraction extends Owner {
     if (baseWidth > 0) host.onZoomChange(Math.round((viewport.getCandleWidth() / baseWidth) * 100))
   }
 
-  /** Silent while the same slots show at the same width, unless forced. */
+  /** Reports the range, unless the same slots show at the same width and `force` is off. */
   notifyViewportChange({ force = false } = {}): void {
     const { host, viewport } = this.context
     const signature = `${viewport.getStartIndex()}:${viewport.getEndIndex()}:${viewport.getCandleWidth()}`
@@ -114,7 +120,7 @@ export class ChartInteraction extends Owner {
     this.isFollowingOtherChart = false
   }
 
-  /** For a host that hears of a change of the view: this one came from another chart, and must not be sent back. */
+  /** Whether the change being reported came from another chart. The host must not send such a change back. */
   isApplyingExternalViewport(): boolean {
     return this.isFollowingOtherChart
   }
@@ -129,7 +135,10 @@ export class ChartInteraction extends Owner {
     return fits
   }
 
-  /** Not reported through `onMouseMove`, or linked charts would answer each other for ever. */
+  /**
+   * Shows the crosshair of a linked chart. It is not reported through `onMouseMove`, or linked charts would update
+   * each other for ever.
+   */
   setExternalCrosshairByTime(time: number): void {
     if (this.lastIndex < 0 || !Number.isFinite(time)) return
     this.context.mousePosition = externalPosition(this.context.viewport, time)
@@ -151,7 +160,7 @@ export class ChartInteraction extends Owner {
     this.context.redraw()
   }
 
-  /** Answers the new state. */
+  /** Returns the new state. */
   togglePriceAutoScale(): boolean {
     this.setPriceAutoScale(!this.isPriceAutoScale())
     return this.isPriceAutoScale()
@@ -203,7 +212,7 @@ export class ChartInteraction extends Owner {
     return this.context.viewport.getAllCandles().length - 1
   }
 
-  /** A coast would carry the chart away from where it was sent. */
+  /** Moves the view and reports it. It stops any coasting first, which would carry the chart away from its target. */
   private navigate(move: (viewport: ChartViewport) => void): void {
     if (this.lastIndex < 0) return
     this.context.viewport.stopInertia()
@@ -222,14 +231,20 @@ function centredWindow(viewport: ChartViewport, index: number): SlotWindow {
   return { start, end: start + slots - 1 }
 }
 
-/** By how many slots the window follows a replay's cursor; none when the cursor has jumped too far to be followed. */
+/**
+ * Returns by how many slots the window follows a replay's cursor; none when the cursor has jumped too far to be
+ * followed.
+ */
 function replayShift({ start, end }: SlotWindow, cursor: number, follow: boolean): number | undefined {
   if (cursor > end) return follow || cursor === end + 1 ? cursor - end : undefined
   if (cursor >= start || follow) return 0
   return cursor === start - 1 ? -1 : undefined
 }
 
-/** The slots between two times, moved into the bars. Times less than two slots apart get a full window around them. */
+/**
+ * Returns the slots between two times, moved into the bars. Times less than two slots apart get a full window around
+ * them.
+ */
 function windowForTimes(viewport: ChartViewport, timeA: number, timeB: number): SlotWindow {
   const last = viewport.getAllCandles().length - 1
   let start = viewport.timeToIndex(Math.min(timeA, timeB))
@@ -244,7 +259,7 @@ function windowForTimes(viewport: ChartViewport, timeA: number, timeB: number): 
   return start < 0 ? { start: 0, end: Math.min(last, span) } : { start, end }
 }
 
-/** −1 before the first bar. */
+/** Returns the last bar at or before the time, or −1 before the first bar. */
 function rightEdgeIndex(viewport: ChartViewport, time: number): number {
   return lastAtOrBefore(viewport.getAllCandles().time, time)
 }

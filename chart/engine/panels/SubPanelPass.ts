@@ -30,7 +30,7 @@ export class SubPanelPass extends RenderPass {
     })
   }
 
-  /** What follows the pointer. */
+  /** Draws the panels' values at the pointer, and the dividers' hover state. */
   drawOverlay(): void {
     const { context } = this
     const index = getReadoutIndex(context)

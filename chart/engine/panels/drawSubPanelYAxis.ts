@@ -28,7 +28,7 @@ export function drawSubPanelYAxis(context: PassContext, scale: PanelScale): void
   for (const { text, y } of subPanelAxisLabels(scale)) context.ctx.fillText(text, x, y)
 }
 
-/** The value at the pointer's height. Labels in its way go, and a long one reaches into the plot. */
+/** Draws the value at the pointer's height. Labels in its way go, and a long one reaches into the plot. */
 export function drawValueBox(context: PassContext, scale: PanelScale, pointerY: number): void {
   const { ctx, theme, viewport } = context
   const span = scale.max - scale.min

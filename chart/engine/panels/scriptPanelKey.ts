@@ -16,12 +16,12 @@ export function isScriptSubPanelKey(type: string): boolean {
   return type.startsWith(KEY_PREFIX)
 }
 
-/** NaN when the key carries none. */
+/** Returns NaN when the key carries none. */
 export function scriptPanelNumberOfKey(key: string): number {
   return Number(PANEL_NUMBER.exec(key)?.[1])
 }
 
-/** Of a script's candles, lines, line fills, boxes or shapes, those that this panel shows. */
+/** Returns of a script's candles, lines, line fills, boxes or shapes, those that this panel shows. */
 export function getScriptOutputsForPanel<Output extends RoutedOutput>(
   outputs: readonly Output[],
   key: string,

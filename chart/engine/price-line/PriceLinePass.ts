@@ -11,7 +11,10 @@ import { drawSupportResistanceLines } from './levels/drawSupportResistanceLines.
 
 const LINE = { alpha: 0.55, dashPx: 6, gapPx: 4 }
 
-/** The current price as a line, a badge on the axis and the bar's countdown; and the support and resistance levels. */
+/**
+ * Draws the current price as a line, a badge on the axis and the bar's countdown. It also draws the support and
+ * resistance levels.
+ */
 export class PriceLinePass extends RenderPass {
   /** The badge and the pill, as last drawn. */
   private boxes: readonly Rect[] = []
@@ -42,12 +45,12 @@ export class PriceLinePass extends RenderPass {
     drawSupportResistanceLines(this.context)
   }
 
-  /** What the badge and the pill take of the price axis. */
+  /** Returns what the badge and the pill take of the price axis. */
   getAxisLabelObstacles(): VerticalSpan[] {
     return this.shownBoxes().map(({ y, height }) => ({ top: y, bottom: y + height }))
   }
 
-  /** Where they reach into the plot, for whatever stands at its right edge. */
+  /** Returns where the badge and the countdown reach into the plot, so that labels at its right edge can avoid them. */
   getPlotIntrusion(): VerticalSpan | null {
     const { width, padding } = this.context.viewport.getConfig()
     const intruders = this.shownBoxes().filter(({ x }) => x < width - padding.right)
@@ -58,7 +61,7 @@ export class PriceLinePass extends RenderPass {
     }
   }
 
-  /** The badge and the pill; none while the line is off. */
+  /** Returns the badge and the pill; none while the line is off. */
   shownBoxes(): readonly Rect[] {
     return this.context.showCurrentPriceLine ? this.boxes : []
   }
@@ -73,7 +76,10 @@ export class PriceLinePass extends RenderPass {
     return [...this.shownBoxes(), ...this.coveredScaleBadge()].some((box) => crowds(label, box))
   }
 
-  /** A tick marks the band around the quote, which is not where a line that follows the view stands. */
+  /**
+   * A tick marks only the band around the quote. A line that follows the view stands elsewhere, so its move needs a
+   * full frame.
+   */
   needsFullRedraw(): boolean {
     return this.context.priceLineFollowsView && currentPrice(this.context)?.price !== this.drawnPrice
   }

@@ -19,7 +19,10 @@ const PADDING = 6
 const TIP = 5
 const RADIUS = 3
 
-/** The live quote, or the close of the last bar: in replay the last revealed, when following the view the last in it. */
+/**
+ * Returns the live quote, or the close of the last bar: in replay the last revealed, when following the view the last
+ * in it.
+ */
 export function currentPrice(context: PassContext): CurrentPrice | undefined {
   const { viewport, isReplay, priceLineFollowsView, latestQuotePrice: quote } = context
   const last = lastKnownIndex(viewport)
@@ -31,7 +34,10 @@ export function currentPrice(context: PassContext): CurrentPrice | undefined {
   return { price, isUp: price >= (close[index - 1] ?? open[index]!) }
 }
 
-/** At the start of the axis, or as far into the plot as its text needs. A price out of sight pins it to that end. */
+/**
+ * Places the badge at the start of the axis, or as far into the plot as its text needs. A price outside the pane pins
+ * it to that edge.
+ */
 export function layoutPriceBadge(context: PassContext, price: number, bounds: VerticalSpan): AxisLabel {
   const { ctx, viewport, mobile } = context
   const { width: chartWidth, padding } = viewport.getConfig()

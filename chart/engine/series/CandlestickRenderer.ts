@@ -31,7 +31,7 @@ import { VisibleBars } from './VisibleBars.ts'
 
 /**
  * Draws a chart's price series. Each frame it takes the visible bars, eases the live one, and hands them to the draw
- * rule of the chart type. The option setters answer whether anything changed; the caller then redraws.
+ * rule of the chart type. The option setters return whether anything changed; the caller then redraws.
  */
 export class CandlestickRenderer {
   private style: CandleRenderStyle
@@ -66,7 +66,7 @@ export class CandlestickRenderer {
     }
   }
 
-  /** The visible bars as they look at this moment. The next call overwrites them. */
+  /** Returns the visible bars as they look at this moment. The next call overwrites them. */
   getRealtimeSmoothedCandles(): VisibleBars {
     const { viewport, bars } = this
     const { candles, start, end } = viewport.getVisibleRange()

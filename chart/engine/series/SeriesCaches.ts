@@ -8,7 +8,10 @@ import { DerivedDisplayCache, type DerivedDisplayBar, type DisplayViewport } fro
 import { ElementSeries } from './derived/ElementSeries.ts'
 import type { SeriesOptions } from './seriesOptions.ts'
 
-/** What chart types compute from the whole series. Each is brought up to date when asked for, and costs nothing until then. */
+/**
+ * Holds what chart types compute from the whole series. Each cache is brought up to date when it is asked for, and
+ * costs nothing until then.
+ */
 export class SeriesCaches {
   readonly renko: DerivedDisplayCache<SeriesOptions['renko'], RenkoBrick>
   readonly range: DerivedDisplayCache<SeriesOptions['range'], RangeBar>
@@ -37,7 +40,7 @@ export class SeriesCaches {
     return this.lineBreak.prepare(this.options.lineBreak)
   }
 
-  /** Those that touch the bars from `first` to `last`. */
+  /** Returns the segments that touch the bars from `first` to `last`. */
   kagiSegments(first: number, last: number): KagiSegment[] {
     const { kagi, viewport } = this
     kagi.sync(viewport.getAllCandles(), this.options.kagi, lastKnownIndex(viewport))

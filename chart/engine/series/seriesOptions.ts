@@ -81,7 +81,7 @@ export function defaultSeriesOptions(): SeriesOptions {
   return { renko: renko({}), range: range({}), lineBreak: lineBreak({}), kagi: kagi({}), baseline: baseline({}) }
 }
 
-/** Merges `changes` into the record of one type, and answers whether that changed anything. */
+/** Merges `changes` into the record of one type, and returns whether that changed anything. */
 export function changeSeriesOptions<Type extends keyof SeriesOptions>(
   options: SeriesOptions,
   type: Type,

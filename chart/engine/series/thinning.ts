@@ -9,8 +9,9 @@ export interface Extremes {
 }
 
 /**
- * The positions worth drawing when there are more bars than pixels, ascending; null when all are. The first and the
- * last bar stay, and of each run between them the close that strays furthest from the one kept before: peaks survive.
+ * Returns the positions worth drawing when there are more bars than pixels, ascending; null when all are. The first
+ * and the last bar stay, and of each run between them the close that strays furthest from the one kept before: peaks
+ * survive.
  */
 export function sampleBars({ length, close }: Prices, chartWidth: number): Int32Array | null {
   const count = Math.max(3, Math.floor(chartWidth))

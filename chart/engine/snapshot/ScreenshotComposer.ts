@@ -111,7 +111,7 @@ export class ScreenshotComposer {
     return { ctx, width, height }
   }
 
-  /** The caption stands on the time axis. Labels in its way go, and none is cut in half. */
+  /** Clears the time axis under the caption. It clears up to a gap between labels, so that none is cut in half. */
   private clearTimeAxis({ ctx, width, height }: Picture, captionX: number): void {
     const { theme, mobile, pixelRatio } = this.context
     const top = height - timeAxisHeight(mobile)
@@ -120,7 +120,7 @@ export class ScreenshotComposer {
     ctx.fillRect(x, top, width - x, height - top)
   }
 
-  /** At the bottom right, but left of the buttons of a panel whose header lies that low. */
+  /** Places the wordmark at the bottom right, but left of the buttons of a panel whose header lies that low. */
   private placeWordmark({ width, height }: Picture): Rect {
     const { widthRatio, aspect } = chartWatermarkImages
     const markWidth = clamp(width * WORDMARK.widthShare, WORDMARK.minWidth, WORDMARK.maxWidth) * widthRatio
@@ -146,7 +146,7 @@ export class ScreenshotComposer {
   }
 }
 
-/** Nothing when the image fails or is late. */
+/** Resolves with undefined when the image fails or is late. */
 export function loadBrandWordmark(url: string, clock: ChartClock): Promise<HTMLImageElement | undefined> {
   return new Promise((resolve) => {
     const image = new Image()
@@ -163,7 +163,7 @@ export function loadBrandWordmark(url: string, clock: ChartClock): Promise<HTMLI
 }
 
 /**
- * Where the nearest stretch begins, left of `x`, in which nothing is drawn from `top` to the canvas's bottom.
+ * Returns where the nearest stretch begins, left of `x`, in which nothing is drawn from `top` to the canvas's bottom.
  * All in device pixels.
  */
 export function findBlankBefore(ctx: CanvasRenderingContext2D, x: number, top: number, blankWidth: number): number {
@@ -196,7 +196,7 @@ function blindQuestionLabel(questionNo: number): string {
   return t('renderUi.canvas.blindQuestion', { n: questionNo })
 }
 
-/** Without the image, the brand's name in the caption's type. */
+/** Draws the image or, without one, the brand's name in the caption's font. */
 function drawWordmark(ctx: Picture['ctx'], { x, y, width, height }: Rect, image: HTMLImageElement | undefined): void {
   if (image) {
     ctx.globalAlpha = WORDMARK.alpha

@@ -7,7 +7,7 @@ const SAMPLE_LIFETIME_MS = 100
 const MIN_SAMPLES = 2
 /** Speeds are in px per frame of this length, so that a coast is the same on every screen. */
 const FRAME_MS = 1000 / 60
-/** Moves that come closer together than the frames of a 240 Hz screen have only been held up. */
+/** Moves that arrive closer together than the frames of a 240 Hz screen were delayed, and did not happen that fast. */
 const MIN_MOVE_INTERVAL_MS = FRAME_MS / 4
 const MIN_START_SPEED = 2
 const STOP_SPEED = 0.5
@@ -60,7 +60,7 @@ export class PanInertia extends Owner {
 
   /** `onFrame` runs after every step, and once more, no longer active, when the coast has run out. */
   startInertia(step: (dxPx: number) => void, onFrame: () => void): void {
-    // A hand that stood still before the release sent no move that would have aged the samples out.
+    // Old samples are dropped here too, because a pointer that rested before the release has sent no move.
     this.dropOldSamples()
     let velocity = releaseVelocity(this.samples)
     this.stopInertia()
@@ -99,7 +99,7 @@ export class PanInertia extends Owner {
   }
 }
 
-/** A faster screen reports more moves, and shorter ones. */
+/** Returns the speed at the release. It goes by time, because a faster screen reports more moves, and shorter ones. */
 function releaseVelocity(samples: readonly Sample[]): number {
   if (samples.length < MIN_SAMPLES) return 0
   const meanPx = samples.reduce((sum, { dxPx }) => sum + dxPx, 0) / samples.length

@@ -99,7 +99,7 @@ function joinShifted(parts: readonly Column[], shiftMs: number): Column {
   return joined
 }
 
-/** The week itself, or the nearest one without a holiday whose clocks show the same time. */
+/** Returns the week itself, or the nearest one without a holiday whose clocks show the same time. */
 function nearestRegularWeek(schedule: TradingSchedule, sunday: Day): Day {
   const offsetOf = (week: Day) => zoneOffsetMs((week + 3) * DAY_MS, schedule.profile.timezone)
   for (let weeks = 0; weeks <= MAX_WEEKS_TO_REGULAR; weeks++) {
@@ -110,7 +110,7 @@ function nearestRegularWeek(schedule: TradingSchedule, sunday: Day): Day {
   return sunday
 }
 
-/** From the Friday before, whose night opens the week. */
+/** Whether the week has no holiday. The check starts on the Friday before, whose night session opens the week. */
 function isRegularWeek({ calendar }: TradingSchedule, sunday: Day): boolean {
   for (let day = sunday - 2; day < sunday + 7; day++) if (calendar?.has(dateKeyOfDay(day))) return false
   return true

@@ -55,7 +55,7 @@ export class SessionTimeScale {
     return this.minutes * MINUTE_MS || DAY_MS
   }
 
-  /** The median gap of the latest bars. */
+  /** Returns the median gap of the latest bars. */
   computeTypicalInterval({ time }: BarColumns): number {
     const latest = time.subarray(-INTERVAL_SAMPLE_GAPS - 1)
     const gaps = latest
@@ -66,14 +66,14 @@ export class SessionTimeScale {
     return gaps[gaps.length >> 1] ?? this.getTimeframeDefaultIntervalMs()
   }
 
-  /** Without bars, the present. */
+  /** Returns the start of the slot's period. Without bars it returns the current time. */
   indexToTime(index: number, bars: ChartBars, typicalInterval: number): number {
     const model = this.getCalendarBarModel(bars, typicalInterval)
     if (!model) return Date.now()
     return this.sessionGrid ? slotToTime(index, bars.time, this.sessionGrid) : calendarIndexToTime(index, bars, model)
   }
 
-  /** The slot whose period holds the time; in a gap, the next one. */
+  /** Returns the slot whose period holds the time; in a gap, the next one. */
   timeToIndex(time: number, bars: ChartBars, typicalInterval: number): number {
     const model = this.getCalendarBarModel(bars, typicalInterval)
     if (!model) return 0
@@ -81,7 +81,7 @@ export class SessionTimeScale {
     return calendarTimeToIndex(this.minutes > 0 ? this.withinTradingDate(time) : time, bars, model)
   }
 
-  /** Null without bars. */
+  /** Returns null without bars. */
   getCalendarBarModel(bars: ChartBars, interval: number): CalendarBarModel | null {
     const { generation, length } = bars
     const memo = this.modelMemo

@@ -131,7 +131,7 @@ function isTradingWeekday(mask: number, weekday: number): boolean {
   return (mask & (1 << (((weekday % 7) + 7) % 7))) !== 0
 }
 
-/** The trading days among those `from` to `to` days after the weekday, both included. */
+/** Returns the trading days among those `from` to `to` days after the weekday, both included. */
 function countTradingWeekdays(mask: number, weekday: number, from: number, to: number): number {
   if (to < from) return 0
   const weeks = Math.floor((to - from + 1) / 7)
@@ -140,7 +140,7 @@ function countTradingWeekdays(mask: number, weekday: number, from: number, to: n
   return count
 }
 
-/** How many calendar days from the weekday the `count`-th trading day lies. The mask must not be empty. */
+/** Returns how many calendar days from the weekday the `count`-th trading day lies. The mask must not be empty. */
 function tradingDaysToCalendarDays(mask: number, weekday: number, count: number, direction: 1 | -1): number {
   const weeks = Math.floor((count - 1) / daysPerWeek(mask))
   let days = weeks * 7

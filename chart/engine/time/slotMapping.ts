@@ -3,9 +3,9 @@ import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 
 /** Where bars lie when there are none to look at. Slots count from the bar that starts at `barTime`. */
 export interface SlotGrid {
-  /** The start of the slot that is `slots` away; never asked for 0. */
+  /** Returns the start of the slot that is `slots` away; never asked for 0. */
   timeAt(barTime: number, slots: number): number
-  /** How far away the slot is that holds the time or, in a gap, comes next. */
+  /** Returns how far away the slot is that holds the time or, in a gap, comes next. */
   slotsTo(barTime: number, time: number): number
 }
 
@@ -26,7 +26,7 @@ export function timeToSlot(time: number, times: Column, grid: SlotGrid): number 
   return before + (before === times.length - 1 ? slots : Math.min(1, slots))
 }
 
-/** -1 when every value is later. */
+/** Returns the index of the last value at or before the given one, or -1 when every value is later. */
 export function lastAtOrBefore(ascending: ArrayLike<number>, value: number): number {
   return lastIndexWhere(ascending.length, (index) => ascending[index]! <= value)
 }

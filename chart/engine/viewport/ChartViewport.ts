@@ -101,14 +101,14 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     if (appendBar(this.state, candle)) this.recalculate()
   }
 
-  /** The view stays on its bars. Answers how many were really added: bars already loaded are dropped. */
+  /** The view stays on its bars. Returns how many were really added: bars already loaded are dropped. */
   prependCandles(candles: readonly Candle[]): number {
     const added = prependBars(this.state, candles)
     if (added > 0) this.recalculate()
     return added
   }
 
-  /** Hides the bars after `index`; -1 shows all. With `freeze` the rest stay on their pixels; answers whether they do. */
+  /** Hides the bars after `index`; -1 shows all. With `freeze` the rest stay on their pixels; returns whether they do. */
   setClipIndex(index: number, freeze = false): boolean {
     clipBars(this.state, index, freeze)
     this.recalculate()
@@ -129,7 +129,9 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     this.recalculate()
   }
 
-  /** The plot gives way as it does to a narrower chart. Answers whether the width was new. */
+  /**
+   * Sets the width of the price axis, and returns whether it was new. The plot shrinks as it does in a narrower chart.
+   */
   setPriceAxisWidth(widthPx: number): boolean {
     const { width, height, padding } = this.state.config
     if (widthPx === padding.right) return false
@@ -181,7 +183,7 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     this.commit()
   }
 
-  /** The default width, the latest bars and an automatic price range, even out of a frozen replay view. */
+  /** Goes back to the default width, the latest bars and an automatic price range, even from a frozen replay view. */
   resetView(): void {
     this.state.replayClipView = null
     this.resetZoom()
@@ -220,14 +222,14 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     this.recalculate()
   }
 
-  /** False when too few bars lie left of the edge to fill the plot; the view then starts at the first bar. */
+  /** Returns false when too few bars lie left of the edge to fill the plot; the view then starts at the first bar. */
   setRightEdgeWithCandleWidth(rightIndex: number, candleWidth: number): boolean {
     let fits = false
     this.jump((state) => (fits = placeRightEdge(state, rightIndex, candleWidth)))
     return fits
   }
 
-  /** Pulls a window without any bar back into the data; answers whether it moved. */
+  /** Pulls a window without any bar back into the data; returns whether it moved. */
   restoreVisibleRange(): boolean {
     const moved = restoreVisibleRange(this.state)
     if (moved) this.recalculate()
@@ -255,19 +257,22 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     return this.state.inertia.isInertiaActive()
   }
 
-  /** The end of a drag or of its coast. Nothing moves; the next drag starts without this one's leftover pixels. */
+  /**
+   * Call this at the end of a drag or of its coast. Nothing moves; the next drag starts without this one's leftover
+   * pixels.
+   */
   finishPanning(): void {
     this.state.inertia.resetPanAccumulator()
   }
 
-  /** A positive `dyPx` widens the range. The range is the user's from then on. */
+  /** Zooms the price range, which switches the automatic range off. A positive `dyPx` widens it. */
   zoomPrice(dyPx: number): void {
     if (!this.hasBars) return
     zoomPriceRange(this.state, dyPx)
     this.commit()
   }
 
-  /** The bars move down by `dyPx`. The range is the user's from then on. */
+  /** Moves the bars down by `dyPx`, which switches the automatic range off. */
   panVertical(dyPx: number): void {
     if (!this.hasBars) return
     panPriceRange(this.state, dyPx)
@@ -302,7 +307,7 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     this.changeScale('verticalScale', clampVerticalScale(verticalScale))
   }
 
-  /** Px at the top of the plot that the automatic range keeps free for a legend. */
+  /** Sets how many px at the top of the plot the automatic range keeps free for a legend. */
   setAutoScaleTopInset(insetPx: number): void {
     this.changeScale('autoScaleTopInset', insetPx)
   }
@@ -360,7 +365,7 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     return this.state.clipIndex
   }
 
-  /** How many slots fit in the plot. */
+  /** Returns how many slots fit in the plot. */
   getVisibleCandleCount(): number {
     return visibleCandleCount(this.state)
   }
@@ -373,7 +378,7 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     return candleSpacing(this.state.candleWidth)
   }
 
-  /** The width that counts as 100 %: that of a fresh view. */
+  /** Returns the width that counts as 100 %: that of a fresh view. */
   getZoomBaseCandleWidth(): number {
     return computeDefaultCandleWidth(this.state)
   }

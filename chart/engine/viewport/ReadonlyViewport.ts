@@ -54,44 +54,44 @@ export interface CandleCoords {
 /** What renderers and passes see of a chart's view, on the page and in the render worker. All in CSS px. */
 export interface ReadonlyViewport {
   getConfig(): ViewportConfig
-  /** Of the main plot. */
+  /** Returns the width of the main plot, without the price axis. */
   getChartWidth(): number
   getChartHeight(): number
 
   getAllCandles(): ChartBars
-  /** For loops over the columns. */
+  /** Returns the visible bars as indices, for loops over the columns. */
   getVisibleRange(): VisibleRange
-  /** The same bars as records. Made anew after each change of the view, so not for what every frame draws. */
+  /** Returns the same bars as records. Made anew after each change of the view, so not for what every frame draws. */
   getVisibleCandles(): readonly Candle[]
   getRange(): ViewportRange
   getStartIndex(): number
   getEndIndex(): number
-  /** The last bar that may show in replay, or -1. */
+  /** Returns the last bar that may show in replay, or -1. */
   getClipIndex(): number
 
   getCandleWidth(): number
-  /** The gap between two bodies; with the width, the step from one bar to the next. */
+  /** Returns the gap between two bodies; with the width, the step from one bar to the next. */
   getCandleSpacing(): number
   getScaleType(): ScaleType
   getInvertScale(): boolean
-  /** False once the user has set the price range by hand. */
+  /** Returns false once the user has set the price range by hand. */
   getAutoScale(): boolean
-  /** The price that the percent scale calls 0 %. */
+  /** Returns the price that the percent scale calls 0 %. */
   getPercentBasePrice(): number | null
 
   priceToY(price: number): number
   yToPrice(y: number): number
-  /** The centre of the slot. */
+  /** Returns the centre of the slot. */
   indexToX(index: number): number
-  /** The nearest slot, which need not hold a bar. */
+  /** Returns the nearest slot, which need not hold a bar. */
   xToIndex(x: number): number
   getCandleCoords(candle: Candle, index: number): CandleCoords
 
-  /** The start of the slot's period, also outside the data. */
+  /** Returns the start of the slot's period, also outside the data. */
   indexToTime(index: number): number
-  /** The slot whose period holds the time; in a gap, the next one. */
+  /** Returns the slot whose period holds the time; in a gap, the next one. */
   timeToIndex(time: number): number
-  /** In the market's zone, unless another is given. */
+  /** Returns the wall time in the market's zone, unless another is given. */
   getTimeParts(time: number, zone?: string): TimeParts
   getMarketTimezone(): string
 
@@ -101,7 +101,7 @@ export interface ReadonlyViewport {
   getDataVersion(): number
 }
 
-/** The last bar that the user may know of: a replay hides the later ones. −1 without bars. */
+/** Returns the last bar that the user may know of: a replay hides the later ones. −1 without bars. */
 export function lastKnownIndex(viewport: ReadonlyViewport): number {
   return clippedEnd(viewport.getAllCandles().length - 1, viewport.getClipIndex())
 }

@@ -2,7 +2,7 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { ReadonlyViewport, ViewportRange } from './ReadonlyViewport.ts'
 import type { PriceRange } from './ViewportState.ts'
 
-/** The records that many passes ask a viewport for in one frame; each is made once for a state of the view. */
+/** Caches the records that many passes ask a viewport for in one frame. Each is made once for a state of the view. */
 export class VisibleRangeCache {
   private readonly viewport: ReadonlyViewport
   private version = -1

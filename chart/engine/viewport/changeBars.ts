@@ -7,7 +7,7 @@ import type { ViewportState } from './ViewportState.ts'
 import { computeDefaultCandleWidth, fullWindowSize, windowSize } from './window/geometry.ts'
 import { clampWindowToData, placeLatestWindow, placeWindow } from './window/placeWindow.ts'
 
-/** Other bars altogether: the default width, the latest bars, an automatic price range. */
+/** Takes an unrelated series, and shows its latest bars at the default width with an automatic price range. */
 export function replaceBarsAfresh(state: ViewportState, candles: readonly Candle[]): void {
   state.inertia.stopInertia()
   state.inertia.resetPanAccumulator()
@@ -19,7 +19,7 @@ export function replaceBarsAfresh(state: ViewportState, candles: readonly Candle
   placeLatestWindow(state)
 }
 
-/** The window stays on the same times. */
+/** Takes a new series, and keeps the window on the same times. */
 export function replaceBarsInPlace(state: ViewportState, candles: readonly Candle[]): void {
   const { startIndex, endIndex } = state
   const oldLast = state.candles.length - 1
@@ -33,7 +33,7 @@ export function replaceBarsInPlace(state: ViewportState, candles: readonly Candl
   })
 }
 
-/** A replay's series that may have gained bars in front, and may be shorter than before. */
+/** Takes a replay's series, which may have gained bars in front and may be shorter than before. */
 export function replaceReplayBars(state: ViewportState, candles: readonly Candle[]): void {
   const oldLength = state.candles.length
   const oldFirstTime = state.candles.time[0]!
@@ -43,7 +43,7 @@ export function replaceReplayBars(state: ViewportState, candles: readonly Candle
   state.replayDataLength = Math.max(state.replayDataLength, oldLength + added, candles.length)
 }
 
-/** Answers how many bars were really added. */
+/** Returns how many bars were really added. */
 export function prependBars(state: ViewportState, candles: readonly Candle[]): number {
   if (state.candles.length === 0) {
     replaceBarsAfresh(state, candles)
@@ -54,7 +54,7 @@ export function prependBars(state: ViewportState, candles: readonly Candle[]): n
   return added
 }
 
-/** Answers whether the price scale changed. Costs a pass over the visible bars at most. */
+/** Returns whether the price scale changed. Costs a pass over the visible bars at most. */
 export function updateLastBar(state: ViewportState, candle: Candle): boolean {
   const { candles, minPrice, maxPrice } = state
   const last = candles.length - 1
@@ -69,7 +69,7 @@ export function updateLastBar(state: ViewportState, candle: Candle): boolean {
   return movesBase || state.minPrice !== minPrice || state.maxPrice !== maxPrice
 }
 
-/** A window that shows the last bar follows the new one; answers whether it did. */
+/** A window that shows the last bar follows the new one; returns whether it did. */
 export function appendBar(state: ViewportState, candle: Candle): boolean {
   if (state.candles.length === 0) {
     replaceBarsAfresh(state, [candle])

@@ -84,7 +84,7 @@ export function getCandleCoords(transform: TransformCoefficients, candle: Candle
   }
 }
 
-/** The first positive close from the window's start on; failing that, the nearest before it. */
+/** Returns the first positive close from the window's start on; failing that, the nearest before it. */
 export function getPercentBasePrice({ close, length }: ChartBars, startIndex: number): number | null {
   const first = Math.min(Math.max(0, startIndex), length - 1)
   for (let i = first; i < length; i++) if (close[i]! > 0) return close[i]!

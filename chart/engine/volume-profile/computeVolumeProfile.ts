@@ -36,7 +36,7 @@ interface VolumeProfileOptions {
   end?: number
 }
 
-/** How much volume traded at each price, taking each bar's volume as even over its range. */
+/** Returns how much volume traded at each price, taking each bar's volume as even over its range. */
 export function computeVolumeProfile(bars: BarColumns, options: VolumeProfileOptions = {}): VolumeProfileResult {
   const { rowCount = DEFAULT_ROW_COUNT, valueAreaPct = DEFAULT_VALUE_AREA_PERCENT } = options
   const start = Math.max(0, options.start ?? 0)

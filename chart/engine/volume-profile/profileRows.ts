@@ -21,7 +21,10 @@ export interface ValueArea {
   maxLevelVol: number
 }
 
-/** One single price gets a grid 1 high, but no higher than that price: a tiny coin's levels must stay near it. */
+/**
+ * Returns the rows between two prices. When they are equal the grid is 1 high, but no higher than the price, so that a
+ * cheap coin's levels stay near it.
+ */
 export function createRowGrid(low: number, high: number, rowCount: number): RowGrid {
   return { bottom: low, rowHeight: (high > low ? high - low : Math.min(1, Math.abs(low)) || 1) / rowCount }
 }

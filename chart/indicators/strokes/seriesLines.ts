@@ -1,4 +1,5 @@
 import type { Surface } from '#chart/engine/frames/Surface.ts'
+import { traceBrokenLine } from '#chart/engine/series/primitives/traceBrokenLine.ts'
 import { normalizeCanvasColor } from '#packages/core/theme/colorText.ts'
 import { strokePath, type Pen } from './Pen.ts'
 import { projectSeries, slotCount, type SeriesProjection } from './projectSeries.ts'
@@ -14,15 +15,7 @@ export function strokeSeries(ctx: Surface, values: Series, pen: Pen, projection:
   const ys = projectSeries(values, projection, scratch)
   const startX = projection.xOf(projection.startIndex)
   const step = projection.xOf(projection.startIndex + 1) - startX
-  let isInRun = false
-  ctx.beginPath()
-  for (let k = 0; k < count; k++) {
-    const y = ys[k]!
-    const hasValue = !Number.isNaN(y)
-    if (hasValue && isInRun) ctx.lineTo(startX + k * step, y)
-    else if (hasValue) ctx.moveTo(startX + k * step, y)
-    isInRun = hasValue
-  }
+  traceBrokenLine(ctx, ys, count, startX, step)
   strokePath(ctx, pen)
 }
 

@@ -32,7 +32,7 @@ export function getPriceTickCount(plotHeight: number): number {
   return clamp(Math.floor(plotHeight / PLOT_PX_PER_TICK), TICK_COUNT.min, TICK_COUNT.max)
 }
 
-/** The first of 1, 2 or 5 times a power of ten that is not below `roughStep`. */
+/** Returns the first of 1, 2 or 5 times a power of ten that is not below `roughStep`. */
 export function niceStep(roughStep: number): number {
   const power = 10 ** Math.floor(Math.log10(roughStep))
   const share = snapToWhole(roughStep / power)

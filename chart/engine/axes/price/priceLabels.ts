@@ -13,7 +13,7 @@ const LABEL_HEIGHT_PX = 2 * AXIS_LABEL_HALF_HEIGHT
 /** From centre to centre. Only a squeezed pane brings ticks closer. */
 const MIN_PITCH_PX = LABEL_HEIGHT_PX + 2
 
-/** Any price as the axis would write it: on the percent scale, as its distance from the base. */
+/** Returns any price as the axis would write it: on the percent scale, as its distance from the base. */
 export function formatAxisPrice(context: PassContext, price: number): string {
   const { viewport } = context
   const base = viewport.getScaleType() === 'percent' ? viewport.getPercentBasePrice() : null

@@ -14,14 +14,16 @@ const CLEARANCE_PX = 2
 const GLOW_REACH_PX = 4
 const MANUAL_COLOR = '#ff9800'
 
-/** The square at the foot of the price axis that says "A" for an automatic scale and "M" for a manual one. */
+/** Returns the square at the foot of the price axis that says "A" for an automatic scale and "M" for a manual one. */
 export function scaleBadgeRect(config: ViewportConfig, mobile: boolean): Rect {
   const centreY = mainPaneBottom(config) - CENTRE_ABOVE_PANE_BOTTOM_PX[mobile ? 'phone' : 'desktop']
   const x = config.width - config.padding.right + AXIS_INSET_PX
   return { x, y: centreY - SIZE_PX / 2, width: SIZE_PX, height: SIZE_PX }
 }
 
-/** All that the badge paints. Its glow is cut off here, so that the price badge can blank it without a trace. */
+/**
+ * Returns all that the badge paints. Its glow is cut off here, so that the price badge can blank it without a trace.
+ */
 function scaleBadgeExtent(config: ViewportConfig, mobile: boolean): Rect {
   const { x, y } = scaleBadgeRect(config, mobile)
   return {
@@ -44,7 +46,7 @@ export function scaleBadgeUnder(context: PassContext, boxes: readonly Rect[]): R
   return isCrowded && showsScaleBadge(context) ? [scaleBadgeExtent(config, mobile)] : []
 }
 
-/** How far down the price axis is free of the scale badge. */
+/** Returns how far down the price axis is free of the scale badge. */
 export function priceAxisBottom(context: PassContext): number {
   const config = context.viewport.getConfig()
   return showsScaleBadge(context) ? scaleBadgeRect(config, context.mobile).y - CLEARANCE_PX : mainPaneBottom(config)

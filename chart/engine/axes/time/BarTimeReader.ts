@@ -15,7 +15,7 @@ const REMEMBERED_TIMES = 16_384
 
 const readers = new WeakMap<PassContext, { timeframe: string; reader: BarTimeReader }>()
 
-/** The reader for what the chart shows now. */
+/** Returns the reader for what the chart shows now. */
 export function barTimeReaderOf(context: PassContext): BarTimeReader {
   const { currentMarket: market, currentSymbolCode: code, currentTimeframe: timeframe } = context
   const marketZone = context.viewport.getMarketTimezone()
@@ -56,7 +56,7 @@ export class BarTimeReader {
     return resolveBarDisplayTime(barTime, this.instrument, this.timeframe)
   }
 
-  /** The bar's name as minutes since 1970 on the wall clock, so that comparing two needs no calendar. */
+  /** Returns the bar's name as minutes since 1970 on the wall clock, so that comparing two needs no calendar. */
   wallMinute(barTime: number): number {
     // A map finds small integers much faster than the doubles that milliseconds are.
     const key = barTime / MINUTE_MS

@@ -38,7 +38,7 @@ export function fitsRoom({ x, width }: TimeTick, { left, right }: LabelRoom): bo
   return x - width / 2 >= left && x + width / 2 <= right
 }
 
-/** The free px between two labels. */
+/** Returns the free px between two labels. */
 export function gapBetween(left: TimeTick, right: TimeTick): number {
   return right.x - right.width / 2 - (left.x + left.width / 2)
 }

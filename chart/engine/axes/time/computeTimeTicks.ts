@@ -31,7 +31,7 @@ const DATED_PATTERNS = new Map<string, TimePattern>([
 
 const GAP_PX = 12
 
-/** The labels of the time axis from left to right. */
+/** Returns the labels of the time axis from left to right. */
 export function computeTimeTicks(context: PassContext, marks: readonly TimeAxisMark[] | null): TimeTick[] {
   const { viewport } = context
   const { start, end } = viewport.getVisibleRange()
@@ -53,7 +53,7 @@ export function computeTimeTicks(context: PassContext, marks: readonly TimeAxisM
   return pickBoundaryTicks(candidates, { reader, barStepPx }, room)
 }
 
-/** The empty slots too. */
+/** Offers every slot of the plot as a place for a label, also those without a bar. */
 function slotCandidates(viewport: ReadonlyViewport, left: number, right: number): TickCandidates {
   const nearLeft = viewport.xToIndex(left)
   const nearRight = viewport.xToIndex(right)

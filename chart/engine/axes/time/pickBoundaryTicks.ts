@@ -82,7 +82,10 @@ function groupByBoundary(candidates: TickCandidates, search: BoundarySearch, roo
   return groups
 }
 
-/** A granularity whose labels cannot all stand would only fill odd gaps: 10:00, 10:07, 10:15. */
+/**
+ * Returns the clock intervals that are wide enough for all their labels. A finer one would only fill odd gaps: 10:00,
+ * 10:07, 10:15.
+ */
 function clockBoundariesWithRoom({ reader, barStepPx }: BoundarySearch, room: LabelRoom) {
   if (barStepPx === undefined) return CLOCK_BOUNDARIES
   const pitchPx = room.measure('00:00', false) + GAP_PX

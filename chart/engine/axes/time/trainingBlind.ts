@@ -17,12 +17,12 @@ interface BlindChart {
   readonly currentSymbolCode: string
 }
 
-/** A question that names no symbol hides every one. */
+/** Whether a blind question hides this symbol. A question that names no symbol hides all of them. */
 export function isBlindForSymbol(state: TrainingBlindState | null, { symbolCode }: { symbolCode: string }): boolean {
   return !!state?.active && (!state.symbolCode || state.symbolCode === symbolCode)
 }
 
-/** What stands for a date while the chart is blind: the bars from the question's own, as in T−12, T, T+3. */
+/** Returns what stands for a date while the chart is blind: the bars from the question's own, as in T−12, T, T+3. */
 export function blindTimeLabel(chart: BlindChart, time: number): string | null {
   const { viewport, trainingBlind, currentSymbolCode: symbolCode } = chart
   if (!isBlindForSymbol(trainingBlind, { symbolCode })) return null

@@ -14,7 +14,10 @@ interface LiveBarsHost {
 /** Told of a live bar that came too late. */
 type OnLateBar = (times: { candleTime: number; currentLastTime: number }) => void
 
-/** The tail of a chart's series: live bars, queued or at once, and the quote that moves the forming bar. */
+/**
+ * Keeps the tail of a chart's series up to date. It applies live bars, or queues them during a pan, moves the forming
+ * bar with the latest quote, and marks what the next frame has to draw.
+ */
 export class LiveBars {
   /** By time, so the last one queued wins. */
   private readonly queued = new Map<number, Candle>()
@@ -24,7 +27,9 @@ export class LiveBars {
     private readonly host: LiveBarsHost,
   ) {}
 
-  /** Bars older than the last one are skipped: the host mends the past by replacing the series. */
+  /**
+   * Applies live bars. Those older than the last bar are skipped; to correct the past, the host replaces the series.
+   */
   apply(candles: readonly Candle[], onLateBar?: OnLateBar): void {
     const bars = filterRenderableBars(candles)
     if (bars.length === 0) return
@@ -50,7 +55,10 @@ export class LiveBars {
     for (const bar of filterRenderableBars(candles)) this.queued.set(bar.time, { ...bar })
   }
 
-  /** A new bar would move the chart under the hand, so those after the last one wait for the pan's end. Answers the others. */
+  /**
+   * During a pan, queues the bars after the last one and returns the others. A new bar would move the chart under the
+   * pointer.
+   */
   queueNewDuringPan(candles: readonly Candle[]): readonly Candle[] {
     const lastTime = this.context.viewport.getAllCandles().time.at(-1)
     if (!this.context.isDragging || lastTime === undefined) return candles
@@ -68,7 +76,7 @@ export class LiveBars {
     this.queued.clear()
   }
 
-  /** Answers whether the forming bar changed. The caller asks for the frame. */
+  /** Returns whether the forming bar changed. The caller asks for the frame. */
   followQuote(price: number | null, timestamp: number): boolean {
     const { context } = this
     const last = context.viewport.getAllCandles().last
@@ -79,7 +87,7 @@ export class LiveBars {
     return !!moved
   }
 
-  /** A stored quote without a time could belong to any bar, and is not applied a second time. */
+  /** Applies the stored quote again. One without a time is left out, because it could belong to any bar. */
   followLatestQuote(): boolean {
     const { latestQuotePrice, latestQuoteTimestamp } = this.context
     return latestQuoteTimestamp > 0 && this.followQuote(latestQuotePrice, latestQuoteTimestamp)

@@ -10,12 +10,15 @@ import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 /** The price of a closing auction is stamped at the session's end or a few seconds later. */
 const AUCTION_GRACE_MS = MINUTE_MS
 
-/** Feeds send 0 for "no trade yet". Below zero is a price. */
+/** Whether a quote holds a usable price. Feeds send 0 for "no trade yet", but negative prices are real. */
 export function isQuotePrice(price: number | null | undefined): price is number {
   return !!price && isValidPrice(price)
 }
 
-/** The bar after a quote of its period; none when the quote is stale or tells nothing new. A timestamp of 0 is unknown. */
+/**
+ * Returns the bar after a quote of its period; none when the quote is stale or tells nothing new. A timestamp of 0 is
+ * unknown.
+ */
 export function barAfterQuote(bar: Candle, price: number, timestamp: number): Candle | undefined {
   const quotedAt = timestamp > 0 ? timestamp : bar._quoteTimestamp
   if (timestamp > 0 && timestamp < (bar._quoteTimestamp ?? 0)) return undefined
@@ -25,7 +28,10 @@ export function barAfterQuote(bar: Candle, price: number, timestamp: number): Ca
   return { ...bar, close: price, high, low, _quoteTimestamp: quotedAt }
 }
 
-/** A tick only moves the close and widens the range. Anything else is a revision, which gaps and marks elsewhere may hang on. */
+/**
+ * A tick only moves the close and widens the range. Any other change is a revision, which can affect gaps and marks
+ * far from the bar.
+ */
 export function candleChangeNeedsFullRedraw(before: Candle, after: Candle): boolean {
   return after.open !== before.open || after.high < before.high || after.low > before.low
 }

@@ -17,7 +17,7 @@ export function markLiveBarDirty({ viewport, dirtyTracker, mobile }: TrackedCont
   dirtyTracker.markDirty({ x, y: 0, width: width - x, height: height - timeAxisHeight(mobile) })
 }
 
-/** The live price; NaN without bars or a quote. */
+/** Returns the live price; NaN without bars or a quote. */
 export function shownPrice({ latestQuotePrice, viewport }: TrackedContext): number {
   return latestQuotePrice ?? viewport.getAllCandles().close.at(-1) ?? NaN
 }

@@ -14,8 +14,8 @@ export function showsVolumePanel(state: Readonly<ChartState>): boolean {
 }
 
 /**
- * The contents of `subPanels`, top to bottom. Where the user's order is silent, volume comes first and the others
- * last, as they were added.
+ * Returns the contents of `subPanels`, top to bottom. Where the user's order is silent, volume comes first and the
+ * others last, as they were added.
  */
 export function getSortedSubIndicators(state: Readonly<ChartState>): SubIndicatorEntry[] {
   const { subIndicators, scriptSubPanels, subPanelOrder } = state

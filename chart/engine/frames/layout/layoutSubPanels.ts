@@ -63,7 +63,10 @@ function storedRatio(ratios: SubPanelHeightRatios, type: string): number | undef
   return typeof ratio === 'number' && ratio > 0 && ratio <= 1 ? ratio : undefined
 }
 
-/** Every panel gets the minimum, or an equal share where there is no room for that; what they wish beyond it shrinks alike. */
+/**
+ * Fits the wished heights into the room. Every panel gets the minimum, or an equal share where even that does not fit.
+ * The parts above the minimum shrink in proportion.
+ */
 function fitPanelHeights(wished: number[], available: number): number[] {
   const least = Math.min(SUB_PANEL_MIN_HEIGHT, available / wished.length)
   const extras = wished.map((height) => Math.max(0, height - least))

@@ -17,7 +17,7 @@ export function mainPaneMinHeight(chartHeight: number, mobile: boolean): number 
   return Math.max(MAIN_PANE_MIN_HEIGHT[device], chartHeight * MAIN_PANE_MIN_RATIO[device])
 }
 
-/** For a panel that the user has not resized. */
+/** Returns the height of a panel that the user has not resized. */
 export function defaultSubPanelHeight(chartHeight: number, mobile: boolean): number {
   return Math.min(chartHeight * defaultSubPanelRatio(mobile), defaultSubPanelMaxHeight(mobile))
 }

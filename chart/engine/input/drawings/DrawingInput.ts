@@ -6,7 +6,7 @@ export interface PointerDrawing extends UnfinishedDrawing {
   readonly locked: boolean
   getId(): string
   hitTest(x: number, y: number, tolerancePx: number): boolean
-  /** The handle's index, or −1. */
+  /** Returns the handle's index, or −1. */
   hitTestControlPoint(x: number, y: number, radiusPx: number): number
   /** A measure counts bars by it. */
   setCandleStep?(stepPx: number): void
@@ -26,15 +26,15 @@ export interface DrawingInput extends MagnetHost {
   /** The manager's own reach in px; a finger's is at least as long. */
   getHitTolerances?(): { bodyPx: number; handlePx: number }
 
-  /** True when a drawing was hit or a point was placed. */
+  /** Returns true when a drawing was hit or a point was placed. */
   handleMouseDown(point: ChartPoint, options?: SelectionOptions): boolean
-  /** True when anything changed. */
+  /** Returns true when anything changed. */
   handleMouseMove(point: ChartPoint, options?: { axisLock: boolean }): boolean
   handleMouseUp(): void
   isDragging(): boolean
   isDraggingControlPoint(): boolean
 
-  /** The drawing being created. */
+  /** Returns the drawing being created. */
   getActiveDrawing(): PointerDrawing | null
   finishActiveDrawing(): boolean
   getSelectedDrawing(): PointerDrawing | null

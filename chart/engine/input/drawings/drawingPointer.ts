@@ -14,7 +14,7 @@ const INLINE_EDITOR_TYPES = new Set(['text', 'noteText', 'callout', 'balloon'])
 /** The speed grows from nothing at the zone's inner side to the most at the plot's edge. */
 const EDGE_ZONE = { widthPx: 32, maxShareOfPlot: 0.1, maxPxPerFrame: 12 }
 
-/** Where the pointer counts as being, after the magnet and Shift. */
+/** Returns where the pointer counts as being, after the magnet and Shift. */
 export function snapPointer({ viewport, drawingManager: drawings }: ChartContext, pointer: Pointer): ChartPoint {
   const enabled = hasDrawingTool(drawings) || !!drawings?.isDraggingControlPoint()
   const options = { enabled, temporarilyInverted: pointer.command }
@@ -22,7 +22,7 @@ export function snapPointer({ viewport, drawingManager: drawings }: ChartContext
   return applyShiftConstraint(drawings?.getActiveDrawing(), point, viewport, pointer.shift)
 }
 
-/** Lets the drawings follow the pointer, on their own canvas alone. Answers the snapped point. */
+/** Lets the drawings follow the pointer, on their own canvas alone. Returns the snapped point. */
 export function moveOverDrawings(context: ChartContext, pointer: Pointer): ChartPoint {
   const drawings = context.drawingManager
   const point = snapPointer(context, pointer)
@@ -60,7 +60,7 @@ export function redrawDrawings(context: ChartContext): void {
   context.redraw()
 }
 
-/** True when an editor was opened. */
+/** Returns true when an editor was opened. */
 export function tryOpenInlineDrawingEditorAt(context: ChartContext, point: Point): boolean {
   const drawing = findDrawing(context, point)
   if (!drawing || drawing.locked || !INLINE_EDITOR_TYPES.has(drawing.type)) return false
@@ -80,7 +80,10 @@ export function doubleClickDrawings(context: ChartContext, point: Point): boolea
   return !!drawing
 }
 
-/** One frame's scrolling while a drawing is dragged or created near the plot's left or right edge. False elsewhere. */
+/**
+ * Scrolls by one frame's distance while a drawing is dragged or created near the plot's left or right edge. Returns
+ * whether it scrolled.
+ */
 export function panAtEdge({ drawingManager: drawings, viewport, interaction }: ChartContext, x: number): boolean {
   if (!drawings?.isDragging() && !drawings?.getActiveDrawing()) return false
   const speed = edgeSpeed(x, viewport.getConfig())

@@ -8,7 +8,7 @@ import { moveOverDrawings, projectDrawings, redrawDrawings, releaseDrawings, sna
 
 const FINGER_REACH = { bodyPx: 14, handlePx: 18 }
 
-/** The drag that begins when the drawings take this press of the mouse. */
+/** Returns the drag that begins when the drawings take this press of the mouse. */
 export function pressDrawings(context: ChartContext, pointer: Pointer): Gesture | undefined {
   const drawings = context.drawingManager
   if (!drawings) return undefined
@@ -21,7 +21,10 @@ export function pressDrawings(context: ChartContext, pointer: Pointer): Gesture 
   return pointer.shift ? new MarqueeDrag(context, drawings, pointer) : undefined
 }
 
-/** The same for a finger. One that lands far from any drawing never reaches the manager, so a pan keeps the selection. */
+/**
+ * Returns the drag that begins when the drawings take this touch. A touch far from any drawing never reaches the
+ * manager, so a pan keeps the selection.
+ */
 export function touchDrawings(context: ChartContext, point: Point): Gesture | undefined {
   const drawings = context.drawingManager
   if (!drawings) return undefined

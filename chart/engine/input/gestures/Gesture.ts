@@ -4,8 +4,9 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
 
 /**
- * One drag, by mouse or finger, from the press to its end. What must be undone however it ends is owned;
- * `onRelease` and `onCancel` run after that, so whoever they call finds the chart at rest.
+ * One drag, by mouse or finger, from the press to its end. A subclass passes to `own` whatever must be undone however
+ * the drag ends. `onRelease` and `onCancel` run after that clean-up, so the callbacks that they call find the chart at
+ * rest.
  */
 export abstract class Gesture extends Owner {
   abstract readonly cursor: Cursor
@@ -48,7 +49,7 @@ export class ChartDragController extends Owner {
     return this.gesture.current?.isDisposed === false
   }
 
-  /** A hand takes hold of the chart: whatever moved it stops. Call it before building a gesture. */
+  /** Stops the running drag and any coasting. Call it before building a new gesture. */
   takeHold(): void {
     this.cancel()
     stopCoasting(this.context)
@@ -65,7 +66,7 @@ export class ChartDragController extends Owner {
   }
 }
 
-/** Also forgets the speed and the leftover pixels of the last pan. */
+/** Stops the coasting, and forgets the speed and the leftover pixels of the last pan. */
 export function stopCoasting({ viewport }: ChartContext): void {
   viewport.stopInertia()
   viewport.finishPanning()

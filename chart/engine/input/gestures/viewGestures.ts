@@ -12,36 +12,41 @@ export type ChartZone = 'priceAxis' | 'timeAxis' | 'body'
 
 type DragFlag = 'isDragging' | 'isPriceAxisDragging' | 'isTimeAxisDragging'
 
-/** A hand that moves sideways wobbles by this much. Smaller moves add up, so that a slow drag loses nothing. */
+/** Vertical moves up to this size are ignored, because a sideways drag wobbles. They add up, so a slow drag loses nothing. */
 const VERTICAL_SLACK_PX = 1
 
 const ZOOM_STEPS_PER_PX = 0.05
 const MAX_STEPS_PER_MOVE = 4
 
-/** The corner belongs to the price axis. */
+/** Returns the zone under a point. The corner belongs to the price axis. */
 export function zoneAt({ width, height, padding }: ViewportConfig, { x, y }: Point, timeAxisPx: number): ChartZone {
   if (x >= width - padding.right) return 'priceAxis'
   return y >= height - timeAxisPx ? 'timeAxis' : 'body'
 }
 
-/** The drag that a press in this zone begins. */
+/** Returns the drag that a press in this zone begins. */
 export function dragView(context: ChartContext, zone: ChartZone, start: Point, pan: { vertical: boolean }): Gesture {
   if (zone === 'priceAxis') return new PriceAxisDrag(context, start)
   return zone === 'timeAxis' ? new TimeAxisDrag(context, start) : new PanDrag(context, start, pan)
 }
 
-/** The time axis leads to the latest bar. Elsewhere the view is reset, unless the host has its own use for the body. */
+/**
+ * A double click on the time axis scrolls to the latest bar. Elsewhere it resets the view, unless the host handles it.
+ */
 export function doubleClickZone({ interaction, host }: ChartContext, zone: ChartZone): void {
   if (zone === 'timeAxis') interaction.scrollToLatest()
   else if (zone === 'priceAxis' || !host.onChartBodyDoubleClick?.()) interaction.resetView()
 }
 
-/** The steps of the viewport's `zoom` that widen the candles by this factor. */
+/** Returns the steps of the viewport's `zoom` that widen the candles by this factor. */
 export function zoomStepsFor(factor: number): number {
   return Math.log(factor) / Math.log(WINDOW_OPTIONS.zoomStepFactor)
 }
 
-/** A drag that moves the view. Heavy work waits while its flag is up, and the host hears of its end. */
+/**
+ * A drag that moves the view. While it runs, its flag in the context makes heavy work wait. Its end is reported
+ * through `onPanEnd`.
+ */
 abstract class ViewDrag extends Gesture {
   constructor(context: ChartContext, flag: DragFlag) {
     super(context)
@@ -63,7 +68,10 @@ abstract class ViewDrag extends Gesture {
   }
 }
 
-/** Carries the bars along, and lets them coast. With `vertical` also a price range that the user has set by hand. */
+/**
+ * Pans the bars, and lets them coast after the release. With `vertical` it also moves a price range that the user has
+ * set by hand.
+ */
 class PanDrag extends ViewDrag {
   readonly cursor = 'grabbing'
   override readonly carriesCrosshair = true
@@ -90,7 +98,7 @@ class PanDrag extends ViewDrag {
       last.y = y
     }
     if (viewport.getVersion() !== version) interaction.showViewChange()
-    // Pulling against the oldest bar moves nothing, and is the plainest wish for earlier ones.
+    // A pull against the oldest bar moves nothing, but shows that the user wants earlier bars.
     else interaction.ensureEarlierHistory()
   }
 

@@ -16,9 +16,9 @@ import { distance, type Point } from '#packages/core/math/Point.ts'
 /** CSS px. A press that travels further is a drag, though the browser still counts it as a click. */
 const CLICK_SLACK_PX = 5
 
-/** Double clicks and the context menu. */
+/** Handles double clicks and the context menu. */
 export class ChartClickHandler {
-  /** The present run of quick clicks has done its work. Kept, since a pressed button may be gone by the second click. */
+  /** The current run of quick clicks has been handled. This is remembered, because a button may be gone by the second click. */
   private isRunSpent = false
   private pressedAt: Point = { x: 0, y: 0 }
 
@@ -57,7 +57,7 @@ export class ChartClickHandler {
     host.onContextMenu({ x: event.clientX, y: event.clientY, target: this.pickMenuTarget(point) })
   }
 
-  /** A drawing is selected on the way. */
+  /** Returns what the menu is about. If that is a drawing, it is also selected. */
   private pickMenuTarget(point: Point): ContextMenuTarget {
     const panel = findPanelAtY(this.context, point.y)
     if (panel) return { kind: 'subpanel', panelType: panel.type }

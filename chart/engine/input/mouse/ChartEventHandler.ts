@@ -18,8 +18,8 @@ const PRIMARY_BUTTON = 0
 const PRIMARY_BUTTON_BIT = 1
 
 /**
- * The mouse and the window. A press begins a gesture, which then gets the moves of the whole page; without one the
- * mouse hovers. Of the moves within a frame only the last counts, and what it changes is drawn in that frame.
+ * Handles the mouse on one chart. A press begins a gesture, which then gets the moves of the whole page; without a
+ * gesture the mouse hovers. Only the last move within a frame counts, and what it changes is drawn in that frame.
  */
 export class ChartEventHandler extends Owner {
   private readonly coords: CanvasCoords
@@ -83,7 +83,7 @@ export class ChartEventHandler extends Owner {
     this.own(listen(document, 'visibilitychange', () => document.hidden && this.cancelActiveInteractions()))
   }
 
-  /** Nothing tells a chart that it has been moved across the page. */
+  /** Has the canvas's position measured again, because no event tells a chart that it has moved across the page. */
   private remeasureUnlessDragging(): void {
     if (!this.gesture) this.coords.forget()
   }
@@ -130,7 +130,10 @@ export class ChartEventHandler extends Owner {
     else endHover(this.context)
   }
 
-  /** Over a native menu or another program. The hand's speed at that time is unknown, so nothing coasts. */
+  /**
+   * Ends a drag whose button was released over a native menu or another program. The speed at that moment is unknown,
+   * so nothing coasts.
+   */
   private handleUnseenRelease(): void {
     this.context.viewport.stopInertia()
     this.gesture?.release()

@@ -20,7 +20,10 @@ function wheelDeltaToZoomFactor(deltaPx: number): number {
   return clamp(NOTCH.factor ** (-deltaPx / NOTCH.deltaPx), 1 / MAX_FACTOR_PER_EVENT, MAX_FACTOR_PER_EVENT)
 }
 
-/** The candles spread as the fingers do. Held to a notch's factor, since a real wheel with Ctrl looks the same. */
+/**
+ * Makes the candles spread as the fingers do. The factor is limited to that of one notch, because a real wheel with
+ * Ctrl sends the same events.
+ */
 function pinchDeltaToZoomFactor(deltaPx: number): number {
   if (Math.abs(deltaPx) >= NOTCH.deltaPx) return wheelDeltaToZoomFactor(deltaPx)
   return clamp(Math.exp(-deltaPx / PINCH_DELTA_PX), 1 / NOTCH.factor, NOTCH.factor)

@@ -13,7 +13,7 @@ const ZONE_CURSORS: Partial<Record<ChartZone, Cursor>> = { priceAxis: 'ns-resize
 /** Their handles beyond their points set the target and the stop, up and down only. */
 const POSITION_TYPES = new Set(['longPosition', 'shortPosition'])
 
-/** The mouse moves with no button down: crosshair, highlights and a cursor that says what a press would do. */
+/** Handles a move with no button down. It updates the crosshair, the highlights and the cursor. */
 export function processHover(context: ChartContext, pointer: Pointer): void {
   const point = moveOverDrawings(context, pointer)
   const isOnButton = !!hitSubPanelButton(context, pointer)
@@ -39,7 +39,7 @@ function hoverDivider(context: ChartContext, index: number): void {
   context.render('overlay')
 }
 
-/** None where the idle cursor shows. */
+/** Returns undefined where the idle cursor shows. */
 function cursorAt(context: ChartContext, point: Point): Cursor | undefined {
   if (findPanelByHandle(context, point)) return 'grab'
   const zone = zoneAt(context.viewport.getConfig(), point, TIME_AXIS_DRAG_HEIGHT)

@@ -9,7 +9,10 @@ import { handleAnnotationClick, handleBarMarkClick } from '#chart/engine/input/t
 import { activateSubPanelButton, findDivider, findPanelByHandle } from '#chart/engine/input/targets/panels.ts'
 
 interface PressTarget {
-  /** The drag that begins, or true for a press that is over at once. Anything else leaves it to the next target. */
+  /**
+   * Returns the drag that begins, or true for a press that is over at once. Anything else leaves it to the next
+   * target.
+   */
   press(context: ChartContext, pointer: Pointer): Gesture | boolean | undefined
   /** Two quick presses on a control are two presses, and no double click on the chart. */
   isControl?: true

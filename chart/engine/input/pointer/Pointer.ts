@@ -11,7 +11,7 @@ export interface Pointer extends Point {
 
 export type Cursor = 'grab' | 'grabbing' | 'crosshair' | 'pointer' | 'move' | 'ns-resize' | 'ew-resize'
 
-/** Over the plot, while nothing is dragged. */
+/** Returns the cursor over the plot while nothing is dragged. */
 export function getIdleCursor({ drawingManager, rangeSelect }: ChartContext): Cursor {
   const tool = drawingManager?.getCurrentTool() ?? 'cursor'
   return tool === 'cursor' && !rangeSelect.isArmed() ? 'grab' : 'crosshair'

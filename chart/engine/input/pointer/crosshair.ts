@@ -15,12 +15,12 @@ export function setMousePosition(context: ChartContext, point: ChartPoint | null
   storeAndReport(context, point)
 }
 
-/** In the phone layout the crosshair is the finger's. */
+/** Does nothing in the phone layout, where only a finger moves the crosshair. */
 export function moveMouseCrosshair(context: ChartContext, point: ChartPoint | null): void {
   if (!context.mobile) setMousePosition(context, point)
 }
 
-/** On the close of the bar nearest to `time`; none without bars. */
+/** Returns a crosshair position on the close of the bar nearest to `time`, or null without bars. */
 export function externalPosition(viewport: ReadonlyViewport, time: number): MousePosition | null {
   const bars = viewport.getAllCandles()
   if (bars.length === 0) return null
@@ -31,8 +31,8 @@ export function externalPosition(viewport: ReadonlyViewport, time: number): Mous
 }
 
 /**
- * Between a frame's bars and its overlay. Whatever has moved the bars under a resting pointer (a coast, a new bar,
- * a key), the crosshair stays where it is and reads what lies there now.
+ * Runs between a frame's main canvas and its overlay. When a coast, a new bar or a key has moved the bars under a
+ * resting pointer, the crosshair stays in place and reads what lies there now.
  */
 export function rereadCrosshair(context: ChartContext): void {
   const { mousePosition: position, viewport } = context

@@ -49,7 +49,7 @@ export class RangeDrag extends Gesture {
     return [Math.min(anchor, last), Math.max(anchor, last)]
   }
 
-  /** Under an element of a derived type, the bar that completed it. */
+  /** Returns the bar at x. On a derived chart type it is the bar that completed the element there. */
   private barAt(x: number): number {
     const slots = derivedSlotsOf(this.context)
     if (!slots) return this.withinBars(this.context.viewport.xToIndex(x))

@@ -18,8 +18,8 @@ interface Request {
 }
 
 /**
- * Lets a caller have the user pick a range of bars. The caller hears exactly once, however it ends. An `owner` is any
- * token: with it a caller ends only its own selection, and clears only its own highlight.
+ * Lets a caller have the user pick a range of bars. Its callback runs exactly once, however the selection ends. An
+ * `owner` is any token: a caller that passes one ends only its own selection, and clears only its own highlight.
  */
 export class RangeSelectController extends Owner {
   private request: Request | undefined
@@ -54,7 +54,7 @@ export class RangeSelectController extends Owner {
     if (this.request && (owner == null || owner === this.request.owner)) this.finish(this.request, null, owner)
   }
 
-  /** The drag that this press begins, if a selection is waiting for one. */
+  /** Returns the drag that this press begins, if a selection is waiting for one. */
   press(point: Point): Gesture | undefined {
     const { request } = this
     if (!request || request.drag) return undefined

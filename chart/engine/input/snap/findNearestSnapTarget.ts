@@ -53,7 +53,10 @@ export function findNearestSnapTarget(
   return nearest.distance > maxDistance ? { price, target: null, distance: nearest.distance } : nearest
 }
 
-/** In px: straight to a point, vertically to a price. A difference of prices only where no px are known. */
+/**
+ * Returns the distance in px: straight to a point, or vertically to a price. Without pixel positions it is the
+ * difference of the prices.
+ */
 export function snapCandidateDistance(candidate: SnapCandidate, price: number, search: SnapSearch): number {
   const { originalX = NaN, originalY = NaN, priceToY } = search
   const straightPx = Math.hypot((candidate.x ?? NaN) - originalX, (candidate.y ?? NaN) - originalY)

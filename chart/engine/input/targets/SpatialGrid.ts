@@ -47,7 +47,7 @@ export class SpatialGrid<Data> {
     this.insert({ data, x: centerX - radius, y: centerY - radius, width: 2 * radius, height: 2 * radius })
   }
 
-  /** Everything in the point's cell, in the order of insertion. */
+  /** Returns everything in the point's cell, in the order of insertion. */
   queryPoint(x: number, y: number): readonly SpatialItem<Data>[] {
     const [col, row] = [this.cellAt(x), this.cellAt(y)]
     const isInside = col >= 0 && col < this.cols && row >= 0 && row < this.rows

@@ -39,12 +39,12 @@ export interface AgentNoteHoverTarget {
   rect: HitRect
 }
 
-/** The first of the areas that lies under the point. */
+/** Returns the first of the areas that lies under the point. */
 export function findArea<Area extends { rect: HitRect }>(areas: readonly Area[], point: Point): Area | undefined {
   return areas.find(({ rect }) => isInRect(rect, point))
 }
 
-/** A label goes before the lines that run under it. */
+/** Returns the divergence under the point. A label wins over the lines that run under it. */
 export function findDivergenceKey(targets: readonly DivergenceHoverTarget[], point: Point): string | null {
   const target =
     targets.find((each) => 'rect' in each && isInRect(each.rect, point)) ??

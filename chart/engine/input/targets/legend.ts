@@ -3,7 +3,10 @@ import { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
 import type { MovableLegend } from '#chart/engine/parts.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 
-/** A press on the Dow theory legend: the drag that it begins, true for one of its buttons, false when it missed. */
+/**
+ * Returns a press on the Dow theory legend: the drag that it begins, true for one of its buttons, false when it
+ * missed.
+ */
 export function pressLegend(context: ChartContext, { x, y }: Point): Gesture | boolean {
   const legend = context.analyses?.getDowTheoryLegend?.()
   const result = legend?.handleLegendMouseDown(x, y)

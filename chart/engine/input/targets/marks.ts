@@ -3,14 +3,14 @@ import { callGuarded } from '#chart/engine/context/guardCallbacks.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { findArea, findDivergenceKey } from './hitAreas.ts'
 
-/** True when a mark lies there. */
+/** Returns true when a mark lies there. */
 export function handleBarMarkClick(context: ChartContext, point: Point): boolean {
   const mark = findArea(context.barMarkHitAreas, point)
   if (mark) callGuarded('A mark', () => mark.onClick())
   return !!mark
 }
 
-/** True when an annotation lies there and the host listens. */
+/** Returns true when an annotation lies there and the host listens. */
 export function handleAnnotationClick({ annotationHitAreas, host }: ChartContext, point: Point): boolean {
   const area = findArea(annotationHitAreas, point)
   if (!area || !host.onAnnotationClick) return false
@@ -36,7 +36,7 @@ export function hoverMarks(context: ChartContext, point: Point | null): void {
   context.redraw()
 }
 
-/** For when the passes that left them stop drawing. */
+/** Forgets the hit areas. Call it when the passes that recorded them stop drawing. */
 export function clearPointerTargets(context: ChartContext): void {
   context.barMarkHitAreas = []
   context.annotationHitAreas = []

@@ -37,7 +37,7 @@ export function hitSubPanelButton(context: ChartContext, point: Point): SubPanel
   return hitTestSubPanelHeaderButtons(context.subPanels, context.viewport.getConfig(), context.mobile, point)
 }
 
-/** True when a button lies there. */
+/** Returns true when a button lies there. */
 export function activateSubPanelButton(context: ChartContext, point: Point): boolean {
   const hit = hitSubPanelButton(context, point)
   if (!hit) return false

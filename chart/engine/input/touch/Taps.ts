@@ -8,7 +8,7 @@ import { distance, type Point } from '#packages/core/math/Point.ts'
 import { TOUCH_OPTIONS } from './options.ts'
 import type { TouchCrosshair } from './TouchCrosshair.ts'
 
-/** A tap goes to what lies under it. Two that nothing has taken make a double tap. */
+/** Hands a tap to whatever lies under it. Two quick taps that hit nothing make a double tap. */
 export class Taps {
   private lastTap: { point: Point; atMs: number } | undefined
 

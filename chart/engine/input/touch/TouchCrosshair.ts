@@ -15,7 +15,7 @@ export class TouchCrosshair extends Owner {
     super()
   }
 
-  /** It waits for a tap to take it away. */
+  /** Whether the crosshair stays until the next tap. */
   get isPinned(): boolean {
     return this.isShown && this.context.mobile && !!this.context.mousePosition
   }

@@ -9,7 +9,10 @@ import { Taps } from './Taps.ts'
 import { TouchCrosshair } from './TouchCrosshair.ts'
 import type { Finger, TouchMachine, TouchPhase } from './TouchPhase.ts'
 
-/** The fingers on one chart. Their number chooses the phase; what they do there is the phase's business. */
+/**
+ * Handles the fingers on one chart, as a state machine. The number of fingers and what the first one lands on choose a
+ * `TouchPhase`, which then gets the moves and decides what follows.
+ */
 export class TouchHandler extends Owner implements TouchMachine {
   readonly crosshair: TouchCrosshair
   readonly taps: Taps

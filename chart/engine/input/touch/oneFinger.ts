@@ -11,7 +11,7 @@ import { distance } from '#packages/core/math/Point.ts'
 import { TOUCH_OPTIONS } from './options.ts'
 import { TouchPhase, type Finger, type TouchMachine } from './TouchPhase.ts'
 
-/** The finger that a pinch leaves behind is no tap, and owes the host the pinch's end. */
+/** Where the press comes from. The finger that remains after a pinch cannot tap, and must report the pinch's end. */
 type Origin = 'chart' | 'button' | 'pinch'
 
 const log = createLogger('TouchHandler')
@@ -25,7 +25,7 @@ const INTERRUPTIONS = {
   selection: { secondFinger: 'cancel', system: 'cancel' },
 } satisfies Record<string, { secondFinger: Ending; system: Ending }>
 
-/** What a single finger begins, by what it lands on. */
+/** Returns the phase that a single finger begins, depending on what it lands on. */
 export function firstPhase(machine: TouchMachine, finger: Finger): TouchPhase {
   const { context } = machine
   const selection = context.rangeSelect.press(finger)
@@ -59,7 +59,7 @@ export class Pressing extends TouchPhase {
 
     machine.crosshair.dismiss()
     const zone = zoneAt(context.viewport.getConfig(), start, timeAxisHeight(context.mobile))
-    // The bars catch up with the finger; an axis would only jump.
+    // A pan starts from the press, so that the bars catch up with the finger. An axis starts from here, or it would jump.
     const gesture = dragView(context, zone, zone === 'body' ? start : finger!, { vertical: false })
     machine.enter(new Dragging(machine, gesture, 'view'))
     gesture.move(finger!)

@@ -25,22 +25,25 @@ export interface ComparisonChange {
 
 type Prices = Pick<Candle, 'open' | 'high' | 'low' | 'close'>
 
-/** The slot under the pointer or, on a derived chart, the bar that made the element there. */
+/** Returns the slot under the pointer or, on a derived chart, the bar that made the element there. */
 export function getHoveredSourceIndex(context: PassContext): number | undefined {
   const { mousePosition, chartType } = context
   if (!mousePosition) return undefined
   return isDerivedChartType(chartType) ? hoveredElementAt(context, mousePosition.x)?.index : mousePosition.index
 }
 
-/** The bar that legends tell: the hovered one, else the latest, and never one that a replay hides. −1 without bars. */
+/**
+ * Returns the bar that legends tell: the hovered one, else the latest, and never one that a replay hides. −1 without
+ * bars.
+ */
 export function getReadoutIndex(context: PassContext): number {
   const last = lastKnownIndex(context.viewport)
   return Math.min(last, Math.max(0, getHoveredSourceIndex(context) ?? last))
 }
 
-/** A bar's change, as the legend and the information panel both tell it. */
+/** Returns a bar's change, as the legend and the information panel both tell it. */
 export function barChange(chart: Readonly<ChartState>, bar: Candle, previous: Candle | undefined): BarChange {
-  // The oldest bar has nothing before it. Against 0 its whole price would read as a gain.
+  // The oldest bar has no previous close, so it is compared with its own open.
   const reference = changeReferencePrice(bar, previous, isFuturesLike(chart)) || bar.open
   const isUp = bar.close >= reference
   const sign = isUp ? '+' : '−'
@@ -52,7 +55,7 @@ export function barChange(chart: Readonly<ChartState>, bar: Candle, previous: Ca
   }
 }
 
-/** A comparison's close at a bar, and its change since the bar at which its line sets out. */
+/** Returns a comparison's close at a bar, and its change since the bar at which its line sets out. */
 export function comparisonChangeAt(
   { candles, start, end }: VisibleRange,
   aligned: Column,
@@ -64,7 +67,7 @@ export function comparisonChangeAt(
   return { close, changePct: anchor < 0 ? null : percentFromBase(close, aligned[anchor]!) }
 }
 
-/** A run of bars as one. Bars without any price do not count; with none that counts there is no summary. */
+/** Returns a run of bars as one. Bars without any price do not count; with none that counts there is no summary. */
 export function summarizeBarRange(bars: Iterable<Prices>): Prices | undefined {
   let summary: Prices | undefined
   for (const bar of bars) {

@@ -9,9 +9,9 @@ import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.
 import { readoutColor } from './readoutColor.ts'
 import { readoutLabel } from './readoutLabel.ts'
 
-/** Switches, not values. */
+/** These series only steer the drawing, and hold no values to show. */
 const UNSHOWN_KEYS: ReadonlySet<string> = new Set(['direction', 'sqzOn', 'sqzOff'])
-/** They have as many lines as the user gives them periods. */
+/** These types have one line for each period that the user gives them. */
 const MULTI_PERIOD_TYPES: ReadonlySet<string> = new Set(['MA', 'EMA', 'RAINBOW'])
 const VOLUME_TYPES: ReadonlySet<string> = new Set([
   'OBV',
@@ -48,7 +48,7 @@ const SHOWN_KEYS: ReadonlyMap<string, readonly string[]> = new Map([
   ['EFFORT_RESULT', ['relVol']],
 ])
 
-/** What an indicator says at one bar. A series that is empty there is left out. */
+/** Returns what an indicator says at one bar. A series that is empty there is left out. */
 export function indicatorReadoutItems(
   values: IndicatorResult['values'],
   index: number,

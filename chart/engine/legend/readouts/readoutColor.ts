@@ -54,7 +54,7 @@ const RULES = new Map<string, ColorRule>(
   }),
 )
 
-/** The colour in which this series is drawn at this bar. */
+/** Returns the colour in which this series is drawn at this bar. */
 export function readoutColor(reading: Reading): string {
   const { type, key, theme } = reading
   const call = subIndicatorCallOf({ type }, theme)

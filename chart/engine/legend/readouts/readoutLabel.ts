@@ -63,7 +63,9 @@ const LABELS = new Map<string, string | (() => string)>(
   }),
 )
 
-/** A short sign that reads the same in every language. The catalogue's name of the line serves where it is one. */
+/**
+ * Returns a short sign that reads the same in every language. The catalogue's name of the line serves where it is one.
+ */
 export function readoutLabel(type: string, key: string, lineName: string | undefined): string {
   const label = LABELS.get(`${type}.${key}`) ?? LABELS.get(key)
   if (label) return typeof label === 'string' ? label : label()

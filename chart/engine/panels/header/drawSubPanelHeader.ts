@@ -8,7 +8,7 @@ import { getVolumeReadoutValues } from '#chart/engine/panels/volume/volumePanel.
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { layoutSubPanelHeaderButtons } from './layoutSubPanelHeaderButtons.ts'
 
-/** The selector keeps phones from drawing an emoji. */
+/** The variation selector keeps phones from drawing the triangle as an emoji. */
 const EXPAND_GLYPH = '▶\uFE0E'
 
 /** CSS px. */
@@ -18,7 +18,7 @@ const PAIR_GAP = { desktop: 10, phone: 6 }
 /** CSS px from the plot's left edge, in line with the legend of the price pane. */
 const TITLE_INSET = 6
 
-/** What stands still in a panel's top strip: the buttons and, when it is collapsed, its name. */
+/** Draws what stands still in a panel's top strip: the buttons and, when it is collapsed, its name. */
 export function drawSubPanelHeader({ ctx, theme, viewport, mobile }: PassContext, panel: SubPanel): void {
   const config = viewport.getConfig()
   const { centerY, closeCenterX, collapseCenterX, legendRightLimit } = layoutSubPanelHeaderButtons(
@@ -41,7 +41,7 @@ export function drawSubPanelHeader({ ctx, theme, viewport, mobile }: PassContext
   ctx.fillText(fitTextToWidth(ctx, `${EXPAND_GLYPH} ${panelTitleOf(panel)}`, legendRightLimit - x, font), x, centerY)
 }
 
-/** The panel's name and its values at one bar, as many as fit left of the buttons. */
+/** Draws the panel's name and its values at one bar, as many as fit left of the buttons. */
 export function drawSubPanelTitleLegend(
   context: PassContext,
   panel: SubPanel,
@@ -60,7 +60,7 @@ export function drawSubPanelTitleLegend(
 
   const gap = PAIR_GAP[mobile ? 'phone' : 'desktop']
   for (const item of readoutsOf(context, entry, index)) {
-    // "RSI 14  RSI 55.20" would say it twice.
+    // A value that is named like its panel gets no label, or the title would read "RSI 14  RSI 55.20".
     const label = item.key === 'volume' && isPlainVolume(context, entry) ? '' : withoutEcho(item.label, title)
     const fits = line.add(
       { text: label, font: readoutFont, color: textSecondary, gap },

@@ -9,7 +9,7 @@ const HEADER_BUTTON_RIGHT_INSET = 4
 const HEADER_BUTTON_GAP = 2
 const HEADER_LEGEND_GAP = 6
 
-/** A finger needs more than the square that it sees. */
+/** The hit area of a finger is larger than the visible button. */
 const HEADER_BUTTON_PITCH_MOBILE = 36
 const HEADER_HIT_WIDTH_MOBILE = 44
 const HEADER_HIT_MARGIN_COLLAPSED_MOBILE = 6
@@ -30,7 +30,7 @@ interface HeaderButtonLayout {
   legendRightLimit: number
 }
 
-/** The one geometry of a panel's buttons, for those who draw them and those who hit them. */
+/** Returns the geometry of a panel's buttons. Drawing and hit testing both use it. */
 export function layoutSubPanelHeaderButtons(
   panel: PanelPlace,
   { width, padding }: ViewportConfig,
@@ -54,7 +54,10 @@ export function layoutSubPanelHeaderButtons(
   }
 }
 
-/** What the pointer can take hold of. Part of the layout, so that the page knows it also when a worker paints. */
+/**
+ * Returns the areas of a header that the pointer can hit. They belong to the layout, so that the page knows them also
+ * when a worker paints.
+ */
 export function placeHeaderTargets(
   panel: PanelPlace,
   config: ViewportConfig,

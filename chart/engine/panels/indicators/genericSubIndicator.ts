@@ -4,7 +4,7 @@ import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
 import { clipTo, type Rect } from '#chart/engine/frames/Surface.ts'
 import { drawSubPanelYAxis, drawValueBox, valueToY, type PanelScale } from '#chart/engine/panels/drawSubPanelYAxis.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
-import type { Column } from '#packages/core/bars/BarColumns.ts'
+import { traceSeries } from '#chart/engine/series/primitives/traceBrokenLine.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { LINE_DASH_PATTERNS } from '#packages/core/indicators/lineDashPatterns.ts'
 
@@ -14,7 +14,7 @@ const ZERO_DASH = [2, 2]
 const LEVEL_DASH = [4, 4]
 const REFERENCE_LEVELS: ReadonlyMap<string, readonly number[]> = new Map([['CR', [100, 200, 300]]])
 
-/** Every series as a plain line on one scale, for types that have no drawing of their own. */
+/** Draws every series as a plain line on one scale, for types that have no drawing of their own. */
 export function renderGenericSubIndicator(context: PassContext, entry: SubIndicatorEntry, plot: Rect): void {
   const { ctx, pixelRatio } = context
   const { result, config } = entry
@@ -31,13 +31,15 @@ export function renderGenericSubIndicator(context: PassContext, entry: SubIndica
     ctx.strokeStyle = colors[k] || paletteColor(k)
     ctx.lineWidth = style?.lineWidths?.[k] ?? style?.lineWidth ?? 1
     ctx.setLineDash(LINE_DASH_PATTERNS[style?.lineStyles?.[k] ?? 'solid'])
-    strokeSeries(context, scale, series)
+    ctx.lineJoin = 'bevel'
+    traceSeries(ctx, context.viewport, series, (value) => valueToY(scale, value))
+    ctx.stroke()
   })
   ctx.restore()
   drawSubPanelYAxis(context, scale)
 }
 
-/** The value at the pointer's height, on the axis. */
+/** Draws the value at the pointer's height, on the axis. */
 export function drawGenericValueBox(context: PassContext, result: IndicatorResult, plot: Rect, pointerY: number): void {
   const scale = scaleOf(context, result, plot)
   if (scale) drawValueBox(context, scale, pointerY)
@@ -80,19 +82,4 @@ function drawLevels(
   ctx.strokeStyle = theme.colors.grid
   ctx.stroke()
   ctx.globalAlpha = 1
-}
-
-function strokeSeries({ ctx, viewport }: PassContext, scale: PanelScale, series: Column): void {
-  const { start, end } = viewport.getVisibleRange()
-  let isPenDown = false
-  ctx.beginPath()
-  for (let i = start; i <= end; i++) {
-    const value = series[i]!
-    const hasValue = Number.isFinite(value)
-    if (hasValue && isPenDown) ctx.lineTo(viewport.indexToX(i), valueToY(scale, value))
-    else if (hasValue) ctx.moveTo(viewport.indexToX(i), valueToY(scale, value))
-    isPenDown = hasValue
-  }
-  ctx.lineJoin = 'bevel'
-  ctx.stroke()
 }

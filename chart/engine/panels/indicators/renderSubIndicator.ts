@@ -18,7 +18,7 @@ const MARKER_RADIUS = 5
 /** The range on which the RSI beneath them is drawn. */
 const RSI_RANGE = { min: -100 * ZONE_RANGE_PADDING, max: 100 * (1 + ZONE_RANGE_PADDING) }
 
-/** The content of a built-in indicator's panel. It stays empty where its painter was not handed in. */
+/** Draws the content of a built-in indicator's panel. It stays empty where its painter was not handed in. */
 export function renderSubIndicator(context: PassContext, entry: SubIndicatorEntry, rect: Rect): void {
   const { ctx, theme } = context
   const call = subIndicatorCallOf(entry, theme)
@@ -44,7 +44,7 @@ function perform<Name extends SubIndicatorOperation>(
   operations[operation](plot, options)
 }
 
-/** On an upright surface: bullish marks point up on the screen, whichever way the scale runs. */
+/** Draws the divergence triangles. Bullish ones point up on the screen, also on an inverted scale. */
 function drawDivergenceMarkers({ ctx, viewport }: PassContext, plot: SubIndicatorPlot): void {
   const { start, end } = viewport.getVisibleRange()
   const scale = { top: plot.top, height: plot.height, ...RSI_RANGE, inverted: viewport.getInvertScale() }

@@ -129,7 +129,7 @@ const ROWS: Record<string, Row> = {
 
 const KEYS_BY_MODE = ['adLine', 'mcClellan', 'trin'] as const
 
-/** How this instance is drawn; nothing for a type that takes the generic renderer. */
+/** Returns how this instance is drawn; nothing for a type that takes the generic renderer. */
 export function subIndicatorCallOf(instance: Instance, theme: ThemeConfig): SubIndicatorCall | undefined {
   const row = Object.hasOwn(ROWS, instance.type) ? ROWS[instance.type] : undefined
   return typeof row === 'function' ? row(instance, theme) : row

@@ -31,13 +31,16 @@ interface VolumeScale {
   turnover: boolean
 }
 
-/** Draws the volume bars and their average, and answers for their scale. */
+/**
+ * Draws the volume bars and their average. Others ask it for the scale of the volume panel and for the values at a
+ * bar.
+ */
 export class VolumeRenderer extends RenderPass {
   private cachedScale: VolumeScale | undefined
   private readonly rising = new ShapeList()
   private readonly falling = new ShapeList()
 
-  /** The plot of the volume panel; without height while there is none. */
+  /** Returns the plot of the volume panel; without height while there is none. */
   getPanelRect(): { top: number; height: number } {
     const panel = this.context.subPanels.find(({ type }) => type === VOLUME_PANEL_TYPE)
     return { top: panel?.plotTop ?? 0, height: panel?.plotHeight ?? 0 }
@@ -52,7 +55,7 @@ export class VolumeRenderer extends RenderPass {
     return MA_COLOR
   }
 
-  /** The largest metric in view, or 0. */
+  /** Returns the largest metric in view, or 0. */
   scaleMax(): number {
     return this.scale().max
   }
@@ -110,7 +113,10 @@ export class VolumeRenderer extends RenderPass {
     return { base: top + height - PADDING, innerHeight: Math.max(0, height - 2 * PADDING) }
   }
 
-  /** Each bar is a stroke as wide as a candle's body: twice as fast to record as a rectangle, thin ones five times to paint. */
+  /**
+   * Draws each bar as a stroke as wide as a candle's body. Strokes are recorded twice as fast as rectangles, and thin
+   * ones painted five times as fast.
+   */
   private drawBars({ start, end, max }: VolumeScale): void {
     const { ctx, viewport, theme } = this.context
     const { rising, falling } = this

@@ -13,7 +13,7 @@ import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstr
 const LABELS_MIN_HEIGHT = 32
 const LABEL_PITCH = 14
 
-/** The bars, and on the axis their maximum and half of it. */
+/** Draws the bars, and on the axis their maximum and half of it. */
 export function renderVolumePanel(context: PassContext, plot: Rect): void {
   const { ctx, renderers, pixelRatio } = context
   ctx.save()
@@ -23,7 +23,7 @@ export function renderVolumePanel(context: PassContext, plot: Rect): void {
   if (plot.height >= LABELS_MIN_HEIGHT) drawLabels(context, plot)
 }
 
-/** The volume of one bar and, where there is one, its average. */
+/** Returns the volume of one bar and, where there is one, its average. */
 export function getVolumeReadoutValues(context: PassContext, index: number): LegendValueItem[] {
   const { volumeRenderer } = context.renderers
   const readout = volumeRenderer.readoutAt(index)
@@ -66,7 +66,7 @@ function drawLabels(context: PassContext, plot: Rect): void {
   }
 }
 
-/** A number of the volume panel, in the unit that the panel shows at present. */
+/** Returns a number of the volume panel, in the unit that the panel shows at present. */
 function formatVolumeMetric({ renderers, currentMarket, currentSymbolCode }: PassContext, value: number): string {
   return renderers.volumeRenderer.showsTurnover()
     ? formatTurnoverText(value)

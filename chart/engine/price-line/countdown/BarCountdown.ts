@@ -28,7 +28,7 @@ export type BarCountdown =
 
 const HIDDEN_COUNTDOWN: BarCountdown = { phase: 'hidden', text: '' }
 
-/** The time until the current bar closes or, while the market is closed, until it opens. */
+/** Returns the time until the current bar closes or, while the market is closed, until it opens. */
 export function computeBarCountdown(instrument: CountdownInstrument, nowMs: number): BarCountdown {
   const { isReplay, market, symbol, code } = instrument
   if (isReplay || !(market || symbol || code)) return HIDDEN_COUNTDOWN
@@ -44,7 +44,7 @@ export function computeBarCountdown(instrument: CountdownInstrument, nowMs: numb
   return Number.isFinite(remainingMs) ? formatBarRemaining(remainingMs) : HIDDEN_COUNTDOWN
 }
 
-/** In the interface language; empty when hidden. */
+/** Returns the countdown in the interface language, or the empty text when it is hidden. */
 export function formatBarCountdownText(countdown: BarCountdown): string {
   if (countdown.phase === 'bar' && countdown.barDays && countdown.barClock) {
     return t('chartUi.chartShell.countdownDaysClock', { days: countdown.barDays, clock: countdown.barClock })

@@ -17,7 +17,7 @@ interface CountdownPill extends AxisLabel {
   fill: string
 }
 
-/** Above the price badge, or below it where the pane ends. */
+/** Places the countdown above the price badge, or below it where the pane ends. */
 export function layoutCountdownPill(
   context: PassContext,
   badge: Rect,
@@ -53,7 +53,10 @@ export function drawBarCountdownPill(ctx: Surface, pill: CountdownPill): void {
   ctx.fillText(pill.text, x + (width - pill.textWidth) / 2, y + height / 2 + FIGURE_DROP_PX)
 }
 
-/** What a chart's pill shows now. The engine keeps no timer for it: the host asks for a frame when the text changes. */
+/**
+ * Returns what a chart's pill shows now. The engine keeps no timer for it: the host asks for a frame when the text
+ * changes.
+ */
 function countdownOf(context: PassContext): BarCountdown {
   const { currentTimeframe: timeframe, isReplay, hideBarCountdown, clock } = context
   return computeBarCountdown(

@@ -20,7 +20,9 @@ const GLOW_PX = 4
 const LABEL = { height: 16, padding: 5, inset: 2, radius: 3 }
 const DOT = { inset: 6, radius: 3, swell: 2, halo: 3 }
 
-/** All zones, then all lines, the strongest on top. The pulse asks for no frames: it moves with those that come. */
+/**
+ * Draws all zones, then all lines, the strongest on top. The pulse asks for no frames: it moves with those that come.
+ */
 export function drawSupportResistanceLines(context: PassContext): void {
   const { ctx, viewport, clock, supportResistanceLines } = context
   const plot = getPlotClipRect(viewport.getConfig())
@@ -74,7 +76,10 @@ function drawLine(ctx: Surface, y: number, { color, line, standsOut }: LevelLook
   ctx.shadowBlur = 0
 }
 
-/** Answers its left edge. The box is translucent, so the line has to end there or it would strike the text out. */
+/**
+ * Draws a level's label and returns its left edge. The box is translucent, so the line must end there or it would
+ * strike the text out.
+ */
 function drawLabel(ctx: Surface, text: string, y: number, { color, label }: LevelLook, plot: Rect): number {
   const font = canvasFont(12, label.weight)
   const width = measureTextInFont(ctx, font, text) + 2 * LABEL.padding

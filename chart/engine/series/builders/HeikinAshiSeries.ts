@@ -3,7 +3,7 @@ import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/B
 
 const SPARE_BARS = 1024
 
-/** NaN for a bar whose prices are not all positive, or whose high lies below its low. */
+/** Returns NaN for a bar whose prices are not all positive, or whose high lies below its low. */
 export function heikinAshiClose(bars: Pick<BarColumns, 'open' | 'high' | 'low' | 'close'>, index: number): number {
   const open = bars.open[index]!
   const high = bars.high[index]!
@@ -13,7 +13,10 @@ export function heikinAshiClose(bars: Pick<BarColumns, 'open' | 'high' | 'low' |
   return open > 0 && close > 0 && low > 0 && high >= low && mean < Infinity ? mean : NaN
 }
 
-/** By bar index. An invalid bar repeats the values before it, which are NaN until the first valid one. */
+/**
+ * Holds the heikin-ashi opens and closes by bar index. An invalid bar repeats the values before it, which are NaN
+ * until the first valid bar.
+ */
 export class HeikinAshiSeries {
   haOpen = emptyColumn(0)
   haClose = emptyColumn(0)

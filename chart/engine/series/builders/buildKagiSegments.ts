@@ -34,7 +34,7 @@ export const KAGI_BUILDER: ElementBuilder<KagiOptions, KagiSegment, KagiState, K
   elementOf: (segment) => segment,
 }
 
-/** The newest segments up to the cap, oldest first. */
+/** Returns the newest segments up to the cap, oldest first. */
 export function buildKagiSegments(bars: BarColumns, options: Partial<KagiOptions> = {}): KagiSegment[] {
   return buildElements(KAGI_BUILDER, bars, normalizeSeriesOptions('kagi', options))
 }

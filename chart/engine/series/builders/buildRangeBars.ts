@@ -39,7 +39,7 @@ export const RANGE_BUILDER: ElementBuilder<RangeOptions, RangeBar, RangeState, R
   elementOf: barOfRun,
 }
 
-/** The newest range bars up to the cap, oldest first. */
+/** Returns the newest range bars up to the cap, oldest first. */
 export function buildRangeBars(bars: BarColumns, options: Partial<RangeOptions> = {}): RangeBar[] {
   return buildElements(RANGE_BUILDER, bars, normalizeSeriesOptions('range', options))
 }

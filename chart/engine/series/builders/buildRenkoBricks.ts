@@ -58,7 +58,7 @@ export const RENKO_BUILDER: ElementBuilder<RenkoOptions, RenkoBrick, RenkoState,
   elementOf: brickOfRun,
 }
 
-/** The newest bricks up to the cap, oldest first. */
+/** Returns the newest bricks up to the cap, oldest first. */
 export function buildRenkoBricks(bars: BarColumns, options: Partial<RenkoOptions> = {}): RenkoBrick[] {
   return buildElements(RENKO_BUILDER, bars, normalizeRenkoOptions(options))
 }

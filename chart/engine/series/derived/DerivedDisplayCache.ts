@@ -1,7 +1,7 @@
 import { lastKnownIndex, type PriceSource, type ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { ElementSeries, type ElementBuilder } from './ElementSeries.ts'
 
-/** A handful of elements must not grow into slabs. */
+/** The plot is cut into at least this many slots, so that a few elements do not become very wide. */
 const MIN_SLOT_COUNT = 20
 
 /** A worker's viewport cannot be changed: the page has fitted its range already. */
@@ -85,13 +85,16 @@ export class DerivedDisplayCache<Options extends object, Element extends Slotted
     this.startRangeAfresh(undefined)
   }
 
-  /** The element whose slot holds `x`. */
+  /** Returns the element whose slot holds `x`. */
   find(x: number): DerivedDisplayBar<Element> | undefined {
     const [first] = this.displayBars
     return first && this.displayBars[Math.floor((x - first.x) / first.width + 0.5)]
   }
 
-  /** After a pan the range narrows only slowly, and would stay as wide as the elements that have just gone. */
+  /**
+   * Resets an automatic price range. After a pan it narrows only slowly, and would stay as wide as the elements that
+   * have just gone.
+   */
   private startRangeAfresh(options: Options | undefined): void {
     this.options = options
     if (this.viewport.getAutoScale()) this.viewport.resetPriceScale?.()
@@ -111,7 +114,9 @@ export class DerivedDisplayCache<Options extends object, Element extends Slotted
   }
 }
 
-/** Not an array, whose cost would grow with the index at each pan step. */
+/**
+ * Returns a source with one price. It is no array, because the cost of one would grow with the index at each pan step.
+ */
 function priceAt(index: number, price: number): PriceSource {
   return { values: { length: index + 1, [index]: price } }
 }

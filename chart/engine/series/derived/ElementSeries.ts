@@ -12,7 +12,7 @@ export const ELEMENT_CAP = 100_000
 export interface ElementBuilder<Options, Element, State extends object = object, Run = unknown> {
   /** The newest so many elements are kept. */
   readonly cap: number
-  /** Flat, so that `{ ...state }` keeps the state before a bar that may still change. */
+  /** Returns the state before the first bar. It must be flat, so that `{ ...state }` is a full copy. */
   start(): State
   /** Moves `state` past one bar and appends the runs that it completes. */
   step(state: State, bars: BarColumns, index: number, options: Options, runs: Run[]): void
@@ -24,7 +24,7 @@ export interface ElementBuilder<Options, Element, State extends object = object,
   elementOf(run: Run, age: number, bars: BarColumns, lastIndex: number): Element
 }
 
-/** All elements of these bars up to the builder's cap, oldest first. */
+/** Returns all elements of these bars up to the builder's cap, oldest first. */
 export function buildElements<Options, Element>(
   builder: ElementBuilder<Options, Element>,
   bars: BarColumns,
@@ -35,7 +35,10 @@ export function buildElements<Options, Element>(
   return series.slice()
 }
 
-/** The elements of a living series. It keeps the state before the last bar, so that a tick costs one step. */
+/**
+ * Holds the elements of a derived chart type for a series that gets ticks. It keeps the state before the last bar, so
+ * that a tick costs one step.
+ */
 export class ElementSeries<Options, Element> {
   /** Advances whenever the elements may have changed. */
   version = 0
@@ -93,7 +96,7 @@ export class ElementSeries<Options, Element> {
     this.countNewRuns(lastIndex)
   }
 
-  /** How many elements end at this bar or before it. */
+  /** Returns how many elements end at this bar or before it. */
   countUpTo(sourceIndex: number): number {
     return Math.max(0, (this.totals[lastAtOrBefore(this.sources, sourceIndex)] ?? 0) - this.droppedCount)
   }

@@ -79,18 +79,21 @@ const SLOTTED_TYPES = new Map<ChartType, SlottedType>([
   ],
 ])
 
-/** Comes before anything else of a frame, since it may change the price range. */
+/** Call this before anything else of a frame, because it may change the price range. */
 export function prepareDerivedDisplay({ chartType, renderers }: SeriesChart): void {
   for (const [type, slotted] of SLOTTED_TYPES) if (type !== chartType) slotted.clear(renderers)
   SLOTTED_TYPES.get(chartType)?.prepare(renderers)
 }
 
-/** Left to right; neighbours may share a time. Null where the chart shows the bars' own axis. */
+/**
+ * Returns the places of a derived type's elements from left to right; neighbours may share a time. It is null where
+ * the chart shows the bars' own axis.
+ */
 export function timeAxisMarksOf(context: SeriesChart): readonly TimeAxisMark[] | null {
   return derivedSlotsOf(context)
 }
 
-/** The same with their elements. */
+/** Returns the same places as `timeAxisMarksOf`, with their elements. */
 export function derivedSlotsOf({ chartType, renderers }: SeriesChart): readonly Slot[] | null {
   const slots = SLOTTED_TYPES.get(chartType)?.slots(renderers)
   return slots?.length ? slots : null

@@ -26,7 +26,7 @@ export class ValueTween {
 
   constructor(private readonly clock: MotionClock) {}
 
-  /** True until a reading has shown the target, so that the last frame of a motion is drawn too. */
+  /** Returns true until a reading has shown the target, so that the last frame of a motion is drawn too. */
   isActive(): boolean {
     return this.active
   }
@@ -37,7 +37,7 @@ export class ValueTween {
     return value
   }
 
-  /** Gives the value to show now. */
+  /** Sets a new target, and returns the value to show now. */
   setTarget(value: number, options?: Partial<MotionOptions>): number {
     if (!Number.isFinite(value) || !Number.isFinite(this.target)) return this.reset(value)
     if (value === this.target) return this.current

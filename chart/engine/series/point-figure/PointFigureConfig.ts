@@ -12,7 +12,7 @@ export interface PointFigureConfig {
   reversalBoxes: number
 }
 
-/** Long, since every change of the automatic size moves all columns. */
+/** The automatic size averages over many bars, because every change of it moves all columns. */
 const AUTO_SIZE_BARS = 200
 /** Round sizes lie about a factor of two apart: the first above this share of the range is the nearest to it. */
 const MIN_RANGE_SHARE = 2 / 3

@@ -36,7 +36,7 @@ export class PointFigureRenderer {
     this.theme = theme
   }
 
-  /** Answers whether anything changed. */
+  /** Returns whether anything changed. */
   setConfig(changes: Partial<PointFigureConfig>): boolean {
     const next = normalizePointFigureConfig({ ...this.config, ...changes })
     if (JSON.stringify(next) === JSON.stringify(this.config)) return false

@@ -41,7 +41,7 @@ export const POINT_FIGURE_BUILDER: ElementBuilder<BoxRule, PointFigureColumn, Co
   elementOf: (state, _age, bars) => columnOf(state, bars),
 }
 
-/** The newest columns up to the cap, oldest first. */
+/** Returns the newest columns up to the cap, oldest first. */
 export function buildPointFigureColumns(bars: BarColumns, given: Partial<PointFigureConfig> = {}): PointFigureColumn[] {
   const config = normalizePointFigureConfig(given)
   return buildElements(POINT_FIGURE_BUILDER, bars, { ...config, boxSize: boxSizeOf(bars, bars.length - 1, config) })

@@ -39,7 +39,7 @@ export function drawPointFigure(scene: Scene): void {
   ctx.restore()
 }
 
-/** The rows of the shown columns that reach into the plot. */
+/** Returns the rows of the shown columns that reach into the plot. */
 function rowsInView({ viewport, columns, boxSize }: Scene): Rows {
   let lowest = Infinity
   let highest = -Infinity

@@ -6,7 +6,7 @@ export interface BarDeviceWidths {
   wickDev: number
 }
 
-/** Far enough that a line cut here keeps its slope on screen. */
+/** Coordinates are clamped to this distance, which is far enough for a cut line to keep its slope on screen. */
 const REACH_PX = 100_000
 
 /**
@@ -29,12 +29,14 @@ export function candleBodyGeometry(openY: number, closeY: number, width: number,
   return { bodyTop: Math.min(openY, closeY), bodyHeight: Math.abs(closeY - openY), bodyWidth: width * fullWidthFactor }
 }
 
-/** On an inverted scale the high is the lower end. */
+/** Returns the upper and the lower end. On an inverted scale the high is the lower one. */
 export function wickEnds(highY: number, lowY: number): [top: number, bottom: number] {
   return highY <= lowY ? [highY, lowY] : [lowY, highY]
 }
 
-/** A body on whole device pixels, never flatter than a doji's stroke. Loops pass one `into` for all their bars. */
+/**
+ * Returns a body on whole device pixels, never flatter than a doji's stroke. Loops pass one `into` for all their bars.
+ */
 export function snapBodyRect(
   metrics: CrispLineMetrics,
   centreX: number,
@@ -56,7 +58,7 @@ export function snapBodyRect(
   return into
 }
 
-/** The outer edge of a hollow body: exactly where the filled one would be. */
+/** Returns the outer edge of a hollow body: exactly where the filled one would be. */
 export function snapHollowBody(
   metrics: CrispLineMetrics,
   x: number,
@@ -68,7 +70,10 @@ export function snapHollowBody(
   return snapBodyRect(metrics, x, bodyTop, bodyHeight, barDeviceWidths(metrics, bodyWidth).bodyDev, into)
 }
 
-/** On a scale set by hand a price can lie millions of pixels away, and a canvas drops a path that reaches so far. */
+/**
+ * Clamps a coordinate. On a manual scale a price can lie millions of pixels away, and a canvas drops a path that
+ * reaches so far.
+ */
 export function withinReach(coordinate: number): number {
   return coordinate > REACH_PX ? REACH_PX : coordinate < -REACH_PX ? -REACH_PX : coordinate
 }

@@ -42,7 +42,7 @@ export function fillRectBatch(surface: Surface, rects: ShapeList, color: string)
   surface.restore()
 }
 
-/** The stroke of a bar that closed at its open. Leaves `color` as the fill style. */
+/** Draws the stroke of a bar that closed at its open. Leaves `color` as the fill style. */
 export function drawDojiMarker(
   surface: Surface,
   x: number,

@@ -39,7 +39,7 @@ export class CrispLineMetrics {
     return { cssWidth: deviceWidth / this.scaleX, deviceWidth, alphaScale: asked / deviceWidth }
   }
 
-  /** The centre of a vertical line that covers whole pixels. */
+  /** Returns the centre of a vertical line that covers whole pixels. */
   lineX(x: number, deviceWidth: number): number {
     return this.snaps ? snapCentre(x, deviceWidth, this.scaleX, this.originX) : x
   }

@@ -11,7 +11,7 @@ export interface BoxStyle {
   borderWidth?: number
 }
 
-/** The ground of a text: a rounded box with a crisp outline inside its edge. Leaves the surface's alpha at 1. */
+/** Draws the ground of a text: a rounded box with a crisp outline inside its edge. Leaves the surface's alpha at 1. */
 export function drawBox(ctx: Surface, rect: Rect, style: BoxStyle): void {
   beginHairline(ctx, { width: style.borderWidth, alpha: style.borderAlpha }).box(rect, style.radius)
   const borderAlpha = ctx.globalAlpha

@@ -38,7 +38,9 @@ export class BarPainter {
     this.stroke(color, width)
   }
 
-  /** Candles no wider than their wicks and all of one colour: one stroke each, which saves a third of the time. */
+  /**
+   * Draws candles no wider than their wicks and all of one colour: one stroke each, which saves a third of the time.
+   */
   strokeThinCandles({ values, length }: PositionList, color: string, width: number): void {
     if (length === 0) return
     const { ctx } = this
@@ -56,7 +58,7 @@ export class BarPainter {
     this.stroke(color, width)
   }
 
-  /** For bodies that can be seen through. */
+  /** Strokes the wicks above and below the body only, for bodies that are hollow or translucent. */
   strokeWicksAroundBodies({ values, length }: PositionList, color: string, width: number): void {
     if (length === 0) return
     const { ctx } = this
@@ -75,7 +77,7 @@ export class BarPainter {
     this.stroke(color, width)
   }
 
-  /** From the open to the close. `widths` is one for all, or one for each position. */
+  /** Fills the bodies from the open to the close. `widths` is one width for all, or one for each position. */
   fillBodies(positions: PositionList, color: string, widths: number | Int32Array): void {
     const { values, length } = positions
     if (length === 0) return
@@ -92,7 +94,7 @@ export class BarPainter {
     ctx.fill()
   }
 
-  /** Four strips inside each body's edge; all of the body where they would leave no hole. */
+  /** Draws four strips inside each body's edge; all of the body where they would leave no hole. */
   fillFrames(positions: PositionList, color: string, width: number, thickness: number): void {
     if (width <= 2 * thickness) return this.fillBodies(positions, color, width)
     const { ctx } = this
@@ -112,7 +114,7 @@ export class BarPainter {
     ctx.fill()
   }
 
-  /** The open to the left of the wick and the close to its right, each `reach` beyond it. */
+  /** Draws the open to the left of the wick and the close to its right, each `reach` beyond it. */
   strokeTicks({ values, length }: PositionList, color: string, width: number, reach: number): void {
     if (length === 0) return
     const { ctx } = this
@@ -159,7 +161,7 @@ export class BarPainter {
     return Math.floor(this.screen.x[k]! * this.metrics.scaleX + this.metrics.originX - width / 2 + ROUNDING)
   }
 
-  /** The pixel edge nearest to `lift` device pixels above `y`. */
+  /** Returns the pixel edge nearest to `lift` device pixels above `y`. */
   private edge(y: number, lift = 0): number {
     return Math.floor(y * this.metrics.scaleY + this.metrics.originY - lift + ROUNDING)
   }

@@ -27,7 +27,7 @@ export class PositionList {
   }
 }
 
-/** Where draw rules sort bars by colour, so that each colour costs one path. */
+/** Holds the lists into which draw rules sort bars by colour, so that each colour costs one path. */
 export class SeriesBuffers {
   readonly bullish = new GroupLists()
   readonly bearish = new GroupLists()

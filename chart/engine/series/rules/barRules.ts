@@ -75,7 +75,7 @@ export function drawHeikinAshi(context: SeriesDrawContext, bars: VisibleBars): v
   paintByDirection(context, new BarPainter(ctx, metrics, screen), barDeviceWidths(metrics, viewport.getCandleWidth()))
 }
 
-/** A line from high to low, with the open as a tick to its left and the close as one to its right. */
+/** Draws a line from high to low, with the open as a tick to its left and the close as one to its right. */
 export function drawOhlcBars(context: SeriesDrawContext, bars: VisibleBars): void {
   const { ctx, metrics, viewport, style, buffers } = context
   const { high, low } = downsampleExtremes(bars, context.dsSortedIndices) ?? bars
@@ -110,7 +110,7 @@ export function drawHighLowBars(context: SeriesDrawContext, bars: VisibleBars): 
   painter.fillBodies(buffers.bearish.positions, style.bearishColor, bodyDev)
 }
 
-/** From the close down to the plot's bottom, as wide as the slot and not snapped to pixels. */
+/** Draws a column from the close down to the plot's bottom, as wide as the slot and not snapped to pixels. */
 export function drawColumns(context: SeriesDrawContext, bars: VisibleBars): void {
   fillColumns(context, bars, 'rising')
   fillColumns(context, bars, 'falling')
@@ -132,7 +132,7 @@ function sortCandles(context: SeriesDrawContext, bars: VisibleBars): void {
   }
 }
 
-/** In device pixels, by position. */
+/** Returns the width of each body in device pixels, by position. */
 function bodyWidths({ metrics, viewport }: SeriesDrawContext, { volume, length }: VisibleBars): Int32Array {
   const slot = viewport.getCandleWidth()
   let maxVolume = 0
@@ -190,7 +190,10 @@ function sortByGroup({ buffers, dsSortedIndices: kept }: SeriesDrawContext, bars
   }
 }
 
-/** The same by open and close alone, into the bullish and the bearish group. A bar without them is in neither. */
+/**
+ * Sorts the kept bars into the bullish and the bearish group, by open and close alone. A bar without them is in
+ * neither.
+ */
 function sortByDirection({ buffers, dsSortedIndices: kept }: SeriesDrawContext, bars: VisibleBars): void {
   const { open, close } = bars
   for (let n = 0, count = (kept ?? bars).length; n < count; n++) {

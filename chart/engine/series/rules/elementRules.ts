@@ -98,7 +98,7 @@ function projectSlots({ viewport, buffers }: SeriesDrawContext, slots: Slots, { 
   return buffers.screen.project(viewport, slots.length, hasWicks ? { open, high, low, close } : { open, close })
 }
 
-/** One bit for each of the eight looks. */
+/** Returns one bit for each of the eight looks. */
 function lookOf({ direction, breakthrough, provisional }: KagiSegment): number {
   return 1 << ((direction === 1 ? 1 : 0) + (breakthrough ? 2 : 0) + (provisional ? 4 : 0))
 }

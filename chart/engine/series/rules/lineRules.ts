@@ -69,7 +69,7 @@ export function drawArea(context: SeriesDrawContext, bars: VisibleBars): void {
   strokeCloses(context, points)
 }
 
-/** The close line in a band from the highs to the lows. */
+/** Draws the close line in a band from the highs to the lows. */
 export function drawHlcArea(context: SeriesDrawContext, bars: VisibleBars): void {
   const { ctx, viewport, style } = context
   const { padding, height } = viewport.getConfig()
@@ -80,7 +80,10 @@ export function drawHlcArea(context: SeriesDrawContext, bars: VisibleBars): void
   drawLine(context, bars)
 }
 
-/** The closes in the rising colour where they are higher than a baseline price, and in the falling one where lower. */
+/**
+ * Draws the closes in the rising colour where they are higher than a baseline price, and in the falling one where
+ * lower.
+ */
 export function drawBaseline(context: SeriesDrawContext, bars: VisibleBars): void {
   const { ctx, metrics, viewport, style, options } = context
   const price = baselinePriceOf(bars, options.baseline)

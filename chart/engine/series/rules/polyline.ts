@@ -18,7 +18,7 @@ export interface Points {
   length: number
 }
 
-/** One point for each kept bar, in the frame's one set of columns: the next call overwrites them. */
+/** Returns one point for each kept bar, in the frame's one set of columns: the next call overwrites them. */
 export function projectPrices(context: SeriesDrawContext, bars: VisibleBars, prices: Column): Points {
   const { x, closeY: y } = context.buffers.screen.place(context.viewport, bars, { close: prices })
   const kept = context.dsSortedIndices
@@ -42,7 +42,7 @@ export function traceLine(ctx: Surface, { x, y, length }: Points, { toLevelY }: 
   ctx.lineTo(x[0]!, toLevelY)
 }
 
-/** Round joins, since mitres would spike past the price at every sharp turn. */
+/** Strokes the path with round joins, because mitres would spike past the price at every sharp turn. */
 export function strokeLine(ctx: Surface, color: string, widthPx = LINE_WIDTH_PX): void {
   ctx.strokeStyle = color
   ctx.lineWidth = widthPx

@@ -13,7 +13,7 @@ export class PriceSources {
   all: readonly PlacedPriceSource[] = []
   private readonly lists: Record<PriceSourceKind, PlacedPriceSource[]> = { supplemental: [], chart: [], compare: [] }
 
-  /** Compares by the identity of the values; answers whether the list changed. */
+  /** Compares by the identity of the values; returns whether the list changed. */
   set(kind: PriceSourceKind, sources: readonly PriceSource[]): boolean {
     const held = this.lists[kind]
     if (sources.length === held.length && sources.every(({ values }, i) => values === held[i]!.values)) return false

@@ -9,7 +9,7 @@ export function isLogRange(range: PriceRange, scaleType: ScaleType): boolean {
   return scaleType === 'log' && range.min > 0 && range.max > 0
 }
 
-/** The range in the units that are evenly spaced on the screen: logarithms or prices. */
+/** Returns the range in the units that are evenly spaced on the screen: logarithms or prices. */
 export function toScaleUnits(range: PriceRange, isLog: boolean): PriceRange {
   return isLog ? { min: Math.log(range.min), max: Math.log(range.max) } : range
 }
@@ -27,7 +27,7 @@ export function withHalfSpan({ min, max }: PriceRange, half: number): PriceRange
   return { min: middle - half, max: middle + half }
 }
 
-/** The range that fits what is visible. */
+/** Returns the range that fits what is visible. */
 export function computeAutoRange(state: ViewportState): PriceRange {
   const extremes = computeVisiblePriceExtremes(state)
   const isLog = isLogRange(extremes, state.scaleType)

@@ -46,7 +46,7 @@ function barExtremes({ candles, start, end }: VisibleRange, floor: number): Pric
   return { min, max }
 }
 
-/** NaN, so that none of the source's values counts, when it never has a price together with the bars. */
+/** Returns NaN when the source never has a price together with the bars, so that none of its values counts. */
 function rebaseFactor(
   { values, firstIndex }: PlacedPriceSource,
   { candles, start, end }: VisibleRange,

@@ -33,7 +33,10 @@ export function startTracking(state: ViewportState): void {
   state.yAxisMode = 'tracking'
 }
 
-/** A window past the replay clip has nothing to fit. */
+/**
+ * Whether the range must stay as it is: the user has set it, or the window lies past the replay clip and has nothing
+ * to fit.
+ */
 function keepsItsRange(state: ViewportState): boolean {
   const isPastClip = state.clipIndex >= 0 && state.startIndex > state.clipIndex
   return (state.yAxisMode === 'manual' || isPastClip) && state.maxPrice > state.minPrice
@@ -53,7 +56,7 @@ function isStillShown(frozen: ReplayClipView, state: ViewportState): boolean {
   return frozen.start === state.startIndex && frozen.end === state.endIndex && frozen.candleWidth === state.candleWidth
 }
 
-/** Every price keeps its y, however the plot's top and bottom have moved. */
+/** Returns the range in which every price keeps its y, however the plot's top and bottom have moved. */
 function frozenRange(frozen: ReplayClipView, { config, scaleType, invertScale }: ViewportState): PriceRange {
   const topPx = config.padding.top - frozen.top
   const bottomPx = topPx + plotHeight(config)

@@ -28,7 +28,7 @@ export function visibleCandleCount({ config, candleWidth }: ViewportState): numb
   return countSlots(plotWidth(config), candleWidth)
 }
 
-/** The size of a full window: one slot even where none fits. */
+/** Returns the size of a full window: one slot even where none fits. */
 export function fullWindowSize(state: ViewportState): number {
   return Math.max(1, visibleCandleCount(state))
 }
@@ -55,7 +55,7 @@ export function defaultRightOffsetBars(slots: number): number {
   return Math.min(wanted, rightMarginBars(slots))
 }
 
-/** The last slot that the window may reach at the current width. */
+/** Returns the last slot that the window may reach at the current width. */
 export function highestEnd(state: ViewportState): number {
   return getNavigationDataLength(state) - 1 + rightMarginBars(fullWindowSize(state))
 }
@@ -68,8 +68,8 @@ export function computeDefaultCandleWidth({ config, candles }: ViewportState): n
 }
 
 /**
- * Px from the plot's left edge to the first slot. A window of bars that is too short for the plot stands in its
- * middle. A full one does not: it would hop by half its leftover whenever a pan left the margin.
+ * Returns px from the plot's left edge to the first slot. A window of bars that is too short for the plot stands in
+ * its middle. A full one does not: it would hop by half its leftover whenever a pan left the margin.
  */
 export function windowOffsetPx(state: ViewportState): number {
   const size = windowSize(state)

@@ -19,7 +19,7 @@ interface StartBounds {
   highest: number
 }
 
-/** Moves by whole bars and keeps the rest for the next call. Answers whether the window moved. */
+/** Moves by whole bars and keeps the rest for the next call. Returns whether the window moved. */
 export function panWindow(state: ViewportState, dxPx: number): boolean {
   const { candles, inertia } = state
   const showsAllBars =
@@ -42,7 +42,7 @@ export function panWindow(state: ViewportState, dxPx: number): boolean {
   return true
 }
 
-/** What lies at `anchorX`, or else at the plot's right edge, stays there. Answers whether the width changed. */
+/** What lies at `anchorX`, or else at the plot's right edge, stays there. Returns whether the width changed. */
 export function zoomWindow(state: ViewportState, steps: number, anchorX?: number): boolean {
   const widthPx = plotWidth(state.config)
   const oldWidth = state.candleWidth

@@ -60,7 +60,7 @@ export function fitWidthToWindow(state: ViewportState): void {
   state.startIndex = Math.max(state.startIndex, state.endIndex - fullWindowSize(state) + 1)
 }
 
-/** Answers whether a full window fits left of the edge. */
+/** Returns whether a full window fits left of the edge. */
 export function placeRightEdge(state: ViewportState, rightIndex: number, candleWidth: number): boolean {
   if (Number.isFinite(candleWidth) && candleWidth > 0) state.candleWidth = clampCandleWidth(candleWidth)
   const right = Math.min(Math.round(rightIndex), state.candles.length - 1)

@@ -1,0 +1,42 @@
+import type { Surface } from '#chart/engine/frames/Surface.ts'
+import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { withinReach } from './barGeometry.ts'
+
+/** This buffer is reused between calls to avoid allocation. Its content is valid during one call only. */
+let scratch = new Float64Array(0)
+
+/** Starts a new path through the first `count` of `ys`, one for each slot from `startX` on. A NaN breaks the line. */
+export function traceBrokenLine(ctx: Surface, ys: Float64Array, count: number, startX: number, stepPx: number): void {
+  let isInRun = false
+  ctx.beginPath()
+  for (let k = 0; k < count; k++) {
+    const y = ys[k]!
+    const hasValue = !Number.isNaN(y)
+    if (hasValue && isInRun) ctx.lineTo(startX + k * stepPx, y)
+    else if (hasValue) ctx.moveTo(startX + k * stepPx, y)
+    isInRun = hasValue
+  }
+}
+
+/** Starts such a path through a series by bar index, from the bar `first` to the last visible one. */
+export function traceSeries(
+  ctx: Surface,
+  viewport: ReadonlyViewport,
+  values: ArrayLike<number>,
+  yOf: (value: number) => number,
+  first = viewport.getVisibleRange().start,
+): void {
+  const count = viewport.getVisibleRange().end - first + 1
+  if (scratch.length < count) scratch = new Float64Array(2 * count)
+  for (let k = 0; k < count; k++) {
+    const value = values[first + k]!
+    scratch[k] = Number.isFinite(value) ? withinReach(yOf(value)) : NaN
+  }
+  traceBrokenLine(
+    ctx,
+    scratch,
+    count,
+    viewport.indexToX(first),
+    viewport.getCandleWidth() + viewport.getCandleSpacing(),
+  )
+}
