@@ -1,0 +1,262 @@
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { NamespaceChangedError } from './namespaces.ts'
+import { PersistenceManager, type DirtyKey } from './PersistenceManager.ts'
+import { collectWarnings, fakeClock, LARGE_TEXT, muteLog, TestDevice } from './storage.testing.ts'
+
+const stamped = (name: string, __updatedAt: number) => ({ name, __updatedAt })
+
+beforeEach(() => {
+  muteLog()
+  return speak('en')
+})
+
+function open(device = new TestDevice(), tab = device.openTab()) {
+  const manager = new PersistenceManager(tab)
+  const dirty: DirtyKey[] = []
+  manager.onKeyDirty((key) => dirty.push(key))
+  return { device, tab, manager, dirty }
+}
+
+test('synced values are stored with their time and marked, and come back as they were given', async () => {
+  const { manager, dirty } = open()
+  const values = { indicators: [1], chartSettings: { showGrid: true }, timeframe: '1h', watchlist: [2] }
+  for (const [key, value] of Object.entries(values)) await manager.persist(key, value)
+
+  expect(await manager.loadMany([...Object.keys(values), 'uiZoom'])).toStrictEqual(values)
+  expect(await manager.loadRaw('indicators')).toEqual({ __data: [1], __updatedAt: expect.any(Number) })
+  expect(await manager.loadRaw('watchlist')).toEqual([2])
+  expect(dirty.map(({ key }) => key)).toEqual(['indicators', 'chartSettings', 'timeframe'])
+})
+
+test('a value from the cloud keeps its times, is announced, and is not marked as changed here', async () => {
+  const { manager, dirty } = open()
+  const announced = vi.fn()
+  onTestFinished(eventBus.on('drawing-style-store-changed', announced))
+  await manager.persistFromCloud('drawing-style-defaults', stamped('cloud', 5))
+  expect(await manager.loadRaw('drawing-style-defaults')).toEqual(stamped('cloud', 5))
+  expect({ dirty, announced: announced.mock.calls.length }).toEqual({ dirty: [], announced: 1 })
+})
+
+test('a write that is called after a removal stays', async () => {
+  const { manager } = open(new TestDevice('desktop'))
+  await Promise.all([manager.remove('chartSettings'), manager.persist('chartSettings', { name: 'new' })])
+  expect(await manager.load('chartSettings')).toEqual({ name: 'new' })
+})
+
+test('an outdated context reads and writes nothing, even after its user has come back', async () => {
+  const { device, manager } = open()
+  const context = manager.setNamespace('ann')
+  manager.setNamespace('bob')
+  await manager.setNamespace('ann').ready
+  await manager.persist('chartSettings', {}, { context })
+  await expect(manager.loadMany(['uiZoom'], { context })).rejects.toThrow(NamespaceChangedError)
+  expect(device.pageStore.contents()).toEqual({})
+})
+
+test('a chart window and a disabled manager write nothing, and only the second says so', async () => {
+  const device = new TestDevice()
+  const chartWindow = new PersistenceManager(device.openTab(), () => true)
+  await chartWindow.persist('timeframe', '1h', { throwOnError: true })
+  await chartWindow.persistFromCloud('timeframe', '1h')
+  const { manager } = open(device)
+  manager.setNamespace(null)
+  await expect(manager.persist('timeframe', '1h', { throwOnError: true })).rejects.toThrow(
+    'cannot confirm write for key: timeframe',
+  )
+  expect(device.pageStore.contents()).toEqual({})
+})
+
+test('full storage is reported to the user once', async () => {
+  const { device, manager } = open()
+  const warnings = collectWarnings()
+  device.pageStore.fill()
+  await manager.persist('uiZoom', 90)
+  await manager.persist('timeframe', '1h')
+  expect(warnings).toMatchObject([{ reason: 'full', message: expect.stringContaining('Storage is full') }])
+})
+
+describe('debounced writes', () => {
+  beforeEach(fakeClock)
+
+  test('only the last value is written, and a direct write cancels it', async () => {
+    const { manager, dirty } = open()
+    manager.persistDebounced('timeframe', '1m')
+    await vi.advanceTimersByTimeAsync(299)
+    manager.persistDebounced('timeframe', '5m')
+    manager.persistDebounced('uiZoom', 90)
+    await manager.persist('uiZoom', 110)
+    await vi.advanceTimersByTimeAsync(300)
+    expect(await manager.loadMany(['timeframe', 'uiZoom'])).toEqual({ timeframe: '5m', uiZoom: 110 })
+    expect(dirty).toHaveLength(1)
+  })
+
+  test("at page hide they are stored at once, in their own namespace, and a person's work first", () => {
+    const { device, manager } = open()
+    manager.setNamespace('ann')
+    manager.persistDebounced('uiZoom', 90)
+    manager.persistDebounced('watchlist', [])
+    manager.setNamespace('bob')
+    manager.flushPendingWritesSync()
+    expect(Object.keys(device.pageStore.contents()).slice(-2)).toEqual([
+      'kestrune_ann:watchlist',
+      'kestrune_ann:uiZoom',
+    ])
+  })
+
+  test('a large value at page hide leaves its predecessor alone, and a reload of the tab finds it', async () => {
+    const { device, tab, manager } = open()
+    await manager.persist('scripts', ['old'])
+    device.database.holdWrites()
+    manager.persistDebounced('scripts', [LARGE_TEXT])
+    manager.flushPendingWritesSync()
+    await vi.advanceTimersByTimeAsync(0)
+    device.database.before = () => {}
+
+    expect(await open(device).manager.load('scripts')).toEqual(['old'])
+    const reloaded = open(device, device.openTab(tab.sessionStore)).manager
+    expect(await reloaded.load('scripts')).toEqual([LARGE_TEXT])
+    await reloaded.flushPendingWrites()
+    expect(tab.sessionStore.length).toBe(0)
+    expect(await open(device).manager.load('scripts')).toEqual([LARGE_TEXT])
+  })
+
+  test('a value flushed before a switch wins over a larger one that still waits for the database', async () => {
+    const { device, manager } = open()
+    const release = device.database.holdWrites()
+    const large = manager.persist('scripts', [LARGE_TEXT])
+    await vi.advanceTimersByTimeAsync(0)
+    manager.persistDebounced('scripts', ['newer'])
+    manager.flushPendingWritesSync()
+    manager.setNamespace(null)
+    release()
+    await large
+    expect(device.textOf('__web__', 'scripts')).toBe('["newer"]')
+  })
+})
+
+describe('on the desktop', () => {
+  test.each([
+    { host: 100, shadow: 200, wins: 'shadow' },
+    { host: 200, shadow: 100, wins: 'host' },
+  ])('the $wins wins when it is newer', async ({ host, shadow, wins }) => {
+    const { device, manager } = open(new TestDevice('desktop'))
+    await device.database.set('__local__:chartSettings', stamped('host', host))
+    device.seed('__local__', { chartSettings: stamped('shadow', shadow) })
+    expect(await manager.load('chartSettings')).toEqual({ name: wins })
+    await expect.poll(() => device.database.get('__local__:chartSettings')).toMatchObject({ name: wins })
+  })
+
+  test('keys without a namespace move into the anonymous one, and a failed move is finished by the next', async () => {
+    const device = new TestDevice('desktop')
+    const warnings = collectWarnings()
+    await device.database.set('timeframe', '1h')
+    await device.database.set('uiZoom', 120)
+    device.database.before = (operation, key) =>
+      key === '__local__:uiZoom' && operation === 'set' && Promise.reject(new Error('disk'))
+    await expect(open(device).manager.waitForNamespaceMigration()).rejects.toThrow('storeSet')
+    expect(warnings).toMatchObject([{ key: '_namespace', reason: 'failed' }])
+
+    device.database.before = () => {}
+    expect(await open(device).manager.loadMany(['timeframe', 'uiZoom'])).toEqual({ timeframe: '1h', uiZoom: 120 })
+    expect(await Promise.all(['uiZoom', '__migrated__'].map((key) => device.database.get(key)))).toEqual([
+      undefined,
+      true,
+    ])
+  })
+
+  test('a move that hangs fails its namespace after 15 s', async () => {
+    fakeClock()
+    const device = new TestDevice('desktop')
+    device.database.holdWrites()
+    const outcome = open(device).manager.waitForNamespaceMigration().catch(String)
+    await vi.advanceTimersByTimeAsync(15_000)
+    expect(await outcome).toContain('timed out after 15000ms')
+  })
+
+  test('an anonymous key that moved to a user does not come back from its shadow', async () => {
+    const { manager } = open(new TestDevice('desktop'))
+    await manager.persist('chartSettings', { name: 'anonymous' })
+    await manager.setNamespace('ann').ready
+    manager.setNamespace('__local__')
+    expect(await manager.load('chartSettings')).toBeUndefined()
+  })
+})
+
+describe('at a sign-in', () => {
+  test('the newer synced value wins and leaves the anonymous workspace; other keys only fill gaps', async () => {
+    const { device, manager, dirty } = open()
+    const keys = ['chartSettings', 'chartLayout', 'timeframe', 'uiZoom', 'replaySpeed', '_schemaVersion', 'credentials']
+    device.seed('__web__', {
+      chartSettings: stamped('newer', 200),
+      chartLayout: stamped('older', 100),
+      timeframe: '5m',
+      uiZoom: 90,
+      replaySpeed: 2,
+      _schemaVersion: 12,
+      credentials: 'secret',
+    })
+    device.seed('ann', {
+      chartSettings: stamped('own', 100),
+      chartLayout: stamped('own', 200),
+      timeframe: '1h',
+      uiZoom: 120,
+    })
+
+    manager.setNamespace('ann')
+    expect(await manager.loadMany(keys)).toEqual({
+      chartSettings: { name: 'newer' },
+      chartLayout: { name: 'own' },
+      timeframe: '1h',
+      uiZoom: 120,
+      replaySpeed: 2,
+      _schemaVersion: 12,
+    })
+    expect(dirty.map(({ namespace, key }) => `${namespace}:${key}`).sort()).toEqual([
+      'ann:chartLayout',
+      'ann:chartSettings',
+      'ann:timeframe',
+    ])
+    manager.setNamespace('bob')
+    expect(await manager.loadMany(keys)).toEqual({})
+    manager.setNamespace('__web__')
+    expect(Object.keys(await manager.loadMany(keys))).toEqual([
+      'uiZoom',
+      'replaySpeed',
+      '_schemaVersion',
+      'credentials',
+    ])
+  })
+
+  test.each([
+    { count: 500, isCopied: true },
+    { count: 501, isCopied: false },
+  ])('$count scripts come along: $isCopied', async ({ count, isCopied }) => {
+    const { device, manager } = open()
+    const warnings = collectWarnings()
+    device.seed('__web__', { scripts: Array.from({ length: count }, () => ({})) })
+    await manager.setNamespace('ann').ready
+    expect(device.textOf('ann', 'scripts') !== null).toBe(isCopied)
+    expect(warnings).toMatchObject(isCopied ? [] : [{ reason: 'oversized', message: expect.stringContaining('501') }])
+  })
+
+  test('a copy that a closed tab cut off is finished at the next start, and a reload copies nothing', async () => {
+    const { device, manager } = open()
+    await manager.persist('indicators', [LARGE_TEXT])
+    await manager.persist('workspaceMode', 'decide')
+    await new Promise((resolve) => {
+      device.database.before = (operation) => operation === 'set' && new Promise(() => resolve(undefined))
+      manager.setNamespace('ann')
+    })
+    device.database.before = () => {}
+    device.recordUser('ann')
+    expect(await open(device).manager.loadMany(['indicators', 'workspaceMode'])).toEqual({
+      indicators: [LARGE_TEXT],
+      workspaceMode: 'decide',
+    })
+
+    device.seed('__web__', { timeframe: '5m' })
+    expect(await open(device).manager.load('timeframe')).toBeUndefined()
+  })
+})
