@@ -42,7 +42,7 @@ async function becomeUser(id: string | null): Promise<void> {
   await loadAppStoreFromPersistence()
 }
 
-function arrange({ code, uiZoom, theme }: (typeof LOOKS)['ann']): Promise<unknown> {
+function arrange({ code, uiZoom, theme }: (typeof LOOKS)[keyof typeof LOOKS]): Promise<unknown> {
   workspace().setCurrentSymbol(usStock(code))
   workspace().setUiZoom(uiZoom)
   workspace().setTheme(theme)

@@ -66,7 +66,7 @@ test('whichever wait the user changes at, nothing of one reaches the other', asy
     await loadAppStoreFromPersistence()
 
     let calls = 0
-    device.database.before = () => void (++calls === switchAt && persistenceManager.setNamespace('bob'))
+    device.database.before = () => ++calls === switchAt && persistenceManager.setNamespace('bob')
     const annsVisit = async () => {
       await signIn('ann')
       if (persistenceManager.getNamespace() !== 'ann') return

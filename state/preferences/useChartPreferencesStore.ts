@@ -1,18 +1,21 @@
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
 import { isRecord } from '#packages/core/records/isRecord.ts'
-import { ADJUSTMENTS, type Adjustment } from '#packages/core/wire/bars.ts'
 import { registerUserStore, userStoreOptions } from '#state/persistence/userStores.ts'
+
+const KLINE_ADJUSTMENTS = ['qfq', 'hfq', 'none'] as const
+
+export type KlineAdjust = (typeof KLINE_ADJUSTMENTS)[number]
 
 interface ChartPreferences {
   /** How prices before a dividend or split are shown: adjusted forward, backward, or not at all. */
-  klineAdjust: Adjustment
+  klineAdjust: KlineAdjust
   /** Whether charts include the bars before and after regular trading hours. */
   showPrepostBars: boolean
 }
 
 interface ChartPreferencesState extends ChartPreferences {
-  setKlineAdjust: (adjustment: Adjustment) => void
+  setKlineAdjust: (adjustment: KlineAdjust) => void
   setShowPrepostBars: (isShown: boolean) => void
 }
 
@@ -43,7 +46,7 @@ registerUserStore(useChartPreferencesStore)
 function readPreferences(stored: unknown): ChartPreferences {
   const { klineAdjust, showPrepostBars } = isRecord(stored) ? stored : {}
   return {
-    klineAdjust: ADJUSTMENTS.find((adjustment) => adjustment === klineAdjust) ?? DEFAULTS.klineAdjust,
+    klineAdjust: KLINE_ADJUSTMENTS.find((adjustment) => adjustment === klineAdjust) ?? DEFAULTS.klineAdjust,
     showPrepostBars: showPrepostBars === true,
   }
 }

@@ -23,22 +23,22 @@ export interface WatchlistGroup {
 /** Maps the key of an item to the ids of its groups. An item without groups has no entry. */
 export type WatchlistGroupAssign = Record<string, readonly string[]>
 
-/** Each list has a crypto pair, so that something moves at weekends too. */
+/** Names and types are the catalogue's. Each list has a crypto pair, so that something moves at weekends too. */
 export const DEFAULT_WATCHLIST_SYMBOLS: readonly StockInfo[] = byEdition<StockInfo[]>({
   cn: [
-    { code: '600519', name: '贵州茅台', market: 'SH', type: 'stock' },
+    { code: '600519', name: '岚川酒业', market: 'SH', type: 'stock' },
     { code: '000001', name: '上证指数', market: 'SH', type: 'index' },
-    { code: '000001', name: '平安银行', market: 'SZ', type: 'stock' },
-    { code: '00700', name: '腾讯控股', market: 'HK', type: 'stock' },
-    { code: 'AAPL', name: '苹果', market: 'US', type: 'stock' },
-    { code: 'XAU/USD', name: '现货黄金', market: 'FX', type: 'forex' },
+    { code: '000001', name: '璟洲银行', market: 'SZ', type: 'stock' },
+    { code: '00700', name: '汀谷软件', market: 'HK', type: 'stock' },
+    { code: 'AAPL', name: '峤墨软件', market: 'US', type: 'stock' },
+    { code: 'XAU/USD', name: '现货黄金', market: 'FX', type: 'futures' },
     { code: 'BTC/USDT', name: '比特币', market: 'FX', type: 'crypto' },
   ],
   global: [
-    { code: 'AAPL', name: 'Apple', market: 'US', type: 'stock' },
-    { code: '00700', name: 'Tencent', market: 'HK', type: 'stock' },
+    { code: 'AAPL', name: 'Qiaomo Software', market: 'US', type: 'stock' },
+    { code: '00700', name: 'Tinggu Software', market: 'HK', type: 'stock' },
     { code: 'EUR/USD', name: 'Euro / US Dollar', market: 'FX', type: 'forex' },
-    { code: 'XAU/USD', name: 'Gold', market: 'FX', type: 'forex' },
+    { code: 'XAU/USD', name: 'Gold Spot', market: 'FX', type: 'futures' },
     { code: 'BTC/USDT', name: 'Bitcoin', market: 'FX', type: 'crypto' },
   ],
 })

@@ -1,7 +1,9 @@
 import { onTestFinished } from 'vitest'
+import { registerCatalogInstrument } from '#market-data/instruments/instrumentRegistry.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { startFresh } from '#packages/core/lifetime/startFresh.ts'
+import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { TestDevice } from '#state/persistence/storage.testing.ts'
@@ -12,6 +14,13 @@ export const workspace = () => useAppStore.getState()
 
 export function usStock(code: string, details: Partial<StockInfo> = {}): StockInfo {
   return { code, name: code, market: 'US', type: 'stock', ...details }
+}
+
+/** Makes the catalogue know a `usStock` without a request, and returns its identifier. */
+export function listUsStock(code: string, status = 'active'): string {
+  const instrumentId = `global.us-stock.${code.toLowerCase()}`
+  registerCatalogInstrument({ instrumentId, displaySymbol: code, aliases: [code], status } as CatalogInstrument)
+  return instrumentId
 }
 
 export function barAt(time: number, close = 10, details: Partial<Candle> = {}): Candle {

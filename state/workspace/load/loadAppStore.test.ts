@@ -6,9 +6,7 @@ import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { collectWarnings, muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openSymbolFromAddress, setChartOnlySymbol } from '#state/workspace/symbols/openSymbol.ts'
-import { deviceWith, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
-import { registerCatalogInstrument } from '#market-data/instruments/instrumentRegistry.ts'
-import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
+import { deviceWith, listUsStock, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { loadAppStoreFromPersistence } from './loadAppStore.ts'
 import { APP_STORE_PERSISTED_KEYS, type PersistedKey } from './persistedFields.ts'
 
@@ -197,8 +195,7 @@ test('a workspace of a newer version, and any workspace in a chart window, is re
 
 test('a symbol from the address wins over the stored one, and replaces it', async () => {
   const device = deviceWith({ currentSymbol: usStock('MSFT') })
-  const instrumentId = 'global.us-stock.nvda'
-  registerCatalogInstrument({ instrumentId, displaySymbol: 'NVDA', status: 'active' } as CatalogInstrument)
+  const instrumentId = listUsStock('NVDA')
   persistenceManager.open(device.openTab())
   await openSymbolFromAddress(usStock('NVDA'), { resolver: async () => instrumentId })
   await loadAppStoreFromPersistence()

@@ -1,10 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { connectDataService, listedStock, within } from '#market-data/dataService.testing.ts'
-import { registerCatalogInstrument } from '#market-data/instruments/instrumentRegistry.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 import { fakeClock } from '#state/persistence/storage.testing.ts'
 import { DEFAULT_WATCHLIST_SYMBOLS } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -14,7 +12,14 @@ import {
   isExternalFeedSymbol,
   setExternalFeedHandler,
 } from '#state/workspace/externalFeeds.ts'
-import { collectToasts, deviceWith, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import {
+  collectToasts,
+  deviceWith,
+  listUsStock,
+  openWorkspace,
+  usStock,
+  workspace,
+} from '#state/workspace/workspace.testing.ts'
 import { assignChartSlotSymbols } from './chartSlots.ts'
 import { coerceWorkspaceTimeframes } from './coerceWorkspaceTimeframes.ts'
 import { selectChartSymbol, updateChartSymbol, useOpenIndicatorStore } from './openSymbol.ts'
@@ -26,8 +31,7 @@ const grid = () =>
 
 /** A resolver that takes its time, and ignores aborts. */
 function resolverOf(code: string, delayMs: number, status = 'active') {
-  const instrumentId = `global.us-stock.${code.toLowerCase()}`
-  registerCatalogInstrument({ instrumentId, displaySymbol: code, status } as CatalogInstrument)
+  const instrumentId = listUsStock(code, status)
   return () => new Promise<string>((resolve) => setTimeout(resolve, delayMs, instrumentId))
 }
 
@@ -88,9 +92,9 @@ describe('opening a symbol', () => {
   })
 
   test('of ten opens whose answers arrive in reverse, the last stays', async () => {
-    const opens = [...'ABCDEFGHIJ'].map((code, index) =>
-      selectChartSymbol(usStock(code), { resolver: resolverOf(code, 1300 - 100 * index) }),
-    )
+    const opens = 'ABCDEFGHIJ'
+      .split('')
+      .map((code, index) => selectChartSymbol(usStock(code), { resolver: resolverOf(code, 1300 - 100 * index) }))
     const openingAfter = async (ms: number) => (
       await vi.advanceTimersByTimeAsync(ms),
       useOpenIndicatorStore.getState().opening?.code
