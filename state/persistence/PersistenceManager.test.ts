@@ -77,6 +77,24 @@ test('full storage is reported to the user once', async () => {
   expect(warnings).toMatchObject([{ reason: 'full', message: expect.stringContaining('Storage is full') }])
 })
 
+test('two tabs that sign in together copy the anonymous workspace once, and a third user shares nothing', async () => {
+  const device = new TestDevice()
+  device.seed('__web__', { chartSettings: stamped('anonymous', 100) })
+  const tabs = [open(device).manager, open(device).manager]
+  device.recordUser('bob')
+  const bobsTab = open(device).manager
+
+  await Promise.all(tabs.map((tab) => tab.setNamespace('ann').ready))
+  await Promise.all([
+    tabs[0]!.persist('timeframe', '1h'),
+    tabs[1]!.persist('uiZoom', 90),
+    bobsTab.persist('uiZoom', 120),
+  ])
+  const anns = { chartSettings: { name: 'anonymous' }, timeframe: '1h', uiZoom: 90 }
+  const loaded = await Promise.all([...tabs, bobsTab].map((tab) => tab.loadMany(Object.keys(anns))))
+  expect(loaded).toEqual([anns, anns, { uiZoom: 120 }])
+})
+
 describe('debounced writes', () => {
   beforeEach(fakeClock)
 

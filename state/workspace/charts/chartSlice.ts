@@ -11,7 +11,7 @@ import {
   type VolumeProfileParams,
 } from '#packages/core/indicators/VolumeProfileParams.ts'
 import { insertTimeframeByDuration } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
-import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
 import { DEFAULT_PINNED_TIMEFRAMES, maxPinnedTimeframes, type CustomTimeframe } from './timeframeLists.ts'
@@ -52,7 +52,7 @@ export interface ChartSlice {
 
 export function createChartSlice({ get, set, save }: SliceAccess): ChartSlice {
   function saveIfDifferent<Key extends keyof ChartSlice>(key: Key, value: ChartSlice[Key]): void {
-    if (!isSameJson(value, get()[key])) save({ [key]: value })
+    if (!isSameStoredValue(value, get()[key])) save({ [key]: value })
   }
 
   return {

@@ -3,7 +3,7 @@ import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
-import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 
 const BUILTIN_PREFIX = 'builtinIndicator:'
@@ -26,7 +26,7 @@ export function normalizeIndicatorList(list: readonly unknown[]): IndicatorConfi
   const repaired = list
     .filter(isPlainRecord)
     .flatMap((entry) => (trimmedText(entry['type']) ? repairIndicator(entry) : []))
-  return (isSameJson(repaired, list) ? list : repaired) as IndicatorConfig[]
+  return (isSameStoredValue(repaired, list) ? list : repaired) as IndicatorConfig[]
 }
 
 /** Whether the type is one of the analyses that the workspace switches on and off apart from ordinary indicators. */
@@ -36,7 +36,7 @@ export function isAdvancedIndicatorType(type: string): boolean {
 
 /** Early versions began every workspace with a moving average and a volume entry, which no picker offers any more. */
 export function isLegacyDefaultIndicatorSet(indicators: readonly IndicatorConfig[]): boolean {
-  return isSameJson(indicators.map(({ type }) => type).sort(), ['MA', 'VOL'])
+  return isSameStoredValue(indicators.map(({ type }) => type).sort(), ['MA', 'VOL'])
 }
 
 export function builtinIndicatorId(type: string): string {
@@ -58,7 +58,7 @@ export function isFavoriteCatalogIndicator(favorites: readonly string[], catalog
 /** Older versions stored bare indicator types and script ids. */
 export function normalizeFavoriteIndicatorIds(list: readonly unknown[]): { ids: string[]; changed: boolean } {
   const ids = [...new Set(list.map(trimmedText).filter(Boolean).map(toFavoriteId))]
-  return { ids, changed: !isSameJson(ids, list) }
+  return { ids, changed: !isSameStoredValue(ids, list) }
 }
 
 /** Turns the id of a script, installed or not, into the id of its item in the strategy catalogue. */

@@ -3,7 +3,7 @@ import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndic
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { deepClone } from '#packages/core/records/deepClone.ts'
-import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { pushAppHistoryAction } from '#state/workspace/appHistory.ts'
 import type { AppState, SliceAccess } from '#state/workspace/AppState.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
@@ -36,7 +36,7 @@ export function createIndicatorSlice({ get, set, save }: SliceAccess): Indicator
   function show({ indicators, showVolume }: Shown): void {
     const { chartSettings, chanLunParams } = get()
     const keepsVolume = showVolume === undefined || showVolume === chartSettings.showVolume
-    const concernsChanLun = !isSameJson(chanLunVisibility(indicators), chanLunVisibility(get().indicators))
+    const concernsChanLun = !isSameStoredValue(chanLunVisibility(indicators), chanLunVisibility(get().indicators))
     save({
       indicators,
       chartSettings: keepsVolume ? chartSettings : { ...chartSettings, showVolume },
@@ -146,7 +146,9 @@ function matches(indicator: IndicatorConfig, type: string, layerId: string | und
 }
 
 function differsFrom(indicator: IndicatorConfig, patch: Partial<IndicatorConfig>): boolean {
-  return Object.entries(patch).some(([field, value]) => !isSameJson(value, indicator[field as keyof IndicatorConfig]))
+  return Object.entries(patch).some(
+    ([field, value]) => !isSameStoredValue(value, indicator[field as keyof IndicatorConfig]),
+  )
 }
 
 function isVisible({ visible }: IndicatorConfig): boolean {

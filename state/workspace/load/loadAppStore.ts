@@ -1,6 +1,6 @@
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { StorageFullError } from '#state/persistence/adapters/WebStorage.ts'
 import { describeNamespace, NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import { warnUser } from '#state/persistence/persistenceEvents.ts'
@@ -137,11 +137,11 @@ async function removeRetiredKeys(context: NamespaceContext): Promise<void> {
 /** The load does not wait for these writes. If one fails, the next start accepts the stored value just as this one did. */
 function writeBack(snapshot: Snapshot, patch: Partial<AppState>): void {
   for (const key of TIMEFRAME_WRITE_BACK_KEYS) {
-    if (key in patch && !isSameJson(snapshot[key], patch[key])) void persistenceManager.persist(key, patch[key])
+    if (key in patch && !isSameStoredValue(snapshot[key], patch[key])) void persistenceManager.persist(key, patch[key])
   }
   const opened = useAppStore.getState().currentSymbol
   const symbol = patch.currentSymbol ?? opened
-  if (isSymbolFromAddress(opened) && !isSameJson(symbol, snapshot['currentSymbol']))
+  if (isSymbolFromAddress(opened) && !isSameStoredValue(symbol, snapshot['currentSymbol']))
     persistAppStoreKey('currentSymbol', symbol)
 }
 

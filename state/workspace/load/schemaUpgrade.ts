@@ -1,6 +1,6 @@
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { deepClone } from '#packages/core/records/deepClone.ts'
-import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { PERSISTED_SCHEMA_MIGRATIONS, type Snapshot } from './schemaSteps.ts'
 
 export const CURRENT_SCHEMA_VERSION = 12
@@ -48,7 +48,7 @@ export async function commitSchemaUpgrade(stored: Snapshot, port: SchemaStorePor
   const migrated = runSchemaMigrations(stored)
   if (readSchemaVersion(stored) >= CURRENT_SCHEMA_VERSION) return migrated
   for (const key of Object.keys({ ...stored, ...migrated })) {
-    if (key === SCHEMA_VERSION_KEY || isSameJson(stored[key], migrated[key])) continue
+    if (key === SCHEMA_VERSION_KEY || isSameStoredValue(stored[key], migrated[key])) continue
     await (key in migrated ? port.write(key, migrated[key]) : port.remove(key))
   }
   await port.write(SCHEMA_VERSION_KEY, CURRENT_SCHEMA_VERSION)

@@ -1,6 +1,6 @@
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
-import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
 import { isExternalFeedSymbol, requestExternalFeedTimeframe } from '#state/workspace/externalFeeds.ts'
 import { persistAppStoreKey } from '#state/workspace/persistAppStoreKey.ts'
@@ -68,7 +68,7 @@ export function createGridSlice({ get, save }: SliceAccess): GridSlice {
     setCurrentSymbol(symbol, options = {}) {
       const transient = options.transient === true || isExternalFeedSymbol(symbol)
       const { currentSymbol, currentSymbolTransient } = get()
-      const isSame = isSameJson(symbol, currentSymbol)
+      const isSame = isSameStoredValue(symbol, currentSymbol)
       if (!transient && (!isSame || currentSymbolTransient)) persistAppStoreKey('currentSymbol', symbol)
       rearrange({}, { currentSymbol: isSame ? currentSymbol : symbol, currentSymbolTransient: transient })
     },
@@ -105,7 +105,7 @@ export function createGridSlice({ get, save }: SliceAccess): GridSlice {
     setChartLayout(requested) {
       const state = get()
       const chartLayout = normalizeChartLayout(requested)
-      if (!chartLayout || isSameJson(chartLayout, state.chartLayout)) return
+      if (!chartLayout || isSameStoredValue(chartLayout, state.chartLayout)) return
       rearrange(
         {
           chartLayout,
@@ -129,6 +129,6 @@ export function createGridSlice({ get, save }: SliceAccess): GridSlice {
 /** Null removes the entry. The main chart never has one. Returns the same record when nothing changes. */
 function withSlot<Value>(bySlot: BySlot<Value>, chartIndex: number, value: Value | null): BySlot<Value> {
   const { [chartIndex]: previous = null, ...others } = bySlot
-  if (!(chartIndex >= 1) || isSameJson(previous, value)) return bySlot
+  if (!(chartIndex >= 1) || isSameStoredValue(previous, value)) return bySlot
   return value === null ? others : { ...others, [chartIndex]: value }
 }

@@ -12,7 +12,7 @@ import { readStockDetails } from '#packages/core/instruments/readStockDetails.ts
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
-import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { excludeFromPersistence } from '#state/workspace/persistAppStoreKey.ts'
@@ -136,7 +136,7 @@ export function updateChartSymbol(chartIndex: number, symbolKey: string, details
 /** Code, market, type and name stay as they are. Returns the same record when nothing is new. */
 function withDetails(symbol: StockInfo, details: Partial<StockInfo>): StockInfo {
   const merged = { ...symbol, ...readStockDetails(details) }
-  return isSameJson(merged, symbol) ? symbol : merged
+  return isSameStoredValue(merged, symbol) ? symbol : merged
 }
 
 function endOpen(): void {

@@ -1,7 +1,7 @@
 /** Small rules for the other things that a user saves under a name: indicator templates and texts. */
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
-import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 
 const MAX_SAVED_ITEMS = 50
 /** In code points. */
@@ -40,7 +40,7 @@ export function isSameIndicatorTemplateContent(a: IndicatorTemplateContent, b: I
     content.advancedParams ?? null,
     content.resonanceSnapshot ?? null,
   ]
-  return isSameJson(comparable(a), comparable(b))
+  return isSameStoredValue(comparable(a), comparable(b))
 }
 
 export function normalizeSavedTextItems(value: unknown): SavedTextItem[] {

@@ -1,6 +1,6 @@
 import { useThemeStore, type ThemeState } from '#app/kit/theme/useThemeStore.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
 
 export const UI_ZOOM_BOUNDS = { min: 80, max: 150 }
@@ -76,7 +76,7 @@ export function createUiSlice({ get, set, save }: SliceAccess): UiSlice {
   function patchRecord(key: 'themeOverrides' | 'customShortcuts', patch: Record<string, string | null | undefined>) {
     const entries = Object.entries({ ...get()[key], ...patch }).filter(([, value]) => typeof value === 'string')
     const record = Object.fromEntries(entries)
-    if (!isSameJson(record, get()[key])) save({ [key]: record })
+    if (!isSameStoredValue(record, get()[key])) save({ [key]: record })
   }
 
   return {
