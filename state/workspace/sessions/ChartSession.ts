@@ -1,6 +1,6 @@
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import type { Adjustment } from '#packages/core/wire/bars.ts'
+import type { Adjustment, MarketState } from '#packages/core/wire/bars.ts'
 
 const CHART_ID_PREFIX = 'chart-'
 
@@ -53,6 +53,8 @@ export interface ChartSession {
   /** Rises by one whenever the bars change. */
   dataVersion: number
   marketAuthority: MarketAuthority | null
+  /** As the service's last answer had it. Only the service knows of a suspension. */
+  marketState: MarketState | null
   noMoreHistory: boolean
   freshness: ChartFreshness
   klineStatus: KlineStatus
@@ -81,6 +83,7 @@ export function createEmptyChartSession(chartId: string): ChartSession {
     requestId: 0,
     dataVersion: 0,
     marketAuthority: null,
+    marketState: null,
     noMoreHistory: false,
     freshness: 'empty',
     klineStatus: 'warming',

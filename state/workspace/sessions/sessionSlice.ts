@@ -3,6 +3,7 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import type { MarketState } from '#packages/core/wire/bars.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { assignChartSlotSymbols, chartCountOf, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
@@ -32,6 +33,7 @@ export interface SessionWriteOptions {
   symbol?: StockInfo | null
   timeframe?: string
   marketAuthority?: MarketAuthority | null
+  marketState?: MarketState | undefined
   freshness?: ChartFreshness
   klineStatus?: KlineStatus
 }
@@ -227,6 +229,7 @@ function settled(session: ChartSession): ChartSession {
 function withStatus(session: ChartSession, options: SessionWriteOptions): ChartSession {
   return patch(session, {
     marketAuthority: options.marketAuthority ?? session.marketAuthority,
+    marketState: options.marketState ?? session.marketState,
     freshness: options.freshness ?? session.freshness,
     klineStatus: options.klineStatus ?? session.klineStatus,
   })
