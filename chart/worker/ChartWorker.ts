@@ -42,6 +42,7 @@ export class ChartWorker {
   private readonly engine: WorkerRenderEngine
   private cancelFrame: Release | undefined
   private frameId = 0
+  private isReportDue = false
   /** An update has been missed, so nothing is taken or drawn until the whole state has come again. */
   private isOutOfStep = false
   /** Until the first texts have loaded, a frame would show their keys. */
@@ -145,6 +146,11 @@ export class ChartWorker {
   }
 
   private requestFrame(): void {
+    this.isReportDue = true
+    this.scheduleFrame()
+  }
+
+  private scheduleFrame(): void {
     if (this.hasTexts) this.cancelFrame ??= this.clock.requestFrame(() => this.drawFrame())
   }
 
@@ -153,8 +159,10 @@ export class ChartWorker {
     this.cancelFrame = undefined
     const layout = this.engine.render()
     if (!layout) return
-    this.host.post({ type: 'RENDER_COMPLETE', frameId: this.frameId, ...layout })
-    if (this.engine.continueMotion()) this.requestFrame()
+    // The frames of a glide move no label, and reporting each of them would keep the page's thread busy.
+    if (this.isReportDue) this.host.post({ type: 'RENDER_COMPLETE', frameId: this.frameId, ...layout })
+    this.isReportDue = false
+    if (this.engine.continueMotion()) this.scheduleFrame()
   }
 
   /** A due frame is drawn at once, because a hidden tab gets no animation frames. */

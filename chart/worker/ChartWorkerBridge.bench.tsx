@@ -99,7 +99,7 @@ for (const [count, step] of [
   await compareSpeed({
     name: "the worker's frame against the page's",
     goal: 1.1,
-    subject: () => [beside.pan(), beside.context.workerBridge!.render(), engine.render()],
+    subject: () => [beside.pan(), beside.context.renderPipeline.renderSync(), engine.render()],
     baseline: () => [onPage.pan(), onPage.context.renderPipeline.renderSync()],
   })
   beside.chart.destroy()

@@ -162,6 +162,18 @@ test('a destroyed chart ends its worker, leaves nothing behind and keeps no scre
   expect([clock.frames.size, clock.timers.size, container.children.length]).toEqual([0, 0, 0])
 })
 
+test('a hundred charts destroyed before or while their workers draw report no failure', async () => {
+  const readLog = watchLog()
+  for (let count = 1; count <= 100; count++) {
+    const opened = openWorkerChart({ width: 200, height: 200 })
+    if (count % 25 === 0) await opened.workerPixels()
+    tick(opened, 100)
+    opened.frame()
+    opened.chart.destroy()
+  }
+  expect(readLog()).toBe('')
+})
+
 test('the worker runs a script on request, and answers a broken request too', async () => {
   const worker = createChartWorker()
   onTestFinished(() => worker.terminate())

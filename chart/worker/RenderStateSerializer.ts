@@ -96,8 +96,7 @@ export class RenderStateSerializer {
   }
 
   private readViewport(): PostedViewport {
-    const { candles: _candles, calendarBarModel: _model, ...viewport } = this.context.viewport.toSnapshot()
-    return viewport
+    return Object.assign(this.context.viewport.toSnapshot(), { candles: undefined, calendarBarModel: undefined })
   }
 
   private readSurroundings(): Surroundings {

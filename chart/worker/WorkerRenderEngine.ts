@@ -1,4 +1,4 @@
-import { LOCALE_LANGUAGE_TAGS } from '#app/i18n/locale.ts'
+import { LOCALE_LANGUAGE_TAGS, type Locale } from '#app/i18n/locale.ts'
 import {
   createChartRenderers,
   type ChartRenderers,
@@ -44,6 +44,7 @@ export class WorkerRenderEngine {
   private readonly clock: ChartClock
   private stage: Stage | undefined
   private dateNowMs = 0
+  private firstLocale: Locale | undefined
 
   constructor(clock: ChartClock) {
     this.clock = {
@@ -114,7 +115,6 @@ export class WorkerRenderEngine {
     const { width, height } = this.viewport.getConfig()
     if (!(width > 0 && height > 0)) return undefined
     this.resize(canvas, Math.round(width * context.pixelRatio), Math.round(height * context.pixelRatio))
-    if (this.surroundings.locale) context.ctx.lang = LOCALE_LANGUAGE_TAGS[this.surroundings.locale]
     prepareDerivedDisplay(context)
     painter.paint()
     const { gridRenderer, priceLinePass } = context.renderers
@@ -146,6 +146,21 @@ export class WorkerRenderEngine {
     this.invalidate()
   }
 
+  /**
+   * The language chooses among Chinese, Japanese and Korean glyphs. The canvas keeps the one that the page had when it was
+   * handed over. A later one must be set after every `save`, because Chromium drops a context's `lang` there.
+   */
+  private followLanguage(ctx: Surface, locale: Locale): void {
+    this.firstLocale ??= locale
+    Reflect.deleteProperty(ctx, 'save')
+    if (locale === this.firstLocale) return
+    const save = ctx.save.bind(ctx)
+    ctx.save = () => {
+      save()
+      Object.assign(ctx, { lang: LOCALE_LANGUAGE_TAGS[locale] })
+    }
+  }
+
   private buildWorkerRenderContext(ctx: Surface): FrameContext {
     const { viewport, clock, dirtyTracker } = this
     const context = Object.assign(this.state, { ctx, viewport, clock, dirtyTracker, renderers: {} as ChartRenderers })
@@ -156,6 +171,7 @@ export class WorkerRenderEngine {
   /** The two series renderers keep their own theme and options. All others read the context. */
   private syncRendererState(changes: Partial<Surroundings>): void {
     if (!this.stage) return
+    if (changes.locale) this.followLanguage(this.stage.context.ctx, changes.locale)
     const { candlestickRenderer: series, pointFigureRenderer } = this.stage.context.renderers
     series.setTheme(this.state.theme)
     pointFigureRenderer.setTheme(this.state.theme)

@@ -117,6 +117,10 @@ test('a thousand random operations', SLOW, async () => {
     ({ chart }, share) => chart.setVolumeMaPeriod(share < 0.5 ? 0 : 20),
     ({ context }, share) => context.renderPipeline.togglePanelCollapse(pick(['__volume__', 'RSI'], share)),
     ({ chart }, share) => chart.setSubPanelHeightRatios({ RSI: 0.1 + share / 5 }),
+    (opened, share) => {
+      const handle = pick(opened.context.subPanels, share)?.dragHandle
+      if (handle) mouseOn(opened).drag({ x: handle.x + 5, y: handle.y + 5 }, { x: 50, y: 500 * (1 - share) })
+    },
     ({ show }, share) => show(...pick([[], [], ['BOLL'], ['RSI', 'MA'], ['MACD', 'RSI']], share)),
   ]
   both(({ chart }) => chart.setSymbol('AAPL', 'Apple', 'US'))

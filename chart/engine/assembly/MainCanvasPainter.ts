@@ -83,7 +83,6 @@ export class MainCanvasPainter {
     if (!this.isGroundCached) {
       if (canvas.width !== ctx.canvas.width) canvas.width = ctx.canvas.width
       if (canvas.height !== ctx.canvas.height) canvas.height = ctx.canvas.height
-      groundCache.lang = ctx.lang
       clearSurface(groundCache, context.pixelRatio)
       drawOn(context, groundCache, () => drawGround(context))
       this.isGroundCached = true

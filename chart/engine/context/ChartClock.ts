@@ -15,9 +15,10 @@ export interface ChartClock {
 
 /** A worker has no media queries. */
 const media = globalThis as { matchMedia?(query: string): { matches: boolean } }
+const reducedMotion = media.matchMedia?.('(prefers-reduced-motion: reduce)')
 
 export const SYSTEM_CLOCK: ChartClock = {
-  prefersReducedMotion: () => media.matchMedia?.('(prefers-reduced-motion: reduce)').matches ?? false,
+  prefersReducedMotion: () => reducedMotion?.matches ?? false,
   now: () => performance.now(),
   dateNow: () => Date.now(),
   requestFrame(callback) {

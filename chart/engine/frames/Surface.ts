@@ -3,8 +3,6 @@ import type { Point } from '#packages/core/math/Point.ts'
 /** A 2D context of the page or of a worker. */
 export type Surface = Omit<OffscreenCanvasRenderingContext2D, 'canvas'> & {
   readonly canvas: { readonly width: number; readonly height: number }
-  /** The language that chooses among Chinese, Japanese and Korean glyphs. Older browsers lack it. */
-  lang?: string
 }
 
 export interface Rect {
@@ -44,10 +42,7 @@ export function clipTo(ctx: Surface, rects: readonly Rect[], pixelRatio: number)
 
 /** Empties the canvas, drops any clip or style that a failed frame left on it, and counts in CSS px again. */
 export function clearSurface(ctx: Surface, pixelRatio: number): void {
-  const { lang } = ctx
   ctx.reset()
-  // A worker cannot inherit the document's language, so the one that it has set must outlive the reset.
-  if (lang && lang !== 'inherit') ctx.lang = lang
   ctx.scale(pixelRatio, pixelRatio)
 }
 

@@ -29,23 +29,23 @@ export function startTickingChart(container: HTMLElement, thread: Thread) {
 }
 
 /**
- * Returns the share of the time, from 0 to 1, that the page's thread has to spare. It uses that time up in idle
- * callbacks and counts what it got, so the true share is a little higher.
+ * Returns the share of the time, from 0 to 1, that the page's thread has to spare. It uses that time up in short tasks
+ * and counts what it got, so the true share is a little higher. Idle callbacks would not do: a page that animates gets few.
  */
 export function measureIdleShare(durationMs: number): Promise<number> {
+  const { port1, port2 } = new MessageChannel()
   const startMs = performance.now()
   let idleMs = 0
-  let request = requestIdleCallback(function probe(deadline) {
-    const fromMs = performance.now()
-    const untilMs = fromMs + Math.min(PROBE_MS, deadline.timeRemaining())
-    while (performance.now() < untilMs);
-    idleMs += performance.now() - fromMs
-    request = requestIdleCallback(probe)
-  })
-  return new Promise((resolve) =>
-    setTimeout(() => {
-      cancelIdleCallback(request)
+  return new Promise((resolve) => {
+    port1.addEventListener('message', () => {
+      const fromMs = performance.now()
+      while (performance.now() < fromMs + PROBE_MS);
+      idleMs += performance.now() - fromMs
+      if (fromMs - startMs < durationMs) return port2.postMessage(null)
+      port1.close()
       resolve(idleMs / (performance.now() - startMs))
-    }, durationMs),
-  )
+    })
+    port1.start()
+    port2.postMessage(null)
+  })
 }
