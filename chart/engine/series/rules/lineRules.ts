@@ -11,7 +11,7 @@ const AREA_ALPHA = { top: 0x40 / 0xff, bottom: 0x05 / 0xff }
 const BAND_ALPHA = { top: 0x30 / 0xff, bottom: 0x10 / 0xff }
 const DOT = { minSlotPx: 6, slotShare: 0.3, minRadiusPx: 2, maxRadiusPx: 4 }
 
-const LEVEL = { color: '#787b86', dash: [4, 4] }
+const LEVEL = { color: '#787b86', dashPx: 4, gapPx: 4 }
 const BASELINE_WIDTH_PX = 2
 const FILL_ALPHA = { far: 0x30 / 0xff, near: 0x05 / 0xff }
 
@@ -85,7 +85,7 @@ export function drawHlcArea(context: SeriesDrawContext, bars: VisibleBars): void
  * lower.
  */
 export function drawBaseline(context: SeriesDrawContext, bars: VisibleBars): void {
-  const { ctx, metrics, viewport, style, options } = context
+  const { ctx, viewport, style, options } = context
   const price = baselinePriceOf(bars, options.baseline)
   if (bars.length < 2 || price === undefined) return
   const levelY = withinReach(viewport.priceToY(price))
@@ -101,14 +101,8 @@ export function drawBaseline(context: SeriesDrawContext, bars: VisibleBars): voi
   for (const { isAbove, farY, color } of sides) {
     // A baseline outside the plot leaves no room on its far side.
     if (farY < levelY !== isAbove) continue
-    ctx.save()
-    ctx.beginPath()
-    // On whole pixels, because a worker's canvas does not smooth the edge of a clip and the page's does.
-    ctx.rect(0, metrics.edgeY(levelY), config.width, metrics.edgeY(farY) - metrics.edgeY(levelY))
-    ctx.clip()
-    traceLine(ctx, points, { toLevelY: levelY })
+    traceSideArea(ctx, points, levelY, isAbove)
     fillFading(ctx, color, { y: farY, alpha: FILL_ALPHA.far }, { y: levelY, alpha: FILL_ALPHA.near })
-    ctx.restore()
   }
   for (const { isAbove, color } of sides) {
     traceSide(ctx, points, levelY, isAbove)
@@ -136,25 +130,49 @@ function drawLevel({ ctx, metrics, viewport }: SeriesDrawContext, levelY: number
   const { cssWidth, deviceWidth } = metrics.lineWidth(1)
   const y = metrics.lineY(levelY, deviceWidth)
   ctx.beginPath()
-  ctx.moveTo(metrics.edgeX(viewport.indexToX(viewport.getStartIndex())), y)
-  ctx.lineTo(viewport.indexToX(viewport.getEndIndex()), y)
-  ctx.setLineDash(LEVEL.dash)
+  // Dash by dash, on whole pixels: the browser's own dashes end a little differently on a worker's canvas.
+  const right = Math.min(viewport.indexToX(viewport.getEndIndex()), viewport.getConfig().width)
+  for (let x = Math.max(0, viewport.indexToX(viewport.getStartIndex())); x < right; x += LEVEL.dashPx + LEVEL.gapPx) {
+    ctx.moveTo(metrics.edgeX(x), y)
+    ctx.lineTo(metrics.edgeX(Math.min(x + LEVEL.dashPx, right)), y)
+  }
   strokeLine(ctx, LEVEL.color, cssWidth)
-  ctx.setLineDash([])
 }
 
 /** Starts a new path of the line's pieces on one side of the level, cut where they cross it. */
-function traceSide(ctx: Surface, { x, y, length }: Points, levelY: number, isAbove: boolean): void {
+function traceSide(ctx: Surface, points: Points, levelY: number, isAbove: boolean): void {
+  const { x, y, length } = points
   ctx.beginPath()
   let wasInside = y[0]! <= levelY === isAbove
   for (let i = 0; i < length; i++) {
     const isInside = y[i]! <= levelY === isAbove
     if (isInside !== wasInside) {
-      const crossX = x[i]! + ((levelY - y[i]!) / (y[i - 1]! - y[i]!)) * (x[i - 1]! - x[i]!)
+      const crossX = crossingX(points, i, levelY)
       if (isInside) ctx.moveTo(crossX, levelY)
       else ctx.lineTo(crossX, levelY)
     }
     if (isInside) ctx.lineTo(x[i]!, y[i]!)
     wasInside = isInside
   }
+}
+
+/**
+ * Starts a new path around the area between the level and the line's pieces on one side of it. A clip at the level
+ * would be simpler, but a worker's canvas cuts its edge differently from the page's.
+ */
+function traceSideArea(ctx: Surface, points: Points, levelY: number, isAbove: boolean): void {
+  const { x, y, length } = points
+  ctx.beginPath()
+  ctx.moveTo(x[0]!, levelY)
+  for (let i = 0; i < length; i++) {
+    const isInside = y[i]! <= levelY === isAbove
+    if (i > 0 && isInside !== (y[i - 1]! <= levelY === isAbove)) ctx.lineTo(crossingX(points, i, levelY), levelY)
+    if (isInside) ctx.lineTo(x[i]!, y[i]!)
+  }
+  ctx.lineTo(x[length - 1]!, levelY)
+}
+
+/** Returns where the segment that ends at point `i` crosses the level. */
+function crossingX({ x, y }: Points, i: number, levelY: number): number {
+  return x[i]! + ((levelY - y[i]!) / (y[i - 1]! - y[i]!)) * (x[i - 1]! - x[i]!)
 }
