@@ -8,6 +8,7 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
 import { DataCacheManager, type KlineFreshnessStatus } from './cache/DataCacheManager.ts'
+import { MAX_RECORD_AGE_MS } from './cache/KlineDatabase.ts'
 import { KlineIndexedDbCache } from './cache/KlineIndexedDbCache.ts'
 import { SeriesCaches } from './cache/SeriesCaches.ts'
 import { resolveCacheTtlMs } from './freshness.ts'
@@ -57,6 +58,7 @@ export function getKlineService(): KlineService {
 export class KlineService extends Owner {
   private readonly throttler = new RequestThrottler(MAX_CONCURRENT_READS, PAUSE_BETWEEN_READS_MS)
   private readonly cache: DataCacheManager
+  private readonly caches: SeriesCaches
   private readonly updater: KlineBackgroundUpdater
   private readonly pipeline: KlineFetchPipeline
   private readonly earlierHistory: EarlierHistory
@@ -68,7 +70,7 @@ export class KlineService extends Owner {
     const lifetime = new AbortController()
     this.own(() => lifetime.abort())
     this.cache = this.own(new DataCacheManager(memoryCapacity))
-    const caches = new SeriesCaches(this.cache, database)
+    const caches = (this.caches = new SeriesCaches(this.cache, database))
     this.updater = new KlineBackgroundUpdater(caches, this.throttler, () => this.onIncrementalUpdate, lifetime.signal)
     this.pipeline = new KlineFetchPipeline(caches, this.throttler, this.updater, lifetime.signal)
     this.earlierHistory = new EarlierHistory(this.pipeline)
@@ -112,6 +114,11 @@ export class KlineService extends Owner {
   /** What the memory holds, however old it is. */
   getCachedCandles(symbol: StockInfo, timeframe: string): Candle[] | null {
     return this.cache.getCandles(seriesOf(symbol, timeframe).requestKey)
+  }
+
+  /** What the memory or else the database holds, however old it is. The service is not asked. */
+  async getLocalCandles(symbol: StockInfo, timeframe: string): Promise<Candle[] | null> {
+    return this.getCachedCandles(symbol, timeframe) ?? this.caches.readStored(seriesOf(symbol, timeframe), MAX_RECORD_AGE_MS)
   }
 
   /** At most `countBack` bars that start before `beforeMs`. Failures and aborts are told by the result's status. */

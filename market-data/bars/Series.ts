@@ -45,3 +45,9 @@ export function seriesOf(
     name: `${symbol.code}:${timeframe}`,
   }
 }
+
+/** Names the choices that decide a series' prices and hours. Bars of different bases must never be joined. */
+export function priceBasisOf(symbol: StockInfo, timeframe: string): string {
+  const { adjust, prepost } = seriesOf(symbol, timeframe).dimensions
+  return `${adjust}|${prepost}`
+}

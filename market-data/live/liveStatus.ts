@@ -53,6 +53,14 @@ export function onRealtimeTransportChange(listener: () => void): Release {
   )
 }
 
+/** The listener runs whenever the flag or the polling-fallback set may have changed. */
+export function onLiveStatusChange(listener: () => void): Release {
+  return releaseAll(
+    subscribeAuthIdentityChange(() => listener()),
+    useLiveStatus.subscribe(() => listener()),
+  )
+}
+
 export function isRealtimeHalted(): boolean {
   return useLiveStatus.getState().realtimeHaltedByConnectionLimit
 }

@@ -69,6 +69,12 @@ export class SeriesCaches {
     return { candles, replacedCached: cached.length > 0 && !joined }
   }
 
+  /** Stores the last few bars of a series where they continue the cached ones. They are too few to take their place. */
+  storeTail(series: Series, page: CandlePage): StoredPage | null {
+    const cached = this.memory.get(series.requestKey)?.candles ?? []
+    return !page.meta.adjustDegraded && joinWithCached(cached, page) ? this.storeFirstPage(series, page) : null
+  }
+
   /** Puts the bars of an earlier page, which was asked for before `beforeMs`, in front of the series in memory. */
   mergeIntoMemoryCache(series: Series, bars: Candle[], beforeMs: number): void {
     const entry = this.memory.get(series.requestKey)

@@ -30,7 +30,8 @@ export interface Candle {
   _factRevision?: number
   _factState?: CandleFactState
   _factOrigin?: string
-  _factPlane?: 'history' | 'hot'
+  /** "cache" marks a bar that the page has built itself, until the service has it. */
+  _factPlane?: 'history' | 'hot' | 'cache'
   _factUpdatedAt?: number
   _factLineageId?: string
   /** Time of the live quote that last patched the bar. */

@@ -1,0 +1,5 @@
+export default {
+  symbolCatalog: {
+    autoSwitched: '{name}は取引を終了したため、別の銘柄に切り替えました',
+  },
+}

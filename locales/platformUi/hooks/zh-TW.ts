@@ -1,0 +1,5 @@
+export default {
+  symbolCatalog: {
+    autoSwitched: '{name} 已停止交易，已切換到其他標的',
+  },
+}
