@@ -118,7 +118,9 @@ export class KlineService extends Owner {
 
   /** What the memory or else the database holds, however old it is. The service is not asked. */
   async getLocalCandles(symbol: StockInfo, timeframe: string): Promise<Candle[] | null> {
-    return this.getCachedCandles(symbol, timeframe) ?? this.caches.readStored(seriesOf(symbol, timeframe), MAX_RECORD_AGE_MS)
+    return (
+      this.getCachedCandles(symbol, timeframe) ?? this.caches.readStored(seriesOf(symbol, timeframe), MAX_RECORD_AGE_MS)
+    )
   }
 
   /** At most `countBack` bars that start before `beforeMs`. Failures and aborts are told by the result's status. */

@@ -65,7 +65,8 @@ export function seriesKeyOf({ symbol, timeframe }: ChartDataItem): string {
 /** Returns the chart's session when it holds the item's series and no load is under way. */
 export function loadedSessionOf({ chartId, symbol, timeframe }: ChartDataItem): ChartSession | undefined {
   const session = useAppStore.getState().chartSessions[chartId]
-  if (!session || session.loading || session.seriesSymbolKey === null || isExternalFeed(chartId, symbol)) return undefined
+  if (!session || session.loading || session.seriesSymbolKey === null || isExternalFeed(chartId, symbol))
+    return undefined
   return showsSymbol(session, symbol) && showsTimeframe(session, timeframe) ? session : undefined
 }
 

@@ -15,7 +15,11 @@ import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
 import { updateChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
-import { fetchInstrumentBindings, MarketInstrumentResolutionError, resolveInstrumentStatus } from './resolveInstrument.ts'
+import {
+  fetchInstrumentBindings,
+  MarketInstrumentResolutionError,
+  resolveInstrumentStatus,
+} from './resolveInstrument.ts'
 
 type SymbolSnapshot = Pick<AppState, 'currentSymbol' | 'watchlist' | 'chartOverrides'>
 type StatusLookup = (symbol: StockInfo, signal: AbortSignal) => Promise<'active' | 'inactive' | 'unknown'>
@@ -100,7 +104,8 @@ export async function refreshCurrentSymbolBinding(signal: AbortSignal): Promise<
   const row = await fetchInstrumentBindings(symbol, signal)
   if (!row || signal.aborted) return
   const bindings = normalizeProviderBindings(row.providerBindings)
-  const hasNewBindings = instrumentBindingFingerprint(bindings) !== instrumentBindingFingerprint(symbol.providerBindings)
+  const hasNewBindings =
+    instrumentBindingFingerprint(bindings) !== instrumentBindingFingerprint(symbol.providerBindings)
   updateChartSymbol(0, canonicalSymbolKey(symbol), {
     instrumentId: row.instrumentId,
     sessionProfile: row.sessionProfile,
@@ -120,7 +125,8 @@ export function instrumentBindingFingerprint(bindings: readonly ProviderBinding[
     capabilities: (binding.capabilities ?? []).map(lowerText).filter(Boolean).sort(),
     quality: lowerText(binding.quality),
   }))
-  const nameOf = ({ source, exchange, sourceSymbol }: (typeof entries)[number]) => `${source}:${exchange}:${sourceSymbol}`
+  const nameOf = ({ source, exchange, sourceSymbol }: (typeof entries)[number]) =>
+    `${source}:${exchange}:${sourceSymbol}`
   return JSON.stringify(entries.sort((a, b) => nameOf(a).localeCompare(nameOf(b))))
 }
 

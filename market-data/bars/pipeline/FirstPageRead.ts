@@ -223,7 +223,9 @@ export class FirstPageRead {
 
     const { caches } = this.parts
     const isTail = this.options.bypassLocalCache && countBack < BAR_SIZES.firstPage
-    const stored = (isTail ? caches.storeTail(series, page) : caches.storeFirstPage(series, page, this.refreshFallback?.candles))?.candles
+    const stored = (
+      isTail ? caches.storeTail(series, page) : caches.storeFirstPage(series, page, this.refreshFallback?.candles)
+    )?.candles
     // What is stored may be more complete than a page that the service doubts.
     const candles =
       stored && page.meta.degraded ? stored.slice(countBefore(stored, page.candles[0]!.time)) : page.candles

@@ -129,7 +129,15 @@ export class MainChartLoader extends Owner {
     series.load({ trustsCache: true })
   }
 
-  private takeBackfill({ candles, timeframe, symbolKey }: { candles: Candle[]; timeframe: string; symbolKey?: string }) {
+  private takeBackfill({
+    candles,
+    timeframe,
+    symbolKey,
+  }: {
+    candles: Candle[]
+    timeframe: string
+    symbolKey?: string
+  }) {
     const series = this.seriesNamed({ symbol: symbolKey ?? symbolCodeKey(this.series.current?.item.symbol), timeframe })
     if (!series || candles.length === 0) return
     log.info(`[首屏补拉] 收到 backfill-complete，提交 ${candles.length} 根K线并重置视图`)

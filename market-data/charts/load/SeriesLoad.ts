@@ -18,6 +18,8 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { isSignedIn } from '#services/auth/credentials.ts'
 import { finishFirstPageTiming, startFirstPageTiming } from '#services/data/firstPageTiming.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { ReplaceCandlesOptions } from '#state/workspace/sessions/sessionSlice.ts'
@@ -210,7 +212,8 @@ export class SeriesLoad extends Owner {
   }
 
   private retryAuthRace(reason: string): boolean {
-    if (this.authRaceRetries >= AUTH_RACE.maxRetries) return false
+    const hasSession = isSignedIn() || useAuthStore.getState().isRestoring
+    if (!hasSession || this.authRaceRetries >= AUTH_RACE.maxRetries) return false
     const { delayMs } = AUTH_RACE
     log.info(`[auth race retry] ${this.name} ${reason}, retry #${++this.authRaceRetries} in ${delayMs / SECOND_MS}s`)
     this.retryTimer.start(delayMs, () => this.load())

@@ -142,7 +142,8 @@ export class SymbolQuotePolling extends Owner {
   }
 
   private armTimers(): void {
-    const isPolled = ({ symbol }: ChartDataItem) => !isStreamFlagSet() || symbolKeySetHas(getPollingFallbackSet(), symbol)
+    const isPolled = ({ symbol }: ChartDataItem) =>
+      !isStreamFlagSet() || symbolKeySetHas(getPollingFallbackSet(), symbol)
     const polled = distinctSymbolsOf(pageVisibility.isPageHidden() ? [] : this.items.filter(isPolled))
     this.timers.set(releaseAll(...Array.from(polled, ([key, symbol]) => this.startPolling(key, symbol))))
   }

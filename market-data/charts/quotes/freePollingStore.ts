@@ -9,7 +9,9 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 export const FREE_POLLING_INTERVAL_MS = 60_000
 
 /** The time of each instrument's last poll, by its `canonicalSymbolKey`. */
-export const useLastFetchStore = create<{ lastFetchAt: ReadonlyMap<string, number> }>(() => ({ lastFetchAt: new Map() }))
+export const useLastFetchStore = create<{ lastFetchAt: ReadonlyMap<string, number> }>(() => ({
+  lastFetchAt: new Map(),
+}))
 
 const chartFeedListeners = new Listeners<[symbolKey: string]>('chart feed', createLogger('ChartDataRuntime'))
 

@@ -92,7 +92,8 @@ export class ChartTailRecovery extends Owner {
     this.own(
       listen(window, type, ({ detail }: CustomEvent<Detail>) => {
         const chart = this.charts.find(({ item }) => item.chartId === detail.chartId)
-        if (chart?.item.timeframe === detail.timeframe && chart.codeKey === symbolCodeKey(detail.symbol)) act(chart, detail)
+        if (chart?.item.timeframe === detail.timeframe && chart.codeKey === symbolCodeKey(detail.symbol))
+          act(chart, detail)
       }),
     )
   }

@@ -10,6 +10,7 @@ import { selectQuote } from '#market-data/quotes/quotesStore.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
+import { isSignedIn } from '#services/auth/credentials.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
 import { refreshChartTail } from './refreshChartTail.ts'
@@ -56,7 +57,9 @@ class TailBackfillController extends Owner {
     super()
     this.own(() => this.loads.forEach((load) => load.check?.abort()))
     this.own(
-      useAppStore.subscribe((state, before) => state.chartSessions !== before.chartSessions && this.onSessionsChanged()),
+      useAppStore.subscribe(
+        (state, before) => state.chartSessions !== before.chartSessions && this.onSessionsChanged(),
+      ),
     )
   }
 
@@ -97,7 +100,7 @@ class TailBackfillController extends Owner {
     const { signal } = (load.check = new AbortController())
     load.isInterrupted = false
     try {
-      if (mayFetchQuote && !selectQuote(item.symbol)) await refreshChartQuotes([item.symbol], signal)
+      if (mayFetchQuote && isSignedIn()) await refreshChartQuotes([item.symbol], signal)
       const quote = selectQuote(item.symbol)
       if (quote && !signal.aborted) await this.complete(item, load, quote, signal)
     } catch (error) {
