@@ -1,9 +1,20 @@
 // The table of all built-in functions and constants. A new namespace is one more row in `registerAllPineStdlib`.
 import { registerStrategyFunctions } from '#pine/strategy/registerStrategyFunctions.ts'
 import { registerPineConstants } from './constants.ts'
+import { registerInputFunctions } from './context/inputs.ts'
+import { registerRuntimeFunctions } from './context/registerRuntimeFunctions.ts'
+import { registerAlertFunctions } from './outputs/alerts.ts'
+import { registerDrawingFunctions } from './outputs/drawings.ts'
 import { registerPlotOutputFunctions } from './outputs/plots.ts'
+import { registerTableFunctions } from './outputs/tables.ts'
 import { constant, type PineBuiltin, type PineBuiltinTable } from './PineBuiltin.ts'
+import { registerSecurityFunctions } from './requests/registerSecurityFunctions.ts'
 import { registerTaFunctions } from './ta/registerTaFunctions.ts'
+import { registerArrayFunctions } from './values/arrays.ts'
+import { registerMapFunctions } from './values/maps.ts'
+import { registerMathFunctions } from './values/math.ts'
+import { registerMatrixFunctions } from './values/matrices.ts'
+import { registerStrFunctions } from './values/strings.ts'
 
 /** Old scripts may still name these, but editors do not offer them. */
 export const PINE_DEPRECATED_BUILTINS: ReadonlySet<string> = new Set(Object.keys(registerAiFunctions()))
@@ -15,6 +26,17 @@ let stdlibNames: readonly string[] | undefined
 export function registerAllPineStdlib(): ReadonlyMap<string, PineBuiltin> {
   const tables = [
     registerTaFunctions(),
+    registerMathFunctions(),
+    registerArrayFunctions(),
+    registerMapFunctions(),
+    registerMatrixFunctions(),
+    registerStrFunctions(),
+    registerDrawingFunctions(),
+    registerTableFunctions(),
+    registerAlertFunctions(),
+    registerInputFunctions(),
+    registerRuntimeFunctions(),
+    registerSecurityFunctions(),
     registerPlotOutputFunctions(),
     registerStrategyFunctions(),
     registerPineConstants(),

@@ -14,7 +14,7 @@ import type { Scope } from '#pine/interpreter/Scope.ts'
 import { readNamespaceConstant } from '#pine/runtime/constants.ts'
 import { PineArray } from '#pine/runtime/values/PineArray.ts'
 import { PineUdtObject } from '#pine/runtime/values/PineUdtObject.ts'
-import { isChartPoint, isPineEnum, type PineValue } from '#pine/runtime/values/PineValue.ts'
+import { fromNumber, isChartPoint, isPineEnum, type PineValue } from '#pine/runtime/values/PineValue.ts'
 import type { Expression, IndexExpression, MemberExpression } from '#pine/syntax/PineAst.ts'
 import { dottedNameOf } from '#pine/syntax/walk.ts'
 
@@ -53,7 +53,9 @@ export function compileIndex(node: IndexExpression, scope: Scope): Operand {
 /** Returns `undefined` when the value has no such field. */
 function readObjectField(value: PineValue, field: string): PineValue | undefined {
   if (value instanceof PineUdtObject) return value.get(field)
-  if (isChartPoint(value)) return field === 'index' || field === 'time' || field === 'price' ? value[field] : undefined
+  if (isChartPoint(value)) {
+    return field === 'index' || field === 'time' || field === 'price' ? fromNumber(value[field]) : undefined
+  }
   return isPineEnum(value) ? value.members.get(field)?.value : undefined
 }
 

@@ -104,7 +104,7 @@ export function equals(left: PineValue, right: PineValue): boolean {
   return typeof left === 'string' ? left === right : toNumber(left) === toNumber(right)
 }
 
-function differs(left: PineValue, right: PineValue): boolean {
+export function differs(left: PineValue, right: PineValue): boolean {
   if (typeof left === 'string' && typeof right === 'string') return left !== right
   return toNumber(left) < toNumber(right) || toNumber(left) > toNumber(right)
 }

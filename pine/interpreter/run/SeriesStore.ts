@@ -49,6 +49,11 @@ export class SeriesStore implements BarMemory {
     return this.track(new RunningState(this.cursor))
   }
 
+  /** For a state of several numbers, such as that of a trailing stop. */
+  createRecord<State>(): RunningRecord<State> {
+    return this.track(new RunningRecord<State>(this.cursor))
+  }
+
   /** Adds memory of another kind. It throws when the budget is spent, because a script can ask for more without end. */
   track<Memory extends BarMemory>(memory: Memory): Memory {
     if (!this.budgets.reserveSeriesCells(OVERHEAD_CELLS)) throw new PineRuntimeError(SERIES_LIMIT_MESSAGE)
@@ -181,6 +186,29 @@ export class RunningState implements BarMemory {
     this.latest = Number.isFinite(value) ? value : NaN
     this.latestBar = this.cursor.barIndex
     return value
+  }
+
+  forgetBar(barIndex: number): void {
+    if (this.latestBar === barIndex) this.latest = this.earlier
+  }
+}
+
+/** Like `RunningState`, for a record. A stored record must not be changed. */
+export class RunningRecord<State> implements BarMemory {
+  private latest: State | undefined
+  private earlier: State | undefined
+  private latestBar = -1
+
+  constructor(private readonly cursor: BarCursor) {}
+
+  previousState(): State | undefined {
+    return this.latestBar === this.cursor.barIndex ? this.earlier : this.latest
+  }
+
+  storeState(state: State): State {
+    this.earlier = this.previousState()
+    this.latestBar = this.cursor.barIndex
+    return (this.latest = state)
   }
 
   forgetBar(barIndex: number): void {

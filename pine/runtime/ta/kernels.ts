@@ -10,7 +10,7 @@ import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import type { ValueWindow } from '#pine/interpreter/run/SeriesStore.ts'
 import { builtin, type PineBuiltin } from '#pine/runtime/PineBuiltin.ts'
 import { pineNum } from '#pine/runtime/values/conversions.ts'
-import type { PineArgument } from '#pine/runtime/values/PineValue.ts'
+import { fromNumber, type PineArgument, type PineValue } from '#pine/runtime/values/PineValue.ts'
 
 export type Step = (source: number, length: number) => number
 
@@ -18,6 +18,12 @@ export type Step = (source: number, length: number) => number
 export function sourceOf(value: PineArgument): number {
   if (typeof value === 'number') return Number.isFinite(value) ? value : NaN
   return value === null || value === undefined ? NaN : value === true ? 1 : 0
+}
+
+/** A source that falls back to a price of the bar. */
+export function sourceOr(value: PineArgument, price: number): number {
+  const source = sourceOf(value)
+  return Number.isNaN(source) ? orZero(price) : source
 }
 
 /** A whole number of at least `least`. */
@@ -59,6 +65,36 @@ export function recentMean({ values, count }: ValueWindow, length: number): numb
   let sum = 0
   for (let i = count - 1; i >= count - length; i--) sum += values[i]! - base
   return base + sum / length
+}
+
+/** The age of the highest (`sign` 1) or lowest (-1) of the last `length` values, or NaN. The newest of equals wins. */
+export function recentExtremeAge({ values, count }: ValueWindow, length: number, sign: 1 | -1): number {
+  if (!(length <= count)) return NaN
+  let best = count - 1
+  for (let i = count - 2; i >= count - length; i--) if (sign * values[i]! > sign * values[best]!) best = i
+  return count - 1 - best
+}
+
+export function recentExtreme(window: ValueWindow, length: number, sign: 1 | -1): number {
+  return window.at(recentExtremeAge(window, length, sign))
+}
+
+/** The highest of the last `length` highs and the lowest of as many lows. */
+export function createChannel(
+  run: PineRun,
+): (high: number, low: number, length: number) => { highest: number; lowest: number } {
+  const highs = run.series.createWindow()
+  const lows = run.series.createWindow()
+  return (high, low, length) => {
+    highs.record(high)
+    lows.record(low)
+    return { highest: recentExtreme(highs, length, 1), lowest: recentExtreme(lows, length, -1) }
+  }
+}
+
+/** The lines of a function that returns several. */
+export function tupleOf(...lines: number[]): PineValue[] {
+  return lines.map(fromNumber)
 }
 
 export function createSma(run: PineRun): Step {

@@ -1,6 +1,12 @@
 import type { PineBuiltinTable } from '#pine/runtime/PineBuiltin.ts'
-import { registerCrossings } from './crossings.ts'
+import { registerBands } from './bands.ts'
+import { registerEvents } from './events.ts'
+import { registerExtremes } from './extremes.ts'
 import { registerMovingAverages } from './movingAverages.ts'
+import { registerOscillators } from './oscillators.ts'
+import { registerStatistics } from './statistics.ts'
+import { registerVolatility } from './volatility.ts'
+import { registerVolumeTotals } from './volumeTotals.ts'
 
 /** These may also be called without "ta.". */
 const BARE_NAMES =
@@ -24,8 +30,14 @@ const ALIASES = [
 export function registerTaFunctions(): PineBuiltinTable {
   const table = {
     ...registerMovingAverages(),
-    ...registerCrossings(),
+    ...registerBands(),
+    ...registerOscillators(),
+    ...registerVolatility(),
+    ...registerExtremes(),
+    ...registerEvents(),
+    ...registerStatistics(),
+    ...registerVolumeTotals(),
   }
-  for (const [alias, target] of ALIASES) if (table[target]) table[alias] = table[target]
+  for (const [alias, target] of ALIASES) table[alias] = table[target]!
   return table
 }

@@ -21,6 +21,11 @@ export function pineNum(value: PineArgument): number {
   return pineOptNum(value) ?? 0
 }
 
+/** Like `pineNum`, rounded down. */
+export function pineWhole(value: PineArgument): number {
+  return Math.floor(pineNum(value))
+}
+
 /** A finite number as it is, a boolean as 1 or 0, and nothing for anything else. */
 export function pineOptNum(value: PineArgument): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined

@@ -1,0 +1,391 @@
+import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
+import { differs, divide, equals } from '#pine/interpreter/expressions/operators.ts'
+import { toNumber } from '#pine/interpreter/Operand.ts'
+import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
+import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
+import { registerInputFunctions } from '#pine/runtime/context/inputs.ts'
+import { matchArguments, shapeOfCall, type PineBuiltin } from '#pine/runtime/PineBuiltin.ts'
+import { isPineNa, pineStr } from '#pine/runtime/values/conversions.ts'
+import { roundToDecimals } from '#pine/runtime/values/math.ts'
+import { elementsOf } from '#pine/runtime/values/PineArray.ts'
+import { PineUdtObject } from '#pine/runtime/values/PineUdtObject.ts'
+import { fromNumber, fromResult, isPineEnum, type PineValue } from '#pine/runtime/values/PineValue.ts'
+import type {
+  BinaryExpression,
+  ComparisonExpression,
+  Expression,
+  FunctionCall,
+  IfStatement,
+  MemberExpression,
+  Statement,
+} from '#pine/syntax/PineAst.ts'
+import { dottedNameOf } from '#pine/syntax/walk.ts'
+import type { CapturedFunction, CapturedNames, DeferredExpression, ExpressionBinding } from './DeferredExpression.ts'
+import { evaluateRequestText, priceSeriesOf } from './evaluateRequestText.ts'
+import { REQUEST_INDICATORS, type RequestIndicator } from './requestIndicators.ts'
+
+/** One value for each bar, or a tuple of such series. */
+export type RequestSeries = { kind: 'scalar'; values: PineValue[] } | { kind: 'tuple'; items: RequestSeries[] }
+
+interface Names extends CapturedNames {
+  /** The parameters and variables of the function being evaluated. */
+  readonly scope: Map<string, RequestSeries>
+}
+
+/** Expressions, definitions and calls within one another. A function that calls itself never ends here. */
+const MAX_DEPTH = 400
+
+const MATH_FUNCTIONS = new Map<string, (...values: number[]) => number>(
+  (['abs', 'floor', 'ceil', 'round', 'max', 'min', 'pow'] as const).map((name) => [`math.${name}`, Math[name]]),
+)
+const MATH_PARAMS = ['x|number|base', 'exponent|precision']
+const CONSTANTS = new Map(Object.entries({ 'math.pi': Math.PI, 'math.e': Math.E }))
+
+const ARITHMETIC: Record<BinaryExpression['operator'], (a: number, b: number) => number> = {
+  '+': (a, b) => a + b,
+  '-': (a, b) => a - b,
+  '*': (a, b) => a * b,
+  '/': divide,
+  '%': (a, b) => a % b,
+}
+
+const COMPARISONS: Record<ComparisonExpression['operator'], (a: PineValue, b: PineValue) => boolean> = {
+  '==': equals,
+  '!=': differs,
+  '>': (a, b) => toNumber(a) > toNumber(b),
+  '<': (a, b) => toNumber(a) < toNumber(b),
+  '>=': (a, b) => toNumber(a) >= toNumber(b),
+  '<=': (a, b) => toNumber(a) <= toNumber(b),
+}
+
+/** Throws a `PineRuntimeError` for what a request can't evaluate. */
+export function evaluateRequest(expression: DeferredExpression, bars: BarColumns, run: PineRun): RequestSeries {
+  const { expr } = expression
+  if (expr.type === 'StringLiteral') return fromColumn(evaluateRequestText(expr.value.trim(), bars))
+  return new RequestEvaluator(bars, run).evaluate(expr, { ...expression, scope: new Map() })
+}
+
+/**
+ * Works an expression out on other bars than the chart's, node by node, each for all bars at once. The script's
+ * variables are worked out again from their definitions. No node reads a later bar than the one it is computed for.
+ */
+class RequestEvaluator {
+  private readonly definitions = new Map<ExpressionBinding, RequestSeries>()
+  private readonly inputs = new Map(Object.entries(registerInputFunctions()))
+  private depth = 0
+
+  constructor(
+    private readonly bars: BarColumns,
+    private readonly run: PineRun,
+  ) {}
+
+  evaluate(node: Expression, names: Names): RequestSeries {
+    this.run.budgets.noteWork(this.bars.length)
+    this.run.budgets.checkTimeout()
+    if (++this.depth > MAX_DEPTH) fail('表达式嵌套过深')
+    const series = this.evaluateNode(node, names)
+    this.depth--
+    return series
+  }
+
+  private evaluateNode(node: Expression, names: Names): RequestSeries {
+    const of = (inner: Expression, refusal: string) => valuesOf(this.evaluate(inner, names), refusal)
+    switch (node.type) {
+      case 'NumberLiteral':
+      case 'StringLiteral':
+      case 'BooleanLiteral':
+      case 'ColorLiteral':
+        return this.constant(node.value)
+      case 'NaLiteral':
+        return this.constant(null)
+      case 'Identifier':
+        return this.lookUp(node.name, names)
+      case 'MemberExpression':
+        return this.member(node, names)
+      case 'ParenExpression':
+        return this.evaluate(node.expression, names)
+      case 'ArrayExpression':
+        return { kind: 'tuple', items: node.elements.map((element) => this.evaluate(element, names)) }
+      case 'UnaryExpression': {
+        const sign = node.operator === '-' ? -1 : 1
+        const apply = (value: PineValue) =>
+          node.operator === 'not' ? !isTruthy(value) : fromNumber(sign * numberOf(value))
+        return scalar(of(node.operand, '不支持 tuple 一元运算').map(apply))
+      }
+      case 'BinaryExpression':
+        return this.combineRequestValues(
+          node.operator,
+          this.evaluate(node.left, names),
+          this.evaluate(node.right, names),
+        )
+      case 'LogicalExpression': {
+        const [left, right] = [of(node.left, '暂不支持 tuple 逻辑运算'), of(node.right, '暂不支持 tuple 逻辑运算')]
+        return zip(left, right, (a, b) =>
+          node.operator === 'and' ? isTruthy(a) && isTruthy(b) : isTruthy(a) || isTruthy(b),
+        )
+      }
+      case 'ComparisonExpression':
+        return zip(
+          of(node.left, '暂不支持 tuple 比较运算'),
+          of(node.right, '暂不支持 tuple 比较运算'),
+          COMPARISONS[node.operator],
+        )
+      case 'ConditionalExpression':
+        return choose(
+          of(node.condition, '暂不支持 tuple 条件表达式'),
+          this.evaluate(node.consequent, names),
+          this.evaluate(node.alternate, names),
+        )
+      case 'IndexExpression': {
+        const values = of(node.object, '暂不支持 tuple 历史索引')
+        const offset = Math.max(0, Math.floor(numberOf(of(node.index, '暂不支持 tuple 历史索引')[0] ?? null)) || 0)
+        return scalar(values.map((_, index) => values[index - offset] ?? null))
+      }
+      case 'FunctionCall':
+        return this.call(node, names)
+    }
+  }
+
+  private constant(value: PineValue): RequestSeries {
+    return scalar(Array<PineValue>(this.bars.length).fill(value))
+  }
+
+  private lookUp(name: string, names: Names): RequestSeries {
+    const binding = names.bindings.get(name)
+    const known = names.scope.get(name) ?? (binding && this.definitions.get(binding))
+    if (known) return known
+    if (!binding) {
+      const prices = name === 'bar_index' ? this.bars.time.map((_, index) => index) : priceSeriesOf(name, this.bars)
+      return prices ? fromColumn(prices) : this.constant(null)
+    }
+    if (binding.kind === 'circular') fail(`无法在其他 K 线上重算引用自身的变量: ${name}`)
+    const series =
+      binding.kind === 'value'
+        ? this.constant(binding.value)
+        : this.evaluate(binding.expr, { ...binding, scope: new Map() })
+    this.definitions.set(binding, series)
+    return series
+  }
+
+  /** Fields of objects and members of enums are read. Any other member, such as `syminfo.mintick`, is na. */
+  private member(node: MemberExpression, names: Names): RequestSeries {
+    const name = dottedNameOf(node) ?? ''
+    if (CONSTANTS.has(name)) return this.constant(CONSTANTS.get(name)!)
+    if (priceSeriesOf(dottedNameOf(node.object) ?? '', this.bars)) fail(`暂不支持的成员访问: ${name}`)
+    const fieldOf = (object: PineValue) =>
+      object instanceof PineUdtObject
+        ? object.get(node.property)
+        : isPineEnum(object)
+          ? object.members.get(node.property)?.value
+          : null
+    return scalar(
+      valuesOf(this.evaluate(node.object, names), `暂不支持的成员访问: ${name}`).map(
+        (object) => fieldOf(object) ?? null,
+      ),
+    )
+  }
+
+  /** "+" joins texts when either side is one. */
+  private combineRequestValues(operator: BinaryExpression['operator'], left: RequestSeries, right: RequestSeries) {
+    const refusal = '暂不支持 tuple 算术运算'
+    return zip(valuesOf(left, refusal), valuesOf(right, refusal), (a, b) => {
+      const isText = operator === '+' && (typeof a === 'string' || typeof b === 'string')
+      if (!isText) return fromNumber(ARITHMETIC[operator](numberOf(a), numberOf(b)))
+      const [first, second] = [pineStr(a ?? ''), pineStr(b ?? '')]
+      this.run.budgets.reserveRuntimeString(first.length + second.length, '字符串拼接')
+      return first + second
+    })
+  }
+
+  private call(node: FunctionCall, names: Names): RequestSeries {
+    const name = dottedNameOf(node.callee) ?? fail('无法解析函数名')
+    const userFunction = names.functions.get(name)
+    if (userFunction) return this.callUserFunction(userFunction, node, names)
+    const input = this.inputs.get(name)
+    if (input) return this.callInput(name, input, node, names)
+    if (name.startsWith('ta.'))
+      return this.callIndicator(REQUEST_INDICATORS.get(name) ?? fail(`暂不支持的内置函数: ${name}`), node, names)
+    if (name.startsWith('math.')) return this.callMath(name, node, names)
+    if (name !== 'nz') fail(`暂不支持在请求上下文中执行函数: ${name}`)
+
+    const [source = fail('nz 缺少参数'), replacement = this.constant(0)] = this.argumentsOf(
+      { params: ['x|source', 'replacement'] },
+      node,
+      names,
+    )
+    return zip(valuesOf(source, '暂不支持 tuple nz'), valuesOf(replacement, '暂不支持 tuple nz'), (a, b) =>
+      isPineNa(a) ? b : a,
+    )
+  }
+
+  /** The arguments that a parameter takes, by its position. */
+  private argumentsOf(
+    callee: Pick<PineBuiltin, 'params'>,
+    { args }: FunctionCall,
+    names: Names,
+  ): (RequestSeries | undefined)[] {
+    const series: (RequestSeries | undefined)[] = []
+    const positions = matchArguments(
+      callee,
+      args.map(({ name }) => name),
+    )
+    for (const [written, position] of positions.entries()) {
+      if (position >= 0) series[position] = this.evaluate(args[written]!.value, names)
+    }
+    return Array.from(series)
+  }
+
+  /** The function itself runs on each bar, so that an input has the same value inside a request as outside. */
+  private callInput(fnName: string, input: PineBuiltin, node: FunctionCall, names: Names): RequestSeries {
+    const args = this.argumentsOf(input, node, names)
+    const shape = shapeOfCall(node.args.map(({ name }) => name))
+    const handler = input.bind({
+      run: this.run,
+      callSite: { ...shape, line: node.line, col: node.column, fnName, key: '' },
+    })
+    return scalar(
+      Array.from(this.bars.time, (_, index) =>
+        fromResult(handler(...args.map((series) => series && requestValueAt(series, index)))),
+      ),
+    )
+  }
+
+  private callMath(name: string, node: FunctionCall, names: Names): RequestSeries {
+    const apply = MATH_FUNCTIONS.get(name) ?? fail(`暂不支持的 math 函数: ${name}`)
+    const refusal = `暂不支持的 math 参数: ${name}`
+    const args = this.argumentsOf({ params: MATH_PARAMS }, node, names).map((series) =>
+      valuesOf(series ?? fail(refusal), refusal),
+    )
+    if (args.length < apply.length) fail(refusal)
+    // Its second argument is the number of decimals.
+    const compute = name === 'math.round' ? (x: number, precision = 0) => roundToDecimals(x, precision) : apply
+    return scalar(args[0]!.map((_, index) => fromNumber(compute(...args.map((values) => numberOf(values[index]!))))))
+  }
+
+  private callIndicator(indicator: RequestIndicator, node: FunctionCall, names: Names): RequestSeries {
+    const { bars } = this
+    const args = this.argumentsOf(indicator, node, names)
+    const { params } = indicator
+    const listed = typeof params === 'function' ? params(shapeOfCall(node.args.map(({ name }) => name))) : params
+    const valuesFor = (name: string) => {
+      const series = args[listed.findIndex((param) => param.split('|')[0] === name)]
+      if (series?.kind === 'tuple') throw new PineRuntimeError('当前表达式不支持 tuple 参与数值运算')
+      return series?.values
+    }
+    const number = (name: string, fallback: number) => {
+      const value = numberOf(valuesFor(name)?.[0] ?? null)
+      return Number.isNaN(value) ? fallback : value
+    }
+    const series = (name: string, price = '') => {
+      const values = valuesFor(name)
+      return (!values && priceSeriesOf(price, bars)) || bars.time.map((_, index) => numberOf(values?.[index] ?? null))
+    }
+    const length = (name: string, fallback: number) => {
+      const count = Math.max(1, Math.floor(number(name, fallback)))
+      this.run.budgets.noteWork(bars.length * Math.min(count, bars.length))
+      return count
+    }
+    const result = indicator.compute({ bars, series, number, length })
+    if (!Array.isArray(result)) return fromColumn(result)
+    return result[0] instanceof Float64Array
+      ? { kind: 'tuple', items: (result as Column[]).map(fromColumn) }
+      : scalar(result as boolean[])
+  }
+
+  private callUserFunction(called: CapturedFunction, node: FunctionCall, names: Names): RequestSeries {
+    const { params, body } = called.declaration
+    const args = this.argumentsOf({ params: params.map(({ name }) => name) }, node, names)
+    const inner: Names = { bindings: called.bindings, functions: called.functions, scope: new Map() }
+    for (const [index, { name, defaultValue }] of params.entries()) {
+      inner.scope.set(name, args[index] ?? (defaultValue ? this.evaluate(defaultValue, inner) : this.constant(null)))
+    }
+    return this.evaluateBody(body, inner)
+  }
+
+  /** The value of the last statement. Only that one may be an `if`. */
+  private evaluateBody(body: readonly Statement[], outer: Names): RequestSeries {
+    const names = { ...outer, scope: new Map(outer.scope) }
+    let result = this.constant(null)
+    for (const statement of body) {
+      if (statement.type === 'ExpressionStatement') {
+        result = this.evaluate(statement.expression, names)
+      } else if (statement.type === 'VariableDeclaration' && statement.varType === 'none') {
+        const value = (result = this.evaluate(statement.initializer, names))
+        const itemAt = (index: number) => (value.kind === 'tuple' ? (value.items[index] ?? this.constant(null)) : value)
+        if (!statement.destructuredNames) names.scope.set(statement.name, value)
+        for (const [index, name] of statement.destructuredNames?.entries() ?? []) names.scope.set(name, itemAt(index))
+      } else if (statement.type === 'Assignment') {
+        const { name, operator } = statement
+        const value = this.evaluate(statement.value, names)
+        result =
+          operator === ':='
+            ? value
+            : this.combineRequestValues(operator[0] as BinaryExpression['operator'], this.lookUp(name, names), value)
+        names.scope.set(name, result)
+      } else if (statement.type === 'IfStatement' && statement === body.at(-1)) {
+        result = this.evaluateIf(statement, names)
+      } else {
+        fail(`暂不支持的函数体语句: ${statement.type}`)
+      }
+    }
+    return result
+  }
+
+  private evaluateIf({ condition, consequent, alternate = [] }: IfStatement, names: Names): RequestSeries {
+    const conditions = valuesOf(this.evaluate(condition, names), '不支持 tuple 条件表达式')
+    return choose(conditions, this.evaluateBody(consequent, names), this.evaluateBody([alternate].flat(), names))
+  }
+}
+
+/** A tuple gives a list. */
+export function requestValueAt(series: RequestSeries, index: number): PineValue {
+  return series.kind === 'scalar'
+    ? (series.values[index] ?? null)
+    : series.items.map((item) => requestValueAt(item, index))
+}
+
+function choose(conditions: PineValue[], consequent: RequestSeries, alternate: RequestSeries): RequestSeries {
+  if (consequent.kind === 'scalar' && alternate.kind === 'scalar') {
+    return scalar(conditions.map((condition, index) => (isTruthy(condition) ? consequent : alternate).values[index]!))
+  }
+  if (
+    consequent.kind === 'scalar' ||
+    alternate.kind === 'scalar' ||
+    consequent.items.length !== alternate.items.length
+  ) {
+    fail('条件表达式的两个分支类型不一致')
+  }
+  return {
+    kind: 'tuple',
+    items: consequent.items.map((item, index) => choose(conditions, item, alternate.items[index]!)),
+  }
+}
+
+function zip(left: PineValue[], right: PineValue[], combine: (a: PineValue, b: PineValue) => PineValue): RequestSeries {
+  return scalar(left.map((value, index) => combine(value, right[index]!)))
+}
+
+function scalar(values: PineValue[]): RequestSeries {
+  return { kind: 'scalar', values }
+}
+
+function fromColumn(column: Column): RequestSeries {
+  return scalar(Array.from(column, (value) => (Number.isFinite(value) ? value : null)))
+}
+
+function valuesOf(series: RequestSeries, refusal: string): PineValue[] {
+  return series.kind === 'scalar' ? series.values : fail(refusal)
+}
+
+function numberOf(value: PineValue): number {
+  const number = toNumber(value)
+  return Number.isFinite(number) ? number : NaN
+}
+
+function isTruthy(value: PineValue): boolean {
+  return !isPineNa(value) && Boolean(elementsOf(value)?.length ?? value)
+}
+
+function fail(reason: string): never {
+  throw new PineRuntimeError(`request.security ${reason}`)
+}

@@ -1,0 +1,203 @@
+import { parsePineTimeframe, type PineTimeframeInfo } from '#pine/engine/pineTimeframe.ts'
+import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
+import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
+import { HEIKIN_ASHI_PREFIX } from '#pine/runtime/context/registerRuntimeFunctions.ts'
+import type { ScriptSymbol } from '#pine/runtime/context/symbolInfo.ts'
+import {
+  mapBarsByTime,
+  mapValues,
+  pickContaining,
+  pickInner,
+  pickLastClosed,
+  pickLastStarted,
+  showFormingBar,
+  type BarPicks,
+} from './barMapping.ts'
+import {
+  isCoarserTimeframe,
+  normalizeRequestTimeframe,
+  resampleCandles,
+  toHeikinAshi,
+  withCloseTimes,
+  type TimedBars,
+} from './barTimes.ts'
+import type { DeferredExpression } from './DeferredExpression.ts'
+import { evaluateRequest, type RequestSeries } from './RequestEvaluator.ts'
+
+const MAX_DYNAMIC_REQUESTS = 200
+
+export interface SecurityRequest {
+  /** As written; empty for the chart's own. */
+  symbol: string
+  timeframe: PineTimeframeInfo
+  expression: DeferredExpression
+  hasGaps: boolean
+  looksAhead: boolean
+}
+
+/** The values on the finer bars. Those of chart bar i are from `starts[i]` to before `starts[i + 1]`. */
+export interface IntrabarSeries {
+  series: RequestSeries
+  starts: Int32Array
+}
+
+/** The requested bars, or why there are none. */
+type RequestedBars =
+  | (TimedBars & { missing?: undefined; isOwn: boolean; firstMembers?: number[] })
+  | { missing: 'source' | 'symbol' | 'ownTimeframe'; symbol: string }
+  | { missing: 'timeframe'; symbol: string; supplied: PineTimeframeInfo }
+
+/**
+ * Answers the requests of one run for other timeframes and symbols. An expression is evaluated once on all requested
+ * bars and laid onto the chart's bars once; each bar then only reads its value. What can't be answered is logged once
+ * and gives nothing. The other symbols and lower timeframes come with the run's options.
+ */
+export class SecurityRequests {
+  private readonly chart: TimedBars
+  private readonly barsByKey = new Map<string, RequestedBars>()
+  private readonly mappedResultCache = new Map<string, RequestSeries | undefined>()
+  private readonly intrabarCache = new Map<string, IntrabarSeries | undefined>()
+  private dynamicCount = 0
+
+  constructor(private readonly run: PineRun) {
+    this.chart = withCloseTimes(run.chart)
+  }
+
+  /** The text of `timeframe.period` always means the chart's timeframe, even where it could be read as another. */
+  timeframeOf(text: string): PineTimeframeInfo | undefined {
+    return text === this.run.timeframe.periodText
+      ? this.chart.timeframe
+      : parsePineTimeframe(normalizeRequestTimeframe(text) ?? '')
+  }
+
+  /** One value for each bar of the chart. */
+  onChartBars(request: SecurityRequest): RequestSeries | undefined {
+    const key = JSON.stringify([keyOf(request), request.hasGaps, request.looksAhead])
+    if (this.mappedResultCache.has(key)) return this.mappedResultCache.get(key)
+    // An expression that captures a changing value is a new request on every bar, each over all requested bars.
+    this.dynamicCount = this.run.barIndex === 0 ? 1 : this.dynamicCount + 1
+    if (this.dynamicCount > MAX_DYNAMIC_REQUESTS)
+      return this.warn(`request.security 动态请求超过 ${MAX_DYNAMIC_REQUESTS} 次上限`)
+    const series = this.mapOntoChart(request)
+    this.mappedResultCache.set(key, series)
+    return series
+  }
+
+  withinChartBars(request: SecurityRequest): IntrabarSeries | undefined {
+    const key = keyOf(request)
+    if (!this.intrabarCache.has(key)) this.intrabarCache.set(key, this.splitByChartBar(request))
+    return this.intrabarCache.get(key)
+  }
+
+  private mapOntoChart(request: SecurityRequest): RequestSeries | undefined {
+    const requested = this.barsOf(request)
+    if (requested.missing) return this.warn(this.describeMissing(requested, request))
+    const series = this.evaluate(request, requested)
+    const isSameTimeframe = request.timeframe.period === this.chart.timeframe.period
+    if (!series || (requested.isOwn && isSameTimeframe)) return series
+    const picks = this.pickBars(requested, request.looksAhead && !isSameTimeframe)
+    const options = { hasGaps: request.hasGaps, bridgesNa: !isSameTimeframe }
+    const map = (item: RequestSeries): RequestSeries =>
+      item.kind === 'tuple'
+        ? { ...item, items: item.items.map(map) }
+        : { ...item, values: mapValues(item.values, picks, options) }
+    return map(series)
+  }
+
+  private pickBars(requested: Extract<RequestedBars, TimedBars>, looksAhead: boolean): BarPicks {
+    const { chart } = this
+    const { isOwn, firstMembers, timeframe } = requested
+    if (isCoarserTimeframe(timeframe, chart.timeframe))
+      return pickInner(chart, requested, looksAhead ? 'first' : 'last')
+    if (looksAhead)
+      return isOwn && firstMembers ? pickContaining(chart, firstMembers) : pickLastStarted(chart, requested)
+    const picks = pickLastClosed(chart, requested)
+    // The chart's own forming bar is made of bars that have been seen. Another symbol's is the future, unless it is now.
+    if (isOwn) return picks.fill(requested.bars.length - 1, -1)
+    return this.run.options.realtimeLastBarMode ? showFormingBar(picks, chart, requested) : picks
+  }
+
+  private splitByChartBar(request: SecurityRequest): IntrabarSeries | undefined {
+    const { period } = request.timeframe
+    const requested = this.barsOf(request)
+    const warn = (reason: string) => this.warn(`request.security_lower_tf: ${reason}，返回空数组`)
+    if (requested.missing === 'source') return warn(`未配置跨品种数据源，无法获取 ${requested.symbol}`)
+    if (requested.missing === 'symbol') return warn(`无法获取 ${requested.symbol} 的跨品种数据`)
+    if (requested.missing === 'timeframe')
+      return warn(`${requested.symbol} 仅有 ${requested.supplied.period} 数据，不足以提供 ${period}`)
+    if (requested.missing || (requested.isOwn && requested.firstMembers)) return warn(`未提供 ${period} 子周期数据`)
+    const series = this.evaluate(request, requested)
+    return series && { series, starts: mapBarsByTime(this.chart, requested) }
+  }
+
+  private evaluate({ expression }: SecurityRequest, { bars }: TimedBars): RequestSeries | undefined {
+    if (!this.run.budgets.reserveSeriesCells(Math.max(bars.length, this.run.barCount))) return undefined
+    try {
+      return evaluateRequest(expression, bars, this.run)
+    } catch (failure) {
+      if (!(failure instanceof PineRuntimeError)) throw failure
+      return this.warn(failure.message)
+    }
+  }
+
+  private barsOf({ symbol, timeframe }: SecurityRequest): RequestedBars {
+    const key = `${timeframe.period} ${symbol}`
+    if (!this.barsByKey.has(key)) this.barsByKey.set(key, this.findBars(symbol, timeframe))
+    return this.barsByKey.get(key)!
+  }
+
+  private findBars(written: string, timeframe: PineTimeframeInfo): RequestedBars {
+    const { auxiliary } = this.run
+    const isHeikinAshi = written.startsWith(HEIKIN_ASHI_PREFIX)
+    const symbol = written.slice(isHeikinAshi ? HEIKIN_ASHI_PREFIX.length : 0).trim()
+    const isOwn = isOwnRequestSymbol(symbol, this.run.symbol)
+    let source = this.chart
+    if (!isOwn) {
+      const series = auxiliary.getCrossSymbolCandles(symbol)
+      if (!series?.bars.length) return { missing: auxiliary.hasCrossSymbolSource ? 'symbol' : 'source', symbol }
+      source = withCloseTimes(series)
+      if (isCoarserTimeframe(timeframe, source.timeframe))
+        return { missing: 'timeframe', symbol, supplied: source.timeframe }
+    } else if (isCoarserTimeframe(timeframe, source.timeframe)) {
+      const series = auxiliary.getLowerTimeframeCandles(timeframe.period)
+      if (!series?.bars.length) return { missing: 'ownTimeframe', symbol }
+      source = withCloseTimes({
+        ...series,
+        timeframe: timeframe.period,
+        instrument: series.instrument ?? source.instrument,
+      })
+    }
+    if (isHeikinAshi) source = toHeikinAshi(source)
+    return { ...(isCoarserTimeframe(source.timeframe, timeframe) ? resampleCandles(source, timeframe) : source), isOwn }
+  }
+
+  private describeMissing(
+    { missing, symbol }: Exclude<RequestedBars, TimedBars>,
+    { timeframe: { period } }: SecurityRequest,
+  ): string {
+    const reasons = {
+      source: `未配置跨品种数据源，无法获取 ${symbol}，返回 na`,
+      symbol: `无法获取 ${symbol} 的跨品种数据，返回 na（不再回退当前品种）`,
+      timeframe: `${symbol} 未提供 ${period} 低周期数据，返回 na`,
+      ownTimeframe: `未提供 ${period} 子周期数据，无法完成低周期请求 (${this.chart.timeframe.period} -> ${period})；如需全部 intrabar，请使用 request.security_lower_tf`,
+    }
+    return `request.security: ${reasons[missing]}`
+  }
+
+  private warn(message: string): undefined {
+    this.run.events.warnOnce(message)
+  }
+}
+
+function keyOf({ symbol, timeframe, expression }: SecurityRequest): string {
+  return JSON.stringify([symbol, timeframe.period, expression.cacheKey])
+}
+
+/** The chart's symbol may be written with or without its exchange: "600519", "600519.SH" and "SSE:600519". */
+function isOwnRequestSymbol(text: string, { ticker, tickerid }: ScriptSymbol): boolean {
+  const spellings = [ticker, tickerid, tickerid.replace(/\.[^.]*$/, '')]
+    .filter(Boolean)
+    .map((name) => name.trim().toUpperCase())
+  const name = text.toUpperCase()
+  return name === '' || spellings.includes(name) || spellings.includes(name.replace(/^[^:]+:/, ''))
+}

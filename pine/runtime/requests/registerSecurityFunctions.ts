@@ -1,0 +1,115 @@
+import { DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
+import { builtin, constant, type PineBuiltin, type PineBuiltinTable } from '#pine/runtime/PineBuiltin.ts'
+import { Allowance } from '#pine/runtime/values/Allowance.ts'
+import { checkArraySize, PineArray } from '#pine/runtime/values/PineArray.ts'
+import type { PineArgument, PineValue } from '#pine/runtime/values/PineValue.ts'
+import { isDeferredExpression } from './DeferredExpression.ts'
+import { requestValueAt, type RequestSeries } from './RequestEvaluator.ts'
+import { SecurityRequests, type SecurityRequest } from './SecurityRequests.ts'
+
+const BAR_MERGE_MODES = ['gaps_off', 'gaps_on', 'lookahead_off', 'lookahead_on'].map((mode) => `barmerge.${mode}`)
+const NOT_SERVED = ['dividends', 'splits', 'earnings', 'quandl', 'economic', 'seed', 'currency_rate'].map(
+  (name) => `request.${name}`,
+)
+
+export function registerSecurityFunctions(): PineBuiltinTable {
+  let requests: SecurityRequests | undefined
+
+  /** A call site asks again only when one of its arguments has changed. */
+  function requestFunction<Answer>(
+    ask: (requests: SecurityRequests, request: SecurityRequest | undefined, run: PineRun) => Answer,
+    read: (answer: Answer, run: PineRun) => PineValue,
+  ): PineBuiltin {
+    const params = ['symbol', 'timeframe', 'expression', 'gaps', 'lookahead']
+    const bind: PineBuiltin['bind'] = ({ run }) => {
+      let last: { args: PineArgument[]; answer: Answer } | undefined
+      return (...args) => {
+        requests ??= new SecurityRequests(run)
+        if (!last?.args.every((value, index) => value === args[index])) {
+          last = { args, answer: ask(requests, parseSecurityRequest(args, requests), run) }
+        }
+        return read(last.answer, run)
+      }
+    }
+    return { params, bind, deferred: 'expression' }
+  }
+
+  return {
+    ...Object.fromEntries(BAR_MERGE_MODES.map((name) => [name, constant(name)])),
+    ...Object.fromEntries(
+      NOT_SERVED.map((name) => [
+        name,
+        builtin(
+          [],
+          ({ run }) =>
+            () =>
+              run.events.warnOnce(`${name} 在当前引擎中不受支持，返回 na`),
+        ),
+      ]),
+    ),
+    'request.security': requestFunction(
+      (all, request, run) => {
+        if (!request) run.events.warnOnce('request.security 参数不合法，返回 na')
+        return request && all.onChartBars(request)
+      },
+      (series, run) => (series ? valueOnBudget(series, run.barIndex, run, 'request.security tuple') : null),
+    ),
+    'request.security_lower_tf': requestFunction(
+      (all, request) => request && all.withinChartBars(request),
+      (intrabar, run) => {
+        if (!intrabar) return new PineArray()
+        const start = intrabar.starts[run.barIndex]!
+        const count = intrabar.starts[run.barIndex + 1]! - start
+        checkArraySize(count)
+        const valueAt = (index: number) =>
+          valueOnBudget(intrabar.series, start + index, run, 'request.security_lower_tf tuple')
+        return new PineArray(new Allowance(run.budgets, 'request.security_lower_tf').list(count, valueAt))
+      },
+    ),
+    'request.financial': builtin(['symbol', 'field_id|financial_id', 'period'], ({ run }) => {
+      return (_, field, period) => readFinancial(run, textOf(field), textOf(period ?? 'FQ'))
+    }),
+  }
+}
+
+function parseSecurityRequest(
+  [symbol, period, expression, gaps, lookahead]: PineArgument[],
+  requests: SecurityRequests,
+): SecurityRequest | undefined {
+  const timeframe = requests.timeframeOf(textOf(period))
+  if (!timeframe || !isDeferredExpression(expression)) return undefined
+  const isMode = (value: PineArgument, mode: string) =>
+    [mode, `barmerge.${mode}`].includes(textOf(value).trim().toLowerCase())
+  return {
+    symbol: textOf(symbol),
+    timeframe,
+    expression,
+    hasGaps: isMode(gaps, 'gaps_on'),
+    looksAhead: isMode(lookahead, 'lookahead_on'),
+  }
+}
+
+function valueOnBudget(series: RequestSeries, index: number, { budgets }: PineRun, kind: string): PineValue {
+  if (series.kind === 'tuple') budgets.reserveCollectionCells(series.items.length, kind)
+  return requestValueAt(series, index)
+}
+
+/** The latest figure that was announced by the bar's time. The data always belongs to the chart's instrument. */
+function readFinancial(
+  { auxiliary: { financialData }, events, bar }: PineRun,
+  field: string,
+  period: string,
+): number | void {
+  if (!field) return events.warnOnce('request.financial: 缺少 field_id 参数')
+  if (financialData.size === 0)
+    return events.warnOnce('request.financial: 未预加载财务数据，返回 na。请确保已联网并选择了具体股票。')
+  const points = financialData.get(`${field}:${period}`.toUpperCase()) ?? financialData.get(field.toUpperCase())
+  if (!points?.length) return events.warnOnce(`request.financial: 未找到字段 "${field}" (${period})，返回 na`)
+  const firstUnknown = points.findIndex(({ annDate }) => !(dayOfDateKey(annDate) * DAY_MS <= bar.time))
+  return points[(firstUnknown < 0 ? points.length : firstUnknown) - 1]?.value
+}
+
+function textOf(value: PineArgument): string {
+  return typeof value === 'object' || value === undefined ? '' : String(value)
+}
