@@ -13,13 +13,13 @@ import {
   ratio,
   scale,
   subtract,
-} from '#chart/indicators/math/columns.ts'
-import { channelWidth, priceChannel, seriesStochastic } from '#chart/indicators/math/extremes.ts'
+} from '#packages/core/indicators/series/columns.ts'
+import { channelWidth, priceChannel, seriesStochastic } from '#packages/core/indicators/series/extremes.ts'
 import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { barRange, medianPrice, trueRangeFromSecondBar, typicalPrice } from '#chart/indicators/math/prices.ts'
-import { cciSeries } from '#chart/indicators/math/rescanning.ts'
-import { rollingMoments, rollingSum, smaFullWindow } from '#chart/indicators/math/rolling.ts'
-import { emaSeededWithSma, rsiSeries, smoothFromMean } from '#chart/indicators/math/smoothing.ts'
+import { barRange, medianPrice, trueRangeFromSecondBar, typicalPrice } from '#packages/core/indicators/series/prices.ts'
+import { cciSeries } from '#packages/core/indicators/series/rescanning.ts'
+import { rollingMoments, rollingSum, smaFullWindow } from '#packages/core/indicators/series/rolling.ts'
+import { emaSeededWithSma, rsiSeries, smoothFromMean } from '#packages/core/indicators/series/smoothing.ts'
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 

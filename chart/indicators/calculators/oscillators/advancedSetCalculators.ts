@@ -9,12 +9,22 @@ import {
   ratio,
   scale,
   subtract,
-} from '#chart/indicators/math/columns.ts'
-import { seriesStochastic, SIGN_OF_SIDE, windowExtremeIndex, type Side } from '#chart/indicators/math/extremes.ts'
+} from '#packages/core/indicators/series/columns.ts'
+import {
+  seriesStochastic,
+  SIGN_OF_SIDE,
+  windowExtremeIndex,
+  type Side,
+} from '#packages/core/indicators/series/extremes.ts'
 import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { atrFromSecondBar, medianPrice, trueRangeFromSecondBar, typicalPrice } from '#chart/indicators/math/prices.ts'
-import { rollingSum, smaFullWindow, weightedMeanSeries } from '#chart/indicators/math/rolling.ts'
-import { emaDifference, emaSeededWithSma, rsiSeries } from '#chart/indicators/math/smoothing.ts'
+import {
+  atrFromSecondBar,
+  medianPrice,
+  trueRangeFromSecondBar,
+  typicalPrice,
+} from '#packages/core/indicators/series/prices.ts'
+import { rollingSum, smaFullWindow, weightedMeanSeries } from '#packages/core/indicators/series/rolling.ts'
+import { emaDifference, emaSeededWithSma, rsiSeries } from '#packages/core/indicators/series/smoothing.ts'
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { realSpreads } from '#packages/core/indicators/spread.ts'

@@ -11,13 +11,18 @@ import {
   rateOfChange,
   signs,
   subtract,
-} from '#chart/indicators/math/columns.ts'
-import { channelWidth, priceChannel, rawStochastic, seriesStochastic } from '#chart/indicators/math/extremes.ts'
+} from '#packages/core/indicators/series/columns.ts'
+import {
+  channelWidth,
+  priceChannel,
+  rawStochastic,
+  seriesStochastic,
+} from '#packages/core/indicators/series/extremes.ts'
 import { numberParamFromKeys, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { amountsOnMove, typicalPrice } from '#chart/indicators/math/prices.ts'
-import { cciSeries } from '#chart/indicators/math/rescanning.ts'
-import { percentOfBars, rollingMoments, rollingSum, smaFullWindow } from '#chart/indicators/math/rolling.ts'
-import { emaSeededWithSmaStrict, rsiSeries, smoothFromSeed } from '#chart/indicators/math/smoothing.ts'
+import { amountsOnMove, typicalPrice } from '#packages/core/indicators/series/prices.ts'
+import { cciSeries } from '#packages/core/indicators/series/rescanning.ts'
+import { percentOfBars, rollingMoments, rollingSum, smaFullWindow } from '#packages/core/indicators/series/rolling.ts'
+import { emaSeededWithSmaStrict, rsiSeries, smoothFromSeed } from '#packages/core/indicators/series/smoothing.ts'
 import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { realSpreads } from '#packages/core/indicators/spread.ts'

@@ -9,8 +9,8 @@ import {
   midpoint,
   scale,
   subtract,
-} from '#chart/indicators/math/columns.ts'
-import { priceChannel } from '#chart/indicators/math/extremes.ts'
+} from '#packages/core/indicators/series/columns.ts'
+import { priceChannel } from '#packages/core/indicators/series/extremes.ts'
 import {
   intParamFromKeys,
   numberParamFromKeys,
@@ -18,9 +18,14 @@ import {
   periodParam,
   type CalculatorParams,
 } from '#chart/indicators/math/params.ts'
-import { atrFromFirstBar, finiteCloses, trueRangeSeries } from '#chart/indicators/math/prices.ts'
-import { linregEndSeries, rollingMoments, smaFullWindow, stdDevFullWindow } from '#chart/indicators/math/rolling.ts'
-import { emaSeededWithSmaStrict } from '#chart/indicators/math/smoothing.ts'
+import { atrFromFirstBar, finiteCloses, trueRangeSeries } from '#packages/core/indicators/series/prices.ts'
+import {
+  linregEndSeries,
+  rollingMoments,
+  smaFullWindow,
+  stdDevFullWindow,
+} from '#packages/core/indicators/series/rolling.ts'
+import { emaSeededWithSmaStrict } from '#packages/core/indicators/series/smoothing.ts'
 import { emptyColumn, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { clamp } from '#packages/core/math/clamp.ts'

@@ -1,10 +1,17 @@
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
-import { buildColumn, change, delay, percentRatio, positivePart, ratio } from '#chart/indicators/math/columns.ts'
+import {
+  buildColumn,
+  change,
+  delay,
+  percentRatio,
+  positivePart,
+  ratio,
+} from '#packages/core/indicators/series/columns.ts'
 import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { logReturns } from '#chart/indicators/math/prices.ts'
-import { trailingStdDev } from '#chart/indicators/math/rescanning.ts'
-import { rollingMoments, stdDevFullWindow } from '#chart/indicators/math/rolling.ts'
-import { emaSeededWithSma } from '#chart/indicators/math/smoothing.ts'
+import { logReturns } from '#packages/core/indicators/series/prices.ts'
+import { trailingStdDev } from '#packages/core/indicators/series/rescanning.ts'
+import { rollingMoments, stdDevFullWindow } from '#packages/core/indicators/series/rolling.ts'
+import { emaSeededWithSma } from '#packages/core/indicators/series/smoothing.ts'
 import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { realSpread } from '#packages/core/indicators/spread.ts'

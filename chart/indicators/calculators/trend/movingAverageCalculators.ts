@@ -9,11 +9,16 @@ import {
   ratio,
   scale,
   subtract,
-} from '#chart/indicators/math/columns.ts'
+} from '#packages/core/indicators/series/columns.ts'
 import { paramOrDefault, periodListParam, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { kernelMeanSeries } from '#chart/indicators/math/rescanning.ts'
-import { linregEndSeries, rollingSum, smaFullWindow, weightedMeanSeries } from '#chart/indicators/math/rolling.ts'
-import { emaSeededWithSma, emaSeededWithSmaStrict } from '#chart/indicators/math/smoothing.ts'
+import { kernelMeanSeries } from '#packages/core/indicators/series/rescanning.ts'
+import {
+  linregEndSeries,
+  rollingSum,
+  smaFullWindow,
+  weightedMeanSeries,
+} from '#packages/core/indicators/series/rolling.ts'
+import { emaSeededWithSma, emaSeededWithSmaStrict } from '#packages/core/indicators/series/smoothing.ts'
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { blendStep, emaAlpha } from '#packages/core/indicators/steps/smoothingSteps.ts'

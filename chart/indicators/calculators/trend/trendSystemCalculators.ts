@@ -9,12 +9,16 @@ import {
   percentRatio,
   scale,
   subtract,
-} from '#chart/indicators/math/columns.ts'
-import { priceChannel } from '#chart/indicators/math/extremes.ts'
+} from '#packages/core/indicators/series/columns.ts'
+import { priceChannel } from '#packages/core/indicators/series/extremes.ts'
 import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { atrFromFirstBar, atrFromSecondBar, medianPrice } from '#chart/indicators/math/prices.ts'
-import { smaFullWindow } from '#chart/indicators/math/rolling.ts'
-import { emaSeededWithSma, emaSeededWithSmaStrict, rmaSeededWithSmaStrict } from '#chart/indicators/math/smoothing.ts'
+import { atrFromFirstBar, atrFromSecondBar, medianPrice } from '#packages/core/indicators/series/prices.ts'
+import { smaFullWindow } from '#packages/core/indicators/series/rolling.ts'
+import {
+  emaSeededWithSma,
+  emaSeededWithSmaStrict,
+  rmaSeededWithSmaStrict,
+} from '#packages/core/indicators/series/smoothing.ts'
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { resolveMacdHistogramScale } from '#packages/core/indicators/macdHistogramScale.ts'

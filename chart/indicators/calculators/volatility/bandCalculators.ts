@@ -9,13 +9,13 @@ import {
   percentRatio,
   ratio,
   scale,
-} from '#chart/indicators/math/columns.ts'
-import { extremeIndexFrom, priceChannel } from '#chart/indicators/math/extremes.ts'
+} from '#packages/core/indicators/series/columns.ts'
+import { extremeIndexFrom, priceChannel } from '#packages/core/indicators/series/extremes.ts'
 import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { atrFromFirstBar, atrFromSecondBar, typicalPrice } from '#chart/indicators/math/prices.ts'
-import { regressionWithError } from '#chart/indicators/math/rescanning.ts'
-import { rollingMoments, smaFullWindow } from '#chart/indicators/math/rolling.ts'
-import { emaSeededWithSmaStrict } from '#chart/indicators/math/smoothing.ts'
+import { atrFromFirstBar, atrFromSecondBar, typicalPrice } from '#packages/core/indicators/series/prices.ts'
+import { regressionWithError } from '#packages/core/indicators/series/rescanning.ts'
+import { rollingMoments, smaFullWindow } from '#packages/core/indicators/series/rolling.ts'
+import { emaSeededWithSmaStrict } from '#packages/core/indicators/series/smoothing.ts'
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { realSpread } from '#packages/core/indicators/spread.ts'

@@ -14,14 +14,25 @@ import {
   scale,
   signs,
   subtract,
-} from '#chart/indicators/math/columns.ts'
-import { channelWidth, priceChannel, SIGN_OF_SIDE, windowExtreme, type Side } from '#chart/indicators/math/extremes.ts'
+} from '#packages/core/indicators/series/columns.ts'
+import {
+  channelWidth,
+  priceChannel,
+  SIGN_OF_SIDE,
+  windowExtreme,
+  type Side,
+} from '#packages/core/indicators/series/extremes.ts'
 import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { barRange, logReturns, typicalPrice } from '#chart/indicators/math/prices.ts'
-import { presentMoments } from '#chart/indicators/math/rescanning.ts'
-import { percentOfBars, rollingMoments, rollingSum, stdDevFullWindow } from '#chart/indicators/math/rolling.ts'
+import { barRange, logReturns, typicalPrice } from '#packages/core/indicators/series/prices.ts'
+import { presentMoments } from '#packages/core/indicators/series/rescanning.ts'
+import {
+  percentOfBars,
+  rollingMoments,
+  rollingSum,
+  stdDevFullWindow,
+} from '#packages/core/indicators/series/rolling.ts'
 import { barSpacingMs, splitSessions } from '#chart/indicators/math/sessions.ts'
-import { emaSeededWithSma, rmaSeededWithSmaStrict } from '#chart/indicators/math/smoothing.ts'
+import { emaSeededWithSma, rmaSeededWithSmaStrict } from '#packages/core/indicators/series/smoothing.ts'
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { realSpread } from '#packages/core/indicators/spread.ts'

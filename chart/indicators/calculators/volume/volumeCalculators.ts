@@ -12,8 +12,8 @@ import {
   ratio,
   scale,
   subtract,
-} from '#chart/indicators/math/columns.ts'
-import { windowExtreme } from '#chart/indicators/math/extremes.ts'
+} from '#packages/core/indicators/series/columns.ts'
+import { windowExtreme } from '#packages/core/indicators/series/extremes.ts'
 import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import {
   amountsOnMove,
@@ -21,10 +21,10 @@ import {
   closeDirections,
   medianPrice,
   moneyFlowVolume,
-} from '#chart/indicators/math/prices.ts'
-import { rollingSum, smaFiniteWindow, smaFullWindow } from '#chart/indicators/math/rolling.ts'
+} from '#packages/core/indicators/series/prices.ts'
+import { rollingSum, smaFiniteWindow, smaFullWindow } from '#packages/core/indicators/series/rolling.ts'
 import { barSpacingMs, marketTimeOfDayMs } from '#chart/indicators/math/sessions.ts'
-import { emaDifference, emaSeededWithSma } from '#chart/indicators/math/smoothing.ts'
+import { emaDifference, emaSeededWithSma } from '#packages/core/indicators/series/smoothing.ts'
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
