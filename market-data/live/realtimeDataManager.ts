@@ -1,5 +1,6 @@
 import { resolveInstrumentId, type InstrumentResolver } from '#market-data/instruments/resolveInstrument.ts'
 import { ingestQuote } from '#market-data/quotes/quotesStore.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -16,6 +17,7 @@ import { isSignedIn } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { onNetworkBack, pageVisibility } from '#services/live/pageSignals.ts'
 import { RealtimePollingHost, type RealtimePollingHostOptions } from '#services/live/RealtimePollingHost.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
 import { EventRouter } from './events/EventRouter.ts'
 import { haltRealtimeForConnectionLimit, onRealtimeTransportChange } from './liveStatus.ts'
@@ -281,7 +283,7 @@ export class RealtimeDataManager {
   private hasOpenSubscribedMarket(nowMs: number): boolean {
     const denied = new Set(this.stream.lastSubscriptionDenied?.deniedInstrumentIds)
     return this.subscriptions.all.some(({ instrumentId, stock }) => {
-      if (!instrumentId || denied.has(instrumentId)) return false
+      if (!instrumentId || denied.has(instrumentId) || isSuspended(stock)) return false
       return getMarketSessionStatus({ ...stock, symbol: stock.displaySymbol || stock.code }, nowMs).reason === 'open'
     })
   }
@@ -295,6 +297,12 @@ onStartFresh(() => {
   realtimeDataManager.destroy()
   realtimeDataManager.addQuoteListener(ingestQuote)
 })
+
+/** The stream has nothing to say about a suspended instrument, which is no stall. Only a chart's bars tell of that. */
+function isSuspended(stock: StockInfo): boolean {
+  const sessions = Object.values(useAppStore.getState().chartSessions)
+  return sessions.some(({ symbol, marketState }) => marketState === 'suspended' && isSameInstrument(symbol, stock))
+}
 
 function announceConnectionLimit(info: ConnectionLimitInfo): void {
   haltRealtimeForConnectionLimit()

@@ -120,7 +120,9 @@ export class RequestScheduler {
   }
 
   private graceLeftMs(): number {
-    return this.bootEpoch + STARTUP_LOW_GRACE_MS - Date.now()
+    const ageMs = Date.now() - this.bootEpoch
+    // A clock that is set back must not bring the grace back, for hours or for years.
+    return ageMs < 0 ? 0 : STARTUP_LOW_GRACE_MS - ageMs
   }
 }
 
