@@ -1,4 +1,5 @@
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
+import { wilderStep } from '#packages/core/indicators/steps/smoothingSteps.ts'
 import { change, finiteColumn, midpoint, signs, startColumn, subtract } from './columns.ts'
 import { rmaSeededWithSmaStrict } from './smoothing.ts'
 
@@ -53,6 +54,18 @@ export function atrFromSecondBar(bars: BarColumns, period: number): Column {
 /** Counts the first bar too, and so starts at bar `period` − 1. */
 export function atrFromFirstBar(bars: BarColumns, period: number): Column {
   return rmaSeededWithSmaStrict(trueRangeSeries(bars), period)
+}
+
+/** Has a value from the first bar on: the plain mean until the period is full. A bar without a range repeats it. */
+export function runningAtr(bars: BarColumns, period: number): Column {
+  const averages = trueRangeSeries(bars)
+  let average = 0
+  let count = 0
+  for (let i = 0; i < averages.length; i++) {
+    if (!Number.isNaN(averages[i])) average = wilderStep(average, averages[i]!, Math.min(++count, period))
+    averages[i] = average
+  }
+  return averages
 }
 
 /** Empty unless both closes are positive. */

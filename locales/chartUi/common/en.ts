@@ -1,0 +1,5 @@
+export default {
+  gradeHigh: 'High',
+  gradeMid: 'Medium',
+  gradeLow: 'Low',
+}

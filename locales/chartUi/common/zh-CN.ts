@@ -1,0 +1,5 @@
+export default {
+  gradeHigh: '高',
+  gradeMid: '中',
+  gradeLow: '低',
+}

@@ -1,0 +1,11 @@
+export default {
+  actionAccumulation: '吸筹',
+  actionProbe: '试盘',
+  actionShakeout: '洗盘',
+  actionRally: '拉升',
+  actionDistribution: '出货',
+  detailsHeaderLine: '{action} · 置信度: {confidence}',
+  detailsDurationLine: '持续 {days} 根 · 量比: {ratio}',
+  detailsTurnoverLine: '平均换手率: {avg}% · 累计: {total}%',
+  detailsPriceLine: '价格: {from} → {to}（{pct}%）',
+}
