@@ -1,0 +1,29 @@
+// Joins the product's page in the build of `probedProduct.ts`. It shows a journey what a canvas cannot tell it.
+import { parseSymbolText, buildSymbolInfo } from '#market-data/instruments/chartSymbolInfo.ts'
+import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+
+const probe = {
+  workspace: useAppStore.getState,
+  streamState: () => realtimeDataManager.state,
+
+  /** Opens a symbol such as "600519.SH" on the main chart, as a pick from a list does. */
+  async open(text: string, timeframe: string) {
+    const { code, market } = parseSymbolText(text)!
+    const { name, type } = buildSymbolInfo(code, market)
+    const result = await selectChartSymbol({ code, market, name, type })
+    useAppStore.getState().setTimeframe(timeframe)
+    return result
+  },
+
+  mainChart() {
+    const { candles, ...session } = useAppStore.getState().getChartSession('chart-0')
+    const bars = candles.map(({ time, open, high, low, close, volume }) => ({ time, open, high, low, close, volume }))
+    return { ...session, bars, lastBarState: candles.at(-1)?._factState }
+  },
+}
+
+export type Probe = typeof probe
+
+Object.assign(window, { probe })
