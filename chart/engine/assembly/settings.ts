@@ -1,4 +1,5 @@
-import { DEFAULT_RESONANCE_THRESHOLD, type ChartState } from '#chart/engine/context/ChartState.ts'
+import type { ChartState } from '#chart/engine/context/ChartState.ts'
+import { clampResonanceThreshold } from '#packages/core/analysis/resonance.ts'
 import type { LegendContext } from '#chart/engine/context/records.ts'
 import { clearPointerTargets } from '#chart/engine/input/targets/marks.ts'
 import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
@@ -46,7 +47,7 @@ export function setResonanceMarks(
   const wasEnabled = context.resonanceCanvasMarkersEnabled
   context.resonanceBars = bars
   context.resonanceCanvasMarkersEnabled = enabled
-  context.resonanceThreshold = Number.isFinite(threshold) ? clamp(threshold, 0.5, 1) : DEFAULT_RESONANCE_THRESHOLD
+  context.resonanceThreshold = clampResonanceThreshold(threshold)
   if (enabled || wasEnabled) context.redraw()
 }
 

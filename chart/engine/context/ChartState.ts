@@ -1,3 +1,4 @@
+import { DEFAULT_RESONANCE_THRESHOLD } from '#packages/core/analysis/resonance.ts'
 import type { TrainingBlindState } from '#chart/engine/axes/time/trainingBlind.ts'
 import type { ComparisonSeries } from '#chart/engine/bars/comparisons.ts'
 import type { DailyBasicIndex } from '#chart/engine/crosshair/dailyBasic.ts'
@@ -14,8 +15,6 @@ import { DEFAULT_VOLUME_PROFILE_PARAMS } from '#packages/core/indicators/VolumeP
 import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import type { LegendContext, MousePosition, OverlayIndicatorEntry, SubIndicatorEntry } from './records.ts'
-
-export const DEFAULT_RESONANCE_THRESHOLD = 0.7
 
 const DERIVED_TYPES: ReadonlySet<ChartType> = new Set(['renko', 'range', 'line_break', 'kagi', 'point_figure'])
 

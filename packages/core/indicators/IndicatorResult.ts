@@ -9,3 +9,6 @@ export interface IndicatorResult {
    */
   values: Record<string, Column>
 }
+
+/** The series of several indicators, by their types. */
+export type IndicatorValues = Partial<Record<string, IndicatorResult['values']>>
