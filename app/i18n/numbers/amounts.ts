@@ -1,4 +1,5 @@
-import { t } from '#app/i18n/i18n.ts'
+import { getLocale, t } from '#app/i18n/i18n.ts'
+import { EDITION } from '#packages/core/markets/edition.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatFixed, MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
 import {
@@ -27,6 +28,24 @@ export function formatWanAmount(valueInWan: MaybeNumber): string {
   return formatFixed(valueInWan / WAN, size >= THOUSAND_YI_IN_WAN ? 1 : 2) + yi
 }
 
+/**
+ * Formats an amount that is given in 亿 (10⁸). The mainland edition writes Chinese units in every language, and there
+ * `cnPlainYi` keeps even the largest amounts in 亿.
+ */
+export function formatYiAmount(valueInYi: MaybeNumber, locale = getLocale(), { cnPlainYi = false } = {}): string {
+  if (!isFiniteNumber(valueInYi)) return MISSING_NUMBER
+  const isMainland = EDITION === 'cn'
+  const size = Math.abs(valueInYi)
+  if (!isMainland && locale === 'en') {
+    if (size >= WAN) return `${formatFixed(valueInYi / WAN, 2)}T`
+    if (size >= 10) return `${formatFigure(valueInYi / 10)}B`
+    return size >= 0.01 ? `${formatFigure(valueInYi * 100)}M` : formatFigure(valueInYi * WAN * WAN)
+  }
+  const { yi, wanYi } = getMagnitudeWords(isMainland ? 'zh-CN' : locale)
+  const staysInYi = size < WAN || (isMainland && cnPlainYi)
+  return staysInYi ? formatFigure(valueInYi) + yi : formatFixed(valueInYi / WAN, 2) + wanYi
+}
+
 export function formatWanShares(sharesInWan: MaybeNumber): string {
   if (!isFiniteNumber(sharesInWan)) return MISSING_NUMBER
   return joinValueAndUnit(formatWanAmount(sharesInWan), t('platformUi.formatters.shares'))
@@ -39,3 +58,8 @@ export function formatTurnoverText(value: MaybeNumber): string {
 
 /** Turnover per trade. */
 export const formatAverageTradeText = formatTurnoverText
+
+/** At most two decimals, and commas between the thousands. */
+function formatFigure(value: number): string {
+  return String(Number(formatFixed(value, 2))).replace(/\B(?=(\d{3})+(?!\d))/g, ',')
+}

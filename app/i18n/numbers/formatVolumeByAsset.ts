@@ -5,7 +5,7 @@ import { normalizeAssetType } from '#packages/core/markets/codes/normalizeAssetT
 import { isAShareMarket, normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
-import { MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
+import { formatCount, MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
 import { formatCompactAmount, joinValueAndUnit, WAN } from './magnitudes.ts'
 
 const SHARES_PER_LOT = 100
@@ -20,8 +20,27 @@ export function formatVolumeByAsset(
   symbol?: string | null,
   { decimals = 2 }: { decimals?: number } = {},
 ): string {
+  return isFiniteNumber(volume) ? formatInUnit(volume, volumeUnitOf(marketOrType, symbol), decimals) : MISSING_NUMBER
+}
+
+/** For callers that know the instrument's type but not its code. The lots of futures are written out unless asked. */
+export function formatVolume(
+  volume: MaybeNumber,
+  market?: string | null,
+  type?: string | null,
+  { abbreviateFutures = false } = {},
+): string {
   if (!isFiniteNumber(volume)) return MISSING_NUMBER
-  switch (volumeUnitOf(marketOrType, symbol)) {
+  const assetType = normalizeAssetType(type)
+  if (assetType === 'futures' || normalizeMarketCode(market) === 'FUTURES') {
+    return abbreviateFutures ? formatLots(volume) : withLotsUnit(formatCount(volume))
+  }
+  if (assetType === 'index') return formatLots(volume)
+  return formatInUnit(volume, assetType === 'bond' ? 'none' : volumeUnitOf(market || type, undefined), 2)
+}
+
+function formatInUnit(volume: number, unit: VolumeUnit, decimals: number): string {
+  switch (unit) {
     case 'lots':
       return formatLots(volume)
     case 'mainlandShares':
@@ -37,7 +56,10 @@ export function formatVolumeByAsset(
 }
 
 function formatLots(lots: number): string {
-  const text = Math.abs(lots) < WAN ? String(Math.round(lots)) : formatCompactAmount(lots)
+  return withLotsUnit(Math.abs(lots) < WAN ? String(Math.round(lots)) : formatCompactAmount(lots))
+}
+
+function withLotsUnit(text: string): string {
   return joinValueAndUnit(text, t('platformUi.formatters.lots', { count: text }))
 }
 

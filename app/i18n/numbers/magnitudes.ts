@@ -31,8 +31,8 @@ export function usesEnglishMagnitudes(): boolean {
   return getLocale() === 'en'
 }
 
-export function getMagnitudeWords(): MagnitudeWords {
-  return MAGNITUDE_WORDS[getLocale()]
+export function getMagnitudeWords(locale = getLocale()): MagnitudeWords {
+  return MAGNITUDE_WORDS[locale]
 }
 
 export function formatEnglishMagnitude(value: number, decimals = 2): string {

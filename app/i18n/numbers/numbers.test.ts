@@ -1,8 +1,14 @@
 import { expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
-import { formatCompactWithUnit, formatTurnoverText, formatWanAmount, formatWanShares } from './amounts.ts'
+import {
+  formatCompactWithUnit,
+  formatTurnoverText,
+  formatWanAmount,
+  formatWanShares,
+  formatYiAmount,
+} from './amounts.ts'
 import { formatChangeText, formatInstrumentPrice } from './formatInstrumentPrice.ts'
-import { formatVolumeByAsset } from './formatVolumeByAsset.ts'
+import { formatVolume, formatVolumeByAsset } from './formatVolumeByAsset.ts'
 import { normalizeMoneyFlowRows } from './normalizeMoneyFlowRows.ts'
 import { formatPercent2, formatPercentLabel } from './percent.ts'
 
@@ -90,4 +96,23 @@ test('money-flow rows are dated, ordered and numeric', () => {
     { tradeDate: '20240102', netMfAmount: -5, sellElgAmount: null },
     { tradeDate: '20240103', buySmVol: null, note: 'kept' },
   ])
+})
+
+test.each([
+  [123_456, 'SH', 'stock', '1235手'],
+  [12_345_600, 'SZ', 'etf', '12.35万手'],
+  [123_456, 'SH', 'index', '12.35万手'],
+  [123_456, 'SH', 'bond', '12.35万'],
+  [123_456, 'FUTURES', undefined, '123,456手'],
+  [9500, 'US', 'stock', '9500股'],
+  [123_456, 'FX', 'crypto', '12.35万'],
+  [NaN, 'SH', 'stock', '--'],
+])('the volume %d of a %s %s reads %s', async (volume, market, type, text) => {
+  await speak('zh-CN')
+  expect(formatVolume(volume, market, type)).toBe(text)
+})
+
+test('the mainland edition writes amounts in Chinese units in every language', () => {
+  expect(formatYiAmount(-12_345, 'en')).toBe('-1.23万亿')
+  expect(formatYiAmount(12_345.678, 'ja', { cnPlainYi: true })).toBe('12,345.68亿')
 })

@@ -27,3 +27,20 @@ export const SHOW_INFORMATIONAL_FOOTER = byEdition({ cn: false, global: true })
 
 /** Whether a new account can name the invitation that brought its owner. */
 export const REGISTER_INVITE_CODE = byEdition({ cn: true, global: false })
+
+const MAINLAND_FEATURES = [
+  'northbound',
+  'dragon-tiger',
+  'daily-brief',
+  'teach-video',
+  'wechat-official',
+  'distributor-center',
+] as const
+
+export type EditionFeature = (typeof MAINLAND_FEATURES)[number]
+
+const EDITION_FEATURES = byEdition<readonly EditionFeature[]>({ cn: MAINLAND_FEATURES, global: [] })
+
+export function hasEditionFeature(feature: EditionFeature): boolean {
+  return EDITION_FEATURES.includes(feature)
+}

@@ -1,0 +1,68 @@
+// Dates as the user's own clock and language write them. The times of bars are written by `zoneTexts.ts`.
+import { getLocale, t } from '#app/i18n/i18n.ts'
+import { LOCALE_LANGUAGE_TAGS, type Locale } from '#app/i18n/locale.ts'
+import { DAY_MS, HOUR_MS, MINUTE_MS, twoDigits } from '#packages/core/markets/zones/days.ts'
+
+/** Anything older is shown by its date. */
+const MAX_RELATIVE_DAYS = 30
+
+const DATE = { year: 'numeric', month: '2-digit', day: '2-digit' } as const
+const TIME = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
+
+const DATE_STYLES = {
+  date: DATE,
+  time: TIME,
+  dateTime: { ...DATE, ...TIME },
+} satisfies Record<string, Intl.DateTimeFormatOptions>
+
+type DateValue = Date | number | string | null | undefined
+
+interface DateOptions {
+  locale?: Locale
+  timeZone?: string
+  fallback?: string
+}
+
+const formatters = new Map<string, Intl.DateTimeFormat>()
+
+export function formatDate(
+  value: DateValue,
+  style: keyof typeof DATE_STYLES = 'date',
+  { locale = getLocale(), timeZone, fallback = '' }: DateOptions = {},
+): string {
+  const date = readDate(value)
+  if (!date) return fallback
+  const key = [locale, style, timeZone].join('|')
+  let formatter = formatters.get(key)
+  if (!formatter) {
+    formatter = new Intl.DateTimeFormat(LOCALE_LANGUAGE_TAGS[locale], { ...DATE_STYLES[style], timeZone })
+    formatters.set(key, formatter)
+  }
+  return formatter.format(date)
+}
+
+/** A time in the future reads "just now", because clocks differ. */
+export function formatRelativeTime(time: DateValue): string {
+  const date = readDate(time)
+  if (!date) return ''
+  const ageMs = Date.now() - date.getTime()
+  if (ageMs < MINUTE_MS) return t('platformUi.formatters.justNow')
+  if (ageMs < HOUR_MS) return t('platformUi.formatters.minutesAgo', { minutes: Math.floor(ageMs / MINUTE_MS) })
+  if (ageMs < DAY_MS) return t('platformUi.formatters.hoursAgo', { hours: Math.floor(ageMs / HOUR_MS) })
+  const days = Math.floor(ageMs / DAY_MS)
+  return days < MAX_RELATIVE_DAYS ? t('platformUi.formatters.daysAgo', { days }) : formatDate(date)
+}
+
+/** "03-07 09:30" in local time. With `autoYear`, a date of another year begins with that year. */
+export function formatShortDateTime(value: DateValue, { autoYear = false, fallback = '' } = {}): string {
+  const date = readDate(value)
+  if (!date) return fallback
+  const year = autoYear && date.getFullYear() !== new Date().getFullYear() ? `${date.getFullYear()}-` : ''
+  const day = `${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
+  return `${year}${day} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+}
+
+function readDate(value: DateValue): Date | undefined {
+  const date = new Date(value ?? NaN)
+  return Number.isNaN(date.getTime()) ? undefined : date
+}

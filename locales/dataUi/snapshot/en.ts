@@ -1,0 +1,3 @@
+export default {
+  cooldown: 'The last request failed. Try again shortly. ({key})',
+}

@@ -1,0 +1,3 @@
+export default {
+  cooldown: '上次请求失败，请稍后重试。（{key}）',
+}

@@ -1,0 +1,54 @@
+// The reads of the data service's reference datasets: plain rows, by the dataset's own column names.
+import { isJsonObject, fieldsOf, listOf } from '#packages/core/records/readFields.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+import { requestMarketData } from '#services/data/requestMarketData.ts'
+
+/** A filter without a value is not sent. */
+export type ReferenceFilters = Record<string, string | number | null | undefined>
+
+export interface ReferenceMeta {
+  quality: string
+  partial: boolean
+  /** The dates that the service looked at, YYYYMMDD. */
+  coverageBegin?: string
+  coverageEnd?: string
+}
+
+const metaByRows = new WeakMap<readonly unknown[], ReferenceMeta>()
+
+/** Rejects with an `HttpError` when the service fails, and with 501 for a dataset that it does not serve. */
+export async function queryReferenceDataset(
+  dataset: string,
+  filters: ReferenceFilters = {},
+  { signal }: { signal?: AbortSignal | undefined } = {},
+): Promise<ReferenceRow[]> {
+  const query = new URLSearchParams()
+  for (const [name, value] of Object.entries(filters)) if (value || value === 0) query.set(name, String(value))
+  const path = `${DATA_ROUTES.reference}/${encodeURIComponent(dataset)}?${query.toString()}`
+  const reply = fieldsOf(await requestMarketData(path, { method: 'GET' }, { signal, errorLabel: dataset }))
+  const rows = listOf(reply['rows']).filter(isJsonObject)
+  metaByRows.set(rows, {
+    quality: trimmedText(reply['quality']),
+    partial: reply['partial'] === true,
+    coverageBegin: trimmedText(reply['coverageBegin']) || undefined,
+    coverageEnd: trimmedText(reply['coverageEnd']) || undefined,
+  })
+  return rows
+}
+
+/** The rows of one trade date. There are none for a closed day, and none for today until its figures are settled. */
+export function fetchReferenceDataset(dataset: string, tradeDate: string): Promise<ReferenceRow[]> {
+  return queryReferenceDataset(dataset, { trade_date: toTradeDate(tradeDate) })
+}
+
+/** What the service said about the very list that `queryReferenceDataset` returned. A copy of the list has no meta. */
+export function referenceMetaOf(rows: readonly unknown[]): ReferenceMeta | undefined {
+  return metaByRows.get(rows)
+}
+
+/** Writes YYYY-MM-DD as YYYYMMDD, which is how the datasets name a day. */
+export function toTradeDate(date: string): string {
+  return date.trim().replaceAll('-', '')
+}
