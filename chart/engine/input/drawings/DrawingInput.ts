@@ -1,5 +1,6 @@
 import type { ChartPoint, UnfinishedDrawing } from '#chart/engine/input/snap/ChartPoint.ts'
 import type { MagnetHost } from '#chart/engine/input/snap/magnet.ts'
+import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
 
 /** A drawing, as far as the pointer needs to know it. */
 export interface PointerDrawing extends UnfinishedDrawing {
@@ -49,6 +50,5 @@ export interface DrawingInput extends MagnetHost {
 }
 
 export function hasDrawingTool(drawings: DrawingInput | undefined): boolean {
-  const tool = drawings?.getCurrentTool() ?? 'cursor'
-  return tool !== 'cursor' && tool !== 'crosshair'
+  return !isPointerTool(drawings?.getCurrentTool() ?? 'cursor')
 }

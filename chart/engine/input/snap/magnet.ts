@@ -1,4 +1,5 @@
 import { lastKnownIndex, type ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { MAGNET_MODES, type MagnetMode } from '#packages/core/drawings/DrawingRecord.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { rebuildPointAt, type ChartPoint } from './ChartPoint.ts'
@@ -9,9 +10,6 @@ import {
   type OhlcTarget,
   type SnapTarget,
 } from './findNearestSnapTarget.ts'
-
-const MAGNET_MODES = ['off', 'weak', 'strong'] as const
-type MagnetMode = (typeof MAGNET_MODES)[number]
 
 /** The weak magnet reaches further on a tall bar, but leaves room to draw between its prices. */
 const WEAK_RADIUS = { shareOfBar: 0.15, leastPx: 8, mostPx: 16 }
@@ -28,7 +26,7 @@ export interface ToolMagnetProfile {
   ohlcTargets?: readonly OhlcTarget[]
 }
 
-interface MagnetSnapHint extends Point {
+export interface MagnetSnapHint extends Point {
   target: SnapTarget
   mode: MagnetMode
 }

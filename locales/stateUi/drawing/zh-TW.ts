@@ -1,0 +1,5 @@
+export default {
+  cloudSyncHint: '繪圖已儲存在本機，登入後可在所有裝置間同步。',
+  notSaved: '繪圖未能儲存，關閉頁面前仍會保留在圖表上。',
+  notLoaded: '繪圖載入失敗，正在重試…',
+}

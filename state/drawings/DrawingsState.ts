@@ -1,0 +1,71 @@
+import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
+import type { DrawingsMap, Market } from './drawingKeys.ts'
+import type { DrawingHistoryState } from './editing/drawingUndo.ts'
+import type { Tombstones } from './editing/tombstones.ts'
+import type { DrawingToolSlice } from './toolSlice.ts'
+
+/** Per instrument key: the revision last saved to the cloud, and whether changes are unsent or in conflict. */
+export interface DrawingSyncState {
+  lastSavedVersions: Readonly<Record<string, number>>
+  pendingDrawingSyncKeys: string[]
+  drawingSyncConflicts: string[]
+}
+
+export interface DrawingListState extends DrawingHistoryState, Tombstones, DrawingSyncState {
+  /** False until the current user's local cache has been read. Nothing is written before that. */
+  isLoaded: boolean
+  /** The drawings of the main chart's instrument, the lowest first. */
+  drawings: DrawingRecord[]
+  /** The instrument that `drawings` belongs to. It is empty when the list belongs to none, and is not kept. */
+  drawingsKey: string
+  drawingsMap: DrawingsMap
+  selectedDrawingId: string | null
+  selectedDrawingIds: string[]
+  copiedDrawings: DrawingRecord[]
+  /** The undo histories of the instruments that are not current. */
+  symbolHistoryMap: Readonly<Record<string, DrawingHistoryState>>
+}
+
+export interface DrawingEditSlice {
+  addDrawing: (drawing: DrawingRecord) => true
+  updateDrawing: (id: string, patch: Partial<DrawingRecord>) => void
+  removeDrawing: (id: string) => void
+  toggleVisibility: (id: string) => void
+  toggleLock: (id: string) => void
+  clearAllDrawings: () => void
+  undo: () => void
+  redo: () => void
+  canUndo: () => boolean
+  canRedo: () => boolean
+}
+
+export interface DrawingSelectionSlice {
+  addToSelection: (id: string) => void
+  removeFromSelection: (id: string) => void
+  clearSelection: () => void
+  selectAll: () => void
+  /** The last id is the primary one. */
+  setSelection: (ids: string[]) => void
+  deleteSelected: () => void
+  copySelected: () => void
+  pasteCopied: () => void
+  bringToFront: (id: string) => void
+  sendToBack: (id: string) => void
+  exportDrawings: () => string
+  importDrawings: (text: string) => void
+}
+
+export interface DrawingsState extends DrawingListState, DrawingEditSlice, DrawingSelectionSlice, DrawingToolSlice {
+  /** Makes the instrument the one of `drawings`. */
+  loadDrawingsForSymbol: (code: string | undefined, market?: Market) => void
+  /** Saves `drawings`, if that is this instrument's list. `source` names who asks: a chart's index as text. */
+  saveDrawingsForSymbol: (code: string, market?: Market, source?: string) => void
+}
+
+export interface DrawingSliceAccess {
+  get: () => DrawingsState
+  /** A patch that changes nothing notifies nobody. */
+  set: (patch: Partial<DrawingsState>) => void
+  /** Like `set`, for a patch that changes `drawings`: the new list is also saved, and handed to the charts. */
+  edit: (patch: Partial<DrawingListState> & { drawings: DrawingRecord[] }) => void
+}

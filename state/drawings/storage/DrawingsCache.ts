@@ -1,0 +1,112 @@
+import { t } from '#app/i18n/i18n.ts'
+import { applyDrawingChanges, diffDrawings, mergeDrawingsThreeWay } from '#packages/core/drawings/drawingLists.ts'
+import { readDrawingRecords, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { NO_DRAWINGS, readDrawingsMap, type DrawingsMap } from '#state/drawings/drawingKeys.ts'
+import type { NamespaceContext } from '#state/persistence/namespaces.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { readStoredJson, removeStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
+
+export const DRAWINGS_CACHE_KEY = 'drawingsMap-local-cache'
+const RESCUE_KEY = 'drawings-unwritten'
+
+const log = createLogger('DrawingsStore')
+
+/**
+ * One user's drawings on this device, as one tab sees them. For a guest they are the only copy.
+ *
+ * All tabs share the stored map. So a write reads the map as it is at that moment, and replaces only the instruments
+ * that were changed here; an instrument that another tab has changed too is merged. Writes run one after another.
+ */
+export class DrawingsCache {
+  /** Per instrument, the list from which this tab's changes count. */
+  private readonly bases = new Map<string, DrawingRecord[]>()
+  private readonly unwritten = new Map<string, DrawingRecord[]>()
+  private isWriting = false
+  private isRescued = false
+  private hasFailed = false
+
+  /** `onMerged` gets a list that now also holds what another tab did. */
+  constructor(
+    readonly context: NamespaceContext,
+    private readonly onMerged: (key: string, list: DrawingRecord[]) => void,
+  ) {}
+
+  /** Rejects when the storage cannot be read, or the user has changed. */
+  async load(): Promise<DrawingsMap> {
+    const stored = readDrawingsMap(await this.readStored())
+    for (const [key, list] of Object.entries(stored)) this.bases.set(key, list)
+    for (const [key, changes] of Object.entries(fieldsOf(readStoredJson(RESCUE_KEY)))) {
+      const { upserts, deletedIds } = fieldsOf(changes)
+      const rescued = { upserts: readDrawingRecords(upserts), deletedIds: asStringList(deletedIds) }
+      this.isRescued = true
+      this.save(key, applyDrawingChanges(this.baseOf(key), rescued))
+    }
+    return { ...stored, ...Object.fromEntries(this.unwritten) }
+  }
+
+  save(key: string, list: DrawingRecord[]): void {
+    this.unwritten.set(key, list)
+    if (globalThis.document?.hidden) this.rescue()
+    if (!this.isWriting) void this.writeAll()
+  }
+
+  /** For a page that is closing or whose user is leaving, and so cannot wait: the next load completes the write. */
+  rescue(): void {
+    if (this.unwritten.size === 0 || this.context.namespace === null) return
+    const changes = [...this.unwritten].map(([key, list]) => [key, diffDrawings(this.baseOf(key), list)])
+    writeStoredJson(RESCUE_KEY, Object.fromEntries(changes), this.context.namespace)
+    this.isRescued = true
+  }
+
+  private async writeAll(): Promise<void> {
+    this.isWriting = true
+    try {
+      while (this.unwritten.size > 0) await this.write()
+      if (this.isRescued) removeStoredJson(RESCUE_KEY)
+      this.isRescued = this.hasFailed = false
+    } catch (error) {
+      if (persistenceManager.isCurrent(this.context)) this.reportFailure(error)
+    } finally {
+      this.isWriting = false
+    }
+  }
+
+  private async write(): Promise<void> {
+    const stored = await this.readStored()
+    const writes = [...this.unwritten].map(([key, list]) => {
+      const theirs = readDrawingRecords(stored[key])
+      const base = this.baseOf(key)
+      return { key, list, merged: isSameJson(base, theirs) ? list : mergeDrawingsThreeWay(base, list, theirs) }
+    })
+    const map = { ...stored, ...Object.fromEntries(writes.map(({ key, merged }) => [key, merged])) }
+    await persistenceManager.persist(DRAWINGS_CACHE_KEY, map, { context: this.context, throwOnError: true })
+
+    for (const { key, list, merged } of writes) {
+      // A list that was changed again during the write does not know the other tab's part, and is merged once more.
+      const isLatest = this.unwritten.get(key) === list
+      this.bases.set(key, isLatest ? merged : list)
+      if (!isLatest) continue
+      this.unwritten.delete(key)
+      if (merged !== list) this.onMerged(key, merged)
+    }
+  }
+
+  /** The lists stay unwritten, and go out with the next change. */
+  private reportFailure(error: unknown): void {
+    log.warn('The drawings could not be saved.', error)
+    if (!this.hasFailed) eventBus.emit('store:toast', { type: 'error', message: t('stateUi.drawing.notSaved') })
+    this.hasFailed = true
+  }
+
+  private async readStored(): Promise<Record<string, unknown>> {
+    return fieldsOf(await persistenceManager.load(DRAWINGS_CACHE_KEY, { context: this.context, throwOnError: true }))
+  }
+
+  private baseOf(key: string): DrawingRecord[] {
+    return this.bases.get(key) ?? NO_DRAWINGS
+  }
+}
