@@ -1,0 +1,4 @@
+export default {
+  "accountCenter": "アカウント",
+  "workspace": "ワークスペース"
+}

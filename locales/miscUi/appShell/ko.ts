@@ -1,0 +1,4 @@
+export default {
+  "accountCenter": "계정",
+  "workspace": "작업 공간"
+}

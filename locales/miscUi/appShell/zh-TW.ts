@@ -1,0 +1,4 @@
+export default {
+  "accountCenter": "帳號中心",
+  "workspace": "工作區"
+}

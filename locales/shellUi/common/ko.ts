@@ -1,0 +1,3 @@
+export default {
+  "retry": "다시 시도"
+}
