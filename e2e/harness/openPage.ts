@@ -2,6 +2,9 @@ import { chromium, type Browser, type BrowserContextOptions, type Locator, type 
 import { expect, inject, onTestFinished } from 'vitest'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import type { Edition } from '#packages/core/markets/parseEdition.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
+import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { openBrowserSession } from './accounts.ts'
 import type { ServicesAddress } from './ServicesProcess.ts'
 
@@ -19,6 +22,8 @@ export interface PageOptions extends BrowserContextOptions {
   account?: TestAccount | 'fresh'
   /** Runs before the page loads, to fix its clock or to break its requests. */
   prepare?: (page: Page) => Promise<unknown>
+  /** Matches the errors that the journey causes on purpose. */
+  expectedErrors?: RegExp
 }
 
 /** A browser, and the services that its pages reach. */
@@ -29,7 +34,7 @@ interface Venue {
 
 let sharedBrowser: Promise<Browser> | undefined
 
-/** A page of the built product. It has storage of its own, and an error thrown or logged there fails the test. */
+/** A page of the built product. It has storage of its own, and an error thrown, logged or reported there fails the test. */
 export function openProduct(path = '/', options: PageOptions = {}): Promise<Page> {
   return openPage(sharedVenue(), inject('stage').productOrigin + path, options)
 }
@@ -60,7 +65,7 @@ export async function photograph(
 export async function openPage(
   { browser, services }: Venue,
   address: string,
-  { language, account, prepare, ...options }: PageOptions,
+  { language, account, prepare, expectedErrors, ...options }: PageOptions,
 ): Promise<Page> {
   const localStorage = language ? [{ name: 'ks_locale_preference', value: JSON.stringify({ locale: language }) }] : []
   const session = account && (await openBrowserSession(account, services))
@@ -71,14 +76,40 @@ export async function openPage(
   context.on('weberror', (event) => errors.push(event.error().stack ?? event.error().message))
   // The browser's own lines, such as a failed request, have no arguments; journeys cause those on purpose.
   context.on('console', (line) => line.type() === 'error' && line.args().length > 0 && errors.push(line.text()))
+  await context.addInitScript(keepConsoleErrors)
+  context.on('request', (request) => {
+    if (request.url().endsWith(OPERATIONS_ROUTES.errorReport)) errors.push(...messagesOf(request.postData()))
+  })
   onTestFinished(async () => {
+    for (const page of context.pages()) errors.push(...(await reportedErrors(page).catch(() => [])))
     await context.close()
-    expect(errors, 'thrown or logged in the page').toEqual([])
+    const unexpected = errors.filter((error) => !expectedErrors?.test(error))
+    expect(unexpected, 'thrown, logged or reported in the page').toEqual([])
   })
   const page = await context.newPage()
   await prepare?.(page)
   await page.goto(address)
   return page
+}
+
+/** The messages that the page's error reporter holds and has not sent yet. */
+export async function reportedErrors(page: Page): Promise<string[]> {
+  const stored = await page.evaluate(() => {
+    // The reporter stores its records at this event.
+    window.dispatchEvent(new Event('beforeunload'))
+    return Object.keys(localStorage).flatMap((key) => (key.startsWith('ks_errors_') ? [localStorage.getItem(key)] : []))
+  })
+  return stored.flatMap(messagesOf)
+}
+
+function messagesOf(report: string | null): string[] {
+  return listOf(fieldsOf(parseJson(report ?? ''))['records']).map((record) => String(fieldsOf(record)['message']))
+}
+
+/** A release build silences the console by assigning to it. A failure that is only logged should fail a journey too. */
+function keepConsoleErrors(): void {
+  const { error } = console
+  Object.defineProperty(console, 'error', { get: () => error, set() {} })
 }
 
 function sharedVenue(): Venue {

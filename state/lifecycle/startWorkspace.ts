@@ -23,7 +23,7 @@ export function startWorkspace(): Release {
     onUserStoresReload(() => void provideThemeStorage(persistenceStateStorage)),
     flushWhenPageHides(),
   )
-  beginLoad()
+  beginWorkspaceLoad()
   return release
 }
 
@@ -34,10 +34,11 @@ function exchangeWorkspace(): void {
   persistenceManager.resetAllLocalModificationTracking()
   resetUserStores()
   resetAppStore()
-  beginLoad()
+  beginWorkspaceLoad()
 }
 
-function beginLoad(): void {
+/** Its outcome shows in the store. After a failure, calling it again loads again. */
+export function beginWorkspaceLoad(): void {
   loadAppStoreFromPersistence().catch((error) => {
     if (!(error instanceof NamespaceChangedError)) log.warn('The workspace could not be loaded.', error)
   })

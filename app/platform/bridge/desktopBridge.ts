@@ -65,6 +65,10 @@ export interface DesktopBridge extends Partial<SharedBridge>, Partial<TabBridge>
   capabilityRole?: 'main' | 'chart'
   /** Tells which download link the installed program came from, where the host knows. */
   getInstallSource?: () => Promise<unknown>
+  syncWindowTheme?: (message: { theme: string }) => void
+  /** Hears what another window passed to `syncWindowTheme`. */
+  onWindowSyncTheme?: (listener: (message: { theme?: string }) => void) => Release
+  windowUpdateTitle?: (title: string) => void
   authSessionGet?: () => Promise<OperationsAuthSession | IpcErrorReply | null>
   authSessionCommit?: (session: OperationsAuthSession | null) => Promise<boolean | IpcErrorReply>
   authAccessTokenSet?: (accessToken: string | null) => Promise<boolean | IpcErrorReply>

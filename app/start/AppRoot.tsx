@@ -1,0 +1,91 @@
+import { Suspense, useDeferredValue, useLayoutEffect } from 'react'
+import { useI18n, useLocaleStore } from '#app/i18n/useI18n.ts'
+import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
+import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
+import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
+import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { useDeviceLayoutProfile } from '#app/platform/device/useDeviceLayoutProfile.ts'
+import { useAppDataRuntime, useTailAudit } from '#market-data/charts/useAppDataRuntime.ts'
+import {
+  useAutoSwitchInactiveSymbol,
+  useRefreshCurrentSymbolBinding,
+} from '#market-data/instruments/currentSymbolUpkeep.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { BootScreen, LastResort, removeSkeleton, WorkspaceLoadFailure } from './boot/BootScreen.tsx'
+import { RootDialogs } from './dialogs/RootDialogs.tsx'
+import { useGlobalErrorHandlers } from './duties/errorReporting.ts'
+import { useAppLifecycle } from './duties/useAppLifecycle.ts'
+import { useFirstSymbolStore } from './duties/workspaceUpkeep.ts'
+import { selectAppSurface, SURFACES, type AppSurface } from './surfaces.ts'
+import './AppRoot.css'
+
+/** The outer boundary catches a failure of the inner one's recovery screen. */
+export function Page() {
+  useGlobalErrorHandlers()
+  return (
+    <ErrorBoundary fallback={<LastResort />} onError={removeSkeleton}>
+      <ErrorBoundary onError={removeSkeleton}>
+        <AppRoot />
+      </ErrorBoundary>
+    </ErrorBoundary>
+  )
+}
+
+/** Shows the boot screen until session, workspace and texts are ready, and then the surface that suits the page. */
+function AppRoot() {
+  const { locale } = useI18n()
+  const surface = useSurface()
+  const userId = useAuthStore((state) => state.user?.id)
+  const hasTexts = useLocaleStore((state) => state.catalogReady)
+  const hasLoadFailed = useAppStore((state) => state.hasStoreLoadFailed)
+  const hasWorkspace = useFirstSymbolStore((state) => state.isDone) && surface !== 'boot-fallback'
+  const isBooting = !hasTexts || !hasWorkspace
+  const isShellReady = !isBooting && surface !== 'chart-only'
+
+  useAppLifecycle()
+  // The bars are asked for here, not by the surface, so that they travel while its code does.
+  useAppDataRuntime({ enabled: hasWorkspace })
+  useTailAudit({ enabled: hasWorkspace })
+  useAutoSwitchInactiveSymbol({ enabled: isShellReady && userId !== undefined, accountKey: userId ?? '' })
+  useRefreshCurrentSymbolBinding(!isBooting)
+
+  return (
+    <div className="app-root" lang={locale}>
+      {hasLoadFailed && hasTexts ? <WorkspaceLoadFailure /> : <Surface name={isBooting ? 'boot-fallback' : surface} />}
+      {hasTexts && <ToastHost />}
+      {hasTexts && <ConfirmDialog />}
+      {isShellReady && <RootDialogs />}
+    </div>
+  )
+}
+
+function useSurface(): AppSurface {
+  const { isMobileDevice } = useDeviceLayoutProfile()
+  const authHydrated = useAuthStore((state) => state.isHydrated)
+  const authRestoring = useAuthStore((state) => state.isRestoring)
+  // The kit sizes its controls for a finger by this attribute.
+  useLayoutEffect(() => {
+    if (isMobileDevice) document.documentElement.setAttribute('data-mobile-ui', 'v2')
+    return () => document.documentElement.removeAttribute('data-mobile-ui')
+  }, [isMobileDevice])
+  return selectAppSurface({ ...chartOnlyQuery, authHydrated, authRestoring, isMobileDevice })
+}
+
+function Surface({ name }: { name: AppSurface }) {
+  // Once React has shown a fallback, it holds the content back for 300 ms. A deferred render waits for the surface's
+  // code without showing the fallback. The way back to the boot screen is never deferred.
+  const deferredName = useDeferredValue(name)
+  const Shown = name === 'boot-fallback' || deferredName === 'boot-fallback' ? undefined : SURFACES[deferredName]
+  return (
+    <Suspense fallback={<BootScreen />}>
+      {Shown ? (
+        <div className="app-shell-frame">
+          <Shown />
+        </div>
+      ) : (
+        <BootScreen />
+      )}
+    </Suspense>
+  )
+}

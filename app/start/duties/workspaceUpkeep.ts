@@ -1,0 +1,114 @@
+// What every workspace needs once it has loaded: an instrument, a timeframe that the instrument has, and no indicators
+// left over from early versions. The stores are watched directly, because a render may miss a quick change of user.
+import { create } from 'zustand'
+import { chartOnlyQuery, type ChartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
+import { inferInstrumentType, parseSymbolText } from '#market-data/instruments/chartSymbolInfo.ts'
+import { resolveInstrumentStatus } from '#market-data/instruments/resolveInstrument.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { DEFAULT_SYMBOL } from '#state/watchlist/watchlistItems.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isLegacyDefaultIndicatorSet } from '#state/workspace/charts/indicatorLists.ts'
+import { persistAppStoreKey } from '#state/workspace/persistAppStoreKey.ts'
+import { DEFAULT_TIMEFRAME } from '#state/workspace/sessions/ChartSession.ts'
+import { coerceWorkspaceTimeframes } from '#state/workspace/symbols/coerceWorkspaceTimeframes.ts'
+import { selectChartSymbol, setChartOnlySymbol } from '#state/workspace/symbols/openSymbol.ts'
+
+const EMBED_SYMBOL = { text: '600519.SH', name: '贵州茅台' }
+/** Longer than any instrument's identifier. The rest would only fill the title and the requests. */
+const MAX_SYMBOL_TEXT_LENGTH = 64
+/** The page waits on its boot screen for this answer. */
+const CATALOGUE_WAIT_MS = 3000
+
+const log = createLogger('FirstSymbol')
+
+/** `isDone` says that the current user's workspace has loaded and shows its first instrument. */
+export const useFirstSymbolStore = create(() => ({ isDone: false }))
+
+export function startWorkspaceUpkeep(query = chartOnlyQuery): Release {
+  let opening: AbortController | undefined
+
+  function follow(): void {
+    const isReady = isWorkspaceReady(query)
+    if (isReady === (opening !== undefined)) return
+    opening?.abort()
+    opening = isReady ? new AbortController() : undefined
+    if (opening) void prepareWorkspace(query, opening.signal)
+    else useFirstSymbolStore.setState({ isDone: false })
+  }
+
+  follow()
+  return releaseAll(
+    useAuthStore.subscribe(follow),
+    useAppStore.subscribe(follow),
+    useAppStore.subscribe(({ timeframe }, before) => {
+      if (timeframe !== before.timeframe && useFirstSymbolStore.getState().isDone) coerceWorkspaceTimeframes()
+    }),
+    () => opening?.abort(),
+  )
+}
+
+/** A chart tab waits for the session too, since the catalogue answers only users. An embedded chart waits for nobody. */
+function isWorkspaceReady({ isChartOnly, isMarketingEmbed }: ChartOnlyQuery): boolean {
+  const { isHydrated, isRestoring, isLoggedIn } = useAuthStore.getState()
+  const { isStoreLoaded, isCloudSyncDone } = useAppStore.getState()
+  const hasSession = isMarketingEmbed || (isHydrated && !isRestoring)
+  return isStoreLoaded && hasSession && (isChartOnly || !isLoggedIn || isCloudSyncDone)
+}
+
+async function prepareWorkspace(query: ChartOnlyQuery, signal: AbortSignal): Promise<void> {
+  const text = symbolTextOf(query)
+  // Even without a text this waits a moment, so that the change which made the workspace ready is finished first.
+  const asked = await findSymbol(text)
+  if (signal.aborted) return
+  const { currentSymbol, watchlist, setTimeframe } = useAppStore.getState()
+  if (asked) {
+    setChartOnlySymbol(asked)
+    setTimeframe(query.initialTimeframe ?? DEFAULT_TIMEFRAME)
+  } else if (!currentSymbol?.code) {
+    void selectChartSymbol(watchlist[0] ?? DEFAULT_SYMBOL, { chartIndex: 0, trusted: 'startup' })
+    setTimeframe(DEFAULT_TIMEFRAME)
+  }
+  coerceWorkspaceTimeframes()
+  removeLegacyIndicators()
+  useFirstSymbolStore.setState({ isDone: true })
+}
+
+function symbolTextOf({ isChartOnly, isMarketingEmbed, initialSymbol }: ChartOnlyQuery): string {
+  const text = isChartOnly ? initialSymbol?.trim().slice(0, MAX_SYMBOL_TEXT_LENGTH) : ''
+  return text || (isMarketingEmbed ? EMBED_SYMBOL.text : '')
+}
+
+async function findSymbol(text: string): Promise<StockInfo | undefined> {
+  if (!text) return undefined
+  const watched = useAppStore.getState().watchlist.find((item) => item.code === text || toQualifiedCode(item) === text)
+  return watched ?? (await askCatalogue(text)) ?? guessSymbol(text)
+}
+
+/** A text such as AAPL shows no market, and only the catalogue knows it. */
+async function askCatalogue(code: string): Promise<StockInfo | null> {
+  try {
+    const { instrument } = await resolveInstrumentStatus({ code }, undefined, AbortSignal.timeout(CATALOGUE_WAIT_MS))
+    return instrument ? catalogInstrumentToStockInfo(instrument) : null
+  } catch (error) {
+    log.info('The catalogue did not name the instrument of the address.', error)
+    return null
+  }
+}
+
+function guessSymbol(text: string): StockInfo {
+  const { code, market } = parseSymbolText(text) ?? { code: text, market: 'SH' }
+  const name = text === EMBED_SYMBOL.text ? EMBED_SYMBOL.name : ''
+  return { code, market, name, type: inferInstrumentType(code, market) }
+}
+
+function removeLegacyIndicators(): void {
+  if (!isLegacyDefaultIndicatorSet(useAppStore.getState().indicators)) return
+  const indicators = useAppStore.getState().indicators.filter(({ type }) => type !== 'MA')
+  useAppStore.setState({ indicators })
+  persistAppStoreKey('indicators', indicators)
+}

@@ -1,0 +1,82 @@
+// Everything that is started once for each page, before the first render. A part that needs starting adds its row.
+import { localeStore, startLocaleCatalogLoad } from '#app/i18n/i18n.ts'
+import { loadUiFont } from '#app/kit/theme/loadUiFont.ts'
+import { injectWebApiBridge } from '#app/platform/bridge/WebApiBridge.ts'
+import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { installDomMutationGuard } from '#app/platform/installDomMutationGuard.ts'
+import { watchInstallPrompt } from '#app/platform/pwaInstall.ts'
+import { installRoundRectGuard } from '#chart/engine/frames/installRoundRectGuard.ts'
+import { TradingCalendarRefresh } from '#market-data/calendars/TradingCalendarRefresh.ts'
+import { installRealtimeReconnectNotifier } from '#market-data/live/installRealtimeReconnectNotifier.ts'
+import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
+import { queryReferenceDataset, referenceMetaOf } from '#market-data/reference/referenceClient.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { captureLandingAttribution } from '#services/attribution/installAttribution.ts'
+import { isSignedIn } from '#services/auth/credentials.ts'
+import { startSession } from '#services/auth/startSession.ts'
+import { env } from '#services/config/env.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { startFeatureUsageFlusher } from '#services/reporting/featureUsage.ts'
+import { sessionWorkspace } from '#state/lifecycle/sessionWorkspace.ts'
+import { startWorkspace } from '#state/lifecycle/startWorkspace.ts'
+import { startNotices } from '#state/notices/startNotices.ts'
+import { getStartupMarks } from './boot/startupMarks.ts'
+import { startErrorReporting } from './duties/errorReporting.ts'
+import { followPageTheme, syncThemeBetweenWindows } from './duties/pageTheme.ts'
+import { startWorkspaceUpkeep } from './duties/workspaceUpkeep.ts'
+
+/** In order. None of them is ever released: they end with the page. */
+const STARTS: (() => unknown)[] = [
+  getStartupMarks,
+  injectWebApiBridge,
+  startErrorReporting,
+  installDomMutationGuard,
+  installRoundRectGuard,
+
+  // The recovery screen needs colours and texts too.
+  followPageTheme,
+  syncThemeBetweenWindows,
+  loadUiFont,
+  startLocaleCatalogLoad,
+  () => listen(window, 'languagechange', () => void localeStore.getState().refreshSystemLocale()),
+  labelDocument,
+
+  // The notices must hear the workspace's load, and the workspace must be there when the session enters it.
+  startNotices,
+  startWorkspace,
+  () => startSession({ ...sessionWorkspace, stopRealtimePolling: () => realtimeDataManager.stopRealtimePolling() }),
+
+  // These read the address, from which the session has by now removed a hand-off token.
+  captureLandingAttribution,
+  watchInstallPrompt,
+
+  startWorkspaceUpkeep,
+  installRealtimeReconnectNotifier,
+  startTradingCalendars,
+  startFeatureUsageFlusher,
+]
+
+export function startPage(): void {
+  for (const start of STARTS) start()
+  getStartupMarks().markBootstrapReady()
+}
+
+function labelDocument(): void {
+  document.title = env.APP_NAME
+  if (chartOnlyQuery.isMarketingEmbed) document.documentElement.setAttribute('data-marketing-embed', '1')
+}
+
+function startTradingCalendars(): Promise<void> {
+  return new TradingCalendarRefresh({
+    now: () => Date.now(),
+    isSignedIn,
+    // A stored session ends without "auth:login", but every signed-in user's stores become ready.
+    onLogin: (listener) => eventBus.on('auth:user-stores-ready', listener),
+    startVisibilityAwarePoll,
+    fetchTradeCal: (exchange, startDate, endDate) =>
+      queryReferenceDataset('trade_cal', { exchange, start_date: startDate, end_date: endDate }),
+    fetchInfowayReference: queryReferenceDataset,
+    readInfowayCoverage: referenceMetaOf,
+  }).initTradingCalendarHydration()
+}
