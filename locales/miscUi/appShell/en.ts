@@ -1,4 +1,4 @@
 export default {
-  "accountCenter": "Account",
-  "workspace": "Workspace"
+  accountCenter: 'Account',
+  workspace: 'Workspace',
 }

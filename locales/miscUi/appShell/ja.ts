@@ -1,4 +1,4 @@
 export default {
-  "accountCenter": "アカウント",
-  "workspace": "ワークスペース"
+  accountCenter: 'アカウント',
+  workspace: 'ワークスペース',
 }

@@ -1,4 +1,4 @@
 export default {
-  "accountCenter": "계정",
-  "workspace": "작업 공간"
+  accountCenter: '계정',
+  workspace: '작업 공간',
 }

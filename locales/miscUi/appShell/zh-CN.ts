@@ -1,4 +1,4 @@
 export default {
-  "accountCenter": "账号中心",
-  "workspace": "工作区"
+  accountCenter: '账号中心',
+  workspace: '工作区',
 }

@@ -1,4 +1,4 @@
 export default {
-  "accountCenter": "帳號中心",
-  "workspace": "工作區"
+  accountCenter: '帳號中心',
+  workspace: '工作區',
 }

@@ -2,8 +2,8 @@ export default {
   symbolCatalog: {
     autoSwitched: '{name} is no longer listed. Another instrument has been opened.',
   },
-  "lifecycle": {
-    "chartTitle": "{symbol} · Chart",
-    "chartTitleWithName": "{name} {symbol} · Chart"
-  }
+  lifecycle: {
+    chartTitle: '{symbol} · Chart',
+    chartTitleWithName: '{name} {symbol} · Chart',
+  },
 }

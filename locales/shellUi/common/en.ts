@@ -1,3 +1,3 @@
 export default {
-  "retry": "Try again"
+  retry: 'Try again',
 }

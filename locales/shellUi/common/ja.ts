@@ -1,3 +1,3 @@
 export default {
-  "retry": "再試行"
+  retry: '再試行',
 }

@@ -1,3 +1,3 @@
 export default {
-  "retry": "다시 시도"
+  retry: '다시 시도',
 }

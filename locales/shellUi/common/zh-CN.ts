@@ -1,3 +1,3 @@
 export default {
-  "retry": "重试"
+  retry: '重试',
 }

@@ -1,3 +1,3 @@
 export default {
-  "retry": "重試"
+  retry: '重試',
 }
