@@ -6,17 +6,19 @@ const CONTROLS = 'main :is(button, input, select, textarea):enabled'
 
 test('the first frame has the last visit’s theme, and the page code keeps it', async () => {
   const mirror = JSON.stringify({ mode: 'light', themeId: 'eye-light', background: '#f5f1e9' })
+  const choice = JSON.stringify({ state: { currentTheme: 'eye-light' }, version: 0 })
   const ground = (page: Page) => page.evaluate(() => getComputedStyle(document.documentElement).backgroundColor)
   const page = await openProduct('/', {
     async prepare(page) {
       await page.addInitScript((text) => localStorage.setItem('ks:boot-theme', text), mirror)
+      await page.addInitScript((text) => localStorage.setItem('kestrune___web__:theme-store', text), choice)
       await page.route('**/assets/*.js', (route) => route.abort())
     },
   })
   expect(await ground(page)).toBe('rgb(245, 241, 233)')
   await page.unrouteAll()
   await page.reload()
-  await page.getByRole('heading').waitFor()
+  await page.locator('.app-shell-frame').waitFor()
   expect(await ground(page)).toBe('rgb(245, 241, 233)')
 })
 
