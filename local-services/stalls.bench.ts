@@ -3,6 +3,8 @@
 import { once } from 'node:events'
 import { request, type IncomingMessage } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
+import { buildDefaultMountedIndicators } from '#packages/core/analysis/resonance.ts'
+import { MAX_PATTERN_LOOKBACK, MAX_RESONANCE_ITEMS, MAX_RESONANCE_TIMEFRAMES } from '#packages/core/wire/analyses.ts'
 import { BAR_INTERVALS, MAX_BARS_PER_PAGE } from '#packages/core/wire/bars.ts'
 import { MAX_CATALOG_PAGE_ROWS, MAX_LOOKUPS_PER_REQUEST, MAX_SEARCH_GROUPS } from '#packages/core/wire/catalogue.ts'
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
@@ -102,6 +104,16 @@ async function timeDataRoutes(): Promise<void> {
     await time(`the largest page of a share's ${interval} bars`, barsOf(SHARE, interval))
   }
   await time("the largest page of a coin's 12h bars", barsOf(COIN, '12h'))
+  await time('the patterns of the longest lookback', DATA.patterns, {
+    body: { instrumentId: COIN, timeframe: '4h', lookback: MAX_PATTERN_LOOKBACK },
+  })
+  await time('the largest vote', DATA.resonance, {
+    body: {
+      items: instrumentIds.slice(0, MAX_RESONANCE_ITEMS).map((id) => ({ symbol: id, instrumentId: id })),
+      timeframes: BAR_INTERVALS.slice(-MAX_RESONANCE_TIMEFRAMES),
+      mountedIndicators: buildDefaultMountedIndicators().map((mounted) => ({ ...mounted, enabled: true })),
+    },
+  })
   await time('the manifest of the static files', DATA.staticManifest)
   await time('a hot file', `/v5/k/static/hot/${SHARE}/${new SimulatedMarket().seed}-${START_MS}.json`)
   await time('a cold file that does not exist', `/v5/k/static/cold/${SHARE}/0.json`, { status: 404 })

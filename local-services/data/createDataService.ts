@@ -15,6 +15,9 @@ import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { MAX_QUOTES_PER_REQUEST } from '#packages/core/wire/quotes.ts'
 import { allowPages } from './access/allowPages.ts'
 import { findAccount, loginRequired, requireAccount, type TokenCheck } from './access/tokens.ts'
+import { answerPatterns } from './analyses/answerPatterns.ts'
+import { answerResonance } from './analyses/answerResonance.ts'
+import { readResonanceRequest } from './analyses/readResonanceRequest.ts'
 import { answerBars } from './bars/answerBars.ts'
 import { readBarsRequest } from './bars/readBarsRequest.ts'
 import { coldFile, hotFile, staticManifest } from './bars/staticFiles.ts'
@@ -62,7 +65,7 @@ const UNSERVED_ROUTES = {
     '/v5/k/plate-members',
     '/v5/k/plate-heatmap',
   ],
-  POST: ['/v5/k/resonance', '/v5/k/patterns', '/v5/k/wyckoff', '/v5/k/daily-closes'],
+  POST: ['/v5/k/wyckoff', '/v5/k/daily-closes'],
 }
 
 const log = createLogger('DataService')
@@ -85,6 +88,7 @@ export function createDataService(options: DataServiceOptions): DataService {
   addOpenRoutes(app, sources)
   addBarsRoute(app, sources, checkToken)
   addAccountRoutes(app, sources, checkToken)
+  addAnalysisRoutes(app, sources, checkToken)
   addStreamRoutes(app, streams, checkToken)
   if (options.hasFaultRoute) addFaultRoute(app, sources, checkToken)
 
@@ -155,6 +159,18 @@ function addAccountRoutes(app: Hono, { market, clock }: Sources, checkToken: Tok
       throw notImplemented(context.req.path)
     })
   }
+}
+
+function addAnalysisRoutes(app: Hono, sources: Sources, checkToken: TokenCheck): void {
+  app.post(DATA_ROUTES.patterns, async (context) => {
+    await requireAccount(context, checkToken)
+    return Response.json(await answerPatterns(sources, await readBody(context), Turns.of(context)))
+  })
+  app.post(DATA_ROUTES.resonance, async (context) => {
+    await requireAccount(context, checkToken)
+    const request = readResonanceRequest(await readBody(context))
+    return Response.json(await answerResonance(sources, request, Turns.of(context)))
+  })
 }
 
 function addStreamRoutes(app: Hono, streams: MarketStreams, checkToken: TokenCheck): void {

@@ -3,6 +3,7 @@ import type { Sources } from '#local-services/data/Sources.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { BarQuery } from '#local-services/market/readings/readBars.ts'
+import { toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { CandleFactState } from '#packages/core/bars/Candle.ts'
 
 /** An instrument may have several identifiers; answers echo the one that was asked for. */
@@ -14,7 +15,7 @@ export interface ServedBar extends MarketBar {
   isCorrected?: boolean
 }
 
-/** HTTP and the stream both read here, so that they agree on corrected bars too. */
+/** HTTP, the stream and the analyses all read here, so that they agree on corrected bars too. */
 export function readSeries(
   { market, faults }: Sources,
   series: Series,
@@ -31,6 +32,12 @@ export function readSeries(
 export function stateOf({ isFinal, isCorrected }: ServedBar): CandleFactState {
   if (isCorrected) return 'corrected'
   return isFinal ? 'final' : 'forming'
+}
+
+export function toColumns(bars: readonly ServedBar[]): BarColumns {
+  return toBarColumns(
+    bars.map(({ startMs, open, high, low, close, volume }) => ({ time: startMs, open, high, low, close, volume })),
+  )
 }
 
 function corrected(bar: MarketBar): ServedBar {

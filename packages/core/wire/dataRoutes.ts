@@ -3,6 +3,8 @@ export const DATA_ROUTES = {
   readiness: '/readyz',
   bars: '/v5/k/bars',
   quotes: '/v5/k/quotes',
+  patterns: '/v5/k/patterns',
+  resonance: '/v5/k/resonance',
   /** With `?market=CN`. */
   marketQuotes: '/v5/k/quotes:snapshot',
   /** Wrapped. A page of the catalogue; with `/<instrumentId>`, one instrument. */

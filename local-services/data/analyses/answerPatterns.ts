@@ -1,0 +1,30 @@
+import { barsNeededFor, recognizePatterns } from '#analysis/patterns/recognizePatterns.ts'
+import { readSeries, toColumns } from '#local-services/data/bars/Series.ts'
+import type { Sources } from '#local-services/data/Sources.ts'
+import { readChoice, readText, readWhole, type Body } from '#local-services/http/readRequest.ts'
+import { notFound } from '#local-services/http/Refusal.ts'
+import type { Turns } from '#local-services/http/turns.ts'
+import { MAX_PATTERN_LOOKBACK, type PatternsReply } from '#packages/core/wire/analyses.ts'
+import { ADJUSTMENTS, isBarInterval } from '#packages/core/wire/bars.ts'
+
+export async function answerPatterns(sources: Sources, body: Body, turns: Turns): Promise<PatternsReply> {
+  const symbol = readText('symbol', body['symbol'] ?? '')
+  const instrumentId = readText('instrumentId', body['instrumentId'])
+  const timeframe = readText('timeframe', body['timeframe'])
+  const adjustment = readChoice('adjustment', body['adjustment'] ?? 'raw', ADJUSTMENTS)
+  const lookback = readWhole('lookback', body['lookback'], 1, MAX_PATTERN_LOOKBACK)
+
+  const nowMs = sources.clock.now()
+  const instrument = sources.market.catalogueAt(nowMs).find(instrumentId)
+  if (!instrument) throw notFound(`instrument ${instrumentId}`)
+  if (!isBarInterval(timeframe)) return { unsupported: true }
+
+  // One more than needed, because the newest may be forming.
+  const limit = barsNeededFor(lookback) + 1
+  const { bars } = readSeries(sources, { instrument, instrumentId, interval: timeframe }, { nowMs, limit })
+  if (turns.isOver) await turns.next()
+  const result = recognizePatterns(toColumns(bars.filter(({ isFinal }) => isFinal)), { lookback })
+  if (result.status !== 'ok') return { error: result.status }
+  const { asOf, structures, candles } = result
+  return { asOf, structures, candles, meta: { symbol, timeframe, adjustment, scales: ['auto'], generatedAt: nowMs } }
+}
