@@ -57,7 +57,7 @@ export function drawBarCountdownPill(ctx: Surface, pill: CountdownPill): void {
  * Returns what a chart's pill shows now. The engine keeps no timer for it: the host asks for a frame when the text
  * changes.
  */
-function countdownOf(context: PassContext): BarCountdown {
+export function countdownOf(context: PassContext): BarCountdown {
   const { currentTimeframe: timeframe, isReplay, hideBarCountdown, clock } = context
   return computeBarCountdown(
     { ...instrumentOf(context), timeframe, isReplay: isReplay || hideBarCountdown },

@@ -1,0 +1,121 @@
+import { createContext, useContext, useEffect } from 'react'
+import { createStore } from 'zustand'
+import { ChartController } from '#chart/engine/ChartController.ts'
+import { Listeners } from '#packages/core/lifetime/Listeners.ts'
+import { Owner, type Releasable } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf, type ChartSession } from '#state/workspace/sessions/ChartSession.ts'
+import { chartCallbacks } from './controller/chartCallbacks.ts'
+import { chartParts } from './controller/chartParts.ts'
+import { currentChartTheme } from './controller/followWorkspace.ts'
+import { HistoryPaging, type ChanLunRecalcReport, type HistoryLoadState } from './history/HistoryPaging.ts'
+import { LegendRefresh } from './legend/ChartLegendStore.ts'
+
+interface HostedChartOptions {
+  container: HTMLElement
+  chartIndex: number
+  useWorker: boolean
+  mobile: boolean
+  onWorkerFallback: () => void
+}
+
+/** What the page elements over a chart show. Nothing in it changes with a tick. */
+interface ChartStatus {
+  history: HistoryLoadState
+  chanLunRecalc: ChanLunRecalcReport | null
+  /** The engine has refused the bars. */
+  renderError: string | null
+  /** CSS px that the price axis takes at the right, and the panels and the time axis at the bottom. */
+  insetRight: number
+  insetBottom: number
+}
+
+const log = createLogger('ChartHost')
+
+/**
+ * One chart of the workspace: its engine, and what everything that feeds or decorates that engine shares. It lives as
+ * long as the engine, which is built anew only when the render worker fails.
+ *
+ * A feature gets it from `useHostedChart`, and runs on it with `useChartFeed`. Feeds watch the stores themselves, so a
+ * tick renders no component.
+ */
+export class HostedChart extends Owner {
+  readonly chartIndex: number
+  readonly chartId: string
+  readonly controller: ChartController
+  readonly history: HistoryPaging
+  readonly legend: LegendRefresh
+  readonly status = createStore<ChartStatus>(() => ({
+    history: { phase: 'idle' },
+    chanLunRecalc: null,
+    renderError: null,
+    insetRight: 0,
+    insetBottom: 0,
+  }))
+  /** The engine's own bars have changed, whether by the session or by a quote. */
+  readonly barsChanged = new Listeners<[]>('bars', log)
+  private noticedBarsVersion = -1
+
+  constructor({ container, chartIndex, useWorker, mobile, onWorkerFallback }: HostedChartOptions) {
+    super()
+    this.chartIndex = chartIndex
+    this.chartId = chartIdOf(chartIndex)
+    this.legend = this.own(new LegendRefresh(this))
+    this.controller = this.own(
+      new ChartController({
+        ...useAppStore.getState().chartSettings,
+        ...chartCallbacks(this),
+        container,
+        theme: currentChartTheme(),
+        parts: chartParts(),
+        useWorker,
+        mobile,
+        onWorkerFallback,
+      }),
+    )
+    this.history = this.own(new HistoryPaging(this))
+    this.noticeChanges()
+    log.info(`${this.chartId} ChartController 已创建`)
+    this.own(() => log.info(`${this.chartId} ChartController 已销毁`))
+  }
+
+  /** The live session. During a replay the chart shows other bars: see `shownSessionOf`. */
+  get session(): ChartSession {
+    return useAppStore.getState().getChartSession(this.chartId)
+  }
+
+  /** Looks whether the engine's bars or its layout have changed, and tells those who follow them. */
+  noticeChanges(): void {
+    const { right: insetRight, bottom: insetBottom } = this.controller.getMainPaneInsets()
+    const shown = this.status.getState()
+    if (shown.insetRight !== insetRight || shown.insetBottom !== insetBottom) {
+      this.status.setState({ insetRight, insetBottom })
+    }
+    const { version } = this.controller.getViewport().getAllCandles()
+    if (version === this.noticedBarsVersion) return
+    this.noticedBarsVersion = version
+    this.barsChanged.emit()
+    this.legend.refresh()
+  }
+}
+
+export const HostedChartContext = createContext<HostedChart | null>(null)
+
+/** For the children of a `ChartContainer`, which are rendered only while it has a chart. */
+export function useHostedChart(): HostedChart {
+  const chart = useContext(HostedChartContext)
+  if (!chart) throw new Error('useHostedChart was called outside a ChartContainer')
+  return chart
+}
+
+/** Runs `start` until the component unmounts or the engine is destroyed. Pass a function that never changes. */
+export function useChartFeed(chart: HostedChart, start: (chart: HostedChart) => Releasable): void {
+  useEffect(() => {
+    if (chart.isDisposed) return undefined
+    const running = chart.own(new Slot())
+    running.set(start(chart))
+    return () => running.dispose()
+  }, [chart, start])
+}

@@ -1,0 +1,8 @@
+import type { ChartParts } from '#chart/engine/ChartControllerOptions.ts'
+import { indicatorParts } from '#chart/indicators/indicatorParts.ts'
+import { workerParts } from '#chart/worker/ChartWorkerBridge.ts'
+
+/** Everything that plugs into the engine of a workspace chart. */
+export function chartParts(): ChartParts {
+  return { ...indicatorParts(), ...workerParts() }
+}

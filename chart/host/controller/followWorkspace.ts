@@ -1,0 +1,124 @@
+// Keeps an engine in step with the workspace's settings, the theme and the clock.
+import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
+import { resolveThemeColors } from '#app/kit/theme/themeVariables.ts'
+import type { ChartController } from '#chart/engine/ChartController.ts'
+import { formatBarCountdownText } from '#chart/engine/price-line/countdown/BarCountdown.ts'
+import { countdownOf } from '#chart/engine/price-line/countdown/countdownPill.ts'
+import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { localeStore } from '#app/i18n/i18n.ts'
+import { watchWorkspace } from '#market-data/charts/chartItems.ts'
+import { normalizeVolumeMaPeriod, type ChartSettings } from '#packages/core/chart/ChartSettings.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
+import { THEMES } from '#packages/core/theme/themes.ts'
+import { onFontsChanged } from '#services/config/fonts.ts'
+import { pageVisibility } from '#services/live/pageSignals.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+
+const workspace = useAppStore.getState
+
+export function followWorkspace(chart: HostedChart): Release {
+  const { controller } = chart
+  const applyTheme = () => controller.setTheme(currentChartTheme())
+  return releaseAll(
+    watchWorkspace(
+      () => [workspace().chartSettings],
+      () => {
+        applyChartSettings(controller, workspace().chartSettings)
+        chart.legend.refresh({ force: true })
+      },
+    ),
+    watchWorkspace(
+      () => [workspace().subPanelHeightRatios],
+      () => {
+        if (!controller.getContext().subPanelDragging) controller.setSubPanelHeightRatios(workspace().subPanelHeightRatios)
+      },
+    ),
+    watchWorkspace(() => [workspace().themeOverrides], applyTheme),
+    useThemeStore.subscribe(applyTheme),
+    onFontsChanged(() => controller.forceRedraw()),
+    localeStore.subscribe(() => controller.forceRedraw()),
+    runCountdown(chart),
+  )
+}
+
+export function currentChartTheme(): ThemeConfig {
+  const { currentTheme, customColors } = useThemeStore.getState()
+  const theme = THEMES[currentTheme]
+  return { ...theme, colors: resolveThemeColors(currentTheme, customColors, workspace().themeOverrides) }
+}
+
+function applyChartSettings(controller: ChartController, settings: ChartSettings): void {
+  controller.setShowGrid(settings.showGrid)
+  controller.setGridInterval(settings.gridIntervalMode, settings.gridIntervalCandles)
+  controller.setShowVolume(settings.showVolume)
+  controller.setVolumeMaPeriod(settings.volumeMaEnabled ? normalizeVolumeMaPeriod(settings.volumeMaPeriod) : 0)
+  controller.setShowCrosshair(settings.showCrosshair)
+  controller.setShowCrosshairInfoPanel(settings.showCrosshairInfoPanel)
+  controller.setShowLabels(settings.showLabels)
+  controller.setChartType(settings.chartType)
+  controller.setRenkoOptions({
+    mode: settings.renkoBrickSizeMode,
+    fixedSize: settings.renkoFixedBrickSize,
+    atrPeriod: settings.renkoAtrPeriod,
+    atrMultiplier: settings.renkoAtrMultiplier,
+    percentSize: settings.renkoPercentBrickSize,
+    oneStepBack: settings.renkoOneStepBack,
+    showWicks: settings.renkoShowWicks,
+  })
+  controller.setKagiOptions({
+    reversalMode: settings.kagiReversalMode,
+    reversalPercent: settings.kagiReversalPercent,
+    reversalAbsolute: settings.kagiReversalAbsolute,
+  })
+  controller.setLineBreakOptions({ count: settings.lineBreakCount })
+  controller.setBaselineOptions({ mode: settings.baselinePriceMode, price: settings.baselineCustomPrice })
+  controller.setRangeOptions({
+    mode: settings.rangeBarSizeMode,
+    rangeSize: settings.rangeBarSize,
+    atrPeriod: settings.rangeAtrPeriod,
+  })
+  controller.setPointFigureConfig({
+    autoBoxSize: settings.pnfAutoBoxSize,
+    boxSize: settings.pnfBoxSize,
+    reversalBoxes: settings.pnfReversalBoxes,
+  })
+  controller.setScaleType(settings.scaleType)
+  controller.setInvertScale(settings.invertScale)
+  controller.setVerticalScale(settings.verticalScale)
+  controller.setShowGapMarks(settings.showGapMarks)
+  controller.setShowHighLowMarks(settings.showHighLowMarks)
+  controller.setDrawingDefaultTimeframeScope(settings.drawingDefaultTimeframeScope)
+}
+
+/** Asks for a frame when the countdown's text changes. It looks on the clock's second, so that none is skipped. */
+function runCountdown(chart: HostedChart): Release {
+  const { controller } = chart
+  const timer = new Timer()
+  let shownText = ''
+  const tick = () => {
+    if (pageVisibility.isPageHidden() || hidesCountdown(chart)) return timer.clear()
+    timer.start(SECOND_MS - (Date.now() % SECOND_MS), tick)
+    const text = formatBarCountdownText(countdownOf(controller.getContext()))
+    if (text !== shownText) controller.getContext().redraw()
+    shownText = text
+  }
+  const follow = () => {
+    controller.setHideBarCountdown(hidesCountdown(chart))
+    tick()
+  }
+  return releaseAll(
+    () => timer.clear(),
+    pageVisibility.onChange(tick),
+    watchWorkspace(() => [hidesCountdown(chart)], follow),
+  )
+}
+
+function hidesCountdown({ chartId, chartIndex, session }: HostedChart): boolean {
+  const { currentSymbolTransient, chartTransientOverrides } = workspace()
+  const isTransient = chartIndex === 0 ? currentSymbolTransient : chartIndex in chartTransientOverrides
+  return isTransient || isExternalFeedChart(chartId) || session.marketState === 'suspended'
+}

@@ -1,0 +1,72 @@
+import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
+import { fetchDailyBasicSeriesWithFallback, hasDailyBasics } from '#market-data/reference/dailyBasic.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { delay } from '#packages/core/lifetime/abort.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { isSignedIn, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
+import { forEachLiveSeries } from './liveQuote.ts'
+
+/** The lead reaches the start of the first bar's week or month. */
+const RANGE = { leadMs: 35 * DAY_MS, lookBackMs: 3 * 365 * DAY_MS, lookAheadMs: DAY_MS }
+/** The bars and the stream go first, and a user who flips through instruments causes no reads. */
+const START_DELAY_MS = 800
+const RETRY = { attempts: 3, stepMs: 3000 }
+
+const log = createLogger('ChartLiveTail')
+
+/** Gives the crosshair's panel the turnover rate and volume ratio of the days that the chart's bars cover. */
+export function useDailyBasicSeries(chart: HostedChart): void {
+  useChartFeed(chart, startDailyBasics)
+}
+
+const startDailyBasics = (chart: HostedChart) =>
+  forEachLiveSeries(chart, ({ symbol }) => (hasDailyBasics(symbol) ? new DailyBasics(chart, symbol) : undefined))
+
+class DailyBasics extends Owner {
+  private readonly read = this.own(new Slot())
+  private requestedFromMs = Infinity
+
+  constructor(
+    private readonly chart: HostedChart,
+    private readonly symbol: StockInfo,
+  ) {
+    super()
+    this.own(() => this.clear())
+    this.own(chart.barsChanged.add(() => this.coverBars()))
+    this.own(subscribeAuthIdentityChange(() => (isSignedIn() ? this.coverBars() : this.clear())))
+    this.coverBars()
+  }
+
+  private clear(): void {
+    this.read.clear()
+    this.requestedFromMs = Infinity
+    this.chart.controller.setDailyBasicSeries(null)
+  }
+
+  private coverBars(): void {
+    const first = this.chart.session.candles[0]
+    if (!first || !isSignedIn()) return
+    const fromMs = Math.max(first.time - RANGE.leadMs, Date.now() - RANGE.lookBackMs)
+    if (fromMs >= this.requestedFromMs) return
+    this.requestedFromMs = fromMs
+    const request = new AbortController()
+    this.read.set(() => request.abort())
+    void this.load(fromMs, request.signal)
+  }
+
+  private async load(fromMs: number, signal: AbortSignal): Promise<void> {
+    for (let attempt = 0; attempt < RETRY.attempts && !signal.aborted; attempt++) {
+      try {
+        await delay(attempt === 0 ? START_DELAY_MS : attempt * RETRY.stepMs, signal)
+        const rows = await fetchDailyBasicSeriesWithFallback(this.symbol, fromMs, Date.now() + RANGE.lookAheadMs, signal)
+        if (!signal.aborted) this.chart.controller.setDailyBasicSeries(rows.length > 0 ? rows : null)
+        return
+      } catch (error) {
+        if (!signal.aborted) log.debug('daily_basic 序列不可用', { attempt: attempt + 1, code: this.symbol.code, error })
+      }
+    }
+  }
+}

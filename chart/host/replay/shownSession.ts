@@ -1,0 +1,46 @@
+// Which bars a chart shows: those of its live session, or a replay's.
+import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { watchWorkspace } from '#market-data/charts/chartItems.ts'
+import { getResearchCandles } from '#market-data/charts/research/useResearchCandles.ts'
+import { useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
+
+/**
+ * "selecting" waits for the user to cut a bar, and "drillStart" for a drill to deal its first question. "rebasing"
+ * waits for the bars of another timeframe, and shows none meanwhile.
+ */
+export type ReplaySituation = 'live' | 'selecting' | 'drillStart' | 'active' | 'rebasing'
+
+export function replaySituationOf(chartIndex: number, state: AppState = useAppStore.getState()): ReplaySituation {
+  if (!state.replayMode || state.replayChartIndex !== chartIndex) return 'live'
+  if (state.replayIndex >= 0) return 'active'
+  if (state.replayCursorTime !== null) return 'rebasing'
+  return state.replayTrainingMode ? 'drillStart' : 'selecting'
+}
+
+/** Whether the chart shows a replay's bars, which nothing live may reach. */
+export function isReplayProjection(chartIndex: number): boolean {
+  const situation = replaySituationOf(chartIndex)
+  return situation === 'active' || situation === 'rebasing'
+}
+
+export function shownSessionOf({ chartId, chartIndex, session }: HostedChart): ChartSession {
+  if (!isReplayProjection(chartIndex)) return session
+  const { replaySnapshot } = useAppStore.getState()
+  const source = replaySnapshot?.chartId === chartId ? replaySnapshot : session
+  return { ...source, candles: getResearchCandles(chartId).candles, lastMutation: null }
+}
+
+/** Calls `onChange` at once, and whenever `shownSessionOf` would return something else. */
+export function watchShownSession(chart: HostedChart, onChange: () => void): Release {
+  const readInputs = () => {
+    const { replaySnapshot, replayIndex, replayPhase, replayTrainingMode } = useAppStore.getState()
+    const situation = replaySituationOf(chart.chartIndex)
+    if (situation !== 'active') return [situation, chart.session]
+    return [situation, replaySnapshot, replayIndex, replayPhase, replayTrainingMode]
+  }
+  return releaseAll(watchWorkspace(readInputs, onChange), useTrainingFutureStore.subscribe(onChange))
+}

@@ -1,0 +1,89 @@
+import { useEffect } from 'react'
+import { t } from '#app/i18n/i18n.ts'
+import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
+import { clearIndicatorCache } from '#chart/host/indicators/indicatorCode.ts'
+import { watchWorkspace } from '#market-data/charts/chartItems.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { showsSymbol } from '#state/workspace/sessions/sessionSeries.ts'
+import { ReplayCursor } from './ReplayCursor.ts'
+import { replaySituationOf } from './shownSession.ts'
+
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    /** The replayed chart ends its replay. With an open training position it asks the user first. */
+    'replay:exit-request': undefined
+    /** A step inside the bar at `index`. */
+    'replay:tick': { index: number; phase: number }
+  }
+}
+
+const log = createLogger('ChartReplay')
+const workspace = useAppStore.getState
+
+/** Connects a chart with the workspace's replay: its guards, its cursor and its commands. */
+export function useReplayChartBridge(chart: HostedChart): void {
+  const { chartIndex } = chart
+  useChartFeed(chart, startReplayBridge)
+  // A replay outlasts an engine that is built anew, but not the chart's place on the screen.
+  useEffect(
+    () => () => {
+      if (replaySituationOf(chartIndex) !== 'live') workspace().setReplayMode(false)
+    },
+    [chartIndex],
+  )
+}
+
+export function handleExitReplay(chart: HostedChart): void {
+  workspace().setReplayMode(false)
+  clearIndicatorCache(chart.session.symbol)
+  log.info('退出重播模式')
+}
+
+function startReplayBridge(chart: HostedChart): Release {
+  const situation = () => replaySituationOf(chart.chartIndex)
+  const readInputs = () => (situation() === 'live' ? [] : [situation(), chart.session])
+  return releaseAll(
+    watchWorkspace(readInputs, () => guardReplay(chart)),
+    useChartPreferencesStore.subscribe(({ klineAdjust }, before) => {
+      if (klineAdjust !== before.klineAdjust && situation() !== 'live') handleExitReplay(chart)
+    }),
+    new ReplayCursor(chart),
+    eventBus.on('replay:exit-request', () => {
+      if (situation() !== 'live') void requestExit(chart)
+    }),
+    eventBus.on('replay:tick', ({ index, phase }) => {
+      if (situation() === 'active' && index === workspace().replayIndex) workspace().setReplayPhase(phase)
+    }),
+  )
+}
+
+/** Ends a replay whose instrument has gone, and otherwise lets it follow the chart's timeframe and history. */
+function guardReplay(chart: HostedChart): void {
+  const { chartId, chartIndex, session } = chart
+  if (replaySituationOf(chartIndex) === 'live') return
+  const { replaySnapshot, positionBeforeRebase } = workspace()
+  const replayed = replaySnapshot ?? positionBeforeRebase?.replaySnapshot
+  if (!replayed) return
+  if (!showsSymbol(replayed, session.symbol)) return handleExitReplay(chart)
+  workspace().prepareReplaySeriesChange(chartId, session.symbol, session.timeframe)
+  workspace().rebaseReplayToSession(chartId)
+  workspace().extendReplayHistory()
+}
+
+async function requestExit(chart: HostedChart): Promise<void> {
+  if (!workspace().replayTrainingGuard.hasPosition || (await confirmTrainingExit())) handleExitReplay(chart)
+}
+
+async function confirmTrainingExit(): Promise<boolean> {
+  const { confirmDialog } = await import('#app/kit/dialog/confirm/confirmDialog.ts')
+  return confirmDialog({
+    title: t('chartUi.chartShell.exitTrainingTitle'),
+    message: t('chartUi.chartShell.exitTrainingMessage'),
+    confirmText: t('chartUi.chartShell.exitTraining'),
+    variant: 'warning',
+  })
+}
