@@ -119,3 +119,9 @@ export function useChartFeed(chart: HostedChart, start: (chart: HostedChart) => 
     return () => running.dispose()
   }, [chart, start])
 }
+
+/** Selects from the live session of the surrounding chart. The session changes with every tick, so select narrowly. */
+export function useChartSession<Value>(select: (session: ChartSession) => Value): Value {
+  const { chartId } = useHostedChart()
+  return useAppStore((state) => select(state.getChartSession(chartId)))
+}

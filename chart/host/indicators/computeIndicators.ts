@@ -1,0 +1,119 @@
+// Turns the workspace's indicator entries and a chart's bars into results.
+import { computeCandleSignature } from '#chart/indicators/engine/computeCandleSignature.ts'
+import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
+import { normalizeIndicatorParams } from '#chart/indicators/engine/normalizeIndicatorParams.ts'
+import { calculateIndicatorsParallel } from '#chart/indicators/pool/calculateIndicatorsParallel.ts'
+import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorConfig, IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+
+/** On fewer bars an indicator is computed sooner than a worker could answer. */
+const MIN_POOL_BARS = 5000
+
+/** The value that takes the place of each bar's close. */
+const PRICE_SOURCES: Record<string, (bars: BarColumns, i: number) => number> = {
+  open: ({ open }, i) => open[i]!,
+  high: ({ high }, i) => high[i]!,
+  low: ({ low }, i) => low[i]!,
+  hl2: ({ high, low }, i) => (high[i]! + low[i]!) / 2,
+  hlc3: ({ high, low, close }, i) => (high[i]! + low[i]! + close[i]!) / 3,
+  ohlc4: ({ open, high, low, close }, i) => (open[i]! + high[i]! + low[i]! + close[i]!) / 4,
+}
+
+/** By indicator type. */
+export type IndicatorResults = Map<string, IndicatorResult>
+
+interface IndicatorRun {
+  entries: readonly IndicatorConfig[]
+  bars: BarColumns
+  symbolKey: string
+  signal: AbortSignal
+}
+
+const log = createLogger('ChartIndicators')
+
+/** Computes the visible entries, and the hidden ones that feed them. What the workers compute comes in `pooled`. */
+export function computeIndicators({ entries, bars, symbolKey, signal }: IndicatorRun): {
+  results: IndicatorResults
+  pooled: Promise<IndicatorResults> | undefined
+} {
+  const seriesOf = sourceSeriesCache(bars)
+  const results: IndicatorResults = new Map()
+  const started = new Set<IndicatorConfig>()
+
+  const compute = (entry: IndicatorConfig): IndicatorResult | undefined => {
+    // An entry that has been started and has no result yet is its own input, through others.
+    if (started.has(entry)) return results.get(entry.type)
+    started.add(entry)
+    const result = computeOnIndicator(entry) ?? computeOnPrices(entry)
+    results.set(entry.type, result)
+    return result
+  }
+  const computeOnIndicator = (entry: IndicatorConfig) => {
+    const inputType = inputTypeOf(entry)
+    if (!inputType) return undefined
+    const input = entries.find(({ type }) => type === inputType)
+    const [values] = Object.values((input && compute(input))?.values ?? {})
+    if (!values) return void log.warn(`指标 source 依赖未就绪，降级为价格源计算: ${entry.type} <- ${entry.source}`)
+    // The engine names the result after its input too, but the renderers go by the indicator's own type.
+    return { ...indicatorEngine.calculateOnValues(values, entry.type, paramsOf(entry), inputType), type: entry.type }
+  }
+  const computeOnPrices = (entry: IndicatorConfig) => {
+    const { candles, signature } = seriesOf(entry)
+    return indicatorEngine.calculate(entry.type, candles, paramsOf(entry), symbolKey, signature)
+  }
+
+  const visible = entries.filter((entry) => entry.visible !== false)
+  for (const entry of visible) if (bars.length < MIN_POOL_BARS || inputTypeOf(entry)) compute(entry)
+  const jobs = visible
+    .filter((entry) => !started.has(entry))
+    .map((entry) => ({ type: entry.type, params: paramsOf(entry), symbol: symbolKey, ...seriesOf(entry) }))
+  if (jobs.length === 0) return { results, pooled: undefined }
+  const byType = (answers: IndicatorResult[]) => new Map(answers.map((result, i) => [jobs[i]!.type, result]))
+  return { results, pooled: calculateIndicatorsParallel(jobs, signal).then(byType) }
+}
+
+export function clearCachedResults(symbolKey: string): void {
+  indicatorEngine.clearCache(symbolKey)
+}
+
+function sourceOf({ type, source = 'close' }: IndicatorConfig): string {
+  return getIndicatorMeta(type)?.supportsSource === false ? 'close' : source
+}
+
+/** Returns the type of the indicator whose first line the entry is computed on. */
+function inputTypeOf(entry: IndicatorConfig): string | undefined {
+  const source = sourceOf(entry)
+  return Object.hasOwn(PRICE_SOURCES, source) ? undefined : getIndicatorMeta(source.toUpperCase())?.type
+}
+
+/** Indicators on one source share its series and the signature of that. */
+function sourceSeriesCache(bars: BarColumns) {
+  const cache = new Map<string, { candles: BarColumns; signature: string }>()
+  return (entry: IndicatorConfig) => {
+    const source = Object.hasOwn(PRICE_SOURCES, sourceOf(entry)) ? sourceOf(entry) : 'close'
+    if (!cache.has(source)) {
+      const priceAt = PRICE_SOURCES[source]
+      const candles = priceAt ? { ...bars, close: bars.close.map((_, i) => priceAt(bars, i)) } : bars
+      cache.set(source, { candles, signature: computeCandleSignature(candles) })
+    }
+    return cache.get(source)!
+  }
+}
+
+function paramsOf({ type, params }: IndicatorConfig): IndicatorParams {
+  const isAverage = type === 'MA' || type === 'EMA'
+  return normalizeIndicatorParams(type, isAverage ? withPeriodList(params) : params)
+}
+
+/** Older versions stored the periods of a moving average as `period1`, `period2` and so on, or as one number. */
+function withPeriodList(params: IndicatorParams): IndicatorParams {
+  if (Array.isArray(params['periods'])) return params
+  const isPeriod = (value: unknown): value is number => typeof value === 'number' && value > 0
+  const numbered = Object.entries(params).flatMap(([key, value]) => (/^period\d+$/.test(key) && isPeriod(value) ? value : []))
+  const given = numbered.length > 0 ? numbered : [params['period'], params['periods']].filter(isPeriod).slice(0, 1)
+  const periods = [...new Set(given.map(Math.round))].sort((a, b) => a - b)
+  return periods.length > 0 ? { ...params, periods } : params
+}

@@ -1,0 +1,46 @@
+import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { unpackVolumeProfileParams } from '#chart/indicators/catalogue/volumeProfilePacking.ts'
+import { watchWorkspace } from '#market-data/charts/chartItems.ts'
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+
+const workspace = useAppStore.getState
+
+/** Returns the workspace's indicators, without those that are restricted to other timeframes than the chart's. */
+export function indicatorsOnChart({ session }: HostedChart): IndicatorConfig[] {
+  const isChartTimeframe = (timeframe: string) => normalizeTimeframe(timeframe) === session.timeframe
+  return workspace().indicators.filter(({ visibleTimeframes: only }) => !only?.length || only.some(isChartTimeframe))
+}
+
+/** Switches the analyses that the engine computes by itself on and off, as the indicator list has them. */
+export function switchAnalyses(chart: HostedChart): Release {
+  const { controller } = chart
+  let before: IndicatorConfig[] = []
+  const readInputs = () => {
+    const { indicators, smcParams, chanLunParams, dowTheoryParams } = workspace()
+    return [indicators, smcParams, chanLunParams, dowTheoryParams, chart.session.timeframe]
+  }
+  return watchWorkspace(readInputs, () => {
+    const { smcParams, chanLunParams, dowTheoryParams } = workspace()
+    const entries = indicatorsOnChart(chart)
+    // An analysis that the list has never named is left alone, so that its code need not be loaded.
+    const follow = (type: string, apply: (isShown: boolean, entry?: IndicatorConfig) => void) => {
+      const entry = entries.find((candidate) => candidate.type === type)
+      if (entry || before.some((candidate) => candidate.type === type)) apply(!!entry && entry.visible !== false, entry)
+    }
+    follow('SMC', (isShown) => controller.setSMC(isShown, smcParams))
+    follow('MAIN_FORCE', (isShown) => controller.setMainForce(isShown))
+    follow('CHANLUN', (enabled) => controller.setChanLun(enabled, { ...chanLunParams, enabled }))
+    follow('VOLUME_PROFILE', (isShown, entry) => {
+      controller.setShowVolumeProfile(isShown)
+      if (entry) controller.setVolumeProfileParams(unpackVolumeProfileParams(entry.params))
+    })
+    follow('DOW_THEORY', (isShown) => {
+      controller.setDowTheory(isShown)
+      if (isShown) controller.updateDowTheoryParams(dowTheoryParams)
+    })
+    before = entries
+  })
+}

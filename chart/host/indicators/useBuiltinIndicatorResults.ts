@@ -1,0 +1,142 @@
+import type { SubIndicatorInput } from '#chart/engine/context/records.ts'
+import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { watchWorkspace } from '#market-data/charts/chartItems.ts'
+import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isAdvancedIndicatorType } from '#state/workspace/charts/indicatorLists.ts'
+import type { IndicatorResults } from './computeIndicators.ts'
+import { loadedIndicatorCode, loadIndicatorCode } from './indicatorCode.ts'
+import { indicatorsOnChart, switchAnalyses } from './switchAnalyses.ts'
+
+/** A tick does not restart this wait, or the indicators of a busy market would never move. */
+const LIVE_UPDATE_DELAY_MS = 100
+const DEPRECATED_TYPE = 'ICT'
+
+/** By indicator type. */
+type ShownResults = Map<string, { result: IndicatorResult; firstBarTime: number }>
+
+const log = createLogger('ChartIndicators')
+const workspace = useAppStore.getState
+
+/** Keeps the workspace's built-in indicators computed on the bars that the chart shows. */
+export function useBuiltinIndicatorResults(chart: HostedChart): void {
+  useChartFeed(chart, switchAnalyses)
+  useChartFeed(chart, startIndicatorFeed)
+}
+
+const startIndicatorFeed = (chart: HostedChart) => new IndicatorFeed(chart)
+
+class IndicatorFeed extends Owner {
+  private readonly liveTimer = new Timer()
+  /** Set while the workers compute. */
+  private poolRun: AbortController | undefined
+  private shown: ShownResults = new Map()
+  private computedOn = { generation: -1, version: -1, length: 0 }
+
+  constructor(private readonly chart: HostedChart) {
+    super()
+    this.own(() => this.cancel())
+    this.own(chart.barsChanged.add(() => this.followBars()))
+    const readInputs = () => [workspace().indicators, chart.session.timeframe]
+    this.own(watchWorkspace(readInputs, () => this.run()))
+  }
+
+  private get bars() {
+    return this.chart.controller.getViewport().getAllCandles()
+  }
+
+  private followBars(): void {
+    const { generation, version, length } = this.bars
+    if (generation !== this.computedOn.generation || length !== this.computedOn.length) return this.run()
+    if (version === this.computedOn.version || this.liveTimer.isPending || this.poolRun) return
+    this.liveTimer.start(LIVE_UPDATE_DELAY_MS, () => this.run())
+  }
+
+  private cancel(): void {
+    this.liveTimer.clear()
+    this.poolRun?.abort()
+    this.poolRun = undefined
+  }
+
+  private run(): void {
+    if (this.isDisposed) return
+    this.cancel()
+    this.computedOn = this.bars.mark()
+    removeDeprecatedIndicator()
+    const entries = indicatorsOnChart(this.chart).filter(({ type }) => type !== 'VOL' && !isAdvancedIndicatorType(type))
+    const report = (error: unknown) => log.warn('指标计算失败:', error)
+    // The panels take their places at once, so that the chart is not laid out again when the results come.
+    if (entries.length === 0 || this.bars.length === 0) return this.show(entries, new Map())
+    if (loadedIndicatorCode()) return void this.compute(entries).catch(report)
+    this.show(entries, new Map())
+    loadIndicatorCode().then(() => this.run(), report)
+  }
+
+  private async compute(entries: IndicatorConfig[]): Promise<void> {
+    const run = new AbortController()
+    const bars = copyBars(this.bars)
+    const symbolKey = this.chart.session.symbol?.code ?? ''
+    const { results, pooled } = loadedIndicatorCode()!.computeIndicators({ entries, bars, symbolKey, signal: run.signal })
+    // The engine shows an earlier result only while the bars that it came from are still the chart's.
+    const merge = (fresh: IndicatorResults): ShownResults =>
+      new Map([...this.shown, ...[...fresh].map(([type, result]) => [type, { result, firstBarTime: bars.time[0]! }] as const)])
+    this.show(entries, merge(results))
+    if (!pooled) return
+
+    this.poolRun = run
+    try {
+      const answers = await pooled
+      if (!run.signal.aborted) this.show(entries, merge(answers))
+    } catch (error) {
+      if (!run.signal.aborted) throw error
+    } finally {
+      if (this.poolRun === run) {
+        this.poolRun = undefined
+        this.followBars()
+      }
+    }
+  }
+
+  private show(entries: IndicatorConfig[], results: ShownResults): void {
+    const isVisible = ({ visible }: IndicatorConfig) => visible !== false
+    this.shown = new Map([...results].filter(([type]) => entries.some((entry) => entry.type === type && isVisible(entry))))
+    const overlays: SubIndicatorInput[] = []
+    const panels: SubIndicatorInput[] = []
+    for (const config of entries) {
+      const { type } = config
+      const defaults = createIndicatorInstance(type)
+      const colors = config.style.colors.length > 0 ? config.style.colors : defaults.style.colors
+      const input = { type, config, colors, result: { type, values: {} }, ...this.shown.get(type) }
+      // A hidden overlay keeps its row in the legend, where it can be shown again.
+      if (defaults.panelId === 'main') overlays.push(input)
+      else if (isVisible(config)) panels.push(input)
+    }
+    this.chart.controller.setAllIndicators(overlays, panels)
+    this.chart.legend.refresh()
+  }
+}
+
+function removeDeprecatedIndicator(): void {
+  if (!workspace().indicators.some(({ type }) => type === DEPRECATED_TYPE)) return
+  log.warn('检测到已废弃的 ICT 指标配置，正在自动清理')
+  workspace().removeIndicator(DEPRECATED_TYPE)
+}
+
+/** The engine changes its bars in place, and a job may wait for a worker. */
+function copyBars({ length, time, open, high, low, close, volume }: BarColumns): BarColumns {
+  return {
+    length,
+    time: time.slice(),
+    open: open.slice(),
+    high: high.slice(),
+    low: low.slice(),
+    close: close.slice(),
+    volume: volume.slice(),
+  }
+}

@@ -1,0 +1,51 @@
+import { ChartCandlestick } from 'lucide-react'
+import { useStore } from 'zustand'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { useChartSession, useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
+import { ChartSkeleton } from './ChartSkeleton.tsx'
+import './ChartLoadOverlay.css'
+
+/** Takes the chart's place while it has nothing to draw: it is loading, has failed, or its series is empty. */
+export function ChartLoadOverlay() {
+  const { t } = useI18n()
+  const chart = useHostedChart()
+  const state = useChartSession(areaStateOf)
+  const message = useChartSession((session) => session.error ?? session.emptyMessage)
+  const renderError = useStore(chart.status, (status) => status.renderError)
+  if (state === 'drawn' && !renderError) return null
+
+  const reload = { label: t('chartUi.chartShell.reload'), onClick: () => reloadChart(chart) }
+  return (
+    <div className="chart-load-overlay">
+      {renderError || state === 'failed' ? (
+        <ErrorState message={t('chartUi.chartShell.loadFailed')} detail={renderError ?? message} onRetry={reload.onClick} />
+      ) : state === 'empty' ? (
+        <EmptyState
+          icon={<Icon icon={ChartCandlestick} size="lg" />}
+          title={message ?? t('chartUi.chartShell.noBars')}
+          action={reload}
+        />
+      ) : (
+        <ChartSkeleton />
+      )}
+    </div>
+  )
+}
+
+export function reloadChart({ session: { symbol } }: HostedChart): void {
+  if (symbol) useAppStore.getState().triggerForceRefresh(toQualifiedCode(symbol))
+}
+
+function areaStateOf({ candles, symbol, loading, freshness, error, timeframe }: ChartSession) {
+  if (candles.length > 0) return 'drawn'
+  if (error) return 'failed'
+  if (!symbol || loading || freshness === 'switching' || freshness === 'refreshing') return 'loading'
+  // A chart of seconds begins empty, and fills from the stream.
+  return timeframe === '1s' ? 'drawn' : 'empty'
+}

@@ -1,0 +1,119 @@
+import { useEffect, useState, useSyncExternalStore, type ReactNode } from 'react'
+import { useStore } from 'zustand'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
+import { formatDate } from '#app/i18n/time/dateTexts.ts'
+import { isStreamFlagSet, onRealtimeTransportChange } from '#market-data/live/liveStatus.ts'
+import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { reloadChart } from './ChartLoadOverlay.tsx'
+import './ChartNotices.css'
+
+/** Most outages and most waits for fresh bars are over sooner, and are not worth a notice. */
+const OUTAGE_NOTICE_DELAY_MS = 2000
+const RESULT_NOTICE_MS = 4000
+
+const OUTAGE_TEXTS = {
+  offline: 'chartUi.chartShell.offline',
+  reconnecting: 'chartUi.chartShell.reconnecting',
+  stale: 'chartUi.chartShell.staleBars',
+}
+
+/** What a chart that has bars says about them. The notices stand at the bottom of the price pane. */
+export function ChartNotices() {
+  const hasBars = useChartSession((session) => session.candles.length > 0)
+  if (!hasBars) return null
+  return (
+    <div className="chart-notices">
+      <ChanLunRecalcNotice />
+      <HistoryNotice />
+      <OutageNotice />
+    </div>
+  )
+}
+
+function OutageNotice() {
+  const { t } = useI18n()
+  const chart = useHostedChart()
+  const error = useChartSession((session) => session.error)
+  const isStale = useChartSession((session) => session.freshness === 'stale')
+  const outage = useSyncExternalStore(onConnectionChange, connectionOutage) ?? (isStale ? 'stale' : null)
+  const isLasting = useHasLasted(outage !== null, OUTAGE_NOTICE_DELAY_MS)
+  if (error && outage !== 'offline') {
+    return (
+      <Notice tone="warning" text={error}>
+        <Button variant="ghost" size="xs" onClick={() => reloadChart(chart)}>
+          {t('chartUi.chartShell.reload')}
+        </Button>
+      </Notice>
+    )
+  }
+  return outage && isLasting && <Notice tone="warning" text={t(OUTAGE_TEXTS[outage])} />
+}
+
+function HistoryNotice() {
+  const { t } = useI18n()
+  const history = useStore(useHostedChart().status, (status) => status.history)
+  const isOld = useHasLasted(history, RESULT_NOTICE_MS)
+  switch (history.phase) {
+    case 'idle':
+      return null
+    case 'loading':
+      return <Notice tone="busy" text={t('chartUi.chartShell.historyLoading')} />
+    case 'retrying':
+      return <Notice tone="warning" text={t('chartUi.chartShell.historyRetrying')} />
+    case 'exhausted':
+      return !isOld && <Notice tone="warning" text={history.reason} />
+    case 'no-more': {
+      const boundary = formatDate(history.earliestTime)
+      return !isOld && <Notice tone="neutral" text={t('chartUi.chartShell.historyEarliest', { boundary }).trim()} />
+    }
+  }
+}
+
+function ChanLunRecalcNotice() {
+  const { t } = useI18n()
+  const report = useStore(useHostedChart().status, (status) => status.chanLunRecalc)
+  const isOld = useHasLasted(report, RESULT_NOTICE_MS)
+  if (!report) return null
+  if (report.phase !== 'applied') return <Notice tone="busy" text={t('chartUi.chartShell.chanLunRecalculating')} />
+  return !isOld && <Notice tone="neutral" text={t('chartUi.chartShell.chanLunExtended', { count: report.count })} />
+}
+
+function Notice({ tone, text, children }: { tone: 'busy' | 'neutral' | 'warning'; text: string; children?: ReactNode }) {
+  return (
+    <div className="chart-notice" role="status" data-tone={tone}>
+      <span>{text}</span>
+      {children}
+    </div>
+  )
+}
+
+/** Whether `value` has been the same for `durationMs`. */
+function useHasLasted(value: unknown, durationMs: number): boolean {
+  const [lasting, setLasting] = useState<{ value: unknown }>()
+  useEffect(() => {
+    const timer = setTimeout(() => setLasting({ value }), durationMs)
+    return () => {
+      clearTimeout(timer)
+      setLasting(undefined)
+    }
+  }, [value, durationMs])
+  return !!lasting && lasting.value === value
+}
+
+function connectionOutage(): 'offline' | 'reconnecting' | null {
+  if (!navigator.onLine) return 'offline'
+  return isStreamFlagSet() && realtimeDataManager.state !== 'connected' ? 'reconnecting' : null
+}
+
+function onConnectionChange(listener: () => void): Release {
+  return releaseAll(
+    listen(window, 'online', listener),
+    listen(window, 'offline', listener),
+    onRealtimeTransportChange(listener),
+    realtimeDataManager.addStateListener(listener),
+  )
+}
