@@ -2,7 +2,6 @@ import { useRef, type CSSProperties, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { useChartController } from './controller/useChartController.ts'
-import { ChartHeader } from './header/ChartHeader.tsx'
 import { HostedChartContext, useHostedChart } from './HostedChart.ts'
 import { ChartLoadOverlay } from './notices/ChartLoadOverlay.tsx'
 import { ChartNotices } from './notices/ChartNotices.tsx'
@@ -13,8 +12,6 @@ import './ChartContainer.css'
 export interface ChartContainerProps {
   chartIndex?: number
   isActive?: boolean
-  /** For a chart without a toolbar around it: it names its instrument and offers the timeframes itself. */
-  compact?: boolean
   useWorker?: boolean
   /** Lies over the whole chart, as a banner or a watermark does. */
   stageOverlay?: ReactNode
@@ -26,7 +23,6 @@ export interface ChartContainerProps {
 export function ChartContainer({
   chartIndex = 0,
   isActive = false,
-  compact = false,
   useWorker = false,
   stageOverlay,
   children,
@@ -40,7 +36,6 @@ export function ChartContainer({
         <HostedChartContext value={chart}>
           <ChartStage>
             <ChartLoadOverlay />
-            {compact && <ChartHeader />}
             <PriceScaleCorner />
             <ChartNotices />
             {children}

@@ -1,16 +1,50 @@
+import { User } from 'lucide-react'
+import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { ChartContainer } from '#chart/host/ChartContainer.tsx'
-import { useAppDataRuntime, useTailAudit } from '#market-data/charts/useAppDataRuntime.ts'
+import { ChartTimeframeSelector } from '#chart/host/timeframe/ChartTimeframeSelector.tsx'
+import { unsupportedTimeframesOf } from '#market-data/instruments/isTimeframeSupported.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import './ChartOnlySurface.css'
 
-/** The main chart, filling the page. */
+/** The main chart, filling the page below one line that says what it shows. */
 export function ChartOnlySurface() {
   const { t } = useI18n()
-  useAppDataRuntime()
-  useTailAudit()
   return (
-    <main id="main-chart" className="chart-only" aria-label={t('shellUi.chartOnly.chartArea')}>
-      <ChartContainer isActive compact useWorker />
-    </main>
+    <div className="chart-only">
+      <ChartOnlyBar />
+      <main id="main-chart" aria-label={t('shellUi.chartOnly.chartArea')}>
+        <ChartContainer isActive useWorker />
+      </main>
+    </div>
+  )
+}
+
+function ChartOnlyBar() {
+  const { t } = useI18n()
+  const symbol = useAppStore((state) => state.currentSymbol)
+  const timeframe = useAppStore((state) => state.timeframe)
+  const openAccountModal = useAppStore((state) => state.openAccountModal)
+  // The intraday line is a view of its own, which a chart of bars cannot show.
+  const unsupported = useMemo(() => new Set(['intraday', ...unsupportedTimeframesOf(symbol)]), [symbol])
+  const code = symbol?.displaySymbol ?? symbol?.code
+  return (
+    <header className="chart-only__bar">
+      {symbol && <h1>{symbol.name}</h1>}
+      {code !== symbol?.name && <span className="chart-only__code">{code}</span>}
+      <ChartTimeframeSelector chartId={chartIdOf(0)} currentTimeframe={timeframe} unsupportedTimeframes={unsupported} />
+      <Tooltip content={t('shellUi.chartOnly.account')}>
+        <IconButton
+          className="chart-only__account"
+          icon={<Icon icon={User} />}
+          aria-label={t('shellUi.chartOnly.account')}
+          onClick={() => openAccountModal()}
+        />
+      </Tooltip>
+    </header>
   )
 }

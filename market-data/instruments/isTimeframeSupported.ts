@@ -12,6 +12,7 @@ import {
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { MINUTES_PER_HOUR } from '#packages/core/markets/timeframes/timeframeConfig.ts'
+import { BUILTIN_TIMEFRAME_IDS } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 
 type Timeframes = readonly string[]
@@ -57,6 +58,11 @@ export function isTimeframeSupported(symbol: Instrument | null | undefined, time
   const offered = isCustom ? sourceInterval : id
   if (!holds(MARKET_SUPPORTED_TIMEFRAMES.get(market) ?? [], offered)) return false
   return !holds(TYPE_RESTRICTED_TFS, offered) || hasMinuteHistory(market, symbol)
+}
+
+/** Returns the built-in timeframes that the instrument lacks. Without an instrument none is ruled out. */
+export function unsupportedTimeframesOf(symbol: Instrument | null | undefined): ReadonlySet<string> {
+  return new Set(BUILTIN_TIMEFRAME_IDS.filter((id) => symbol && !isTimeframeSupported(symbol, id)))
 }
 
 /** True for every timeframe that is not a custom one. */

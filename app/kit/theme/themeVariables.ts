@@ -76,8 +76,7 @@ export function themeVariables(
   overrides: ThemeOverrides = {},
 ): Record<string, string> {
   const mode = THEMES[id].name
-  const builtIn = { ...THEMES[id].colors, ...tintsOf(THEMES[id].colors) }
-  const colors = overlay(overlay(builtIn, customColors), overrides)
+  const colors = resolveThemeColors(id, customColors, overrides)
   const surfaces = [colors.background, colors.backgroundSecondary, colors.backgroundElevated]
   const accent = deriveAccentColors(colors.highlight, mode, FOCUS_ALPHAS[mode], {
     alpha: ACCENT_ALPHAS.muted,
@@ -93,6 +92,12 @@ export function themeVariables(
     ...(accent && byVariable(ACCENT_VARIABLES, accent)),
     '--ks-ds-s-warning-text': toHex(warningText),
   }
+}
+
+/** The theme's colours with the user's own on top. */
+export function resolveThemeColors(id: ThemeId, customColors: CustomColors, overrides: ThemeOverrides): ColorSet {
+  const builtIn = { ...THEMES[id].colors, ...tintsOf(THEMES[id].colors) }
+  return overlay(overlay(builtIn, customColors), overrides)
 }
 
 /** Whether a stored value may reach a style: a colour that we can derive others from, and nothing besides. */

@@ -19,8 +19,8 @@ const TOP_INSET: Inset = {
 
 const RIGHT_INSET: Inset = {
   measure(element, canvas, controller) {
-    const { width, padding } = controller.getViewport().getConfig()
-    return ((canvas.right - element.left) * width) / canvas.width - padding.right
+    const { width } = controller.getViewport().getConfig()
+    return ((canvas.right - element.left) * width) / canvas.width
   },
   apply: (controller, insetPx) => controller.setLegendRightInset(insetPx),
 }

@@ -5,7 +5,7 @@ import { delay } from '#packages/core/lifetime/abort.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { isSignedIn, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 import { forEachLiveSeries } from './liveQuote.ts'
 
@@ -61,7 +61,8 @@ class DailyBasics extends Owner {
     for (let attempt = 0; attempt < RETRY.attempts && !signal.aborted; attempt++) {
       try {
         await delay(attempt === 0 ? START_DELAY_MS : attempt * RETRY.stepMs, signal)
-        const rows = await fetchDailyBasicSeriesWithFallback(this.symbol, fromMs, Date.now() + RANGE.lookAheadMs, signal)
+        const [start, end] = [compactDateOf(fromMs), compactDateOf(Date.now() + RANGE.lookAheadMs)]
+ const rows = await fetchDailyBasicSeriesWithFallback(this.symbol, start, end, signal)
         if (!signal.aborted) this.chart.controller.setDailyBasicSeries(rows.length > 0 ? rows : null)
         return
       } catch (error) {
@@ -69,4 +70,9 @@ class DailyBasics extends Owner {
       }
     }
   }
+}
+
+/** The range's margins are wider than any time zone, so the date in UTC will do. */
+function compactDateOf(timeMs: number): string {
+  return dateKeyOfDay(Math.floor(timeMs / DAY_MS)).replaceAll('-', '')
 }

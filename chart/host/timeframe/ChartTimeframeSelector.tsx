@@ -60,7 +60,6 @@ export function ChartTimeframeSelector({ chartId, currentTimeframe, unsupportedT
         <Button
           ref={triggerRef}
           variant="ghost"
-          size="sm"
           iconRight={<Icon icon={ChevronDown} size="sm" />}
           aria-label={t('chartUi.chartShell.currentTimeframe', { label: labelOf(currentTimeframe) })}
           aria-haspopup="menu"

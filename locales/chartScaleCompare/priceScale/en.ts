@@ -1,0 +1,9 @@
+export default {
+  groupAria: 'Price scale',
+  log: 'Log',
+  logTitle: 'Log scale',
+  logTooltip: 'Log scale: equal percent moves have equal height',
+  percent: '%',
+  percentTitle: 'Percent scale',
+  percentTooltip: 'Percent scale: change since the first visible bar',
+}

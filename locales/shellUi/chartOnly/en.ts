@@ -1,0 +1,4 @@
+export default {
+  chartArea: 'Chart',
+  account: 'Account',
+}

@@ -1,0 +1,4 @@
+export default {
+  chartArea: 'チャート',
+  account: 'アカウント',
+}

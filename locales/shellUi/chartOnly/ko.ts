@@ -1,0 +1,4 @@
+export default {
+  chartArea: '차트',
+  account: '계정',
+}

@@ -1,0 +1,4 @@
+export default {
+  chartArea: '图表',
+  account: '账号',
+}

@@ -1,0 +1,4 @@
+export default {
+  chartArea: '圖表',
+  account: '帳號',
+}
