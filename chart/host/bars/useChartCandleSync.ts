@@ -1,6 +1,11 @@
 import { t } from '#app/i18n/i18n.ts'
 import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
-import { isReplayProjection, replaySituationOf, shownSessionOf, watchShownSession } from '#chart/host/replay/shownSession.ts'
+import {
+  isReplayProjection,
+  replaySituationOf,
+  shownSessionOf,
+  watchShownSession,
+} from '#chart/host/replay/shownSession.ts'
 import { TimeframeAnchor } from '#chart/host/timeframe/TimeframeAnchor.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
@@ -109,7 +114,8 @@ class CandleSync extends Owner {
       return this.anchor.restore({ keptPosition: true })
     }
 
-    const coversOldRange = !!applied && candles[0]!.time <= applied.firstTime && candles.at(-1)!.time >= applied.lastTime
+    const coversOldRange =
+      !!applied && candles[0]!.time <= applied.firstTime && candles.at(-1)!.time >= applied.lastTime
     const keepPosition = !!applied && (coversOldRange || isReplayProjection(chartIndex))
     log.debug(`全量同步: ${candles.length} 条 K 线`, { keepPosition, mode: lastMutation?.mode })
     if (!keepPosition) this.anchor.freeze()

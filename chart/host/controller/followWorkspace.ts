@@ -34,7 +34,8 @@ export function followWorkspace(chart: HostedChart): Release {
     watchWorkspace(
       () => [workspace().subPanelHeightRatios],
       () => {
-        if (!controller.getContext().subPanelDragging) controller.setSubPanelHeightRatios(workspace().subPanelHeightRatios)
+        if (!controller.getContext().subPanelDragging)
+          controller.setSubPanelHeightRatios(workspace().subPanelHeightRatios)
       },
     ),
     watchWorkspace(() => [workspace().themeOverrides], applyTheme),

@@ -56,7 +56,10 @@ export function computeIndicators({ entries, bars, symbolKey, signal }: Indicato
     if (!inputType) return undefined
     const input = entries.find(({ type }) => type === inputType)
     const [values] = Object.values((input && compute(input))?.values ?? {})
-    if (!values) return void log.warn(`指标 source 依赖未就绪，降级为价格源计算: ${entry.type} <- ${entry.source}`)
+    if (!values) {
+      log.warn(`指标 source 依赖未就绪，降级为价格源计算: ${entry.type} <- ${entry.source}`)
+      return undefined
+    }
     // The engine names the result after its input too, but the renderers go by the indicator's own type.
     return { ...indicatorEngine.calculateOnValues(values, entry.type, paramsOf(entry), inputType), type: entry.type }
   }
@@ -112,7 +115,9 @@ function paramsOf({ type, params }: IndicatorConfig): IndicatorParams {
 function withPeriodList(params: IndicatorParams): IndicatorParams {
   if (Array.isArray(params['periods'])) return params
   const isPeriod = (value: unknown): value is number => typeof value === 'number' && value > 0
-  const numbered = Object.entries(params).flatMap(([key, value]) => (/^period\d+$/.test(key) && isPeriod(value) ? value : []))
+  const numbered = Object.entries(params).flatMap(([key, value]) =>
+    /^period\d+$/.test(key) && isPeriod(value) ? value : [],
+  )
   const given = numbered.length > 0 ? numbered : [params['period'], params['periods']].filter(isPeriod).slice(0, 1)
   const periods = [...new Set(given.map(Math.round))].sort((a, b) => a - b)
   return periods.length > 0 ? { ...params, periods } : params

@@ -82,10 +82,18 @@ class IndicatorFeed extends Owner {
     const run = new AbortController()
     const bars = copyBars(this.bars)
     const symbolKey = this.chart.session.symbol?.code ?? ''
-    const { results, pooled } = loadedIndicatorCode()!.computeIndicators({ entries, bars, symbolKey, signal: run.signal })
+    const { results, pooled } = loadedIndicatorCode()!.computeIndicators({
+      entries,
+      bars,
+      symbolKey,
+      signal: run.signal,
+    })
     // The engine shows an earlier result only while the bars that it came from are still the chart's.
     const merge = (fresh: IndicatorResults): ShownResults =>
-      new Map([...this.shown, ...[...fresh].map(([type, result]) => [type, { result, firstBarTime: bars.time[0]! }] as const)])
+      new Map([
+        ...this.shown,
+        ...[...fresh].map(([type, result]) => [type, { result, firstBarTime: bars.time[0]! }] as const),
+      ])
     this.show(entries, merge(results))
     if (!pooled) return
 
@@ -105,7 +113,9 @@ class IndicatorFeed extends Owner {
 
   private show(entries: IndicatorConfig[], results: ShownResults): void {
     const isVisible = ({ visible }: IndicatorConfig) => visible !== false
-    this.shown = new Map([...results].filter(([type]) => entries.some((entry) => entry.type === type && isVisible(entry))))
+    this.shown = new Map(
+      [...results].filter(([type]) => entries.some((entry) => entry.type === type && isVisible(entry))),
+    )
     const overlays: SubIndicatorInput[] = []
     const panels: SubIndicatorInput[] = []
     for (const config of entries) {

@@ -29,7 +29,11 @@ export function useLegendTopInset(chart: HostedChart, legendRef: RefObject<HTMLE
   useInset(chart, legendRef, enabled, TOP_INSET)
 }
 
-export function useLegendRightInset(chart: HostedChart, headerRef: RefObject<HTMLElement | null>, enabled = true): void {
+export function useLegendRightInset(
+  chart: HostedChart,
+  headerRef: RefObject<HTMLElement | null>,
+  enabled = true,
+): void {
   useInset(chart, headerRef, enabled, RIGHT_INSET)
 }
 

@@ -33,7 +33,10 @@ export function onQuoteOf(symbol: StockInfo, listener: () => void): Release {
 }
 
 /** Runs a feed anew for each series that the chart shows. A chart that a drill feeds gets none. */
-export function forEachLiveSeries(chart: HostedChart, start: (series: ChartDataItem) => Releasable | undefined): Release {
+export function forEachLiveSeries(
+  chart: HostedChart,
+  start: (series: ChartDataItem) => Releasable | undefined,
+): Release {
   const { chartId } = chart
   const running = new Slot()
   const readInputs = () => {

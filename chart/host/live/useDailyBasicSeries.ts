@@ -62,11 +62,12 @@ class DailyBasics extends Owner {
       try {
         await delay(attempt === 0 ? START_DELAY_MS : attempt * RETRY.stepMs, signal)
         const [start, end] = [compactDateOf(fromMs), compactDateOf(Date.now() + RANGE.lookAheadMs)]
- const rows = await fetchDailyBasicSeriesWithFallback(this.symbol, start, end, signal)
+        const rows = await fetchDailyBasicSeriesWithFallback(this.symbol, start, end, signal)
         if (!signal.aborted) this.chart.controller.setDailyBasicSeries(rows.length > 0 ? rows : null)
         return
       } catch (error) {
-        if (!signal.aborted) log.debug('daily_basic 序列不可用', { attempt: attempt + 1, code: this.symbol.code, error })
+        if (!signal.aborted)
+          log.debug('daily_basic 序列不可用', { attempt: attempt + 1, code: this.symbol.code, error })
       }
     }
   }

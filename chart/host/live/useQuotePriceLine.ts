@@ -26,7 +26,9 @@ export function useQuotePriceLine(chart: HostedChart): void {
 function startPriceLine(chart: HostedChart): Release {
   return forEachLiveSeries(chart, (series) => {
     const following = followQuotes(chart, series)
-    return isGlobalMarketInstrument(series.symbol) ? releaseAll(following, pollWhileStreamIsSilent(series.symbol)) : following
+    return isGlobalMarketInstrument(series.symbol)
+      ? releaseAll(following, pollWhileStreamIsSilent(series.symbol))
+      : following
   })
 }
 

@@ -102,7 +102,8 @@ class QuoteTail extends Owner {
     const bar = deriveQuoteTailBar({ candles, quote, nowMs: Date.now(), isOpenAt: (time) => isOpenAt(symbol, time) })
     if (!bar) return
     const { time } = bar.candle
-    const isUnconfirmed = bar.kind === 'create' && candles.at(-1)!._factState !== 'forming' && time !== this.confirmedMinute
+    const isUnconfirmed =
+      bar.kind === 'create' && candles.at(-1)!._factState !== 'forming' && time !== this.confirmedMinute
     if (isUnconfirmed) this.confirmLater(time)
     else chartSnapshotStore.patchTail(chartId, [bar.candle], { symbol, timeframe })
   }

@@ -42,7 +42,9 @@ interface GapReport extends ChartDataItem {
 
 const log = createLogger('SeriesAudit')
 
-const attemptsBySeries = new LruMap<string, { count: number; lastAt: number; isReported?: true }>(AUDIT.rememberedSeries)
+const attemptsBySeries = new LruMap<string, { count: number; lastAt: number; isReported?: true }>(
+  AUDIT.rememberedSeries,
+)
 let recentAttemptTimes: number[] = []
 
 onStartFresh(() => {

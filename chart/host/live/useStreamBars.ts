@@ -81,7 +81,8 @@ function listenToStream(series: ChartDataItem): Release {
       else if (detail.state === 'closed') requestAuthoritativeRefresh(series, { reason: 'server-derived-period' })
     }),
     listen(window, REALTIME_BAR_INVALIDATED_EVENT, ({ detail }: CustomEvent<RealtimeBarInvalidation>) => {
-      if (isOfSeries(detail)) requestAuthoritativeRefresh(series, { reason: 'provider-correction', barTime: detail.start })
+      if (isOfSeries(detail))
+        requestAuthoritativeRefresh(series, { reason: 'provider-correction', barTime: detail.start })
     }),
   )
 }

@@ -24,7 +24,11 @@ export function ChartLoadOverlay() {
   return (
     <div className="chart-load-overlay">
       {renderError || state === 'failed' ? (
-        <ErrorState message={t('chartUi.chartShell.loadFailed')} detail={renderError ?? message} onRetry={reload.onClick} />
+        <ErrorState
+          message={t('chartUi.chartShell.loadFailed')}
+          detail={renderError ?? message}
+          onRetry={reload.onClick}
+        />
       ) : state === 'empty' ? (
         <EmptyState
           icon={<Icon icon={ChartCandlestick} size="lg" />}

@@ -82,7 +82,15 @@ function ChanLunRecalcNotice() {
   return !isOld && <Notice tone="neutral" text={t('chartUi.chartShell.chanLunExtended', { count: report.count })} />
 }
 
-function Notice({ tone, text, children }: { tone: 'busy' | 'neutral' | 'warning'; text: string; children?: ReactNode }) {
+function Notice({
+  tone,
+  text,
+  children,
+}: {
+  tone: 'busy' | 'neutral' | 'warning'
+  text: string
+  children?: ReactNode
+}) {
   return (
     <div className="chart-notice" role="status" data-tone={tone}>
       <span>{text}</span>

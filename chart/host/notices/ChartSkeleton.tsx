@@ -7,8 +7,8 @@ const HEADER_WIDTHS_PX = [120, 80, 100]
 const AXIS_LABELS = [0, 1, 2, 3, 4, 5]
 /** In percent of the row's height. Each candle opens at the close before it. */
 const CLOSES = [
-  30, 34, 31, 38, 44, 41, 47, 43, 37, 40, 34, 29, 33, 39, 36, 45, 52, 49, 56, 62, 58, 53, 57, 50, 46, 51, 48, 55, 61, 66,
-  63, 70, 65, 60, 64, 58, 62, 68, 73, 69, 75,
+  30, 34, 31, 38, 44, 41, 47, 43, 37, 40, 34, 29, 33, 39, 36, 45, 52, 49, 56, 62, 58, 53, 57, 50, 46, 51, 48, 55, 61,
+  66, 63, 70, 65, 60, 64, 58, 62, 68, 73, 69, 75,
 ]
 const WICKS = [2, 4, 3, 1, 5, 2, 3]
 
@@ -29,7 +29,13 @@ export function ChartSkeleton({ style }: { style?: CSSProperties }) {
   const bars = CANDLES.map(({ direction, shape }, i) => <span key={i} data-direction={direction} style={shape} />)
   const labels = (width: number) => AXIS_LABELS.map((i) => <Skeleton key={i} width={width} height={14} decorative />)
   return (
-    <div className="chart-skeleton" role="status" aria-busy aria-label={t('chartUi.chartShell.loadingChart')} style={style}>
+    <div
+      className="chart-skeleton"
+      role="status"
+      aria-busy
+      aria-label={t('chartUi.chartShell.loadingChart')}
+      style={style}
+    >
       <div className="chart-skeleton__header">
         {HEADER_WIDTHS_PX.map((width) => (
           <Skeleton key={width} width={width} height={24} decorative />

@@ -68,7 +68,8 @@ export class ReplayCursor extends Owner {
     this.position = { seriesKey, barTime, index }
     if (barTime !== this.scissorTime) {
       this.scissorTime = undefined
-      if (barTime !== previous?.barTime) this.moveView(index, previous?.seriesKey === seriesKey ? index - previous.index : NaN)
+      if (barTime !== previous?.barTime)
+        this.moveView(index, previous?.seriesKey === seriesKey ? index - previous.index : NaN)
     }
     this.cacheClearing.start(CACHE_CLEAR_DELAY_MS, () => clearIndicatorCache(session.symbol))
   }

@@ -20,7 +20,11 @@ interface ChartTimeframeSelectorProps {
 }
 
 /** Switches the timeframe of one chart. A chart whose instrument lacks its timeframe goes back to daily bars. */
-export function ChartTimeframeSelector({ chartId, currentTimeframe, unsupportedTimeframes }: ChartTimeframeSelectorProps) {
+export function ChartTimeframeSelector({
+  chartId,
+  currentTimeframe,
+  unsupportedTimeframes,
+}: ChartTimeframeSelectorProps) {
   const { t } = useI18n()
   const labelOf = useTimeframeLabel()
   const symbol = useAppStore((state) => state.getChartSession(chartId).symbol)

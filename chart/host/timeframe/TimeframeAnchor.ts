@@ -56,7 +56,9 @@ export class TimeframeAnchor extends Owner {
   freeze(): void {
     if (!this.anchor || this.overlay?.hold()) return
     const { container } = this.controller.getCanvasElements()
-    this.overlay = createTimeframeSwitchOverlay(container, t('chartUi.chartShell.switchingTimeframe'), () => this.cancel())
+    this.overlay = createTimeframeSwitchOverlay(container, t('chartUi.chartShell.switchingTimeframe'), () =>
+      this.cancel(),
+    )
   }
 
   /** Call it after the engine has been given other bars. */
