@@ -6,6 +6,11 @@ import { swingsOn } from './swings.ts'
 const CONTRARY_RUN = 2
 /** Two highs and two lows are the least that can show a trend or a range. Fewer are a single move. */
 const SWINGS_OF_A_PATTERN = 4
+/**
+ * Highs and lows must both advance by this share of the last swing to start a trend. Without it, noise alone turned
+ * five of six level ranges into trends.
+ */
+const MIN_ADVANCE = 0.12
 
 interface SegmentationParams {
   minBars: number
@@ -64,12 +69,13 @@ function segmentSwingsByLabels(swings: DowSwingPoint[]): Run[] {
 
 /** Compares prices, because the first top and the first bottom are labelled "higher" for lack of an earlier one. */
 function directionOf(swings: DowSwingPoint[]): DowTrend {
-  const [tops, bottoms] = [1, -1].map((side) => {
-    const [earlier, later] = swingsOn(side, swings).slice(-2)
-    return later ? later.price - earlier!.price : 0
-  }) as [number, number]
-  if (tops > 0 && bottoms > 0) return 'up'
-  return tops < 0 && bottoms < 0 ? 'down' : 'choppy'
+  const [earlierTop, top] = swingsOn(1, swings).slice(-2)
+  const [earlierBottom, bottom] = swingsOn(-1, swings).slice(-2)
+  if (!top || !bottom) return 'choppy'
+  const advances = [top.price - earlierTop!.price, bottom.price - earlierBottom!.price]
+  const least = MIN_ADVANCE * Math.abs(top.price - bottom.price)
+  if (advances.every((advance) => advance > least)) return 'up'
+  return advances.every((advance) => advance < -least) ? 'down' : 'choppy'
 }
 
 /**

@@ -1,8 +1,7 @@
 // Bars that show one structure as the textbooks draw it, with noise. Prices are in units of about one ATR.
+import { barsAlong, type Leg } from '#analysis/barsAlong.testing.ts'
 import type { PatternId } from '#packages/core/analysis/patternVocabulary.ts'
-import { toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
-import { DAY_MS } from '#packages/core/markets/zones/days.ts'
-import { seededRandom } from '#tools/testing/seededRandom.ts'
+import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 
 export const SIZES = {
   small: { length: 1, height: 1 },
@@ -10,15 +9,9 @@ export const SIZES = {
   large: { length: 2.2, height: 1.8 },
 }
 
-const START_MS = Date.UTC(2024, 0, 1)
-const BASE_PRICE = 60
-const NOISE = 1 / 3
 /** A slow fall that lets the ATR settle, and ends in the low from which every outline starts. */
 const LEAD_IN_BARS = 30
 const LEAD_IN_FALL = 5
-
-/** A straight move: how many bars it takes and at which level it ends. */
-type Leg = [bars: number, level: number]
 
 interface Outline {
   top: PatternId
@@ -62,38 +55,9 @@ export interface DrawnStructure {
 export function drawStructure(pattern: PatternId, size: keyof typeof SIZES, seed: number): DrawnStructure {
   const { top, legs, isSmooth } = OUTLINES.find((outline) => [outline.top, outline.bottom].includes(pattern))!
   const { length, height } = SIZES[size]
-  const path = [LEAD_IN_FALL]
-  const corners: number[] = []
-  for (const [bars, level] of [
-    [LEAD_IN_BARS, 0],
-    ...legs.map(([n, to]) => [Math.round(n * length), to * height]),
-  ] as Leg[]) {
-    const from = path.at(-1)!
-    for (let i = 1; i <= bars; i++) path.push(from + ((level - from) * i) / bars)
-    corners.push(START_MS + (path.length - 1) * DAY_MS)
-  }
   const sign = pattern === top ? 1 : -1
-  return {
-    bars: barsAlong(
-      path.map((level) => sign * level),
-      seed,
-    ),
-    corners: isSmooth ? [] : corners,
-  }
-}
-
-/** Daily bars whose closes lie within a third of a unit of the path. */
-export function barsAlong(path: readonly number[], seed: number): BarColumns {
-  const random = seededRandom(seed)
-  const wick = () => 0.1 + random() * NOISE
-  let close = BASE_PRICE + path[0]!
-  return toBarColumns(
-    path.map((level, i) => {
-      const open = close
-      close = BASE_PRICE + level + (2 * random() - 1) * NOISE
-      const high = Math.max(open, close) + wick()
-      const low = Math.min(open, close) - wick()
-      return { time: START_MS + i * DAY_MS, open, high, low, close, volume: Math.round(1000 + 1000 * random()) }
-    }),
-  )
+  const sized: Leg[] = [[LEAD_IN_BARS, 0], ...legs.map(([n, to]): Leg => [Math.round(n * length), sign * to * height])]
+  const bars = barsAlong(sign * LEAD_IN_FALL, sized, seed)
+  let index = 0
+  return { bars, corners: isSmooth ? [] : sized.map(([count]) => bars.time[(index += count)]!) }
 }

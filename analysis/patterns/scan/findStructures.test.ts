@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { barsAlong, drawStructure, SIZES } from '#analysis/patterns/drawStructure.testing.ts'
+import { barsAlong } from '#analysis/barsAlong.testing.ts'
+import { drawStructure, SIZES } from '#analysis/patterns/drawStructure.testing.ts'
 import { randomWalk } from '#chart/indicators/engine/randomWalk.testing.ts'
 import type { PatternStructure } from '#packages/core/analysis/patterns.ts'
 import { PATTERN_NAME_KEYS, type PatternId } from '#packages/core/analysis/patternVocabulary.ts'
@@ -73,22 +74,13 @@ test('a bottom comes back from the mirror in real prices and with its own roles'
 })
 
 describe('what becomes of a structure', () => {
-  /** The pairs are a number of bars and the level that they reach. */
-  const along = (legs: number[][]) => {
-    const path = [5]
-    for (const [bars, level] of [[30, 0], ...legs] as [number, number][]) {
-      const from = path.at(-1)!
-      for (let i = 1; i <= bars; i++) path.push(from + ((level - from) * i) / bars)
-    }
-    return barsAlong(path, 1)
-  }
   // prettier-ignore
   const BEGINNINGS = {
     double_top: [[20, 12], [9, 7], [9, 12], [6, 8.5]],
     ascending_triangle: [[20, 13], [9, 5], [9, 13], [9, 7.5], [9, 13], [9, 10], [5, 12.5]],
     bull_flag: [[9, 12], [7, 10.5]],
     box: [[8, 9], [26, 9]],
-  }
+  } as const
 
   // prettier-ignore
   test.each([
@@ -106,7 +98,7 @@ describe('what becomes of a structure', () => {
     { pattern: 'box', next: [], state: 'forming', direction: 'neutral', brokeOut: false },
     { pattern: 'box', next: [[5, 3]], state: 'target_hit', direction: 'bearish', brokeOut: true },
   ] as const)('$pattern, then $next: $state', ({ pattern, next, ...expected }) => {
-    const found = scanFor(pattern, along([...BEGINNINGS[pattern], ...next.map((leg) => [...leg])]))
+    const found = scanFor(pattern, barsAlong(5, [[30, 0], ...BEGINNINGS[pattern], ...next]))
     const outcomes = found.map(({ state, direction, confirmedAt }) => ({ state, direction, brokeOut: !!confirmedAt }))
     expect(outcomes).toEqual([expected])
   })
