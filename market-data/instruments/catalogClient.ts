@@ -63,6 +63,25 @@ export async function fetchInstrumentCatalogPage(
   }
 }
 
+/** Reads page after page for as long as the caller asks. It fails on a repeated cursor, which would never end. */
+export async function* readCatalogPages(
+  filters: CatalogRowFilter & { query?: string },
+  rowsWanted: () => number,
+  signal?: AbortSignal,
+): AsyncGenerator<CatalogPage> {
+  const seenCursors = new Set<string>()
+  for (let cursor: string | undefined; ;) {
+    const page = await fetchInstrumentCatalogPage({ ...filters, cursor, limit: rowsWanted() }, signal)
+    yield page
+    if (!page.hasMore) return
+    cursor = page.nextCursor
+    if (!cursor || seenCursors.has(cursor)) {
+      throw new Error(`instrument catalog returned an invalid cursor for ${filters.assetClass ?? 'a search'}`)
+    }
+    seenCursors.add(cursor)
+  }
+}
+
 /** Returns null when the reply holds no instrument. An identifier that the service doesn't know fails with 404. */
 export async function fetchCatalogInstrument(
   instrumentId: string,
@@ -119,16 +138,8 @@ export async function resolveLookups(lookups: string[], signal?: AbortSignal): P
 
 async function readAllPages(assetClass: string, signal: AbortSignal | undefined): Promise<CatalogInstrument[]> {
   const instruments: CatalogInstrument[] = []
-  const seenCursors = new Set<string>()
-  for (let cursor: string | undefined; ;) {
-    const page = await fetchInstrumentCatalogPage({ assetClass, cursor, limit: MAX_CATALOG_PAGE_ROWS }, signal)
+  for await (const page of readCatalogPages({ assetClass }, () => MAX_CATALOG_PAGE_ROWS, signal)) {
     instruments.push(...page.instruments)
-    if (!page.hasMore) break
-    cursor = page.nextCursor
-    if (!cursor || seenCursors.has(cursor)) {
-      throw new Error(`instrument catalog returned an invalid cursor for ${assetClass}`)
-    }
-    seenCursors.add(cursor)
   }
   wholeCatalogs.set(assetClass, { expiresAt: Date.now() + WHOLE_CATALOG_LIFETIME_MS, instruments })
   return instruments

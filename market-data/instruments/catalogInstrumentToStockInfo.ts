@@ -3,11 +3,16 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { AssetType } from '#packages/core/markets/assetType.ts'
 import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
-import { lowerText } from '#packages/core/records/trimmedText.ts'
+import { EDITION } from '#packages/core/markets/edition.ts'
+import { MAIN_CONTRACT_DIGITS, productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
+import { lowerText, trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
+import { registerCatalogNames } from './catalogNames.ts'
 import { dataVenueOf } from './isTimeframeSupported.ts'
 
 const COUNTRY_CLASS = /^(?:global\.)?(hk|us|kr|jp|in|tw)-/
+const CONTRACT = /^([A-Z]+)(\d{3,4})\./
+const CHINESE = /\p{Script=Han}/u
 const FX_CLASSES = ['fx', 'commodity', 'global-futures', 'crypto-spot', 'perpetual']
 
 /** The first match decides. There is no type "commodity": a perpetual on one is a coin, and any other a future. */
@@ -38,8 +43,10 @@ export function catalogInstrumentToStockInfo(row: CatalogInstrument): StockInfo 
   const market = marketOfCatalogInstrument(row)
   const type = assetTypeOfCatalogClass(row.assetClass)
   if (!market || !type) return null
+  registerCatalogNames(row)
   return normalizeStockInfo({
     ...row,
+    name: catalogDisplayName(row),
     code: row.displaySymbol,
     market,
     type,
@@ -51,6 +58,20 @@ export function catalogInstrumentToStockInfo(row: CatalogInstrument): StockInfo 
     kind: kindOfCatalogInstrument(row),
     ...sourcesOfCatalogInstrument(row),
   })
+}
+
+/** The mainland edition names a futures contract after its product, whatever the catalogue calls it. */
+export function catalogDisplayName(row: CatalogInstrument): string {
+  const name = trimmedText(row.name) || row.displaySymbol
+  if (EDITION !== 'cn' || marketOfCatalogInstrument(row) !== 'FUTURES') return name
+  const [, letters = '', digits] = CONTRACT.exec(upperText(row.displaySymbol)) ?? []
+  const product = productByCode.get(letters)
+  // At the gold exchange 9999 is the metal's purity, not the mark of a main contract.
+  if (!product || product.exchange === 'SGE') return name
+  if (digits === MAIN_CONTRACT_DIGITS || lowerText(row.productKind) === 'futures-continuous') {
+    return product.name.endsWith('主连') ? product.name : `${product.name}主连`
+  }
+  return CHINESE.test(name) ? name : product.name + digits
 }
 
 export function marketOfCatalogInstrument({

@@ -186,7 +186,7 @@ function goldProduct(product: FuturesProduct): Instrument {
     ...productFacts(product),
     displaySymbol: product.mainSymbol,
     names: { zh: product.name, en: product.name },
-    marketGroup: 'precious-metals',
+    marketGroup: 'gold-exchange',
     futures: { kind: 'index' },
   })
 }

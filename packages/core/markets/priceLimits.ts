@@ -34,7 +34,7 @@ const EARLIER_LIMITS: Record<AShareBoard, EarlierLimit> = {
 const SPECIAL_TREATMENT = /(?:^|\s)\*?ST(?![a-z\d])|S\*?ST/i
 
 /** Returns the board on which an A-share is listed. The code may carry its exchange suffix. */
-function boardOfCode(code: string): AShareBoard {
+export function boardOfCode(code: string): AShareBoard {
   const bare = code.replace(/\.[a-z\d]+$/i, '')
   return BOARD_CODES.find(([, pattern]) => pattern.test(bare))?.[0] ?? 'main'
 }

@@ -1,0 +1,9 @@
+export default {
+  stock: 'Stock',
+  index: 'Index',
+  bond: 'Bond',
+  futures: 'Futures',
+  forex: 'Forex',
+  spot: 'Spot',
+  perpetual: 'Perpetual',
+}

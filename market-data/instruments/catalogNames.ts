@@ -1,0 +1,42 @@
+// The names in other languages that catalogue rows have brought, for screens that hold only an identifier or a symbol.
+import { isUsEquityInstrument } from '#packages/core/instruments/classifyInstrument.ts'
+import { normalizeInstrumentId } from '#packages/core/instruments/instrumentId.ts'
+import { Listeners } from '#packages/core/lifetime/Listeners.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { EDITION } from '#packages/core/markets/edition.ts'
+import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
+
+export interface CatalogNames {
+  /** By locale. */
+  localizedNames: Record<string, string>
+  /** Only of US equities in the mainland edition, whose Chinese name is often just one of their aliases. */
+  aliases?: string[]
+}
+
+const namesByKey = new Map<string, CatalogNames>()
+const listeners = new Listeners<[]>('catalogue names', createLogger('Instruments'))
+
+onStartFresh(() => namesByKey.clear())
+
+export function registerCatalogNames(row: CatalogInstrument): void {
+  const names: CatalogNames = { localizedNames: row.localizedNames ?? {} }
+  if (EDITION === 'cn' && isUsEquityInstrument(row)) names.aliases = [...new Set([...(row.aliases ?? []), row.name])]
+  if (!names.aliases && Object.keys(names.localizedNames).length === 0) return
+
+  const text = JSON.stringify(names)
+  const keys = [row.instrumentId, row.displaySymbol].map(normalizeInstrumentId)
+  const changedKeys = keys.filter((key) => JSON.stringify(namesByKey.get(key)) !== text)
+  for (const key of changedKeys) namesByKey.set(key, names)
+  if (changedKeys.length > 0) listeners.emit()
+}
+
+/** Takes an identifier or a display symbol. The same object is returned until the names change. */
+export function catalogNamesOf(idOrSymbol: string | undefined): CatalogNames | undefined {
+  return namesByKey.get(normalizeInstrumentId(idOrSymbol))
+}
+
+export function onCatalogNamesChange(listener: () => void): Release {
+  return listeners.add(listener)
+}

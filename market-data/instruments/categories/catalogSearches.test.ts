@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { connectDataService, listedStock, within } from '#market-data/dataService.testing.ts'
+import { catalogNamesOf } from '#market-data/instruments/catalogNames.ts'
+import { isGlobalMarketInstrument } from '#packages/core/instruments/classifyInstrument.ts'
+import type { CatalogPage } from '#packages/core/wire/catalogue.ts'
+import type { Success } from '#packages/core/wire/dataRoutes.ts'
+import {
+  fetchCategoryInstruments,
+  fetchFuturesContracts,
+  fetchStockListPage,
+  searchCatalogScopes,
+} from './catalogSearches.ts'
+import { defaultPickerCategories } from './pickerCategories.ts'
+
+test('every subcategory lists its own instruments, even a small one behind a large one', async () => {
+  await speak('en')
+  connectDataService()
+  const faults: string[] = []
+  for (const { key: category, subcategories } of defaultPickerCategories()) {
+    for (const { key: subcategory, label } of category === 'sector' ? [] : subcategories) {
+      const { items } = await within(0, fetchCategoryInstruments({ category, subcategory, limit: 5 }))
+      const isOwn = items.every((item) => item.pickerSubcategoryKey === subcategory)
+      const isWorded = ![label, ...items.map((item) => item.productKindLabel)].join().includes('dataUi')
+      if (items.length === 0 || !isOwn || !isWorded) faults.push(`${category}/${subcategory}`)
+    }
+  }
+  expect(faults).toEqual([])
+})
+
+test('one keyword is searched in many scopes', async () => {
+  connectDataService()
+  const scopes = [
+    { key: 'star', category: 'a-stock', subcategory: 'star' },
+    { key: 'boards', category: 'sector' },
+    { key: 'hk', category: 'hk-stock' },
+  ]
+  const found = await within(0, searchCatalogScopes({ scopes, keyword: '0', limit: 2 }))
+  expect(found).toMatchObject([
+    { key: 'star', hasMore: true, items: [{ code: '688001' }, { pickerSubcategoryKey: 'star' }] },
+    { key: 'hk', hasMore: true, items: [{ market: 'HK' }, { market: 'HK' }] },
+  ])
+})
+
+test.each(['SH', 'US'])('the stocks of %s come in pages', async (market) => {
+  connectDataService()
+  const read = (page: number, pageSize: number) =>
+    within(0, fetchStockListPage({ market, assetType: 'stock', page, pageSize }))
+  const [all, third] = [await read(1, 6), await read(3, 2)]
+  expect(third).toMatchObject({ items: all.items.slice(4), total: 7, meta: { mode: 'universe' } })
+  expect(third.items.map((item) => item.market)).toEqual([market, market])
+})
+
+test('a search that is sent in a circle fails', async () => {
+  connectDataService().intercept(async (_, serve) => {
+    const { data } = (await (await serve()).json()) as Success<CatalogPage>
+    return Response.json({ ...data, hasMore: true, nextCursor: '1' })
+  })
+  await expect(within(0, fetchFuturesContracts({ product_id: 'RB' }))).rejects.toThrow('invalid cursor')
+})
+
+test('contracts are named after their product, and other names are kept for later', async () => {
+  connectDataService().intercept(async (_, serve) => {
+    const { data } = (await (await serve()).json()) as Success<CatalogPage>
+    return Response.json({ ...data, instruments: data.instruments.map((row) => ({ ...row, name: 'Other' })) })
+  })
+  const { items } = await within(0, fetchCategoryInstruments({ category: 'futures' }))
+  const nameOf = (symbol: string) => items.find((item) => item.displaySymbol === symbol)?.name
+  expect([nameOf('RB9999.SHF'), nameOf('RB2605.SHF')]).toEqual(['螺纹钢主连', '螺纹钢2605'])
+  expect(catalogNamesOf('RB9999.SHF')?.localizedNames['en']).toBe('RB Continuous')
+
+  const gold = items.find((item) => item.displaySymbol?.endsWith('.SGE'))!
+  expect([gold.name, isGlobalMarketInstrument(listedStock(gold.displaySymbol!))]).toEqual(['Other', false])
+})
