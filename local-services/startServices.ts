@@ -36,7 +36,8 @@ export async function startServices(settings: Settings, surroundings: Surroundin
   const servers: LoopbackServer[] = []
   const isPagePort = (port: number) => port === servers[0]?.port || port === settings.devPort
 
-  const operations = new Operations({ dataFolder: settings.dataFolder, deliver, now })
+  const catalogue = () => market.catalogueAt(clock.now())
+  const operations = new Operations({ dataFolder: settings.dataFolder, deliver, now, catalogue })
   const operationsService = createOperationsService(operations, { pageFolder: settings.pageFolder, isPagePort })
   const dataService = createDataService({
     market,

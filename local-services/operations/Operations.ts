@@ -1,6 +1,7 @@
 import { chmodSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { every } from '#local-services/http/turns.ts'
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
@@ -22,6 +23,8 @@ export interface OperationsOptions {
   deliver: Deliver
   /** The time in milliseconds. Expiries go by it, not by the markets' clock. */
   now: () => number
+  /** Returns the instruments that exist at the markets' present time. */
+  catalogue: () => Catalogue
 }
 
 const log = createLogger('Operations')
@@ -30,6 +33,7 @@ const log = createLogger('Operations')
 export class Operations extends Owner {
   readonly deliver: Deliver
   readonly now: () => number
+  readonly catalogue: () => Catalogue
   readonly database: Database
   readonly users: Users
   readonly sessions: Sessions
@@ -37,13 +41,14 @@ export class Operations extends Owner {
   readonly images: Images
   readonly events: EventLog
 
-  constructor({ dataFolder, deliver, now }: OperationsOptions) {
+  constructor({ dataFolder, deliver, now, catalogue }: OperationsOptions) {
     super()
     mkdirSync(dataFolder, { recursive: true })
     chmodSync(dataFolder, 0o700)
     const key = new SigningKey(join(dataFolder, 'signing.key'))
     this.deliver = deliver
     this.now = now
+    this.catalogue = catalogue
     this.database = this.own(new Database(join(dataFolder, 'operations.db')))
     this.users = new Users(this.database, now)
     this.sessions = new Sessions(this.database, key, now)

@@ -13,6 +13,7 @@ import { addEventRoutes } from './events/eventRoutes.ts'
 import type { Operations } from './Operations.ts'
 import { addPages } from './pages/addPages.ts'
 import { addUploadRoutes } from './uploads/uploadRoutes.ts'
+import { addWatchlistRoutes } from './workspace/watchlistRoutes.ts'
 
 /** A feature that needs routes adds its family here. */
 const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
@@ -22,6 +23,7 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addProfileRoutes,
   addUploadRoutes,
   addEventRoutes,
+  addWatchlistRoutes,
 ]
 
 const log = createLogger('Operations')

@@ -6,6 +6,7 @@ import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
 import { readStoredJson } from '#state/persistence/storedJson.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { DEFAULT_SYMBOL } from '#state/watchlist/watchlistItems.ts'
+import { WATCHLIST_RECOVERY_KEY } from '#state/watchlist/watchlistRecovery.ts'
 import { undoAppHistory } from '#state/workspace/appHistory.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { loadAppStoreFromPersistence } from '#state/workspace/load/loadAppStore.ts'
@@ -13,7 +14,6 @@ import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { sessionWorkspace } from './sessionWorkspace.ts'
 import { startWorkspace } from './startWorkspace.ts'
-import { WATCHLIST_RECOVERY_KEY } from './userStoreLifecycle.ts'
 
 beforeEach(muteLog)
 

@@ -2,13 +2,10 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { writeStoredJson } from '#state/persistence/storedJson.ts'
-import { isDefaultWatchlist } from '#state/watchlist/watchlistItems.ts'
+import { isRealWatchlist } from '#state/watchlist/watchlistItems.ts'
+import { writeRecoverySnapshot } from '#state/watchlist/watchlistRecovery.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-
-/** Read it with `readStoredJson`. It holds {watchlist, watchlistGroupAssign, savedAt}. */
-export const WATCHLIST_RECOVERY_KEY = 'watchlist-recovery'
 
 const log = createLogger('UserStores')
 
@@ -16,6 +13,7 @@ const log = createLogger('UserStores')
 export async function runPostLoginCloudPipeline(context: NamespaceContext): Promise<void> {
   await whenLoadedOrLeft(context)
   if (!persistenceManager.isCurrent(context)) return
+  void useAppStore.getState().loadWatchlistFromCloud()
   useAppStore.getState().setCloudSyncDone(true)
   eventBus.emit('auth:user-stores-ready', { namespace: context.namespace ?? '', timestamp: Date.now() })
 }
@@ -25,8 +23,8 @@ export function backupWatchlistOnLogout(
   namespace: string,
   { watchlist, watchlistGroupAssign }: Pick<AppState, 'watchlist' | 'watchlistGroupAssign'>,
 ): void {
-  if (watchlist.length === 0 || isDefaultWatchlist(watchlist)) return
-  writeStoredJson(WATCHLIST_RECOVERY_KEY, { watchlist, watchlistGroupAssign, savedAt: Date.now() }, namespace)
+  if (!isRealWatchlist(watchlist)) return
+  writeRecoverySnapshot(namespace, { watchlist, watchlistGroupAssign })
   log.info(`[Auth] 自选股快照已备份，共 ${watchlist.length} 条`)
 }
 

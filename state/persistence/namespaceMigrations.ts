@@ -5,6 +5,7 @@ import {
   REBUILDABLE_CACHE_KEYS,
   SYNCABLE_STORE_KEYS,
 } from '#packages/core/storage/storeKeys.ts'
+import { moveUnsentItems, WATCHLIST_SYNC_META_KEY } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { HostStoreAdapter } from './adapters/StorageAdapter.ts'
 import { DESKTOP_NAMESPACE } from './namespaces.ts'
 import { warnUser } from './persistenceEvents.ts'
@@ -25,7 +26,7 @@ const UNMOVED_KEYS: ReadonlySet<string> = new Set([
   'stockList',
   'stockListUpdatedAt',
   'alerts',
-  'watchlist-sync-meta',
+  WATCHLIST_SYNC_META_KEY,
   '_catalog_backup',
   '_catalog_migrated',
   '_catalog_migration_meta',
@@ -95,6 +96,7 @@ export async function migrateAnonymousData(from: string, to: string, access: Nam
       await access.delete(source)
       count.cleaned++
     }
+    await handOverWatchlistAdditions(from, to, access)
   } catch (error) {
     log.warn('migrateAnonymousData failed:', error)
     throw error
@@ -103,6 +105,16 @@ export async function migrateAnonymousData(from: string, to: string, access: Nam
   log.info(
     `Migrated ${count.copied} keys, upgraded ${count.upgraded} keys, cleaned ${count.cleaned} anonymous source keys from ${from} to ${to}`,
   )
+}
+
+/** What the guest added is still to be sent. The guest's removals stay behind, or they would delete from the account. */
+async function handOverWatchlistAdditions(from: string, to: string, access: NamespaceAccess): Promise<void> {
+  const source = { namespace: from, key: WATCHLIST_SYNC_META_KEY }
+  const target = { namespace: to, key: WATCHLIST_SYNC_META_KEY }
+  const moved = moveUnsentItems(await access.get(source), await access.get(target))
+  if (!moved) return
+  await access.set(target, moved.user)
+  await access.set(source, moved.guest)
 }
 
 function refuseOversizedScripts({ namespace, key }: Address, value: unknown): boolean {

@@ -7,17 +7,40 @@ import { byEdition } from '#packages/core/markets/edition.ts'
 import { MARKET_CODES } from '#packages/core/markets/marketCode.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord, isRecord } from '#packages/core/records/isRecord.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 
 /** Stands for the items that belong to no group. It is never defined, and never stored in an assignment. */
 export const DEFAULT_GROUP_ID = 'default'
 
 const MARKETS: ReadonlySet<unknown> = new Set(MARKET_CODES)
 const LIST_FIELDS = ['aliases', 'supportedIntervals', 'providerBindings']
+const METADATA_FIELDS = [
+  'name',
+  'market',
+  'type',
+  'kind',
+  'displaySymbol',
+  'tqsdkSymbol',
+  'aliases',
+  'instrumentId',
+  'marketGroup',
+  'productType',
+  'sessionProfile',
+  'category',
+  'catalogSource',
+  'quoteSource',
+  'klineSource',
+  'providerBindings',
+  'underlying',
+  'settlementCurrency',
+] as const
 
 export interface WatchlistGroup {
   id: string
   name: string
   color: string
+  /** When the user made or renamed it. Of two devices' versions of one group, the later one stays. */
+  updatedAt?: number
 }
 
 /** Maps the key of an item to the ids of its groups. An item without groups has no entry. */
@@ -55,6 +78,28 @@ export function isDefaultWatchlist(watchlist: readonly StockInfo[]): boolean {
   return keysOf(watchlist) === keysOf(DEFAULT_WATCHLIST_SYMBOLS)
 }
 
+/** Whether the list is the user's own work, and worth keeping. */
+export function isRealWatchlist(watchlist: readonly StockInfo[]): boolean {
+  return watchlist.length > 0 && !isDefaultWatchlist(watchlist)
+}
+
+/** Takes a bare or a qualified code. The qualified one decides, since markets share bare codes. */
+export function findWatchlistItem(watchlist: readonly StockInfo[], code: string): StockInfo | undefined {
+  return watchlist.find((item) => watchlistEntryKey(item) === code) ?? watchlist.find((item) => item.code === code)
+}
+
+/** Returns the stored item itself when the fresh record has nothing new. */
+export function mergeWatchlistItemMetadata(stored: StockInfo, fresh: StockInfo): StockInfo {
+  const news = METADATA_FIELDS.filter(
+    (field) => fresh[field]?.length && !isSameStoredValue(fresh[field], stored[field]),
+  )
+  return news.length === 0 ? stored : { ...stored, ...Object.fromEntries(news.map((field) => [field, fresh[field]])) }
+}
+
+export function isSameGroupSet(a: readonly string[], b: readonly string[]): boolean {
+  return a.length === b.length && a.every((id) => b.includes(id))
+}
+
 /** Older assignments are keyed by the bare code. */
 export function watchlistGroupIdsOf(assign: WatchlistGroupAssign, item: StockInfo): readonly string[] {
   const key = [watchlistEntryKey(item), item.code].find((candidate) => Object.hasOwn(assign, candidate))
@@ -68,7 +113,7 @@ export function isInWatchlistGroup(assign: WatchlistGroupAssign, item: StockInfo
 
 /** Takes a bare or a qualified code. */
 export function watchlistHasCode(watchlist: readonly StockInfo[], code: string): boolean {
-  return watchlist.some((item) => item.code === code || watchlistEntryKey(item) === code)
+  return findWatchlistItem(watchlist, code) !== undefined
 }
 
 /** A record that is sound as it was stored is taken unchanged. Normalising costs many times as much as parsing it. */
@@ -87,9 +132,10 @@ export function normalizeWatchlistAddedAt(raw: unknown): Record<string, number> 
 }
 
 export function normalizeWatchlistGroups(list: readonly unknown[]): WatchlistGroup[] {
-  return list.filter(isRecord).flatMap(({ id, name, color }) => {
+  return list.filter(isRecord).flatMap(({ id, name, color, updatedAt }) => {
     const isGroup = typeof id === 'string' && typeof name === 'string'
-    return isGroup ? { id, name, color: typeof color === 'string' ? color : '' } : []
+    if (!isGroup) return []
+    return { id, name, color: typeof color === 'string' ? color : '', ...(isFiniteNumber(updatedAt) && { updatedAt }) }
   })
 }
 

@@ -1,13 +1,23 @@
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
+import { addItem, addManyItems, type WatchlistAddResult, type WatchlistBatchAddResult } from './actions/addItems.ts'
+import { cleanupOrphanGroupAssigns, createGroup, removeGroup, setGroupsOfItem } from './actions/groups.ts'
+import { loadWatchlist } from './actions/loadWatchlist.ts'
+import { moveItem, removeGlobalItems, removeItem, removeItemsOfGroup } from './actions/removeItems.ts'
+import type { WatchlistAddOptions } from './server/watchlistApi.ts'
+import { WatchlistEdit, type WatchlistCompletionTracker as Tracker } from './WatchlistEdit.ts'
 import { DEFAULT_WATCHLIST_SYMBOLS, type WatchlistGroup, type WatchlistGroupAssign } from './watchlistItems.ts'
 
 const ACTIVE_GROUP_KEY = 'watchlistActiveGroup'
 export const ALL_GROUPS = 'all'
 
-/** Whoever changes `watchlist` calls `reconcileChartSessions` afterwards, since further charts borrow its items. */
+/**
+ * An action shows its change at once. For a signed-in user it then goes to the service, and is taken back with a toast
+ * when the service refuses it. A symbol is a bare or a qualified code.
+ */
 export interface WatchlistSlice {
   /** In display order. */
   watchlist: readonly StockInfo[]
@@ -22,9 +32,40 @@ export interface WatchlistSlice {
   watchlistError: string | null
 
   setWatchlistActiveGroup: (groupId: string) => void
+
+  addToWatchlist: (
+    stock: StockInfo,
+    groupId?: string,
+    tracker?: Tracker,
+    options?: WatchlistAddOptions,
+  ) => WatchlistAddResult
+  addManyToWatchlist: (stocks: readonly StockInfo[], groupId?: string) => Promise<WatchlistBatchAddResult>
+  batchAddStocks: WatchlistSlice['addManyToWatchlist']
+  removeFromWatchlist: (symbol: string, tracker?: Tracker) => void
+  /** Returns the number of items removed. */
+  removeAllGlobalSymbols: () => number
+  /** The group's items leave the watchlist, not only the group. Returns their number. */
+  clearWatchlistGroup: (groupId: string, tracker?: Tracker) => number
+  reorderWatchlist: (fromIndex: number, toIndex: number, tracker?: Tracker) => void
+
+  addWatchlistGroup: (name: string, color?: string) => 'ok'
+  removeWatchlistGroup: (groupId: string) => void
+  renameWatchlistGroup: (groupId: string, name: string) => void
+  reorderWatchlistGroups: (groups: WatchlistGroup[]) => void
+  setStockGroups: (symbol: string, groupIds: readonly string[], tracker?: Tracker) => void
+  toggleStockGroup: (symbol: string, groupId: string) => void
+  cleanupOrphanGroupAssigns: () => void
+
+  /** It never rejects. Once `isCurrent` returns false, it changes nothing more. */
+  loadWatchlistFromCloud: (isCurrent?: () => boolean) => Promise<void>
+  retryLoadWatchlist: () => Promise<void>
 }
 
-export function createWatchlistSlice({ get, set }: SliceAccess): WatchlistSlice {
+export function createWatchlistSlice(access: SliceAccess): WatchlistSlice {
+  const { get, set, save } = access
+  const begin = (isCurrent?: () => boolean) => new WatchlistEdit(access, isCurrent)
+  const loads = new SerialQueue()
+
   return {
     watchlist: DEFAULT_WATCHLIST_SYMBOLS,
     watchlistGroups: [],
@@ -39,6 +80,44 @@ export function createWatchlistSlice({ get, set }: SliceAccess): WatchlistSlice 
       if (get().isStoreLoaded) writeStoredJson(ACTIVE_GROUP_KEY, watchlistActiveGroup)
       set({ watchlistActiveGroup })
     },
+
+    addToWatchlist: (stock, groupId, tracker, options) => addItem(begin(), stock, groupId, tracker, options),
+    addManyToWatchlist: (stocks, groupId) => addManyItems(begin(), stocks, groupId),
+    batchAddStocks: (stocks, groupId) => get().addManyToWatchlist(stocks, groupId),
+    removeFromWatchlist: (symbol, tracker) => removeItem(begin(), symbol, tracker),
+    removeAllGlobalSymbols: () => removeGlobalItems(begin()),
+    clearWatchlistGroup: (groupId, tracker) => removeItemsOfGroup(begin(), groupId, tracker),
+    reorderWatchlist: (fromIndex, toIndex, tracker) => moveItem(begin(), fromIndex, toIndex, tracker),
+
+    addWatchlistGroup(name, color) {
+      const groups = get().watchlistGroups
+      save({ watchlistGroups: [...groups, createGroup(groups, name, color)] })
+      return 'ok'
+    },
+    removeWatchlistGroup: (groupId) => removeGroup(begin(), groupId),
+    renameWatchlistGroup(groupId, name) {
+      const rename = (group: WatchlistGroup) =>
+        group.id === groupId ? { ...group, name, updatedAt: Date.now() } : group
+      save({ watchlistGroups: get().watchlistGroups.map(rename) })
+    },
+    reorderWatchlistGroups: (watchlistGroups) => save({ watchlistGroups }),
+    setStockGroups: (symbol, groupIds, tracker) => setGroupsOfItem(begin(), symbol, () => groupIds, tracker),
+    toggleStockGroup: (symbol, groupId) =>
+      setGroupsOfItem(begin(), symbol, (ids) =>
+        ids.includes(groupId) ? ids.filter((id) => id !== groupId) : [...ids, groupId],
+      ),
+    cleanupOrphanGroupAssigns: () => cleanupOrphanGroupAssigns(begin()),
+
+    loadWatchlistFromCloud(isCurrent) {
+      const edit = begin(isCurrent)
+      return loads.run(async () => {
+        if (!edit.isCurrent || !edit.isSignedIn) return
+        set({ watchlistLoading: true, watchlistError: null })
+        const watchlistError = await loadWatchlist(edit)
+        if (edit.isCurrent) set({ watchlistLoading: false, watchlistError })
+      })
+    },
+    retryLoadWatchlist: () => get().loadWatchlistFromCloud(),
   }
 }
 

@@ -15,6 +15,7 @@ let lasting: Instrument[] | undefined
 export class Catalogue {
   readonly instruments: readonly Instrument[]
   private readonly byId: ReadonlyMap<string, Instrument>
+  private bySymbol: ReadonlyMap<string, Instrument> | undefined
 
   constructor(readonly day: Day) {
     lasting ??= [
@@ -34,6 +35,15 @@ export class Catalogue {
   find(instrumentId: string): Instrument | undefined {
     const id = instrumentId.trim().toLowerCase().replace(HONG_KONG_IN_MAINLAND_FORM, 'global.hk-stock.infoway.$1-hk')
     return this.byId.get(id) ?? this.findExpired(id)
+  }
+
+  /** Takes the display symbol or an alias, in any case. A display symbol goes before another instrument's alias. */
+  findBySymbol(symbol: string): Instrument | undefined {
+    this.bySymbol ??= new Map([
+      ...this.instruments.flatMap((known) => known.aliases.map((alias) => [alias.toUpperCase(), known] as const)),
+      ...this.instruments.map((known) => [known.displaySymbol.toUpperCase(), known] as const),
+    ])
+    return this.bySymbol.get(symbol.toUpperCase())
   }
 
   private findExpired(id: string): Instrument | undefined {

@@ -230,6 +230,20 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'この端末のサービスではWeChatでログインできません',
     ko: '이 기기의 서비스는 WeChat 로그인을 지원하지 않습니다',
   },
+  WATCHLIST_LIMIT_EXCEEDED: {
+    'zh-CN': '自选股数量已达上限（{limit} 个）',
+    'zh-TW': '自選股數量已達上限（{limit} 個）',
+    en: 'The watchlist is full ({limit} instruments)',
+    ja: 'ウォッチリストが上限（{limit}銘柄）に達しました',
+    ko: '관심종목이 최대 개수({limit}개)에 도달했습니다',
+  },
+  WATCHLIST_SEED_REFUSED: {
+    'zh-CN': '自选股已整理过，不再添加默认列表',
+    'zh-TW': '自選股已整理過，不再加入預設清單',
+    en: 'The watchlist has been edited, so the default list is not added again',
+    ja: 'ウォッチリストは編集済みのため、既定のリストは追加されません',
+    ko: '관심종목을 편집한 적이 있어 기본 목록을 다시 추가하지 않습니다',
+  },
   UNSUPPORTED_IMAGE: {
     'zh-CN': '仅支持 JPEG、PNG、GIF 和 WebP 图片',
     'zh-TW': '僅支援 JPEG、PNG、GIF 和 WebP 圖片',

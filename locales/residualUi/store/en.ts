@@ -1,6 +1,7 @@
 export default {
   logoutCredentialFailed: 'Your sign-in could not be removed from this device. Try again or restart the app.',
   importedSuffix: '(imported)',
+  groupUnnamed: 'Untitled group',
   templateUnnamed: 'Untitled template',
   templateInvalidFormat: 'This file holds no template',
   templateIncomplete: 'The template is incomplete',

@@ -1,6 +1,7 @@
 export default {
   logoutCredentialFailed: '이 기기에서 로그인 정보를 삭제하지 못했습니다. 다시 시도하거나 앱을 다시 시작하세요.',
   importedSuffix: '(가져옴)',
+  groupUnnamed: '이름 없는 그룹',
   templateUnnamed: '이름 없는 템플릿',
   templateInvalidFormat: '템플릿 파일 형식이 아닙니다',
   templateIncomplete: '템플릿 데이터가 완전하지 않습니다',

@@ -1,6 +1,7 @@
 export default {
   logoutCredentialFailed: '本地安全凭据无法清除，请重试或重启客户端',
   importedSuffix: '(导入)',
+  groupUnnamed: '未命名分组',
   templateUnnamed: '未命名模板',
   templateInvalidFormat: '无效的模板文件格式',
   templateIncomplete: '模板数据不完整',

@@ -1,6 +1,7 @@
 export default {
   logoutCredentialFailed: '無法清除本機的安全憑證，請重試或重新啟動應用程式',
   importedSuffix: '(匯入)',
+  groupUnnamed: '未命名群組',
   templateUnnamed: '未命名範本',
   templateInvalidFormat: '無效的範本檔案格式',
   templateIncomplete: '範本資料不完整',

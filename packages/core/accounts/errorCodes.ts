@@ -59,6 +59,10 @@ export const OPERATIONS_ERROR_STATUS = {
   WECHAT_UNAVAILABLE: 501,
 
   UNSUPPORTED_IMAGE: 415,
+
+  WATCHLIST_LIMIT_EXCEEDED: 409,
+  /** The built-in list was offered for a user who has removed entries before. */
+  WATCHLIST_SEED_REFUSED: 409,
 } as const satisfies Record<string, number> & Record<SessionEndCode, 401>
 
 export type OperationsErrorCode = keyof typeof OPERATIONS_ERROR_STATUS

@@ -18,7 +18,7 @@ const SHANGHAI_INDEX = /^000\d{3}\.SH$/
 type Identity = Pick<StockInfo, 'code' | 'market' | 'type'>
 
 /** What a watchlist stores about an instrument. */
-type WatchedInstrument = { symbol: string; availabilityStatus?: StockInfo['availabilityStatus'] } & {
+type WatchedInstrument = { symbol: string; tickSize?: number; availabilityStatus?: StockInfo['availabilityStatus'] } & {
   [Field in WatchedField]?: string | null | undefined
 }
 type WatchedField =
@@ -30,6 +30,7 @@ type WatchedField =
   | 'instrumentId'
   | 'catalogSource'
   | 'marketGroup'
+  | 'sessionProfile'
 
 /**
  * Checks and normalises an instrument from a catalogue, stored state, an address, a script or a user. Returns null when
@@ -68,7 +69,14 @@ export function normalizeStockInfo(raw: unknown, options: { codeStyle?: CodeStyl
 export function stockFromWatchlistItem(item: WatchedInstrument): StockInfo {
   const { symbol, displaySymbol, stockType, stockKind, instrumentId, catalogSource, marketGroup } = item
   const name = item.stockName || symbol
-  const raw = { symbol, displaySymbol, name, stockType, stockKind, instrumentId, catalogSource, marketGroup }
+  const details = {
+    instrumentId,
+    catalogSource,
+    marketGroup,
+    sessionProfile: item.sessionProfile,
+    tickSize: item.tickSize,
+  }
+  const raw = { symbol, displaySymbol, name, stockType, stockKind, ...details }
   const stock: StockInfo = normalizeStockInfo({ ...raw, market: item.stockMarket }, { codeStyle: 'preserve' }) ??
     normalizeStockInfo(raw, { codeStyle: 'preserve' }) ?? { code: symbol, name, market: 'SH', type: 'stock' }
   return item.availabilityStatus ? { ...stock, availabilityStatus: item.availabilityStatus } : stock

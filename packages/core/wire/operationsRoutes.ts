@@ -61,6 +61,12 @@ export const OPERATIONS_ROUTES = {
   /** GET with `/<name>`: the image itself. */
   uploadedFiles: '/api/v1/upload/files',
 
+  /**
+   * GET: `WatchlistItem[]`. POST `WatchlistAddRequest`: `WatchlistItem`. PUT `{ items: WatchlistPosition[] }`.
+   * With `/<symbol>`, DELETE. With `/<symbol>/groups`, PUT `{ groupIds }`.
+   */
+  watchlist: '/api/v1/watchlist',
+
   /** GET with `?after=&limit=&topics=`: the stream of business events. */
   events: '/api/v1/events/sse',
   /** Every path of the WeChat sign-in lies below this one. */
@@ -75,6 +81,7 @@ export const OPERATIONS_HEADERS = {
   expectedUserId: 'X-Kestrune-Expected-User-Id',
   expectedSessionIdentity: 'X-Kestrune-Expected-Session-Identity',
   identityEpoch: 'X-Kestrune-Identity-Epoch',
+  watchlistSeed: 'X-Kestrune-Watchlist-Seed',
 } as const
 
 /** "web" gets a cookie session; every other client gets a refresh token. */

@@ -1,0 +1,20 @@
+export default {
+  resaveNotSaved: '{name} could not be saved on this device and was not added. Free some storage and try again.',
+  tierLimit: 'The watchlist is full. Remove an instrument to add another.',
+  addNetworkFailed: '{code} was not added because the service cannot be reached. Try again once you are connected.',
+  addFailed: '{code} was not added: {message}',
+  removeFailed: 'The removal of {name} could not be saved, so it stays on the list. Try again.',
+  removePending: '{name} is removed here. Your other devices follow once the service can be reached.',
+  batchClearFailed: 'The removal could not be saved, so the instruments stay on the list. Try again.',
+  batchClearPending: 'The instruments are removed here. Your other devices follow once the service can be reached.',
+  clearGroupFailed: 'The group could not be cleared, so its instruments stay on the list. Try again.',
+  clearGroupPending: 'The group is cleared here. Your other devices follow once the service can be reached.',
+  batchPartialRecovered:
+    'Only some of the instruments could be removed, so all of them are back on the list. Try again.',
+  groupsNotSaved: 'The change of groups did not reach the service and was undone. Try again.',
+  loadNetworkFailed: 'The watchlist could not be synced. The list on this device is unchanged.',
+  deletePendingNotice: 'Some removals are waiting to be synced. This is the list on this device.',
+  syncFailedNotice: 'Sync failed. Your changes are kept on this device and will be sent later.',
+  restoredLocallyNotice: 'Sync failed. This is your list from the last sign-out.',
+  loadFailedNotice: 'The watchlist could not be loaded. This is the list on this device.',
+}

@@ -1,0 +1,39 @@
+/** The records of the operations service's watchlist routes. */
+export const MAX_WATCHLIST_ENTRIES = 1000
+
+/** The value of the seed header with which a page uploads the built-in list. */
+export const DEFAULT_WATCHLIST_SEED = 'default'
+
+export interface WatchlistAddRequest {
+  /** The qualified code, which is the entry's identity. */
+  symbol: string
+  stockName: string
+  stockMarket: string
+  stockType: string
+  stockKind?: string
+  instrumentId?: string
+  catalogSource?: string
+  /** Without it, a known entry keeps its groups. */
+  groupIds?: readonly string[]
+  /** Where a new entry is inserted. A known one keeps its place. */
+  order: number
+  /** ISO 8601. */
+  addedAt?: string
+}
+
+export interface WatchlistItem extends Omit<WatchlistAddRequest, 'addedAt'> {
+  /** Older records name a single group in place of `groupIds`. */
+  groupId?: string
+  /** ISO 8601. */
+  createdAt?: string
+  displaySymbol?: string
+  marketGroup?: string
+  sessionProfile?: string
+  tickSize?: number
+  availabilityStatus?: 'ready' | 'unknown' | 'unsupported'
+}
+
+export interface WatchlistPosition {
+  symbol: string
+  order: number
+}

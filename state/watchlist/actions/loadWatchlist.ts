@@ -1,0 +1,162 @@
+/** The service's list is the truth. A load first tells the service what it has missed, and then shows its list. */
+import { t } from '#app/i18n/i18n.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { stockFromWatchlistItem } from '#packages/core/instruments/normalizeStockInfo.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
+import { DEFAULT_WATCHLIST_SEED, type WatchlistItem } from '#packages/core/wire/watchlist.ts'
+import { reconcileUnsentItems, uploadMissingWatchlistItems } from '#state/watchlist/server/uploadItems.ts'
+import {
+  creationTimeOf,
+  groupIdsOfItem,
+  watchlistApi,
+  type WatchlistAddOptions,
+} from '#state/watchlist/server/watchlistApi.ts'
+import {
+  clearWatchlistDirty,
+  isWatchlistDirty,
+  listUnsentItems,
+  listWatchlistDeletions,
+} from '#state/watchlist/server/watchlistOutbox.ts'
+import type { WatchedItem } from '#state/watchlist/server/WatchlistSyncMeta.ts'
+import { whenEditsSettled, type WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
+import { isDefaultWatchlist, isRealWatchlist, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
+import { forgetExplicitClear, hasExplicitClear, readRecoverySnapshot } from '#state/watchlist/watchlistRecovery.ts'
+import { cleanupOrphanGroupAssigns } from './groups.ts'
+import { flushDeletionsWithRecovery } from './removeItems.ts'
+
+/** A failure after which the local list stays as it is. */
+class UploadFailed extends Error {}
+
+const log = createLogger('Watchlist')
+
+/** For an item of the list, the JSON of the entry that it was made from. Converting an entry costs far more than this. */
+const sourceOf = new WeakMap<StockInfo, string>()
+
+/** Resolves to the notice for the user, or to null when all went well. */
+export async function loadWatchlist(edit: WatchlistEdit): Promise<string | null> {
+  try {
+    for (;;) {
+      const hasNewerEdit = await whenEditsSettled()
+      edit.assertCurrent()
+      await flushDeletionsWithRecovery(edit)
+      edit.assertCurrent()
+      if (hasNewerEdit()) continue
+      if (listWatchlistDeletions().length > 0) return t('stateUi.watchlist.deletePendingNotice')
+      const items = convert(edit, await readReconciledList(edit))
+      edit.assertCurrent()
+      // An answer that is older than the user's last edit would take that edit back.
+      if (hasNewerEdit()) continue
+      edit.replace(items)
+      log.info(`自选股从 API 加载 ${items.length} 条`)
+      cleanupOrphanGroupAssigns(edit)
+      return null
+    }
+  } catch (error) {
+    return edit.isCurrent ? recoverFrom(error, edit) : null
+  }
+}
+
+async function readReconciledList(edit: WatchlistEdit): Promise<WatchlistItem[]> {
+  const serverItems = await watchlistApi.getAll()
+  edit.assertCurrent()
+  const unsent = listUnsentItems()
+  const isCleared = serverItems.length === 0 && unsent.length === 0 && hasExplicitClear()
+  if (isCleared) log.info('自选股为用户显式清空，保持空列表（跳过本地/恢复快照回填）')
+  if (serverItems.length > 0) forgetExplicitClear()
+
+  const isRefilled = serverItems.length === 0 && !hasExplicitClear() && (await refillEmptyList(edit))
+  let current = isRefilled ? await watchlistApi.getAll() : serverItems
+  if (unsent.length > 0) {
+    await upload('自选股对账失败，保留本地快照，暂不覆盖:', reconcileUnsentItems(edit, unsent, current))
+    current = await watchlistApi.getAll()
+  }
+  edit.assertCurrent()
+  if (isWatchlistDirty()) await clearWatchlistDirty([])
+  return current
+}
+
+/** Uploads the user's own list, else the one of their last sign-out, else the built-in one. */
+async function refillEmptyList(edit: WatchlistEdit): Promise<boolean> {
+  const { watchlist } = edit.state
+  const local = watchlist.map((stock) => edit.describe(stock))
+  if (isRealWatchlist(watchlist)) {
+    await upload('云端自选为空，本地回写失败，保留本地数据:', uploadWhole(edit, local))
+    return true
+  }
+  const snapshot = readRecoverySnapshot()
+  if (snapshot.length > 0) {
+    edit.replace(snapshot)
+    await upload('自选股恢复快照回填云端失败，先恢复本地显示:', uploadWhole(edit, snapshot))
+    log.info(`自选股从恢复快照回填云端 ${snapshot.length} 条`)
+    return true
+  }
+  if (!isDefaultWatchlist(watchlist)) return false
+  const seeded = { seed: DEFAULT_WATCHLIST_SEED } as const
+  try {
+    await uploadMissingWatchlistItems(edit, local.slice(0, 1), [], seeded)
+  } catch (error) {
+    // The user has emptied the list on another device.
+    if (error instanceof HttpError && error.status === 409) return false
+    throw error
+  }
+  await uploadWhole(edit, local, seeded)
+  return true
+}
+
+/** The items are noted first. After an upload that broke off, the next load would otherwise show only its beginning. */
+function uploadWhole(edit: WatchlistEdit, items: readonly WatchedItem[], options?: WatchlistAddOptions): Promise<void> {
+  const stocks = items.map(({ stock }) => stock)
+  return edit.whileUnsent(stocks, () => uploadMissingWatchlistItems(edit, items, [], options).then(() => []))
+}
+
+function upload(logText: string, work: Promise<void>): Promise<void> {
+  return work.catch((cause) => {
+    throw new UploadFailed(`${logText} ${messageOf(cause)}`)
+  })
+}
+
+/** An item that has not changed keeps its objects, so a load that brings no news renders and stores nothing. */
+function convert(edit: WatchlistEdit, serverItems: WatchlistItem[]): WatchedItem[] {
+  const local = new Map(edit.state.watchlist.map((stock) => [watchlistEntryKey(stock), stock]))
+  return serverItems
+    .toSorted((a, b) => a.order - b.order)
+    .map((entry) => {
+      const stock = toStock(entry, local.get(entry.symbol))
+      const { symbol, groupIds: localGroupIds, addedAt } = edit.describe(stock)
+      const groupIds = isSameStoredValue(localGroupIds, groupIdsOfItem(entry)) ? localGroupIds : groupIdsOfItem(entry)
+      return { symbol, stock, groupIds, addedAt: creationTimeOf(entry) ?? addedAt }
+    })
+}
+
+function toStock(entry: WatchlistItem, known: StockInfo | undefined): StockInfo {
+  const source = JSON.stringify(entry)
+  if (known && sourceOf.get(known) === source) return known
+  const converted = stockFromWatchlistItem(entry)
+  const stock = known && isSameStoredValue(known, converted) ? known : converted
+  sourceOf.set(stock, source)
+  return stock
+}
+
+function recoverFrom(error: unknown, edit: WatchlistEdit): string {
+  const message = messageOf(error)
+  if (error instanceof UploadFailed) {
+    log.warn(message)
+    return t('stateUi.watchlist.syncFailedNotice')
+  }
+  if (hasExplicitClear()) {
+    log.warn('自选股 API 失败，但存在显式清空标记，跳过恢复快照回填:', message)
+    return t('stateUi.watchlist.syncFailedNotice')
+  }
+  const snapshot = readRecoverySnapshot()
+  if (snapshot.length > 0 && !isRealWatchlist(edit.state.watchlist)) {
+    edit.replace(snapshot)
+    log.warn(`自选股 API 失败，已回退恢复快照: ${message}`)
+    return t('stateUi.watchlist.restoredLocallyNotice')
+  }
+  log.warn('自选股从 API 加载失败:', message)
+  edit.toast('error', t('stateUi.watchlist.loadNetworkFailed'))
+  return t('stateUi.watchlist.loadFailedNotice')
+}

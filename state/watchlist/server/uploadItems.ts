@@ -1,0 +1,61 @@
+import { stockFromWatchlistItem } from '#packages/core/instruments/normalizeStockInfo.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { upperText } from '#packages/core/records/trimmedText.ts'
+import type { WatchlistItem } from '#packages/core/wire/watchlist.ts'
+import type { WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
+import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
+import { groupIdsOfItem, watchlistApi, type WatchlistAddOptions } from './watchlistApi.ts'
+import { clearWatchlistDirty, listWatchlistDeletions } from './watchlistOutbox.ts'
+import type { UnsentItem, WatchedItem } from './WatchlistSyncMeta.ts'
+
+/** Brings the service up to date with the items, and takes their notes away. It stops at the first failure. */
+export async function reconcileUnsentItems(
+  edit: WatchlistEdit,
+  items: readonly UnsentItem[],
+  serverItems: readonly WatchlistItem[],
+): Promise<void> {
+  await uploadMissingWatchlistItems(edit, items, serverItems)
+  await pushMissingGroupMemberships(edit, items, serverItems)
+  edit.assertCurrent()
+  await clearWatchlistDirty(items)
+}
+
+/** Appends, in their order, the items that the service lacks. */
+export async function uploadMissingWatchlistItems(
+  edit: WatchlistEdit,
+  items: readonly WatchedItem[],
+  serverItems: readonly WatchlistItem[],
+  { seed }: WatchlistAddOptions = {},
+): Promise<void> {
+  const known = indexBySymbol(serverItems)
+  let order = Math.max(-1, ...serverItems.map((item) => item.order).filter(isFiniteNumber)) + 1
+  for (const { symbol, stock, groupIds, addedAt } of items) {
+    edit.assertCurrent()
+    const isRemovedMeanwhile = listWatchlistDeletions().some((entry) => entry.symbol === symbol)
+    if (known.has(upperText(symbol)) || isRemovedMeanwhile) continue
+    known.set(upperText(symbol), await watchlistApi.add(stock, groupIds, order++, { addedAt, seed }))
+  }
+}
+
+/** An item keeps the groups that it has at the service, since another device may have given it those. */
+async function pushMissingGroupMemberships(
+  edit: WatchlistEdit,
+  items: readonly WatchedItem[],
+  serverItems: readonly WatchlistItem[],
+): Promise<void> {
+  const known = indexBySymbol(serverItems)
+  for (const { symbol, groupIds } of items) {
+    edit.assertCurrent()
+    const serverItem = known.get(upperText(symbol))
+    if (!serverItem) continue
+    const serverGroupIds = groupIdsOfItem(serverItem)
+    const missing = groupIds.filter((id) => !serverGroupIds.includes(id))
+    if (missing.length > 0) await watchlistApi.setGroups(serverItem.symbol, [...serverGroupIds, ...missing])
+  }
+}
+
+/** An older client may have spelled an entry's symbol in another way than this one would. */
+function indexBySymbol(serverItems: readonly WatchlistItem[]): Map<string, WatchlistItem> {
+  const spellingsOf = (item: WatchlistItem) => [item.symbol, watchlistEntryKey(stockFromWatchlistItem(item))]
+  return new Map(serverItems.flatMap((item) => spellingsOf(item).map((symbol) => [upperText(symbol), item] as const)))
+}

@@ -1,0 +1,204 @@
+import { expect, test } from 'vitest'
+import type { TestAccount } from '#local-services/operations/client.testing.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import type { WatchlistItem } from '#packages/core/wire/watchlist.ts'
+import { useRealService } from '#services/auth/session.testing.ts'
+import { noAnswer, refusal, until } from '#services/page.testing.ts'
+import { openCloudPage } from '#state/cloud.testing.ts'
+import { TestDevice } from '#state/persistence/storage.testing.ts'
+import { collectToasts, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import { whenEditsSettled } from './WatchlistEdit.ts'
+import { DEFAULT_WATCHLIST_SYMBOLS, watchlistEntryKey } from './watchlistItems.ts'
+
+const world = useRealService()
+const DEFAULTS = DEFAULT_WATCHLIST_SYMBOLS.map(watchlistEntryKey)
+
+const shown = () => workspace().watchlist.map(watchlistEntryKey)
+const entriesOf = ({ token }: TestAccount) =>
+  world.service.call<WatchlistItem[]>(OPERATIONS_ROUTES.watchlist, { token })
+const stored = async (account: TestAccount) => (await entriesOf(account)).map(({ symbol }) => symbol)
+
+const addElsewhere = ({ token }: TestAccount, symbol: string, groupIds?: string[]) =>
+  world.service.call(OPERATIONS_ROUTES.watchlist, {
+    token,
+    body: { symbol, stockName: `${symbol} Inc.`, stockMarket: 'US', stockType: 'stock', groupIds },
+  })
+const removeElsewhere = ({ token }: TestAccount, symbol: string) =>
+  world.service.call(`${OPERATIONS_ROUTES.watchlist}/${encodeURIComponent(symbol)}`, { token, method: 'DELETE' })
+
+/** An account whose list at the service holds these US stocks. The test's own session is the phone's. */
+async function accountWith(...symbols: string[]): Promise<TestAccount> {
+  const account = await world.service.register('mobile')
+  for (const symbol of symbols) await addElsewhere(account, symbol)
+  return account
+}
+
+async function signedInWith(...symbols: string[]) {
+  const account = await accountWith(...symbols)
+  return { account, page: await openCloudPage(world.service, account), toasts: collectToasts() }
+}
+
+test('a new account gets the default list, and an addition joins it on every device', async () => {
+  const { account, page } = await signedInWith()
+  expect(await stored(account)).toEqual(DEFAULTS)
+  expect(workspace().addToWatchlist(usStock('MSFT'))).toBe('ok')
+  expect(workspace().addToWatchlist(usStock('MSFT'))).toBe('duplicate')
+  expect(workspace().addToWatchlist(usStock('GONE', { availabilityStatus: 'unsupported' }))).toBe('no-data')
+  await whenEditsSettled()
+
+  await page.reload(new TestDevice())
+  expect(shown()).toEqual([...DEFAULTS, 'MSFT'])
+  expect(workspace().watchlist[0]).toMatchObject({ instrumentId: 'cn.stock.sse.600519', tickSize: 0.01 })
+})
+
+test('a list that the user emptied stays empty, also on a new device', async () => {
+  const { account, page } = await signedInWith('AAPL', 'MSFT')
+  expect(workspace().clearWatchlistGroup('default')).toBe(2)
+  await whenEditsSettled()
+  await page.reload()
+  expect(shown()).toEqual([])
+  await page.reload(new TestDevice())
+  expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: [], stored: [] })
+})
+
+test('order, groups and batches reach the service', async () => {
+  const { account } = await signedInWith('AAPL', 'MSFT')
+  workspace().addWatchlistGroup('Tech')
+  const { id } = workspace().watchlistGroups[0]!
+  const batch = workspace().addManyToWatchlist([usStock('NVDA'), usStock('NVDA'), usStock('AAPL'), usStock('TSLA')], id)
+  expect(await batch).toEqual({ success: 2, duplicate: 1, grouped: 1, noData: 0, failed: 0 })
+  workspace().reorderWatchlist(3, 0)
+  workspace().toggleStockGroup('NVDA', id)
+  await whenEditsSettled()
+  const groupsAtService = async () => (await entriesOf(account)).map((entry) => [entry.symbol, ...entry.groupIds!])
+  expect(await groupsAtService()).toEqual([['TSLA', id], ['AAPL', id], ['MSFT'], ['NVDA']])
+
+  workspace().removeWatchlistGroup(id)
+  await whenEditsSettled()
+  expect(await groupsAtService()).toEqual([['TSLA'], ['AAPL'], ['MSFT'], ['NVDA']])
+  expect(await workspace().addManyToWatchlist([usStock('AMD')], id)).toMatchObject({ success: 0, failed: 1 })
+})
+
+test.each([
+  { name: 'a full list', answer: () => refusal(409, 'WATCHLIST_LIMIT_EXCEEDED'), toast: /is full/ },
+  { name: 'a dead network', answer: noAnswer, toast: /cannot be reached/ },
+  { name: 'an unknown instrument', answer: () => refusal(400, 'GLOBAL_INSTRUMENT_NOT_FOUND'), toast: /^refused/ },
+])('an addition is taken back for $name, and is not sent later', async ({ answer, toast }) => {
+  const { page, toasts } = await signedInWith('AAPL')
+  page.answerOnce('watchlist', answer)
+  const completion = new Promise((onComplete) => workspace().addToWatchlist(usStock('MSFT'), undefined, { onComplete }))
+  await expect(completion).rejects.toThrow()
+  expect(toasts).toEqual([expect.stringMatching(toast)])
+  await workspace().retryLoadWatchlist()
+  expect(shown()).toEqual(['AAPL'])
+})
+
+test('a removal waits in the outbox through a reload, unless the instrument is added again', async () => {
+  const { account, page, toasts } = await signedInWith('AAPL', 'MSFT', 'NVDA')
+  for (const symbol of ['AAPL', 'MSFT']) {
+    page.answer(`watchlist/${symbol}`, noAnswer)
+    workspace().removeFromWatchlist(symbol)
+  }
+  await whenEditsSettled()
+  expect(toasts).toHaveLength(2)
+  await page.reload()
+  expect(shown()).toEqual(['NVDA'])
+  expect(workspace().watchlistError).toMatch(/waiting to be synced/)
+
+  workspace().addToWatchlist(usStock('MSFT'))
+  for (const symbol of ['AAPL', 'MSFT']) page.answer(`watchlist/${symbol}`, (_, pass) => pass())
+  await workspace().retryLoadWatchlist()
+  expect({ stored: await stored(account), error: workspace().watchlistError }).toEqual({
+    stored: ['MSFT', 'NVDA'],
+    error: null,
+  })
+})
+
+test('a batch that the service accepts in part is put back, here and there', async () => {
+  const { account, page, toasts } = await signedInWith('AAPL', 'MSFT', 'NVDA')
+  page.answer('watchlist/MSFT', () => refusal(500, 'INTERNAL_ERROR'))
+  workspace().clearWatchlistGroup('default')
+  await whenEditsSettled()
+  expect(shown()).toEqual(['AAPL', 'MSFT', 'NVDA'])
+  expect((await stored(account)).sort()).toEqual(shown())
+  expect(toasts).toEqual([expect.stringMatching(/all of them are back/)])
+})
+
+test('a failed move is taken back without what was added since', async () => {
+  const { page } = await signedInWith('AAPL', 'MSFT')
+  page.answerOnce('watchlist', noAnswer)
+  workspace().reorderWatchlist(0, 1)
+  workspace().addToWatchlist(usStock('NVDA'))
+  await whenEditsSettled()
+  expect(shown()).toEqual(['AAPL', 'MSFT', 'NVDA'])
+})
+
+test('what another device removed is not uploaded again after a move', async () => {
+  const { account } = await signedInWith('AAPL', 'MSFT', 'NVDA')
+  await removeElsewhere(account, 'MSFT')
+  workspace().reorderWatchlist(0, 2)
+  await workspace().retryLoadWatchlist()
+  expect(shown()).toEqual(['NVDA', 'AAPL'])
+})
+
+test('an answer older than the last edit is read again, and a load without news changes nothing', async () => {
+  const { page } = await signedInWith('AAPL')
+  const answer = page.holdAnswer('watchlist')
+  const load = workspace().retryLoadWatchlist()
+  await answer.reached
+  workspace().addToWatchlist(usStock('MSFT'))
+  answer.release()
+  await load
+  expect(shown()).toEqual(['AAPL', 'MSFT'])
+
+  const { watchlist, watchlistGroupAssign, watchlistAddedAt } = workspace()
+  await workspace().retryLoadWatchlist()
+  expect(workspace().watchlist).toBe(watchlist)
+  expect(workspace().watchlistGroupAssign).toBe(watchlistGroupAssign)
+  expect(workspace().watchlistAddedAt).toBe(watchlistAddedAt)
+})
+
+test("a guest's additions join the account once, and a guest's removals never reach it", async () => {
+  const account = await accountWith('AAPL', 'NVDA')
+  const page = await openCloudPage(world.service)
+  workspace().removeFromWatchlist('AAPL')
+  workspace().addToWatchlist(usStock('MSFT'))
+  await whenEditsSettled()
+  await page.signIn(account)
+  expect(shown()).toEqual(['AAPL', 'NVDA', 'MSFT'])
+
+  await page.signOut()
+  await removeElsewhere(account, 'MSFT')
+  await page.signIn(account)
+  expect(shown()).toEqual(['AAPL', 'NVDA'])
+})
+
+test('what was unsent when the user changed stays out of the next list, and goes out at the next sign-in', async () => {
+  const { account, page } = await signedInWith('AAPL')
+  const other = await accountWith('TSLA')
+  const answer = page.holdAnswer('watchlist')
+  workspace().addToWatchlist(usStock('MSFT'))
+  workspace().addToWatchlist(usStock('NVDA'))
+  await answer.reached
+  await page.signOut()
+  const signedIn = page.signIn(other)
+  await until(() => workspace().isCloudSyncDone)
+  answer.release()
+  await signedIn
+  await until(() => shown().includes('TSLA'))
+  expect({ shown: shown(), stored: await stored(other) }).toEqual({ shown: ['TSLA'], stored: ['TSLA'] })
+
+  await page.signOut()
+  await page.signIn(account)
+  expect(shown()).toEqual(['AAPL', 'MSFT', 'NVDA'])
+})
+
+test('memberships of undefined groups get placeholders', async () => {
+  const account = await accountWith()
+  await addElsewhere(account, 'AAPL', ['g1', 'g2'])
+  await openCloudPage(world.service, account)
+  expect(workspace().watchlistGroups.map(({ id, name }) => `${id} ${name}`)).toEqual([
+    'g1 Untitled group 1',
+    'g2 Untitled group 2',
+  ])
+})
