@@ -29,12 +29,12 @@ export function DialogFooter({ className, ...rest }: ComponentProps<'div'>) {
   return <div className={classNames('ks-dialog__footer', className)} {...rest} />
 }
 
-export function DialogCloseButton({ className }: { className?: string }) {
+export function DialogCloseButton({ className, label }: { className?: string; label?: string }) {
   const { t } = useI18n()
   return (
     <IconButton
       className={classNames('ks-dialog__close', className)}
-      aria-label={t('common.close')}
+      aria-label={label ?? t('common.close')}
       icon={<CloseIcon />}
       onClick={useDialog().close}
     />

@@ -1,0 +1,70 @@
+// The sentences of the sign-in form that lead to the legal texts.
+import type { ComponentProps } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
+import { LEGAL_PATHS } from '#packages/core/wire/operationsRoutes.ts'
+import { isNativeShell, isWeb } from '#services/config/shell.ts'
+import { buildSiteUrl } from '#services/links/siteLinks.ts'
+import { navigateTo } from '#services/links/openLinks.ts'
+
+const AGREEMENT_LINKS = new Map([
+  ['{terms}', { path: LEGAL_PATHS.terms, label: 'configUi.auth.loginAgreementTerms' }],
+  ['{privacy}', { path: LEGAL_PATHS.privacy, label: 'configUi.auth.loginAgreementPrivacy' }],
+])
+
+export function TermsCheckbox(props: ComponentProps<typeof Checkbox>) {
+  const { t } = useI18n()
+  const sentence = (
+    <>
+      {t('configUi.common.termsRead')}
+      <LegalLink path={LEGAL_PATHS.terms} label="configUi.auth.termsRegister" />
+      {t('configUi.auth.termsJoiner')}
+      <LegalLink path={LEGAL_PATHS.privacy} label="configUi.auth.privacyRegister" />
+      {t('configUi.common.termsAnd')}
+      <LegalLink path={LEGAL_PATHS.disclaimer} label="configUi.common.riskDisclaimer" />
+      {t('configUi.common.termsDisclaimer')}
+    </>
+  )
+  return (
+    <Checkbox
+      className="auth-form__terms"
+      name="terms"
+      aria-label={t('configUi.auth.termsCheckboxAria')}
+      label={sentence}
+      {...props}
+    />
+  )
+}
+
+export function LoginAgreement() {
+  const { t } = useI18n()
+  const pieces = t('configUi.auth.loginAgreement').split(/(\{terms\}|\{privacy\})/)
+  return (
+    <p className="auth-form__agreement">
+      {pieces.map((piece) => {
+        const link = AGREEMENT_LINKS.get(piece)
+        return link ? <LegalLink key={piece} {...link} /> : piece
+      })}
+    </p>
+  )
+}
+
+/** It opens beside the page, so that the form keeps what was entered. The desktop and the phone hand it to a browser. */
+function LegalLink({ path, label }: { path: string; label: string }) {
+  const { t } = useI18n()
+  return (
+    <a
+      className="auth-form__link"
+      href={buildSiteUrl(path)}
+      target="_blank"
+      rel="noreferrer"
+      onClick={(event) => {
+        if (isWeb() && !isNativeShell()) return
+        event.preventDefault()
+        void navigateTo(path)
+      }}
+    >
+      {t(label)}
+    </a>
+  )
+}
