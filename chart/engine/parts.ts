@@ -138,7 +138,7 @@ export interface DrawingsPart extends Part, DrawingInput {
   /** A drawing is being dragged or created. */
   isEditing(): boolean
   hasCandleDependentDrawings(): boolean
-  hasAxisLabels(): boolean
+  hasAxisPriceLabels(): boolean
   /** Returns true when that changed anything. */
   setDerivedAxisHidden(hidden: boolean): boolean
   setReplayMode(isReplay: boolean): void

@@ -1,3 +1,4 @@
+import { getLocale } from '#app/i18n/i18n.ts'
 import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'
 import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
 import { clearSurface } from '#chart/engine/frames/Surface.ts'
@@ -9,7 +10,8 @@ export class DrawingLayer {
   private isDirty = true
   private viewportVersion = -1
   private dataVersion = -1
-  private axisLayoutKey = ''
+  /** All besides the view and the drawings that decides what the layer looks like, as it was last painted. */
+  private paintedWith: unknown[] = []
   /** Heavy drawings stay where they are during a gesture, and catch up after it. */
   private heavyPending = false
 
@@ -17,6 +19,17 @@ export class DrawingLayer {
 
   invalidate(): void {
     this.isDirty = true
+  }
+
+  /** For a change of the drawings themselves: the next frame repaints this layer, and no bar. */
+  requestPaint(): void {
+    this.invalidate()
+    this.context.render('overlay')
+  }
+
+  /** Takes part in a frame that does not draw the main canvas. */
+  paintIfDirty(): void {
+    if (this.isDirty) this.syncDrawingLayer()
   }
 
   /** Returns where drawings may put their labels on the price axis. */
@@ -37,10 +50,12 @@ export class DrawingLayer {
     const { drawingManager: drawings, canvasManager, chartType, pixelRatio, _destroyed } = this.context
     if (!drawings || _destroyed) return false
 
-    const axisLayoutKey = drawings.hasAxisLabels() ? this.getDrawingAxisLabelLayoutKey() : ''
-    if (drawings.setDerivedAxisHidden(isDerivedChartType(chartType)) || axisLayoutKey !== this.axisLayoutKey)
-      this.invalidate()
-    this.axisLayoutKey = axisLayoutKey
+    const { theme, currentTimeframe, priceDecimals, viewport } = this.context
+    const axisLayoutKey = drawings.hasAxisPriceLabels() ? this.getDrawingAxisLabelLayoutKey() : ''
+    const look = [axisLayoutKey, theme, getLocale(), currentTimeframe, priceDecimals, viewport.getClipIndex()]
+    const hasNewLook = look.some((value, i) => value !== this.paintedWith[i])
+    if (drawings.setDerivedAxisHidden(isDerivedChartType(chartType)) || hasNewLook) this.invalidate()
+    this.paintedWith = look
     if (!this.project(drawings) && !this.isDirty && !force) return true
 
     const { ctx } = canvasManager.ensureLayer('drawing')
@@ -58,7 +73,7 @@ export class DrawingLayer {
     const hasMoved =
       viewport.getVersion() !== this.viewportVersion ||
       (viewport.getDataVersion() !== this.dataVersion && drawings.hasCandleDependentDrawings())
-    if (!hasMoved && !isEditing && !(this.heavyPending && !inGesture)) return false
+    if (!hasMoved && !(this.heavyPending && !inGesture)) return false
 
     this.heavyPending = inGesture && !isEditing
     drawings.syncPixelCoordinates(viewport, { skipHeavy: this.heavyPending })

@@ -34,7 +34,10 @@ export class RenderPipeline extends Owner {
       new FrameScheduler(context.clock, {
         prepare: () => this.hasSize && !this.syncDevicePixelRatio(),
         drawMain: () => this.drawMain(),
-        drawOverlay: () => this.redrawCanvas(context.canvasManager.overlay.ctx, OVERLAY_LAYERS),
+        drawOverlay: () => {
+          context.drawingLayer.paintIfDirty()
+          this.redrawCanvas(context.canvasManager.overlay.ctx, OVERLAY_LAYERS)
+        },
       }),
     )
   }

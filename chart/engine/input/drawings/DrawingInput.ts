@@ -9,23 +9,21 @@ export interface PointerDrawing extends UnfinishedDrawing {
   hitTest(x: number, y: number, tolerancePx: number): boolean
   /** Returns the handle's index, or −1. */
   hitTestControlPoint(x: number, y: number, radiusPx: number): number
-  /** A measure counts bars by it. */
-  setCandleStep?(stepPx: number): void
 }
 
 export interface SelectionOptions {
-  cloneOnDrag: boolean
-  toggleSelection: boolean
-  addToSelection: boolean
-  cycleOverlaps: boolean
+  cloneOnDrag?: boolean
+  toggleSelection?: boolean
+  addToSelection?: boolean
+  cycleOverlaps?: boolean
+  /** How near the press must come to a drawing and to a handle. The mouse's reach unless given. */
+  reach?: { bodyPx: number; handlePx: number }
 }
 
 /** The side of the drawing manager that mouse and finger drive. */
 export interface DrawingInput extends MagnetHost {
   /** "cursor" and "crosshair" draw nothing. */
   getCurrentTool(): string
-  /** The manager's own reach in px; a finger's is at least as long. */
-  getHitTolerances?(): { bodyPx: number; handlePx: number }
 
   /** Returns true when a drawing was hit or a point was placed. */
   handleMouseDown(point: ChartPoint, options?: SelectionOptions): boolean
@@ -41,13 +39,16 @@ export interface DrawingInput extends MagnetHost {
   getSelectedDrawing(): PointerDrawing | null
   getHoveredDrawing(): PointerDrawing | null
   getHoveredControlPoint(): { drawing: PointerDrawing; index: number } | null
-  hitTest(x: number, y: number): PointerDrawing | null
+  clearHover(): void
+  hitTest(x: number, y: number, tolerancePx?: number): PointerDrawing | null
   selectDrawing(drawing: PointerDrawing | null, mode?: 'replace' | 'add' | 'toggle'): void
 
   beginMarquee(x: number, y: number): void
   updateMarquee(x: number, y: number): void
   commitMarquee(mode: 'intersect' | 'contain'): void
 }
+
+export const FINGER_REACH = { bodyPx: 14, handlePx: 18 }
 
 export function hasDrawingTool(drawings: DrawingInput | undefined): boolean {
   return !isPointerTool(drawings?.getCurrentTool() ?? 'cursor')

@@ -8,7 +8,7 @@ type Member<Name extends keyof DrawingsPart> = NonNullable<DrawingsPart[Name]>
 export class FakeDrawings implements DrawingsPart {
   isEditing = () => false
   hasCandleDependentDrawings = () => false
-  hasAxisLabels = () => false
+  hasAxisPriceLabels = () => false
   setDerivedAxisHidden = () => false
   setReplayMode = vi.fn()
   setDefaultTimeframeScope = vi.fn()
@@ -31,6 +31,7 @@ export class FakeDrawings implements DrawingsPart {
   getHoveredDrawing: Member<'getHoveredDrawing'> = () => null
   getHoveredControlPoint: Member<'getHoveredControlPoint'> = () => null
   hitTest: Member<'hitTest'> = () => null
+  clearHover = vi.fn()
   selectDrawing = vi.fn()
   beginMarquee = vi.fn()
   updateMarquee = vi.fn()

@@ -25,10 +25,8 @@ export function snapPointer({ viewport, drawingManager: drawings }: ChartContext
 /** Lets the drawings follow the pointer, on their own canvas alone. Returns the snapped point. */
 export function moveOverDrawings(context: ChartContext, pointer: Pointer): ChartPoint {
   const drawings = context.drawingManager
-  const point = snapPointer(context, pointer)
-  const hasChanged = drawings?.handleMouseMove(point, { axisLock: !!pointer.shift })
-  // A tool's magnet hint moves without any drawing changing.
-  if (hasChanged || hasDrawingTool(drawings)) context.drawingLayer.syncDrawingLayer(true)
+  const point = snapPointer(context, drawings?.isEditing() ? keepInPlot(context, pointer) : pointer)
+  if (drawings?.handleMouseMove(point, { axisLock: !!pointer.shift })) redrawDrawings(context)
   return point
 }
 
@@ -45,9 +43,9 @@ export function projectDrawings({ drawingManager, viewport }: ChartContext): voi
   drawingManager?.syncPixelCoordinates(viewport, { skipHeavy: false })
 }
 
-export function findDrawing(context: ChartContext, { x, y }: Point): PointerDrawing | undefined {
+export function findDrawing(context: ChartContext, { x, y }: Point, reachPx?: number): PointerDrawing | undefined {
   projectDrawings(context)
-  return context.drawingManager?.hitTest(x, y) ?? undefined
+  return context.drawingManager?.hitTest(x, y, reachPx) ?? undefined
 }
 
 export function selectDrawing(context: ChartContext, drawing: PointerDrawing): void {
@@ -56,8 +54,7 @@ export function selectDrawing(context: ChartContext, drawing: PointerDrawing): v
 }
 
 export function redrawDrawings(context: ChartContext): void {
-  context.drawingLayer.invalidate()
-  context.redraw()
+  context.drawingLayer.requestPaint()
 }
 
 /** Returns true when an editor was opened. */
@@ -91,6 +88,11 @@ export function panAtEdge({ drawingManager: drawings, viewport, interaction }: C
   viewport.pan(speed)
   interaction.showViewChange()
   return true
+}
+
+function keepInPlot({ viewport }: ChartContext, pointer: Pointer): Pointer {
+  const { x, y, width, height } = getPlotClipRect(viewport.getConfig())
+  return { ...pointer, x: clamp(pointer.x, x, x + width), y: clamp(pointer.y, y, y + height) }
 }
 
 function edit(context: ChartContext, drawing: PointerDrawing): void {

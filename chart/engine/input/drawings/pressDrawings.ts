@@ -3,19 +3,19 @@ import { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
 import { moveMouseCrosshair } from '#chart/engine/input/pointer/crosshair.ts'
 import type { Cursor, Pointer } from '#chart/engine/input/pointer/Pointer.ts'
 import type { Point } from '#packages/core/math/Point.ts'
-import { hasDrawingTool, type DrawingInput, type SelectionOptions } from './DrawingInput.ts'
+import { FINGER_REACH, hasDrawingTool, type DrawingInput, type SelectionOptions } from './DrawingInput.ts'
 import { moveOverDrawings, projectDrawings, redrawDrawings, releaseDrawings, snapPointer } from './drawingPointer.ts'
-
-const FINGER_REACH = { bodyPx: 14, handlePx: 18 }
 
 /** Returns the drag that begins when the drawings take this press of the mouse. */
 export function pressDrawings(context: ChartContext, pointer: Pointer): Gesture | undefined {
   const drawings = context.drawingManager
   if (!drawings) return undefined
-  if (hasDrawingTool(drawings))
-    return placePoint(context, drawings, pointer) ? new DrawingDrag(context, 'crosshair', 'mouse') : undefined
-
   projectDrawings(context)
+  if (hasDrawingTool(drawings))
+    return drawings.handleMouseDown(snapPointer(context, pointer))
+      ? new DrawingDrag(context, 'crosshair', 'mouse')
+      : undefined
+
   if (drawings.handleMouseDown(snapPointer(context, pointer), selectionOptions(pointer)))
     return new DrawingDrag(context, drawings.isDragging() ? 'move' : 'pointer', 'mouse')
   return pointer.shift ? new MarqueeDrag(context, drawings, pointer) : undefined
@@ -29,8 +29,12 @@ export function touchDrawings(context: ChartContext, point: Point): Gesture | un
   const drawings = context.drawingManager
   if (!drawings) return undefined
   projectDrawings(context)
-  const isMeant = hasDrawingTool(drawings) || touchesSelected(drawings, point) || drawings.hitTest(point.x, point.y)
-  return isMeant && placePoint(context, drawings, point) ? new DrawingDrag(context, 'move', 'finger') : undefined
+  const isMeant =
+    hasDrawingTool(drawings) ||
+    touchesSelected(drawings, point) ||
+    drawings.hitTest(point.x, point.y, FINGER_REACH.bodyPx)
+  const isTaken = isMeant && drawings.handleMouseDown(snapPointer(context, point), { reach: FINGER_REACH })
+  return isTaken ? new DrawingDrag(context, 'move', 'finger') : undefined
 }
 
 /** A press that the drawing manager has taken: it places a point, or holds a drawing or a handle. */
@@ -67,7 +71,7 @@ class MarqueeDrag extends Gesture {
 
   move({ x, y }: Point): void {
     this.drawings.updateMarquee(x, y)
-    this.context.drawingLayer.syncDrawingLayer(true)
+    redrawDrawings(this.context)
   }
 
   protected override onRelease(): void {
@@ -77,13 +81,6 @@ class MarqueeDrag extends Gesture {
   protected override onCancel(): void {
     this.onRelease()
   }
-}
-
-function placePoint(context: ChartContext, drawings: DrawingInput, pointer: Pointer): boolean {
-  const { viewport } = context
-  if (!drawings.handleMouseDown(snapPointer(context, pointer))) return false
-  drawings.getActiveDrawing()?.setCandleStep?.(viewport.getCandleWidth() + viewport.getCandleSpacing())
-  return true
 }
 
 function selectionOptions({ command = false, shift = false, alt = false }: Pointer): SelectionOptions {
@@ -98,9 +95,5 @@ function selectionOptions({ command = false, shift = false, alt = false }: Point
 function touchesSelected(drawings: DrawingInput, { x, y }: Point): boolean {
   const selected = drawings.getSelectedDrawing()
   if (!selected || selected.locked) return false
-  const { bodyPx, handlePx } = drawings.getHitTolerances?.() ?? FINGER_REACH
-  return (
-    selected.hitTestControlPoint(x, y, Math.max(handlePx, FINGER_REACH.handlePx)) >= 0 ||
-    selected.hitTest(x, y, Math.max(bodyPx, FINGER_REACH.bodyPx))
-  )
+  return selected.hitTestControlPoint(x, y, FINGER_REACH.handlePx) >= 0 || selected.hitTest(x, y, FINGER_REACH.bodyPx)
 }

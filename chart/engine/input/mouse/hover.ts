@@ -27,6 +27,7 @@ export function processHover(context: ChartContext, pointer: Pointer): void {
 }
 
 export function endHover(context: ChartContext): void {
+  context.drawingManager?.clearHover()
   hoverMarks(context, null)
   hoverDivider(context, NO_DIVIDER)
   setCursor(context)

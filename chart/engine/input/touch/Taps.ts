@@ -23,6 +23,7 @@ export class Taps {
     if (activateSubPanelButton(context, point)) return
     if (this.crosshair.isPinned) return this.crosshair.dismiss()
     if (tapLegend(context, point) || handleBarMarkClick(context, point) || handleAnnotationClick(context, point)) return
+    context.drawingManager?.selectDrawing(null)
 
     const atMs = context.clock.now()
     const { doubleTapMs, doubleTapPx } = TOUCH_OPTIONS

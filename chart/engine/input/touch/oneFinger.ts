@@ -1,4 +1,5 @@
 import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
+import { FINGER_REACH } from '#chart/engine/input/drawings/DrawingInput.ts'
 import { findDrawing, selectDrawing } from '#chart/engine/input/drawings/drawingPointer.ts'
 import { touchDrawings } from '#chart/engine/input/drawings/pressDrawings.ts'
 import type { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
@@ -33,6 +34,7 @@ export function firstPhase(machine: TouchMachine, finger: Finger): TouchPhase {
   if (hitSubPanelButton(context, finger)) return new Pressing(machine, finger, 'button')
   const divider = findDivider(context, finger, DIVIDER_TOUCH_SLOP)
   const edit = divider ? new SubPanelResizeController(context, divider, finger) : touchDrawings(context, finger)
+  if (edit && !divider) return new HoldingDrawing(machine, edit, finger)
   return edit ? new Dragging(machine, edit, 'edit') : new Pressing(machine, finger, 'chart')
 }
 
@@ -78,18 +80,11 @@ export class Pressing extends TouchPhase {
 
   private hold(): void {
     const { machine, start } = this
-    const { context } = machine
-    const drawing = context.host.onContextMenu && findDrawing(context, start)
     this.reportPinchEnd()
-    context.host.onFeedbackCue?.('select')
-    machine.enter(drawing ? undefined : new Inspecting(machine, start))
-    log.debug(drawing ? '长按命中绘图，打开上下文菜单' : '触发长按十字线')
-    if (!drawing) return
-
-    selectDrawing(context, drawing)
-    const { time } = rebuildPointAt(context.viewport, start.x, start.y)
-    const target = { kind: 'drawing', drawingId: drawing.getId() } as const
-    context.host.onContextMenu?.({ x: start.clientX, y: start.clientY, target, time })
+    machine.context.host.onFeedbackCue?.('select')
+    if (openDrawingMenu(machine, start)) return
+    log.debug('触发长按十字线')
+    machine.enter(new Inspecting(machine, start))
   }
 
   private reportPinchEnd(): void {
@@ -126,6 +121,32 @@ class Dragging extends TouchPhase {
   }
 }
 
+/** A finger is on a drawing, or places a point. A finger always trembles, so only a clear move drags. */
+class HoldingDrawing extends Dragging {
+  private hasMoved = false
+
+  constructor(
+    machine: TouchMachine,
+    gesture: Gesture,
+    private readonly start: Finger,
+  ) {
+    super(machine, gesture, 'edit')
+    const { clock, drawingManager, host } = machine.context
+    const hold = () => {
+      if (this.hasMoved || !drawingManager?.isDragging()) return
+      if (!openDrawingMenu(machine, start)) return
+      gesture.release()
+      host.onFeedbackCue?.('select')
+    }
+    this.own(clock.setTimer(hold, TOUCH_OPTIONS.longPressMs))
+  }
+
+  override move(fingers: readonly Finger[]): void {
+    this.hasMoved ||= distance(this.start, fingers[0]!) > TOUCH_OPTIONS.dragStartPx
+    if (this.hasMoved) super.move(fingers)
+  }
+}
+
 /** After a long press the crosshair follows the finger, and the bars stand still. */
 class Inspecting extends TouchPhase {
   constructor(machine: TouchMachine, finger: Finger) {
@@ -144,4 +165,18 @@ class Inspecting extends TouchPhase {
   yieldToPinch(): void {}
 
   cancel(): void {}
+}
+
+/** Ends the touch with the menu of the drawing under the finger. Returns false when there is none. */
+function openDrawingMenu(machine: TouchMachine, finger: Finger): boolean {
+  const { context } = machine
+  const drawing = context.host.onContextMenu && findDrawing(context, finger, FINGER_REACH.bodyPx)
+  if (!drawing) return false
+  log.debug('长按命中绘图，打开上下文菜单')
+  machine.enter(undefined)
+  selectDrawing(context, drawing)
+  const { time } = rebuildPointAt(context.viewport, finger.x, finger.y)
+  const target = { kind: 'drawing', drawingId: drawing.getId() } as const
+  context.host.onContextMenu?.({ x: finger.clientX, y: finger.clientY, target, time })
+  return true
 }

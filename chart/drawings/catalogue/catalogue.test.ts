@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { startLocaleCatalogLoad } from '#app/i18n/i18n.ts'
+import { createDrawingByType } from './createDrawingByType.ts'
+import { drawingToolGroupOf, listDrawingTools } from './drawingToolCatalog.ts'
+
+test('every tool is listed once, and has a name', async () => {
+  await startLocaleCatalogLoad()
+  const tools = listDrawingTools()
+  expect(new Set(tools.map(({ type }) => type)).size).toBe(75)
+  expect(tools.filter(({ label, labelKey }) => label === labelKey)).toEqual([])
+  expect(['gannFan', 'priceLabel'].map(drawingToolGroupOf)).toEqual(['fibonacci', null])
+})
+
+test.each(['cursor', '', '__proto__', 'constructor'])('"%s" makes no drawing', (type) => {
+  expect(createDrawingByType(type)).toBeNull()
+})

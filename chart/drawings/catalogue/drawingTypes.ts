@@ -1,0 +1,106 @@
+/** Every type of drawing by category, with the name that the registry knows it by. Screens use the translated label. */
+export const BUILTIN_DRAWING_TYPES = {
+  trend: {
+    trendLine: '趋势线',
+    ray: '射线',
+    infoLine: '信息线',
+    extendedLine: '延长线',
+    trendAngle: '趋势角度',
+    horizontalLine: '水平线',
+    horizontalRay: '水平射线',
+    verticalLine: '垂直线',
+    crossLine: '十字线',
+    path: '连续折线',
+  },
+  channel: {
+    parallelChannel: '平行通道',
+    regressionTrend: '回归趋势',
+    flatTopBottom: '平顶/底',
+    disjointChannel: '不相交通道',
+  },
+  fibonacci: {
+    fibRetracement: '斐波那契回撤',
+    fibExtension: '斐波那契延伸',
+    fibChannel: '斐波那契通道',
+    fibTimeZone: '斐波那契时区',
+    fibSpeedFan: '斐波那契速度扇',
+    fibTrendTime: '斐波那契趋势时间',
+    fibCircle: '斐波那契圆',
+    fibSpiral: '斐波那契螺旋',
+    fibSpeedArc: '斐波那契弧',
+    fibWedge: '斐波那契楔形',
+    pitchfan: '扇形线',
+  },
+  pitchfork: {
+    pitchfork: '安德鲁音叉',
+    schiffPitchfork: 'Schiff 音叉',
+    modifiedSchiffPitchfork: '改良 Schiff 音叉',
+    insidePitchfork: '内部音叉',
+  },
+  gann: {
+    gannBox: '江恩箱',
+    gannFan: '江恩扇',
+    gannSquare: '江恩正方',
+    gannSquareFixed: '江恩固定正方',
+  },
+  pattern: {
+    xabcdPattern: 'XABCD 形态',
+    cypherPattern: 'Cypher 形态',
+    headShoulders: '头肩形态',
+    abcdPattern: 'ABCD 形态',
+    trianglePattern: '三角形态',
+    threeDrivers: '三重推动',
+  },
+  elliott: {
+    elliottImpulse: '艾略特推动波',
+    elliottCorrection: '艾略特调整波',
+    elliottTriangle: '艾略特三角',
+    elliottDouble: '艾略特双重',
+    elliottTriple: '艾略特三重',
+  },
+  cycle: {
+    cycleLines: '周期线',
+    timeCycles: '时间周期',
+    sineLine: '正弦线',
+  },
+  brush: {
+    brush: '画笔',
+    highlighter: '荧光笔',
+  },
+  arrow: {
+    arrowMarker: '箭头标记',
+    arrow: '箭头',
+    arrowUp: '向上箭头',
+    arrowDown: '向下箭头',
+  },
+  shape: {
+    rectangle: '矩形',
+    rotatedRectangle: '旋转矩形',
+    circle: '圆形',
+    ellipse: '椭圆',
+    polygon: '多边形',
+    triangle: '三角形',
+    arc: '弧形',
+    curve: '曲线',
+    doubleCurve: '双曲线',
+  },
+  text: {
+    text: '文本',
+    noteText: '便签',
+    callout: '标注',
+  },
+  measure: {
+    measure: '测量工具',
+    longPosition: '做多仓位',
+    shortPosition: '做空仓位',
+    priceRange: '价格范围',
+    dateRange: '日期范围',
+    dateAndPriceRange: '日期和价格范围',
+    volumeProfileRegion: '区域成交量分布',
+    anchoredVwap: '锚定 VWAP',
+  },
+} as const
+
+type Categories = typeof BUILTIN_DRAWING_TYPES
+
+export type DrawingType = { [Category in keyof Categories]: keyof Categories[Category] }[keyof Categories]

@@ -1,0 +1,96 @@
+import { t } from '#app/i18n/i18n.ts'
+import { Listeners } from '#packages/core/lifetime/Listeners.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { DrawingHistory, rebaseHistorySnapshot, type Snapshot } from './DrawingHistory.ts'
+
+/** Edits of one kind that follow each other this closely, as from a slider, are one step. */
+const FOLD_WINDOW_MS = 600
+
+const log = createLogger('DrawingManager')
+
+export interface StepName {
+  label: string
+  folds?: boolean
+}
+
+/** A list and whose it is, for an undo history that outlasts a change of instrument. */
+export interface InstrumentSnapshot {
+  instrumentKey: string
+  drawings: Snapshot
+}
+
+interface RecordedList {
+  instrumentKey: string
+  serialize(): Snapshot
+  /** With `rebuild`, no live drawing is trusted to be what its record says. */
+  restore(snapshot: Snapshot, options?: { rebuild: boolean }): void
+}
+
+/** `name` is a key of "renderUi.drawing.history". */
+export function step(name: string, { folds = false } = {}): StepName {
+  return { label: t(`renderUi.drawing.history.${name}`), folds }
+}
+
+/** Decides what is one undo step: it folds quick edits of one kind, and joins those of a transaction. */
+export class UndoRecorder {
+  readonly stepListeners = new Listeners<[label: string, before: InstrumentSnapshot]>('history', log)
+  private readonly history = new DrawingHistory()
+  private transaction: { wantsStep: boolean } | undefined
+  private foldedRun: { label: string; atMs: number } | undefined
+
+  constructor(
+    private readonly list: RecordedList,
+    private readonly now: () => number,
+  ) {}
+
+  /** `before` is the list as it was before the change. */
+  record({ label, folds }: StepName, before: Snapshot): void {
+    if (this.transaction) {
+      this.transaction.wantsStep = true
+      return
+    }
+    const run = this.foldedRun
+    this.foldedRun = folds ? { label, atMs: this.now() } : undefined
+    if (folds && run?.label === label && this.now() - run.atMs <= FOLD_WINDOW_MS) return
+    this.history.push(before)
+    this.stepListeners.emit(label, { instrumentKey: this.list.instrumentKey, drawings: before })
+  }
+
+  /** Records at most one step for all that `work` does; with a null label none. When it throws, the list is put back. */
+  runTransaction<Result>(label: string | null, work: () => Result): Result {
+    if (this.transaction) return work()
+    const before = this.list.serialize()
+    const transaction = (this.transaction = { wantsStep: false })
+    let result: Result
+    try {
+      result = work()
+    } catch (error) {
+      this.list.restore(before, { rebuild: true })
+      throw error
+    } finally {
+      this.transaction = undefined
+    }
+    if (label !== null && transaction.wantsStep && !isSameJson(before, this.list.serialize()))
+      this.record({ label }, before)
+    return result
+  }
+
+  travel(direction: 'undo' | 'redo'): boolean {
+    this.foldedRun = undefined
+    const snapshot = this.history[direction](this.list.serialize())
+    if (snapshot) this.list.restore(snapshot)
+    return snapshot !== null
+  }
+
+  /** Call this before the list is replaced by `incoming`. */
+  rebase(incoming: Snapshot): void {
+    this.foldedRun = undefined
+    this.history.rebaseSnapshots(rebaseHistorySnapshot(this.list.serialize(), incoming))
+  }
+
+  clear(): void {
+    this.foldedRun = undefined
+    this.history.clear()
+  }
+}

@@ -1,0 +1,267 @@
+import { createDrawingByType } from '#chart/drawings/catalogue/createDrawingByType.ts'
+import type { Snapshot } from '#chart/drawings/history/DrawingHistory.ts'
+import { UndoRecorder, type StepName } from '#chart/drawings/history/UndoRecorder.ts'
+import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
+import {
+  hasUsablePoints,
+  loadDrawingFromRecord,
+  markEdited,
+  toDrawingRecord,
+  UnknownDrawing,
+} from '#chart/drawings/model/drawingRecords.ts'
+import { DrawingScene, type SceneSource } from '#chart/drawings/model/DrawingScene.ts'
+import { isShownOnTimeframe } from '#chart/drawings/model/DrawingStyle.ts'
+import type { DrawingPoint } from '#chart/drawings/model/geometry.ts'
+import { DrawingSelection } from '#chart/drawings/selection/DrawingSelection.ts'
+import { DrawingSpatialIndex } from '#chart/drawings/selection/DrawingSpatialIndex.ts'
+import type { DrawingSettings } from '#chart/drawings/style/SavedByType.ts'
+import { DrawingStyleDefaultsStore, FibLevelDefaultsStore } from '#chart/drawings/style/toolDefaults.ts'
+import type { MagnetSnapHint } from '#chart/engine/input/snap/magnet.ts'
+import type { DrawingRecord, MagnetMode } from '#packages/core/drawings/DrawingRecord.ts'
+import { Listeners } from '#packages/core/lifetime/Listeners.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import type { Point } from '#packages/core/math/Point.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+
+const log = createLogger('DrawingManager')
+
+/** What the drawings need of their chart. The chart's context is one. */
+export interface DrawingHost extends SceneSource {
+  readonly isReplay: boolean
+  readonly clock: { now(): number }
+  readonly drawingLayer: NonNullable<SceneSource['drawingLayer']> & { requestPaint(): void }
+}
+
+/** A drag of whole drawings or of one handle, from the press to its end. */
+export interface Drag {
+  readonly drawings: readonly DrawingObject[]
+  /** −1 when whole drawings are dragged. */
+  readonly handleIndex: number
+  move(point: DrawingPoint, axisLock: boolean): void
+  /** Keeps what was moved, as one undo step. */
+  finish(): void
+  /** Puts back what was moved. */
+  cancel(): void
+}
+
+/**
+ * The state of one chart's drawings, which the operations of the `DrawingManager` share. Every change of the list goes
+ * through `edit`, `rearrange` or `restore`, which keep the records, the undo history and the picture in step.
+ */
+export class DrawingBoard extends Owner {
+  /** The lowest first. The list is replaced, never changed in place. */
+  drawings: readonly DrawingObject[] = []
+  /** The drawing being placed. It joins the list when it is complete. */
+  activeDrawing: DrawingObject | null = null
+  /** What another chart is editing. They are painted in place of the drawings with their ids, and never hit or saved. */
+  remotePreviewDrawings: readonly DrawingObject[] = []
+  instrumentKey = ''
+  /** Advances with every change, so that a caller can tell without exporting that there was none. */
+  revision = 0
+
+  currentTool = 'cursor'
+  magnetMode: MagnetMode = 'off'
+  stayDrawingMode = false
+  timeframeScope: 'all' | 'current' = 'all'
+  derivedAxisHidden = false
+  peekHiddenOnTimeframe = false
+  /** During a replay, the drawings that were not made in it. */
+  replayBaselineIds: Set<string> | null = null
+  replayCursorProvider: (() => number | null) | null = null
+
+  drag: Drag | null = null
+  hover: { drawing: DrawingObject; index: number } | null = null
+  /** The last press that moved nothing. Another one in the same place picks the next drawing under it. */
+  lastStationarySelection: (Point & { drawingId: string; at: number }) | null = null
+  marquee: { x1: number; y1: number; x2: number; y2: number } | null = null
+  magnetSnapHint: MagnetSnapHint | null = null
+  clipboard: readonly DrawingRecord[] = []
+
+  readonly scene: DrawingScene
+  readonly selection = this.own(new DrawingSelection())
+  readonly spatialIndex = new DrawingSpatialIndex()
+  readonly recorder: UndoRecorder
+  readonly styleDefaults: DrawingStyleDefaultsStore
+  readonly fibLevelDefaults: FibLevelDefaultsStore
+
+  readonly contentListeners = new Listeners<[]>('drawing content', log)
+  readonly createdListeners = new Listeners<[drawing: DrawingObject, origin: 'pointer' | 'external']>(
+    'drawing created',
+    log,
+  )
+  readonly dragListeners = new Listeners<[isDragging: boolean]>('drawing drag', log)
+  toolListener: ((tool: string) => void) | null = null
+
+  private readonly reportedFailures = new Set<string>()
+
+  constructor(
+    readonly host: DrawingHost,
+    settings: DrawingSettings,
+  ) {
+    super()
+    this.scene = new DrawingScene(host)
+    this.recorder = new UndoRecorder(this, () => host.clock.now())
+    this.styleDefaults = this.own(new DrawingStyleDefaultsStore(settings))
+    this.fibLevelDefaults = this.own(new FibLevelDefaultsStore(settings))
+    this.selection.addListener(() => this.repaint())
+    this.own(() => {
+      const { contentListeners, createdListeners, dragListeners, recorder } = this
+      for (const listeners of [contentListeners, createdListeners, dragListeners, recorder.stepListeners])
+        listeners.clear()
+      this.toolListener = null
+    })
+  }
+
+  find(id: string): DrawingObject | undefined {
+    return this.drawings.find((drawing) => drawing.id === id)
+  }
+
+  findAll(ids: readonly string[]): DrawingObject[] {
+    const wanted = new Set(ids)
+    return this.drawings.filter(({ id }) => wanted.has(id))
+  }
+
+  /** Whether the drawing is painted and can be hit. */
+  isShown(drawing: DrawingObject): boolean {
+    return this.isShownOnSomeTimeframe(drawing) && this.isOnTimeframe(drawing)
+  }
+
+  isShownOnSomeTimeframe(drawing: DrawingObject): boolean {
+    return drawing.visible && !drawing.hasFailed && !this.derivedAxisHidden && !this.liesAheadOfReplay(drawing)
+  }
+
+  isOnTimeframe({ style }: DrawingObject): boolean {
+    return isShownOnTimeframe(style.timeframeVisibility, this.host.currentTimeframe)
+  }
+
+  /** A new drawing with the user's defaults. */
+  createDrawing(type: string): DrawingObject | null {
+    const drawing = createDrawingByType(type)
+    if (!drawing) return null
+    drawing.scene = this.scene
+    this.styleDefaults.applyTo(drawing)
+    this.fibLevelDefaults.applyTo(drawing)
+    return drawing
+  }
+
+  /** The user's defaults play no part here, or a stored drawing would look different after they were changed. */
+  load(record: DrawingRecord): DrawingObject {
+    const drawing = (hasUsablePoints(record) && createDrawingByType(record.type)) || new UnknownDrawing(record.type)
+    drawing.scene = this.scene
+    loadDrawingFromRecord(drawing, record)
+    this.project(drawing)
+    return drawing
+  }
+
+  project(drawing: DrawingObject, options = { skipHeavy: false }): void {
+    if (drawing.hasFailed || !this.scene.viewport) return
+    try {
+      drawing.project()
+      drawing.onProjected?.(options)
+    } catch (error) {
+      this.reportFailure(drawing, error)
+    }
+  }
+
+  /** Takes a drawing whose code has thrown off the chart, so that the others go on. Its record stays. */
+  reportFailure(drawing: DrawingObject, error: unknown): void {
+    drawing.hasFailed = true
+    if (!this.reportedFailures.has(drawing.type)) log.error(`A drawing of type "${drawing.type}" failed.`, error)
+    this.reportedFailures.add(drawing.type)
+  }
+
+  serialize(): DrawingRecord[] {
+    return this.drawings.map(toDrawingRecord)
+  }
+
+  /** Applies a change to drawings as one undo step, and returns how many it really changed. */
+  edit(drawings: readonly DrawingObject[], name: StepName, change: (drawing: DrawingObject) => void): number {
+    if (drawings.length === 0) return 0
+    this.drag?.finish()
+    const before = this.serialize()
+    const changed = drawings.filter((drawing) => {
+      const old = drawing.serialize()
+      change(drawing)
+      this.project(drawing)
+      return !isSameJson(old, drawing.serialize())
+    })
+    if (changed.length === 0) return 0
+    changed.forEach(markEdited)
+    this.recorder.record(name, before)
+    this.notify()
+    return changed.length
+  }
+
+  /** Adds, removes or reorders drawings as one undo step. Returns false when the list is the same. */
+  rearrange(name: StepName, arrange: (drawings: readonly DrawingObject[]) => readonly DrawingObject[]): boolean {
+    const drawings = arrange(this.drawings)
+    if (drawings.length === this.drawings.length && drawings.every((one, i) => one === this.drawings[i])) return false
+    this.drag?.finish()
+    const before = this.serialize()
+    const kept = new Set(drawings)
+    this.drawings = drawings
+    this.remotePreviewDrawings = []
+    this.spatialIndex.markDirty()
+    this.recorder.record(name, before)
+    this.forgetUnless((drawing) => kept.has(drawing))
+    this.notify()
+    return true
+  }
+
+  /** Replaces the list without an undo step. A drawing whose record is the same stays, with all it has computed. */
+  restore(records: Snapshot, { rebuild } = { rebuild: false }): void {
+    const unclaimed = new Map(rebuild ? [] : this.drawings.map((drawing) => [drawing.id, drawing]))
+    this.drawings = records.map((record) => {
+      const drawing = unclaimed.get(record.id)
+      unclaimed.delete(record.id)
+      return drawing && isSameJson(toDrawingRecord(drawing), record) ? drawing : this.load(record)
+    })
+    this.activeDrawing = null
+    this.remotePreviewDrawings = []
+    this.spatialIndex.markDirty()
+    this.forgetUnless(() => false)
+    this.notify()
+  }
+
+  /** Takes the selection and the hover from every drawing that fails the test. */
+  forgetUnless(keeps: (drawing: DrawingObject) => boolean): void {
+    if (this.hover && !keeps(this.hover.drawing)) this.setHover(null)
+    this.selection.keepOnly(keeps)
+  }
+
+  /** Returns whether that is a change. */
+  setHover(drawing: DrawingObject | null, index = -1): boolean {
+    if ((this.hover?.drawing ?? null) === drawing && (this.hover?.index ?? -1) === index) return false
+    if (this.hover) this.hover.drawing.hovered = false
+    if (drawing) drawing.hovered = true
+    this.hover = drawing && { drawing, index }
+    this.repaint()
+    return true
+  }
+
+  /** For a change of tool that the manager makes by itself. */
+  switchTool(tool: string): void {
+    this.currentTool = tool
+    this.magnetSnapHint = null
+    this.toolListener?.(tool)
+  }
+
+  notify(): void {
+    this.revision++
+    this.spatialIndex.markDirty()
+    this.repaint()
+    this.contentListeners.emit()
+  }
+
+  repaint(): void {
+    this.host.drawingLayer.requestPaint()
+  }
+
+  /** An older drawing with an anchor after the cursor would give the future away. */
+  private liesAheadOfReplay({ id, points }: DrawingObject): boolean {
+    if (!this.replayBaselineIds?.has(id)) return false
+    const cursorTime = this.replayCursorProvider?.() ?? null
+    return cursorTime !== null && points.some(({ time }) => this.scene.barsBetween(cursorTime, time) > 0)
+  }
+}

@@ -1,0 +1,203 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
+import type { InstrumentSnapshot } from '#chart/drawings/history/UndoRecorder.ts'
+import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
+import { CLASSIC_LIGHT_THEME } from '#packages/core/theme/themes.ts'
+
+const [A, B] = [
+  { x: 200, y: 200 },
+  { x: 400, y: 200 },
+]
+const ON_LINE = { x: 250, y: 200 }
+
+function openWithLines(...ids: string[]) {
+  const opened = openDrawingChart()
+  const line = (id: string, more?: Partial<DrawingRecord>) => opened.lineRecord(id, A, B, more)
+  opened.manager.importDrawings(ids.map((id) => line(id)))
+  return { ...opened, line, listed: () => opened.manager.exportDrawings().map(({ id }) => id) }
+}
+
+test('ninety random edits with failing transactions: undoing all gives the first list, redoing all the last', () => {
+  const { manager, line, clock } = openWithLines('a', 'b', 'c')
+  let seed = 7
+  const below = (count: number) => (seed = (seed * 48_271) % 2_147_483_647) % count
+  const anyId = () => manager.getDrawings()[below(manager.getDrawings().length || 1)]?.id ?? ''
+  const failing = () => {
+    manager.clearAll()
+    manager.addExternalDrawing(line('never'))
+    throw new Error('failed')
+  }
+  const edits = [
+    () => manager.addExternalDrawings([line('new')], { regenerateIds: true, selectAdded: true }),
+    () => manager.deleteById(anyId()),
+    () => manager.updateStyleById(anyId(), { lineWidth: 1 + below(4) }),
+    () => manager.updatePointPriceById(anyId(), below(2), 90 + below(20)),
+    () => manager.sendToBack(anyId()),
+    () => manager.setAllLocked(below(2) === 0),
+    () => manager.duplicateSelected(),
+    () => expect(() => manager.runHistoryTransaction('fails', failing)).toThrow('failed'),
+  ]
+  const first = structuredClone(manager.exportDrawings())
+  for (let count = 0; count < 90; count++) {
+    edits[below(edits.length)]!()
+    clock.advance(below(1000))
+  }
+  const last = structuredClone(manager.exportDrawings())
+  while (manager.undo());
+  expect(manager.exportDrawings()).toEqual(first)
+  while (manager.redo());
+  expect(manager.exportDrawings()).toEqual(last)
+})
+
+test('quick restyles are one step, but a pause or an undo ends the run', () => {
+  const { manager, clock } = openWithLines('a')
+  const steps = vi.fn()
+  manager.onHistoryAction(steps)
+  const restyle = (lineWidth: number, afterMs: number) => {
+    clock.advance(afterMs)
+    manager.updateStyleById('a', { lineWidth })
+    return steps.mock.calls.length
+  }
+  expect([restyle(3, 0), restyle(4, 500), restyle(5, 500), restyle(5, 700), restyle(6, 0)]).toEqual([1, 1, 1, 1, 2])
+  manager.undo()
+  expect(restyle(7, 0)).toBe(3)
+})
+
+test('undo takes back the user’s step and not what arrived from elsewhere', () => {
+  const { manager, line, listed } = openWithLines('a', 'b', 'd')
+  manager.deleteById('d')
+  manager.importDrawings([line('a', { text: 'theirs' }), line('c')], { preserveHistory: true })
+  manager.undo()
+  expect({ ids: listed(), text: manager.getDrawingById('a')!.text }).toEqual({ ids: ['a', 'd', 'c'], text: 'theirs' })
+})
+
+test('a step of one instrument is never restored on another', () => {
+  const { manager, line, listed } = openWithLines()
+  let snapshot!: InstrumentSnapshot
+  manager.onHistoryAction((_, before) => (snapshot = before))
+  manager.importDrawings([line('a')], { instrumentKey: 'A' })
+  manager.deleteById('a')
+  manager.importDrawings([line('b')], { instrumentKey: 'B' })
+  expect([manager.undo(), manager.restoreGlobalHistorySnapshot(snapshot), listed()]).toEqual([false, false, ['b']])
+})
+
+test('records that cannot be shown keep their place and their fields, and the others work', () => {
+  const { manager, line, inkAt, chart } = openWithLines()
+  chart.setScaleType('log')
+  const records = [
+    line('newer', { type: 'hologram', beam: { watts: 3 } }),
+    line('__proto__', { type: '__proto__' }),
+    line('nan', { points: [{ time: NaN, price: 1 }] }),
+    line('null', { points: null as never }),
+    line('ancient', {
+      points: [
+        { time: -62_135_596_800_000, price: -1 },
+        { time: 0, price: 1e-9 },
+      ],
+    }),
+    line('good', { style: { lineWidth: 1e9, glow: true }, updatedAt: 5 }),
+  ]
+  manager.importDrawings(records)
+  expect(manager.exportDrawings().every((record, i) => record === records[i])).toBe(true)
+  const { x, y } = manager.getDrawingById('good')!.points[0]!
+  expect([inkAt({ x: x + 50, y }), inkAt({ x: x + 50, y: y + 20 })]).toEqual([255, 0])
+
+  manager.setAllLocked(true)
+  expect(manager.exportDrawings()).toMatchObject(
+    records.map(({ style: _style, ...record }) => ({ ...record, locked: true })),
+  )
+  expect(manager.exportDrawings().at(-1)!.style).toMatchObject({ lineWidth: 2, glow: true })
+})
+
+test('a tool that throws while painting is reported once, and spoils no other', () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => logged.mockRestore())
+  const { manager, inkAt, listed } = openWithLines('bad', 'worse', 'good')
+  for (const drawing of manager.getDrawings().slice(0, 2)) {
+    drawing.render = (ctx) => {
+      ctx.globalAlpha = 0
+      ctx.save()
+      throw new Error('broken')
+    }
+  }
+  expect({ ink: inkAt(ON_LINE), logs: logged.mock.calls.length, kept: listed().length }).toEqual({
+    ink: 255,
+    logs: 1,
+    kept: 3,
+  })
+})
+
+test('an edit repaints the drawings and no bar; a new theme repaints them too', () => {
+  const { manager, context, chart, inkAt, settle } = openWithLines('a')
+  settle()
+  const bars = vi.spyOn(context.renderers.candlestickRenderer, 'render')
+  manager.setVisibleById('a', false)
+  expect([inkAt(ON_LINE), bars.mock.calls.length]).toEqual([0, 0])
+  manager.undo()
+  settle()
+  const painted = vi.spyOn(manager.getDrawings()[0]!, 'render')
+  chart.setTheme(CLASSIC_LIGHT_THEME)
+  settle()
+  expect(painted).toHaveBeenCalledOnce()
+})
+
+test('among many drawings the topmost is hit, an extension too, and nothing beyond the plot', () => {
+  const { manager, lineRecord, inkAt } = openWithLines()
+  const rows = Array.from({ length: 60 }, (_, i) =>
+    lineRecord(`row${i}`, { x: 20, y: 20 + 5 * i }, { x: 60, y: 20 + 5 * i }),
+  )
+  manager.importDrawings([...rows, lineRecord('long', A, B, { style: { extendRight: true } })])
+  const hit = (x: number, y: number) => manager.hitTest(x, y)?.id
+  expect([hit(40, 32), hit(700, 200), hit(780, 200), inkAt({ x: 780, y: 200 })]).toEqual(['row3', 'long', undefined, 0])
+})
+
+test('a drawing made for one timeframe is only faint on the others, and only on request', () => {
+  const { manager, chart, draw, inkAt } = openWithLines()
+  manager.setDefaultTimeframeScope('current')
+  const line = draw('trendLine', A, B)
+  manager.resetStyleToFactoryDefault(line.id)
+  chart.setTimeframe('5m')
+  chart.render()
+  expect([inkAt(ON_LINE), manager.countHiddenOnCurrentTimeframe(), line.selected]).toEqual([0, 1, false])
+  chart.setDrawingPeekHiddenOnTimeframe(true)
+  expect(inkAt(ON_LINE)).toBeCloseTo(77, -1)
+})
+
+test('a replay hides an older drawing that reaches past its cursor, but not one made during it', () => {
+  const { manager, chart, line, draw } = openWithLines('old')
+  chart.setReplayMode(true)
+  manager.setReplayCursorProvider(() => line('old').points[0]!.time)
+  const made = draw('trendLine', A, B)
+  expect(manager.hitTestAll(ON_LINE.x, ON_LINE.y)).toEqual([made])
+})
+
+test('a saved default styles new drawings only, until it is reset', () => {
+  const { manager, draw, line } = openWithLines('a')
+  manager.updateStyleById('a', { lineColor: 'rgb(255, 0, 0)' })
+  manager.saveStyleAsToolDefault('a')
+  manager.importDrawings([line('stored')])
+  const made = draw('trendLine', A, B)
+  expect(manager.getDrawings().map(({ style }) => style.lineColor)).toEqual(['auto', 'rgb(255, 0, 0)'])
+  expect(made.hexToRgba(made.style.lineColor, 0.5)).toBe('rgba(255, 0, 0, 0.5)')
+  manager.resetStyleToFactoryDefault(made.id)
+  expect(draw('trendLine', A, B).style.lineColor).toBe('auto')
+})
+
+test('each pasted copy lies beside the last, unlocked and without its name', () => {
+  const { manager, line } = openWithLines()
+  manager.addExternalDrawings([line('a', { locked: true, metadata: { name: 'Mine' } })], { selectAdded: true })
+  manager.copySelected()
+  manager.pasteClipboard()
+  manager.pasteClipboard()
+  const [first, ...copies] = manager.getDrawings()
+  const looks = copies.map(({ points, locked, metadata }) => [
+    points[0]!.x - first!.points[0]!.x,
+    Math.round(points[0]!.y),
+    locked,
+    metadata,
+  ])
+  expect(looks).toEqual([
+    [10, 188, false, undefined],
+    [20, 176, false, undefined],
+  ])
+})

@@ -1,0 +1,112 @@
+/** Deleting, hiding, locking and copying any number of drawings, each as one undo step. */
+import { cancelActiveDrawing } from '#chart/drawings/editing/placing.ts'
+import { step, type StepName } from '#chart/drawings/history/UndoRecorder.ts'
+import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
+import { markEdited, toDrawingRecord } from '#chart/drawings/model/drawingRecords.ts'
+import { newDrawingId, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
+import type { DrawingBoard } from './DrawingBoard.ts'
+
+/** A copy lies one bar to the right, and this far above or below. */
+const COPY_OFFSET_PX = 12
+/** The least step in price, for a copy whose pixels are not known. */
+const MIN_PRICE_OFFSET = 0.01
+
+/** A lock does not prevent it. */
+export function deleteById(board: DrawingBoard, id: string): boolean {
+  return deleteByIds(board, [id])
+}
+
+export function deleteByIds(board: DrawingBoard, ids: readonly string[]): boolean {
+  const doomed = board.findAll(ids)
+  return remove(board, doomed, step(doomed.length > 1 ? 'deleteSelectedDrawings' : 'deleteDrawing'))
+}
+
+/** Locked drawings stay. */
+export function deleteSelected(board: DrawingBoard): boolean {
+  const ids = board.selection.getSelected().flatMap(({ id, locked }) => (locked ? [] : [id]))
+  if (!deleteByIds(board, ids)) return false
+  board.selection.select(null)
+  return true
+}
+
+export function clearAll(board: DrawingBoard): boolean {
+  cancelActiveDrawing(board)
+  return remove(board, board.drawings, step('clearDrawings'))
+}
+
+export function removeDrawingsBySource(board: DrawingBoard, source: string): number {
+  const doomed = ofSource(board, source)
+  remove(board, doomed, step('deleteExternalDrawing'))
+  return doomed.length
+}
+
+export function setVisibleByIds(board: DrawingBoard, ids: readonly string[], visible: boolean): boolean {
+  return setVisible(board, board.findAll(ids), visible, step('toggleVisibilityBulk')) > 0
+}
+
+export function setAllVisible(board: DrawingBoard, visible: boolean): boolean {
+  return setVisible(board, board.drawings, visible, step('toggleDrawingsVisibilityBulk')) > 0
+}
+
+export function setDrawingsVisibleBySource(board: DrawingBoard, source: string, visible: boolean): number {
+  return setVisible(board, ofSource(board, source), visible, step('toggleDrawingsVisibilityBulk'))
+}
+
+export function setLockedByIds(board: DrawingBoard, ids: readonly string[], locked: boolean): boolean {
+  return board.edit(board.findAll(ids), step('toggleLockBulk'), (drawing) => (drawing.locked = locked)) > 0
+}
+
+export function setAllLocked(board: DrawingBoard, locked: boolean): boolean {
+  return board.edit(board.drawings, step('toggleDrawingsLockBulk'), (drawing) => (drawing.locked = locked)) > 0
+}
+
+export function duplicateSelected(board: DrawingBoard): boolean {
+  return addCopies(board, board.selection.getSelected().map(toDrawingRecord), step('copyDrawing')).length > 0
+}
+
+export function copySelected(board: DrawingBoard): void {
+  const selected = board.selection.getSelected()
+  if (selected.length > 0) board.clipboard = selected.map(toDrawingRecord)
+}
+
+/** The copies take the clipboard's place, so that pasting again does not put one exactly on the other. */
+export function pasteClipboard(board: DrawingBoard): boolean {
+  board.clipboard = addCopies(board, board.clipboard, step('pasteDrawing')).map(toDrawingRecord)
+  return board.clipboard.length > 0
+}
+
+function remove(board: DrawingBoard, drawings: readonly DrawingObject[], name: StepName): boolean {
+  const doomed = new Set(drawings)
+  return board.rearrange(name, (all) => all.filter((drawing) => !doomed.has(drawing)))
+}
+
+function setVisible(board: DrawingBoard, drawings: readonly DrawingObject[], visible: boolean, name: StepName): number {
+  board.remotePreviewDrawings = []
+  board.repaint()
+  return board.edit(drawings, name, (drawing) => (drawing.visible = visible))
+}
+
+function ofSource(board: DrawingBoard, source: string): DrawingObject[] {
+  return board.drawings.filter(({ metadata }) => metadata?.source === source)
+}
+
+function addCopies(board: DrawingBoard, records: readonly DrawingRecord[], name: StepName): DrawingObject[] {
+  const copies = records.map((record) => createOffsetCopy(board, record))
+  if (board.rearrange(name, (drawings) => [...drawings, ...copies])) board.selection.selectMany(copies)
+  return copies
+}
+
+function createOffsetCopy(board: DrawingBoard, { metadata: _name, ...record }: DrawingRecord): DrawingObject {
+  const { scene } = board
+  const copy = board.load({ ...record, id: newDrawingId(), visible: true, locked: false })
+  const [first, last] = [copy.points[0], copy.points.at(-1)]
+  if (!first || !last) return copy
+  // Moved to the right and up, the copy of a rising line would come to lie on the line.
+  const isRising = (last.x - first.x) * (last.y - first.y) < 0
+  const besidePrice = scene.yToPrice(first.y + (isRising ? COPY_OFFSET_PX : -COPY_OFFSET_PX))
+  const price = Number.isFinite(besidePrice) ? besidePrice : first.price + MIN_PRICE_OFFSET
+  copy.moveBy(0, 0, scene.shiftByBars(1), scene.shiftByPrices(first.price, price))
+  markEdited(copy)
+  board.project(copy)
+  return copy
+}

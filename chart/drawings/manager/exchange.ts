@@ -1,0 +1,102 @@
+/** Lists of records that go into and out of the manager: stored ones, those of other charts, compositions, the AI's. */
+import { step, type InstrumentSnapshot } from '#chart/drawings/history/UndoRecorder.ts'
+import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
+import {
+  hasUsablePoints,
+  loadDrawingFromRecord,
+  markEdited,
+  toDrawingRecord,
+} from '#chart/drawings/model/drawingRecords.ts'
+import { isAiDrawing, newDrawingId, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
+import type { DrawingBoard } from './DrawingBoard.ts'
+
+interface ImportOptions {
+  /** The list is a newer state of the same one. Undo then takes back the user's steps, but not this change. */
+  preserveHistory?: boolean
+  /** Whose list it is. It stays what it was when absent. */
+  instrumentKey?: string
+}
+
+interface AddOptions {
+  label?: string
+  regenerateIds?: boolean
+  selectAdded?: boolean
+}
+
+/** Replaces every drawing, without an undo step. */
+export function importDrawings(
+  board: DrawingBoard,
+  records: readonly DrawingRecord[],
+  options: ImportOptions = {},
+): void {
+  const { preserveHistory, instrumentKey = board.instrumentKey } = options
+  board.drag?.cancel()
+  if (preserveHistory) board.recorder.rebase(records)
+  else board.recorder.clear()
+
+  if (board.replayBaselineIds) {
+    const known = new Set(preserveHistory ? board.drawings.map(({ id }) => id) : [])
+    const arrivedIds = records.map(({ id }) => id).filter((id) => !known.has(id))
+    board.replayBaselineIds = new Set([...(preserveHistory ? board.replayBaselineIds : []), ...arrivedIds])
+  }
+  board.instrumentKey = instrumentKey
+  board.restore(records, { rebuild: !preserveHistory })
+}
+
+/** For a step of the page's history that the manager's own no longer holds. Another instrument's is ignored. */
+export function restoreGlobalHistorySnapshot(board: DrawingBoard, snapshot: InstrumentSnapshot): boolean {
+  if (snapshot.instrumentKey !== board.instrumentKey) return false
+  board.drag?.cancel()
+  // The manager's own steps lead to lists that this one has replaced.
+  board.recorder.clear()
+  board.restore(snapshot.drawings)
+  return true
+}
+
+/** Only what is being dragged or placed. */
+export function exportPreviewDrawings({ drag, activeDrawing }: DrawingBoard): DrawingRecord[] {
+  return (activeDrawing ? [activeDrawing] : (drag?.drawings ?? [])).map(toDrawingRecord)
+}
+
+export function setRemotePreviewDrawings(board: DrawingBoard, records: readonly DrawingRecord[]): void {
+  if (records.length + board.remotePreviewDrawings.length === 0) return
+  board.remotePreviewDrawings = records.map((record) => board.load(record))
+  board.repaint()
+}
+
+/** Adds drawings that were made elsewhere, as one undo step. Records that cannot be shown or whose id is taken are skipped. */
+export function addExternalDrawings(
+  board: DrawingBoard,
+  records: readonly DrawingRecord[],
+  options: AddOptions = {},
+): DrawingObject[] {
+  const ids = new Set(board.drawings.map(({ id }) => id))
+  const added = records.flatMap((given) => {
+    const record = options.regenerateIds ? asUsersOwn(given) : given
+    const drawing = hasUsablePoints(record) && !ids.has(record.id) && board.createDrawing(record.type)
+    if (!drawing || record.points.length < drawing.getRequiredPoints()) return []
+    ids.add(record.id)
+    loadDrawingFromRecord(drawing, record)
+    // The user's defaults have filled in what the record left open, and must be saved with it.
+    markEdited(drawing)
+    board.project(drawing)
+    return [drawing]
+  })
+  const name = options.label ? { label: options.label } : step('addExternalDrawing')
+  if (!board.rearrange(name, (drawings) => [...drawings, ...added])) return []
+  for (const drawing of added) board.createdListeners.emit(drawing, 'external')
+  if (options.selectAdded) board.selection.selectMany(added)
+  return added
+}
+
+export function addExternalDrawing(board: DrawingBoard, record: DrawingRecord): boolean {
+  return addExternalDrawings(board, [record]).length > 0
+}
+
+/** A copy of the AI's drawing leaves the AI's layer: it is saved, can be moved, and keeps its label as its name. */
+function asUsersOwn(record: DrawingRecord): DrawingRecord {
+  if (!isAiDrawing(record)) return { ...record, id: newDrawingId() }
+  const { aiLabel, name = aiLabel, groupName } = record.metadata!
+  const metadata = { ...(name && { name }), ...(groupName && { groupName }) }
+  return { ...record, id: newDrawingId(), locked: false, metadata }
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { NO_SCENE } from '#chart/drawings/model/DrawingScene.ts'
+import { formatPriceMove } from './drawingTexts.ts'
+import { layoutAnchoredLabel } from './labelBoxes.ts'
+import { wrapTextLines } from './wrapTextLines.ts'
+
+const FONT = '10px monospace'
+const ctx = new OffscreenCanvas(1, 1).getContext('2d')!
+
+test.each([
+  { text: '', room: 'abc', lines: [''] },
+  { text: 'ab\r\n cd', room: 'abc', lines: ['ab', 'cd'] },
+  { text: 'ab cdefgh i', room: 'abcd', lines: ['ab', 'cdef', 'gh i'] },
+  { text: '突破了，再看', room: '突破了', lines: ['突破了，', '再看'] },
+])('"$text" wraps as $lines', ({ text, room, lines }) => {
+  ctx.font = FONT
+  expect(wrapTextLines(ctx, text, ctx.measureText(room).width + 0.1)).toEqual(lines)
+})
+
+test('a label without room above its anchor goes below, and stays inside the pane', () => {
+  const box = { text: 'note', font: FONT, fontSize: 10, padding: 4, lineHeightFactor: 1, minWidth: 50, minHeight: 20 }
+  const pane = { x: 0, y: 0, width: 200, height: 200 }
+  expect(layoutAnchoredLabel(ctx, { ...box, pane, anchor: { x: 190, y: 10 } }).origin).toEqual({ x: 150, y: 16 })
+})
+
+test.each([
+  { from: -10, to: -5, text: '+5.00 (+50.00%)' },
+  { from: 0, to: -2, text: '−2.00 (+0.00%)' },
+])('a move from $from to $to reads $text', ({ from, to, text }) => {
+  expect(formatPriceMove(NO_SCENE, from, to)).toBe(text)
+})
