@@ -44,3 +44,6 @@ const EDITION_FEATURES = byEdition<readonly EditionFeature[]>({ cn: MAINLAND_FEA
 export function hasEditionFeature(feature: EditionFeature): boolean {
   return EDITION_FEATURES.includes(feature)
 }
+
+/** The markets whose quotes can be read all at once. */
+export const QUOTE_SNAPSHOT_MARKETS: ReadonlySet<string> = new Set(byEdition({ cn: ['CN'], global: [] }))
