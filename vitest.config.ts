@@ -53,6 +53,7 @@ export default defineConfig({
         testTimeout: 4 * TIMEOUT_MS,
         expect: { poll: { timeout: 10_000 } },
       }),
+      ...(process.env['KESTRUNE_SOAK'] ? [project({ name: 'soak', include: ['e2e/**/*.soak.ts'] })] : []),
     ],
   },
 })
