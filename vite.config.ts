@@ -22,6 +22,7 @@ export default defineConfig({
       'echarts/core',
       'echarts/renderers',
       'lucide-react',
+      'pinyin-pro',
       'react',
       'react-dom',
       'react-dom/client',

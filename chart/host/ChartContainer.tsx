@@ -1,16 +1,19 @@
 import { useRef, type CSSProperties, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useChartController } from './controller/useChartController.ts'
 import { HostedChartContext, useHostedChart } from './HostedChart.ts'
 import { ChartLoadOverlay } from './notices/ChartLoadOverlay.tsx'
 import { ChartNotices } from './notices/ChartNotices.tsx'
+import { QuickSymbolSearch } from './quick-search/QuickSymbolSearch.tsx'
 import { PriceScaleCorner } from './scale-corner/PriceScaleCorner.tsx'
 import { useChartSessionSync } from './useChartSessionSync.ts'
 import './ChartContainer.css'
 
 export interface ChartContainerProps {
   chartIndex?: number
+  /** The active chart takes what the user types as a search for an instrument. */
   isActive?: boolean
   useWorker?: boolean
   /** Lies over the whole chart, as a banner or a watermark does. */
@@ -27,10 +30,12 @@ export function ChartContainer({
   stageOverlay,
   children,
 }: ChartContainerProps) {
+  const rootRef = useRef<HTMLDivElement>(null)
+  const isPickerOpen = useAppStore((state) => state.stockPickerOpen)
   const containerRef = useRef<HTMLDivElement>(null)
   const chart = useChartController({ containerRef, chartIndex, useWorker, mobile: isPhoneSurfaceShown() })
   return (
-    <div className="chart-container" data-chart-index={chartIndex} data-active={isActive} tabIndex={-1}>
+    <div ref={rootRef} className="chart-container" data-chart-index={chartIndex} tabIndex={-1}>
       <div ref={containerRef} className="chart-container__canvases" />
       {chart && (
         <HostedChartContext value={chart}>
@@ -43,6 +48,7 @@ export function ChartContainer({
         </HostedChartContext>
       )}
       {stageOverlay}
+      {chart && isActive && !isPickerOpen && <QuickSymbolSearch chartIndex={chartIndex} rootRef={rootRef} />}
     </div>
   )
 }

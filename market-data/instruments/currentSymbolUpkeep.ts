@@ -49,14 +49,16 @@ export function useAutoSwitchInactiveSymbol({ enabled, accountKey }: { enabled: 
 
 /** Adds what the catalogue knows to the current instrument's record, whenever another one becomes current. */
 export function useRefreshCurrentSymbolBinding(enabled = true): void {
-  // The key is worked out only when the record changes, not at every change of the store.
-  const symbolKey = canonicalSymbolKey(useAppStore((state) => state.currentSymbol))
+  const symbol = useAppStore((state) => state.currentSymbol)
+  const symbolKey = canonicalSymbolKey(symbol)
+  // Opening the current instrument again, as from the watchlist, replaces its record with one that lacks the details.
+  const hasDetails = symbol?.tickSize !== undefined
   useEffect(() => {
     if (!enabled || !symbolKey) return undefined
     const lookup = new AbortController()
     void refreshCurrentSymbolBinding(lookup.signal)
     return () => lookup.abort()
-  }, [enabled, symbolKey])
+  }, [enabled, symbolKey, hasDetails])
 }
 
 export async function switchInactiveSymbols(signal: AbortSignal, status = lookupCatalogStatus): Promise<void> {

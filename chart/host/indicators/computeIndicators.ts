@@ -22,8 +22,7 @@ const PRICE_SOURCES: Record<string, (bars: BarColumns, i: number) => number> = {
   ohlc4: ({ open, high, low, close }, i) => (open[i]! + high[i]! + low[i]! + close[i]!) / 4,
 }
 
-/** By indicator type. */
-export type IndicatorResults = Map<string, IndicatorResult>
+export type IndicatorResults = Map<IndicatorConfig, IndicatorResult>
 
 interface IndicatorRun {
   entries: readonly IndicatorConfig[]
@@ -45,10 +44,10 @@ export function computeIndicators({ entries, bars, symbolKey, signal }: Indicato
 
   const compute = (entry: IndicatorConfig): IndicatorResult | undefined => {
     // An entry that has been started and has no result yet is its own input, through others.
-    if (started.has(entry)) return results.get(entry.type)
+    if (started.has(entry)) return results.get(entry)
     started.add(entry)
     const result = computeOnIndicator(entry) ?? computeOnPrices(entry)
-    results.set(entry.type, result)
+    results.set(entry, result)
     return result
   }
   const computeOnIndicator = (entry: IndicatorConfig) => {
@@ -70,12 +69,11 @@ export function computeIndicators({ entries, bars, symbolKey, signal }: Indicato
 
   const visible = entries.filter((entry) => entry.visible !== false)
   for (const entry of visible) if (bars.length < MIN_POOL_BARS || inputTypeOf(entry)) compute(entry)
-  const jobs = visible
-    .filter((entry) => !started.has(entry))
-    .map((entry) => ({ type: entry.type, params: paramsOf(entry), symbol: symbolKey, ...seriesOf(entry) }))
+  const left = visible.filter((entry) => !started.has(entry))
+  const jobs = left.map((entry) => ({ type: entry.type, params: paramsOf(entry), symbol: symbolKey, ...seriesOf(entry) }))
   if (jobs.length === 0) return { results, pooled: undefined }
-  const byType = (answers: IndicatorResult[]) => new Map(answers.map((result, i) => [jobs[i]!.type, result]))
-  return { results, pooled: calculateIndicatorsParallel(jobs, signal).then(byType) }
+  const byEntry = (answers: IndicatorResult[]) => new Map(answers.map((result, i) => [left[i]!, result]))
+  return { results, pooled: calculateIndicatorsParallel(jobs, signal).then(byEntry) }
 }
 
 export function clearCachedResults(symbolKey: string): void {

@@ -18,7 +18,7 @@ import { indicatorsOnChart, switchAnalyses } from './switchAnalyses.ts'
 const LIVE_UPDATE_DELAY_MS = 100
 const DEPRECATED_TYPE = 'ICT'
 
-/** By indicator type. */
+/** By `keyOf` their entries. */
 type ShownResults = Map<string, { result: IndicatorResult; firstBarTime: number }>
 
 const log = createLogger('ChartIndicators')
@@ -92,7 +92,7 @@ class IndicatorFeed extends Owner {
     const merge = (fresh: IndicatorResults): ShownResults =>
       new Map([
         ...this.shown,
-        ...[...fresh].map(([type, result]) => [type, { result, firstBarTime: bars.time[0]! }] as const),
+        ...[...fresh].map(([entry, result]) => [keyOf(entry), { result, firstBarTime: bars.time[0]! }] as const),
       ])
     this.show(entries, merge(results))
     if (!pooled) return
@@ -113,16 +113,15 @@ class IndicatorFeed extends Owner {
 
   private show(entries: IndicatorConfig[], results: ShownResults): void {
     const isVisible = ({ visible }: IndicatorConfig) => visible !== false
-    this.shown = new Map(
-      [...results].filter(([type]) => entries.some((entry) => entry.type === type && isVisible(entry))),
-    )
-    const overlays: SubIndicatorInput[] = []
+    const keys = new Set(entries.filter(isVisible).map(keyOf))
+ this.shown = new Map([...results].filter(([key]) => keys.has(key)))
+ const overlays: SubIndicatorInput[] = []
     const panels: SubIndicatorInput[] = []
     for (const config of entries) {
       const { type } = config
       const defaults = createIndicatorInstance(type)
       const colors = config.style.colors.length > 0 ? config.style.colors : defaults.style.colors
-      const input = { type, config, colors, result: { type, values: {} }, ...this.shown.get(type) }
+      const input = { type, config, colors, result: { type, values: {} }, ...this.shown.get(keyOf(config)) }
       // A hidden overlay keeps its row in the legend, where it can be shown again.
       if (defaults.panelId === 'main') overlays.push(input)
       else if (isVisible(config)) panels.push(input)
@@ -130,6 +129,11 @@ class IndicatorFeed extends Owner {
     this.chart.controller.setAllIndicators(overlays, panels)
     this.chart.legend.refresh()
   }
+}
+
+/** A layer of the agent may hold an indicator of the same type as the user's own. */
+function keyOf({ type, origin }: IndicatorConfig): string {
+  return `${type}|${origin?.layerId ?? ''}`
 }
 
 function removeDeprecatedIndicator(): void {

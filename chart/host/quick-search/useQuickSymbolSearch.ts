@@ -1,0 +1,82 @@
+import { useEffect, useEffectEvent, useState, type RefObject } from 'react'
+import { hasCommandModifier, isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { useSymbolCandidates } from './useSymbolCandidates.ts'
+
+const AUTO_CLOSE_MS = 3000
+const CONTROLS = 'input, textarea, select, button, [contenteditable]'
+
+/** An empty query is the closed list. `isSubmitted` is an Enter that came before any candidate did. */
+const CLOSED = { query: '', highlight: 0, isSubmitted: false }
+
+const log = createLogger('QuickSymbolSearch')
+
+/** Turns the keys that are typed on a chart into a search for an instrument, for as long as its caller is mounted. */
+export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTMLElement | null>) {
+  const [search, setSearch] = useState(CLOSED)
+  const { query, isSubmitted } = search
+  const { candidates, isLoading } = useSymbolCandidates(query)
+  const highlightIndex = Math.max(0, Math.min(search.highlight, candidates.length - 1))
+  const highlighted = candidates[highlightIndex]
+
+  const close = () => setSearch(CLOSED)
+  const type = (text: string) => setSearch({ ...CLOSED, query: text })
+  const move = (step: number) =>
+    setSearch({ ...search, highlight: (highlightIndex + step + candidates.length) % candidates.length || 0 })
+  const handleSelect = (symbol: StockInfo) => {
+    selectChartSymbol(symbol, { chartIndex }).catch((error: unknown) => log.warn('The instrument did not open', error))
+    close()
+    rootRef.current?.focus({ preventScroll: true })
+  }
+  const keysWhileOpen: Record<string, () => void> = {
+    Backspace: () => type(query.slice(0, -1)),
+    Escape: close,
+    ArrowDown: () => move(1),
+    ArrowUp: () => move(-1),
+    Enter: () => (highlighted ? handleSelect(highlighted) : setSearch({ ...search, isSubmitted: true })),
+  }
+
+  const handleKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (hasCommandModifier(event) || isComposingKeyEvent(event) || isInControl(event)) return
+    const isCharacter = /^[a-z\d]$/i.test(event.key) && !event.shiftKey
+    const act = isCharacter ? () => type(query + event.key.toLowerCase()) : query && keysWhileOpen[event.key]
+    if (!act) return
+    event.preventDefault()
+    event.stopPropagation()
+    act()
+  })
+  useEffect(() => {
+    const root = rootRef.current
+    if (!root) return undefined
+    const focus = () => root.focus({ preventScroll: true })
+    if (document.activeElement === document.body) focus()
+    return releaseAll(
+      listen(root, 'keydown', (event: KeyboardEvent) => handleKeyDown(event)),
+      listen(root, 'mousedown', (event: MouseEvent) => isInControl(event) || focus(), { capture: true }),
+      listen(
+        root,
+        'focusout',
+        ({ relatedTarget }: FocusEvent) => root.contains(relatedTarget as Node | null) || setSearch(CLOSED),
+      ),
+    )
+  }, [rootRef])
+
+  // The seconds for reading the list begin when it is complete, and again at each key. An early Enter needs none.
+  const finish = useEffectEvent(() => (isSubmitted && highlighted ? handleSelect(highlighted) : close()))
+  const waitMs = isSubmitted && highlighted ? 0 : AUTO_CLOSE_MS
+  useEffect(() => {
+    if (!search.query || isLoading) return undefined
+    const timer = setTimeout(() => finish(), waitMs)
+    return () => clearTimeout(timer)
+  }, [search, isLoading, waitMs])
+
+  return { query, candidates, highlightIndex, universeLoading: isLoading, handleSelect }
+}
+
+function isInControl({ target }: Event): boolean {
+  return target instanceof Element && target.closest(CONTROLS) !== null
+}

@@ -1,0 +1,68 @@
+import { useEffect, useMemo, useState } from 'react'
+import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
+import { loadStockList, searchUniverse } from '#market-data/instruments/searchUniverse.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { hasLetters, rankSymbolCandidates, type PinyinScorer } from './rankSymbolCandidates.ts'
+
+const MAX_CANDIDATES = 6
+const UNIVERSE_LIMIT = 12
+
+interface PinyinSearch {
+  score?: PinyinScorer
+  stockList: StockInfo[]
+}
+
+const log = createLogger('QuickSymbolSearch')
+
+/** Ranks the watchlist and the stock list for a query, and asks the catalogue too when these give too few. */
+export function useSymbolCandidates(query: string): { candidates: StockInfo[]; isLoading: boolean } {
+  const watchlist = useAppStore((state) => state.watchlist)
+  const pinyin = usePinyinSearch(hasLetters(query))
+  const local = useMemo(
+    () =>
+      query
+        ? rankSymbolCandidates([...watchlist, ...(pinyin?.stockList ?? [])], query, MAX_CANDIDATES, pinyin?.score)
+        : [],
+    [watchlist, pinyin, query],
+  )
+
+  // Two or three letters match the pinyin of many names, which must not hide the instrument that has them as its code.
+  const asksUniverse = query !== '' && (local.length < MAX_CANDIDATES || hasLetters(query))
+  const [found, setFound] = useState({ query: '', items: [] as StockInfo[] })
+  useEffect(() => {
+    if (!asksUniverse) return undefined
+    const request = new AbortController()
+    void findInUniverse(query, request.signal).then((items) => request.signal.aborted || setFound({ query, items }))
+    return () => request.abort()
+  }, [asksUniverse, query])
+
+  // What the last query found stays while it still matches, so that the list does not empty at each key.
+  const candidates = rankSymbolCandidates([...local, ...found.items], query, MAX_CANDIDATES, pinyin?.score)
+  return { candidates, isLoading: (asksUniverse && found.query !== query) || (hasLetters(query) && !pinyin) }
+}
+
+async function findInUniverse(keyword: string, signal: AbortSignal): Promise<StockInfo[]> {
+  try {
+    return (await searchUniverse({ keyword, limit: UNIVERSE_LIMIT, pickerOnly: true }, signal)).items
+  } catch (error) {
+    if (!signal.aborted) log.warn('The catalogue could not be searched', error)
+    return []
+  }
+}
+
+/** What fails to load is left out, and is tried again by the next search. */
+function usePinyinSearch(isWanted: boolean): PinyinSearch | undefined {
+  const [search, setSearch] = useState<PinyinSearch>()
+  const isComplete = !!search?.score && search.stockList.length > 0
+  useEffect(() => {
+    if (!isWanted || isComplete) return
+    const leaveOut = (error: unknown) => log.warn('The search by pinyin is incomplete', error)
+    void Promise.all([
+      importWithRecovery(() => import('#market-data/instruments/pinyin/scoreQuickJumpPinyin.ts')).catch(leaveOut),
+      loadStockList().catch(leaveOut),
+    ]).then(([code, stockList]) => setSearch({ score: code?.scoreQuickJumpPinyin, stockList: stockList ?? [] }))
+  }, [isWanted, isComplete])
+  return search
+}

@@ -1,0 +1,133 @@
+// What a trader does with one chart all day.
+import type { Page } from 'playwright'
+import { expect, test, vi } from 'vitest'
+import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { photograph } from '#e2e/harness/openPage.ts'
+import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { openChart, showTimeframe, typeSymbol, viewOf, waitForSeries } from './openChart.ts'
+
+/** Its market never closes. */
+const COIN = 'BTC/USDT'
+/** Its surface has the chart's own timeframe selector. */
+const ONE_CHART = '/?mode=chart&symbol=600519.SH&tf=1d'
+
+test('the bars live, and a reload brings back instrument, timeframe and settings', async () => {
+  const page = await openChart()
+  await typeSymbol(page, 'btcusdt', COIN)
+  await showTimeframe(page, '5m')
+  await page.getByRole('button', { name: 'Log scale' }).click()
+  const { lastClose } = await viewOf(page)
+  await expect.poll(async () => (await viewOf(page)).lastClose, { timeout: 60_000 }).not.toBe(lastClose)
+  await photograph(page, 'live-chart/living')
+
+  await page.reload()
+  await waitForSeries(page, { code: COIN, timeframe: '5m' })
+  expect(await page.getByRole('button', { name: 'Log scale' }).getAttribute('aria-pressed')).toBe('true')
+  expect(await page.evaluate(() => hostedChart.controller.getRenderDiagnostics().workerMode)).toBe(true)
+})
+
+test('the keyboard alone finds an instrument by its code or its pinyin, and nothing by nonsense', async () => {
+  const page = await openChart(ONE_CHART)
+  const { keyboard } = page
+  const options = page.locator('.quick-search').getByRole('option')
+  const complete = page.locator('.quick-search[aria-busy="false"]')
+
+  // Enter comes before the catalogue has answered.
+  await keyboard.type('00700')
+  await keyboard.press('Enter')
+  await waitForSeries(page, { code: '00700' })
+
+  await keyboard.type('lcjy')
+  await complete.waitFor()
+  expect(await options.first().textContent()).toContain('岚川酒业')
+  await keyboard.press('Enter')
+  await waitForSeries(page, { code: '600519' })
+
+  await keyboard.type('qqzzx')
+  await page.getByText('No instrument matches').waitFor()
+  await keyboard.press('Escape')
+
+  await keyboard.type('000001')
+  await complete.waitFor()
+  await photograph(page, 'live-chart/quick-search')
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Enter')
+  await expect.poll(() => page.evaluate(() => hostedChart.session.symbol)).toMatchObject({ market: 'SH', type: 'index' })
+})
+
+test('five earlier pages arrive without a jump, and the moment there outlasts a change of timeframe', async () => {
+  const page = await openChart('/?mode=chart&symbol=600519.SH&tf=5m')
+  for (let pages = 0; pages < 5; pages++) {
+    const before = await scrollToOldestBar(page)
+    await expect.poll(async () => (await viewOf(page)).barCount).toBeGreaterThan(before.barCount)
+    expect((await viewOf(page)).rightEdgeTime).toBe(before.rightEdgeTime)
+  }
+  const { rightEdgeTime: moment } = await viewOf(page)
+
+  await chooseTimeframe(page, 'Daily', '1d')
+  const { rightEdgeTime: day } = await viewOf(page)
+  expect(moment - day).toBeGreaterThanOrEqual(0)
+  expect(moment - day).toBeLessThan(DAY_MS)
+  await photograph(page, 'live-chart/scrolled-back')
+
+  await chooseTimeframe(page, '5 min', '5m')
+  const { rightEdgeTime: returned } = await viewOf(page)
+  expect(returned - day).toBeGreaterThanOrEqual(0)
+  expect(returned - day).toBeLessThan(DAY_MS)
+})
+
+test('indicators are added, hidden, recoloured and removed, with the results of their functions', async () => {
+  // Without quotes the bars stand still while they are compared.
+  const stopQuotes = (page: Page) => page.route(`**${DATA_ROUTES.stream}*`, () => undefined)
+  const page = await openChart(ONE_CHART, { prepare: stopQuotes })
+  const entries = ['MA', 'MACD', 'RSI'].map((type) => createIndicatorInstance(type))
+  await page.evaluate((added) => added.forEach(workspaceState().addIndicator), entries)
+
+  const read = () =>
+    page.evaluate(() => {
+      const { overlayIndicators, subIndicators, viewport } = hostedChart.controller.getContext()
+      const bars = viewport.getAllCandles()
+      return {
+        bars: Array.from({ length: bars.length }, (_, i) => bars.at(i)!),
+        shown: [...overlayIndicators, ...subIndicators].map(({ result, colors }) => ({ ...result, colors })),
+      }
+    })
+  const expectResults = async () => {
+    const { bars, shown } = await read()
+    expect(shown).toMatchObject(entries.map(({ type, params }) => indicatorEngine.calculate(type, toBarColumns(bars), params)))
+  }
+  await vi.waitFor(expectResults, { timeout: 20_000 })
+  await photograph(page, 'live-chart/indicators')
+
+  await page.evaluate(() => {
+    const { updateIndicator, removeIndicator } = workspaceState()
+    updateIndicator('MA', { visible: false })
+    updateIndicator('RSI', { style: { colors: ['#ff6d00'], lineWidth: 1 } })
+    removeIndicator('MACD')
+  })
+  const [average, strength, ...others] = (await read()).shown
+  expect({ average: average?.values, strength: strength?.colors, others }).toEqual({
+    average: {},
+    strength: ['#ff6d00'],
+    others: [],
+  })
+})
+
+/** Returns the view as it is before any earlier page can have come. */
+function scrollToOldestBar(page: Page) {
+  return page.evaluate(() => {
+    const { controller } = hostedChart
+    controller.scrollToIndex(0)
+    const { candles, end } = controller.getViewport().getVisibleRange()
+    return { barCount: candles.length, rightEdgeTime: candles.time[end]! }
+  })
+}
+
+async function chooseTimeframe(page: Page, label: string, timeframe: string): Promise<void> {
+  await page.getByRole('button', { name: /^Timeframe:/ }).click()
+  await page.getByRole('menuitem', { name: label, exact: true }).click()
+  await waitForSeries(page, { timeframe })
+}

@@ -1,0 +1,5 @@
+export default {
+  label: 'Matching instruments',
+  searching: 'Searching…',
+  noMatch: 'No instrument matches',
+}

@@ -1,0 +1,43 @@
+// Finds instruments in the catalogue, as the records that screens show.
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { AssetType } from '#packages/core/markets/assetType.ts'
+import type { MarketCode } from '#packages/core/markets/marketCode.ts'
+import { MAX_CATALOG_PAGE_ROWS, type CatalogInstrument } from '#packages/core/wire/catalogue.ts'
+import { fetchInstrumentCatalogPage, loadInstrumentCatalogByAssetClass } from './catalogClient.ts'
+import { catalogInstrumentToStockInfo } from './catalogInstrumentToStockInfo.ts'
+
+export interface UniverseQuery {
+  keyword: string
+  market?: MarketCode
+  assetType?: AssetType
+  limit: number
+  /** Leaves out what cannot be opened on a chart. */
+  pickerOnly?: boolean
+}
+
+/** Returns the best matches first. The service looks at codes, names and aliases, but knows no pinyin. */
+export async function searchUniverse(
+  { keyword, market, assetType, limit, pickerOnly }: UniverseQuery,
+  signal?: AbortSignal,
+): Promise<{ items: StockInfo[] }> {
+  // The catalogue has no filter for our markets and types, so a narrowed search picks from a full page.
+  const pageRows = market || assetType ? MAX_CATALOG_PAGE_ROWS : limit
+  const { instruments } = await fetchInstrumentCatalogPage({ query: keyword, limit: pageRows }, signal)
+  const items = toStocks(pickerOnly ? instruments.filter(isActive) : instruments).filter(
+    (item) => item.market === (market ?? item.market) && item.type === (assetType ?? item.type),
+  )
+  return { items: items.slice(0, limit) }
+}
+
+/** Returns the mainland's stocks, which a search by pinyin has to hold on the page. */
+export async function loadStockList(): Promise<StockInfo[]> {
+  return toStocks((await loadInstrumentCatalogByAssetClass('cn-stock')).filter(isActive))
+}
+
+function isActive({ status }: CatalogInstrument): boolean {
+  return status !== 'inactive'
+}
+
+function toStocks(rows: readonly CatalogInstrument[]): StockInfo[] {
+  return rows.flatMap((row) => catalogInstrumentToStockInfo(row) ?? [])
+}
