@@ -55,14 +55,21 @@ test('the keyboard alone finds an instrument by its code or its pinyin, and noth
   await photograph(page, 'live-chart/quick-search')
   await keyboard.press('ArrowDown')
   await keyboard.press('Enter')
-  await expect.poll(() => page.evaluate(() => hostedChart.session.symbol)).toMatchObject({ market: 'SH', type: 'index' })
+  await expect
+    .poll(() => page.evaluate(() => hostedChart.session.symbol))
+    .toMatchObject({ market: 'SH', type: 'index' })
 })
 
 test('five earlier pages arrive without a jump, and the moment there outlasts a change of timeframe', async () => {
   const page = await openChart('/?mode=chart&symbol=600519.SH&tf=5m')
   for (let pages = 0; pages < 5; pages++) {
     const before = await scrollToOldestBar(page)
-    await expect.poll(async () => (await viewOf(page)).barCount).toBeGreaterThan(before.barCount)
+    // The engine does not ask twice in quick succession. A drag would make it look again with each move.
+    await page.waitForFunction(({ barCount }) => {
+      const { controller } = hostedChart
+      controller.ensureEarlierHistory()
+      return controller.getViewport().getAllCandles().length > barCount
+    }, before)
     expect((await viewOf(page)).rightEdgeTime).toBe(before.rightEdgeTime)
   }
   const { rightEdgeTime: moment } = await viewOf(page)
@@ -97,7 +104,9 @@ test('indicators are added, hidden, recoloured and removed, with the results of 
     })
   const expectResults = async () => {
     const { bars, shown } = await read()
-    expect(shown).toMatchObject(entries.map(({ type, params }) => indicatorEngine.calculate(type, toBarColumns(bars), params)))
+    expect(shown).toMatchObject(
+      entries.map(({ type, params }) => indicatorEngine.calculate(type, toBarColumns(bars), params)),
+    )
   }
   await vi.waitFor(expectResults, { timeout: 20_000 })
   await photograph(page, 'live-chart/indicators')

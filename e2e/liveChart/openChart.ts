@@ -32,7 +32,8 @@ export async function waitForSeries(page: Page, series: { code?: string; timefra
   await page.waitForFunction(({ code, timeframe }) => {
     if (!globalThis.hostedChart || hostedChart.isDisposed) return false
     const { session, controller } = hostedChart
-    const isNamed = session.symbol?.code === (code ?? session.symbol?.code) && session.timeframe === (timeframe ?? session.timeframe)
+    const isNamed =
+      session.symbol?.code === (code ?? session.symbol?.code) && session.timeframe === (timeframe ?? session.timeframe)
     const isDrawn = controller.getViewport().getAllCandles().length > 0 && !document.querySelector('.chart-freeze')
     return isNamed && isDrawn && session.freshness === 'fresh' && !session.loading
   }, series)

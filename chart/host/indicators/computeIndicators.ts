@@ -70,7 +70,12 @@ export function computeIndicators({ entries, bars, symbolKey, signal }: Indicato
   const visible = entries.filter((entry) => entry.visible !== false)
   for (const entry of visible) if (bars.length < MIN_POOL_BARS || inputTypeOf(entry)) compute(entry)
   const left = visible.filter((entry) => !started.has(entry))
-  const jobs = left.map((entry) => ({ type: entry.type, params: paramsOf(entry), symbol: symbolKey, ...seriesOf(entry) }))
+  const jobs = left.map((entry) => ({
+    type: entry.type,
+    params: paramsOf(entry),
+    symbol: symbolKey,
+    ...seriesOf(entry),
+  }))
   if (jobs.length === 0) return { results, pooled: undefined }
   const byEntry = (answers: IndicatorResult[]) => new Map(answers.map((result, i) => [left[i]!, result]))
   return { results, pooled: calculateIndicatorsParallel(jobs, signal).then(byEntry) }

@@ -114,8 +114,8 @@ class IndicatorFeed extends Owner {
   private show(entries: IndicatorConfig[], results: ShownResults): void {
     const isVisible = ({ visible }: IndicatorConfig) => visible !== false
     const keys = new Set(entries.filter(isVisible).map(keyOf))
- this.shown = new Map([...results].filter(([key]) => keys.has(key)))
- const overlays: SubIndicatorInput[] = []
+    this.shown = new Map([...results].filter(([key]) => keys.has(key)))
+    const overlays: SubIndicatorInput[] = []
     const panels: SubIndicatorInput[] = []
     for (const config of entries) {
       const { type } = config

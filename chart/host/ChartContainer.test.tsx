@@ -1,0 +1,224 @@
+import { useEffect } from 'react'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { getKlineService, type KlineService } from '#market-data/bars/KlineService.ts'
+import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { ChartContainer } from './ChartContainer.tsx'
+import { useHostedChart, type HostedChart } from './HostedChart.ts'
+import { ChartLegendStore } from './legend/ChartLegendStore.ts'
+
+const CHART_ID = 'chart-0'
+const STOCK: StockInfo = { code: '600519', name: 'Stock', market: 'SH', type: 'stock' }
+const OTHER_STOCK: StockInfo = { ...STOCK, code: '600000' }
+const COIN: StockInfo = { code: 'BTC/USDT', name: 'Coin', market: 'FX', type: 'crypto' }
+const DAYS = generateBars({ count: 600, intervalMs: DAY_MS })
+
+type EarlierPage = Awaited<ReturnType<KlineService['ensureEarlierHistory']>>
+
+let chart: HostedChart
+
+beforeEach(async () => {
+  await openWorkspace()
+  await speak('en')
+  workspace().setCurrentSymbol(STOCK)
+  workspace().setTimeframe('1d')
+})
+
+function Probe() {
+  const hosted = useHostedChart()
+  useEffect(() => void (chart = hosted), [hosted])
+  return null
+}
+
+async function mount(bars: Candle[] = DAYS.slice(200, 500), { useWorker = false } = {}) {
+  if (bars.length > 0) load(bars)
+  return render(
+    <div style={{ width: 800, height: 500 }}>
+      <ChartContainer useWorker={useWorker}>
+        <Probe />
+      </ChartContainer>
+    </div>,
+  )
+}
+
+function load(bars: Candle[]): void {
+  const { currentSymbol: symbol, timeframe } = workspace()
+  const requestId = chartSnapshotStore.beginRequest(CHART_ID, symbol, timeframe)
+  chartSnapshotStore.commitSnapshot(CHART_ID, bars, { requestId, symbol, timeframe, freshness: 'fresh' })
+}
+
+const viewport = () => chart.controller.getViewport()
+const closesOf = (bars: Candle[]) => bars.map(({ close }) => close)
+const drawnCloses = () => [...viewport().getAllCandles().close]
+const rightEdgeTime = () => viewport().getAllCandles().time[viewport().getVisibleRange().end]
+const overlayLine = () => Object.values(chart.controller.getContext().overlayIndicators[0]?.result.values ?? {})[0]
+
+function holdEarlierPage() {
+  let answer: (page: EarlierPage) => void
+  const page = new Promise<EarlierPage>((resolve) => (answer = resolve))
+  const read = vi.spyOn(getKlineService(), 'ensureEarlierHistory').mockReturnValue(page)
+  onTestFinished(() => read.mockRestore())
+  return (result: Partial<EarlierPage>) => {
+    answer({ status: 'ok', candles: [], ...result } as EarlierPage)
+    return page
+  }
+}
+
+test('the skeleton and the failure show only while there is nothing to draw', async () => {
+  const screen = await mount([])
+  const skeleton = screen.getByRole('status', { name: 'Loading the chart' })
+  await expect.element(skeleton).toBeInTheDocument()
+  chartSnapshotStore.setError(CHART_ID, 'The service is down')
+  await expect.element(screen.getByText('Failed to load the chart')).toBeVisible()
+
+  load(DAYS)
+  chartSnapshotStore.beginRequest(CHART_ID, STOCK, '1d')
+  chartSnapshotStore.setError(CHART_ID, 'Down again')
+  await screen.getByRole('button', { name: 'Reload' }).click()
+  expect(workspace().forceRefreshSymbol).toBe('600519.SH')
+  expect(screen.container.querySelector('.chart-load-overlay')).toBeNull()
+  expect(drawnCloses()).toEqual(closesOf(DAYS))
+})
+
+test.each([
+  { name: 'several new bars', earlier: [] },
+  { name: 'an earlier page and new bars', earlier: DAYS.slice(100, 200) },
+])('$name between two looks all reach the engine, and the view stays', async ({ earlier }) => {
+  await mount()
+  chart.controller.scrollToIndex(150)
+  const edge = rightEdgeTime()
+  const closed = { ...DAYS[499]!, close: DAYS[499]!.high }
+  if (earlier.length > 0) chartSnapshotStore.prependHistory(CHART_ID, earlier)
+  for (const bar of [closed, ...DAYS.slice(500, 503)]) chartSnapshotStore.patchTail(CHART_ID, [bar])
+
+  await expect
+    .poll(drawnCloses)
+    .toEqual(closesOf([...earlier, ...DAYS.slice(200, 499), closed, ...DAYS.slice(500, 503)]))
+  expect(rightEdgeTime()).toBe(edge)
+})
+
+test.each([
+  { name: 'nothing', change: () => undefined, barCount: 400 },
+  {
+    name: 'the price adjustment',
+    change: () => useChartPreferencesStore.setState({ klineAdjust: 'hfq' }),
+    barCount: 300,
+  },
+  {
+    name: 'the instrument',
+    change: () => (workspace().setCurrentSymbol(OTHER_STOCK), load(DAYS.slice(200, 450))),
+    barCount: 250,
+  },
+])('an earlier page is taken only if it still fits, after $name has changed', async ({ change, barCount }) => {
+  await mount()
+  const answer = holdEarlierPage()
+  chart.history.loadMore()
+  change()
+  await answer({ candles: DAYS.slice(100, 200) })
+  expect(chart.session.candles).toHaveLength(barCount)
+})
+
+test('a page that fails says so, and leaves the chart as it was', async () => {
+  const screen = await mount()
+  const answer = holdEarlierPage()
+  chart.history.loadMore()
+  await answer({ status: 'error' })
+  await expect.element(screen.getByText('Failed to load earlier bars')).toBeInTheDocument()
+  expect(chart.controller.hasNoMoreHistory()).toBe(false)
+})
+
+test('a moment before the first page of the new timeframe is fetched under the frozen picture', async () => {
+  workspace().setTimeframe('1w')
+  const screen = await mount(generateBars({ count: 400, intervalMs: 7 * DAY_MS }))
+  chart.controller.restoreRightEdgeByTime(DAYS[250]!.time, viewport().getCandleWidth())
+  const week = rightEdgeTime()!
+  const answer = holdEarlierPage()
+  workspace().setTimeframe('1d')
+  load(DAYS.slice(400))
+  const frozen = () => screen.container.querySelector('[data-chart-freeze]')
+  await expect.poll(frozen).not.toBeNull()
+
+  await answer({ candles: DAYS.slice(0, 400) })
+  await expect.poll(frozen).toBeNull()
+  expect(rightEdgeTime()).toBe(week + 6 * DAY_MS)
+})
+
+test('a replay shows no bar after its cursor, follows a change of timeframe, and gives the live bars back', async () => {
+  workspace().setCurrentSymbol(COIN)
+  workspace().setTimeframe('5m')
+  const fiveMinutes = generateBars({ count: 300, intervalMs: 5 * MINUTE_MS })
+  const quarters = generateBars({ count: 300, intervalMs: 15 * MINUTE_MS })
+  await mount(fiveMinutes)
+  workspace().setReplayMode(true)
+  workspace().setReplayIndex(100)
+  await expect.poll(drawnCloses).toEqual(closesOf(fiveMinutes.slice(0, 101)))
+
+  workspace().setTimeframe('15m')
+  await expect.poll(drawnCloses).toEqual([])
+  load(quarters)
+  await expect.poll(() => drawnCloses().length).toBeGreaterThan(0)
+  expect(fiveMinutes[100]!.time - viewport().getAllCandles().time.at(-1)!).toSatisfy(
+    (ms: number) => ms >= 0 && ms < 30 * MINUTE_MS,
+  )
+
+  eventBus.emit('replay:exit-request', undefined)
+  await expect.poll(drawnCloses).toEqual(closesOf(quarters))
+})
+
+test('the scissors cut at a click, and another instrument ends the replay', async () => {
+  await mount()
+  workspace().setReplayMode(true)
+  await userEvent.click(chart.controller.getCanvasElements().main, { position: { x: 300, y: 200 } })
+  expect(workspace().replayIndex).toBeGreaterThan(0)
+  await expect.poll(() => drawnCloses().length).toBe(workspace().replayIndex + 1)
+  workspace().setCurrentSymbol(OTHER_STOCK)
+  await expect.poll(() => workspace().replayMode).toBe(false)
+})
+
+test.each([
+  { where: 'on the page', count: 300 },
+  { where: 'in the workers', count: 6000 },
+])('an indicator that is computed $where follows ticks, and keeps to its timeframes', async ({ count }) => {
+  const bars = generateBars({ count, intervalMs: DAY_MS })
+  await mount(bars)
+  workspace().addIndicator(createIndicatorInstance('MA', { params: { periods: [2] }, visibleTimeframes: ['1d'] }))
+  const [previous, last] = bars.slice(-2) as [Candle, Candle]
+  await expect.poll(() => overlayLine()?.at(-1), { timeout: 15_000 }).toBeCloseTo((previous.close + last.close) / 2, 6)
+  chartSnapshotStore.patchTail(CHART_ID, [{ ...last, close: last.high + 1, high: last.high + 1 }])
+  await expect
+    .poll(() => overlayLine()?.at(-1), { timeout: 15_000 })
+    .toBeCloseTo((previous.close + last.high + 1) / 2, 6)
+
+  workspace().setTimeframe('1h')
+  await expect.poll(() => chart.controller.getContext().overlayIndicators).toEqual([])
+})
+
+test('a failed worker is replaced by a chart on the page with the same bars, and unmounting leaves nothing', async () => {
+  const screen = await mount(DAYS, { useWorker: true })
+  const failed = chart
+  failed.controller.getContext().host.onWorkerFallback?.()
+  await expect.poll(() => chart !== failed).toBe(true)
+  expect({
+    isDisposed: failed.isDisposed,
+    closes: drawnCloses(),
+    ...chart.controller.getRenderDiagnostics(),
+  }).toMatchObject({
+    isDisposed: true,
+    closes: closesOf(DAYS),
+    workerMode: false,
+  })
+  await screen.unmount()
+  const { snapshots, subPanelLayouts } = ChartLegendStore.getState()
+  expect({ snapshots, subPanelLayouts }).toEqual({ snapshots: {}, subPanelLayouts: {} })
+})

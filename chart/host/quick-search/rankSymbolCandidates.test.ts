@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { scoreQuickJumpPinyin } from '#market-data/instruments/pinyin/scoreQuickJumpPinyin.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { rankSymbolCandidates } from './rankSymbolCandidates.ts'
+
+const RECORDS: StockInfo[] = [
+  { code: '000600', name: '青山能源', market: 'SZ', type: 'stock' },
+  { code: '600519', name: '岚川酒业', market: 'SH', type: 'stock' },
+  { code: '600519.SH', name: '岚川酒业', market: 'SH', type: 'stock' },
+  { code: '600001', name: '已退市', market: 'SH', type: 'stock', availabilityStatus: 'unsupported' },
+  { code: 'LCX', name: 'Lakeside', market: 'US', type: 'stock' },
+  { code: 'LC', name: 'Lantern', market: 'US', type: 'stock' },
+  { code: 'ALC', name: 'Alcove', market: 'US', type: 'stock' },
+]
+
+test.each([
+  { name: 'the start of a code beats its middle, each instrument once', query: '6 00', codes: ['600519', '000600'] },
+  {
+    name: 'exact code, start of a code, pinyin, letters inside a code',
+    query: 'lc',
+    codes: ['LC', 'LCX', '600519', 'ALC'],
+  },
+  { name: 'equal scores go by the shorter code', query: 'la', codes: ['LC', 'LCX', '600519'] },
+  { name: 'nothing matches nothing', query: ' ', codes: [] },
+])('$name', ({ query, codes }) => {
+  expect(rankSymbolCandidates(RECORDS, query, 6, scoreQuickJumpPinyin).map(({ code }) => code)).toEqual(codes)
+})

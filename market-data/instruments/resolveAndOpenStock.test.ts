@@ -1,0 +1,16 @@
+import { expect, test, vi } from 'vitest'
+import { connectDataService } from '#market-data/dataService.testing.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { openStockByCode, resolveAndOpenStock } from './resolveAndOpenStock.ts'
+
+test('a known reference opens on the chart, an unknown one opens the picker, and an aborted one nothing', async () => {
+  await openWorkspace()
+  connectDataService()
+  resolveAndOpenStock({ displaySymbol: '999998.SH', market: 'SH' }, AbortSignal.abort())
+  openStockByCode({ code: '00700', market: 'HK' })
+  await vi.waitFor(() => expect(workspace().currentSymbol?.code).toBe('00700'), 10_000)
+  expect(workspace().stockPickerOpen).toBe(false)
+
+  openStockByCode({ code: '999999', market: 'SH' })
+  await vi.waitFor(() => expect(workspace()).toMatchObject({ stockPickerOpen: true, stockPickerTab: 'search' }), 10_000)
+})
