@@ -11,8 +11,10 @@ const BOARD_TYPES = new Set(['sector', 'board', 'industry', 'concept'])
 
 const SUFFIX_BY_MARKET: Record<string, string> = { SHFE: 'SHF', CZCE: 'ZCE', CFFEX: 'CFX' }
 
-/** An instrument as the quote reads take it. */
-export interface Security {
+type Sources = Pick<SourcedSymbol, 'providerBindings' | 'quoteSource' | 'klineSource' | 'catalogSource'>
+
+/** An instrument as the quote reads take it. It keeps its sources, so that `isHttpQuotable` judges it like its record. */
+export interface Security extends Sources {
   instrumentId?: string | undefined
   symbol: string
   displaySymbol?: string | undefined
@@ -23,7 +25,19 @@ export interface Security {
 
 export function toSecurity(stock: StockInfo, symbol = stock.code): Security {
   const { instrumentId, displaySymbol, market, type, availabilityStatus } = stock
-  return { instrumentId, symbol, displaySymbol, market, assetType: type, availabilityStatus }
+  const { providerBindings, quoteSource, klineSource, catalogSource } = stock
+  return {
+    instrumentId,
+    symbol,
+    displaySymbol,
+    market,
+    assetType: type,
+    availabilityStatus,
+    providerBindings,
+    quoteSource,
+    klineSource,
+    catalogSource,
+  }
 }
 
 /** The one rule for which instruments are asked for over HTTP. It takes a `StockInfo` or a `Security`. */
