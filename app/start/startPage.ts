@@ -22,6 +22,7 @@ import { sessionWorkspace } from '#state/lifecycle/sessionWorkspace.ts'
 import { startWorkspace } from '#state/lifecycle/startWorkspace.ts'
 import { startNotices } from '#state/notices/startNotices.ts'
 import { getStartupMarks } from './boot/startupMarks.ts'
+import { watchConnectionLimit } from './dialogs/connectionLimit.ts'
 import { startErrorReporting } from './duties/errorReporting.ts'
 import { followPageTheme, syncThemeBetweenWindows } from './duties/pageTheme.ts'
 import { startWorkspaceUpkeep } from './duties/workspaceUpkeep.ts'
@@ -52,6 +53,7 @@ const STARTS: (() => unknown)[] = [
   watchInstallPrompt,
 
   startWorkspaceUpkeep,
+  watchConnectionLimit,
   installRealtimeReconnectNotifier,
   startTradingCalendars,
   startFeatureUsageFlusher,

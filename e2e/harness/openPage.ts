@@ -56,7 +56,7 @@ export function openShowcase(
 export async function photograph(
   subject: Page | Locator,
   name: string,
-  options: { fullPage?: boolean } = {},
+  options: { fullPage?: boolean; animations?: 'disabled' } = {},
 ): Promise<void> {
   if (!process.env['KESTRUNE_PICTURES']) return
   await subject.screenshot({ path: `screenshots/${name}.png`, ...options })
@@ -73,7 +73,7 @@ export async function openPage(
   const storageState = { cookies: session?.cookies ?? [], origins: [{ origin: new URL(address).origin, localStorage }] }
   const context = await (await browser).newContext({ viewport: { width: 1280, height: 800 }, storageState, ...options })
   const errors: string[] = []
-  context.on('weberror', (event) => errors.push(event.error().stack ?? event.error().message))
+  context.on('weberror', (event) => errors.push(event.error().stack || event.error().message))
   // The browser's own lines, such as a failed request, have no arguments; journeys cause those on purpose.
   context.on('console', (line) => line.type() === 'error' && line.args().length > 0 && errors.push(line.text()))
   await context.addInitScript(keepConsoleErrors)

@@ -1,0 +1,47 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { readChartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { until } from '#services/page.testing.ts'
+import { deviceWith, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import { startWorkspaceUpkeep, useFirstSymbolStore } from './workspaceUpkeep.ts'
+
+async function start(stored: Record<string, unknown>, search = '') {
+  await openWorkspace(deviceWith(stored))
+  useFirstSymbolStore.setState({ isDone: false })
+  onTestFinished(startWorkspaceUpkeep(readChartOnlyQuery(search)))
+}
+
+async function untilShown(): Promise<string> {
+  await until(() => useFirstSymbolStore.getState().isDone)
+  const { currentSymbol, timeframe } = workspace()
+  return `${currentSymbol?.code} ${currentSymbol?.market} ${timeframe}`
+}
+
+const OWN = { currentSymbol: usStock('OWN'), timeframe: '1h', watchlist: [usStock('ZZZ')] }
+
+test.each([
+  { name: 'the stored instrument', stored: OWN, search: '?symbol=ZZZ', shown: 'OWN US 1h' },
+  { name: 'the first watched one', stored: { watchlist: [usStock('TOP')], timeframe: '1h' }, shown: 'TOP US 1d' },
+  { name: 'the default for an empty watchlist', stored: { watchlist: [] }, shown: '600519 SH 1d' },
+  { name: 'what a chart tab names', stored: OWN, search: '?mode=chart&symbol=ZZZ&tf=5m', shown: 'ZZZ US 5m' },
+  { name: 'days for a malformed timeframe', stored: OWN, search: '?mode=chart&symbol=ZZZ&tf=5-m', shown: 'ZZZ US 1d' },
+])('the page opens $name', async ({ stored, search, shown }) => {
+  await start(stored, search)
+  useAuthStore.setState({ isHydrated: true })
+  expect(await untilShown()).toBe(shown)
+})
+
+test('an embedded chart does not wait for the session, and ignores the timeframe', async () => {
+  await start(OWN, '?mode=embed&tf=5m')
+  expect(await untilShown()).toBe('600519 SH 1d')
+})
+
+test('a signed-in user’s workspace is left alone until their sync is done', async () => {
+  await start({})
+  useAuthStore.setState({ isHydrated: true, isLoggedIn: true })
+  await new Promise(setImmediate)
+  expect(workspace().currentSymbol).toBeNull()
+  workspace().setCurrentSymbol(usStock('SYNCED'))
+  workspace().setCloudSyncDone(true)
+  expect(await untilShown()).toBe('SYNCED US 1d')
+})

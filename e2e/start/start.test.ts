@@ -1,0 +1,150 @@
+import type { Page, Route } from 'playwright'
+import { expect, test } from 'vitest'
+import { registerAccount } from '#e2e/harness/accounts.ts'
+import { openProduct, photograph, reportedErrors } from '#e2e/harness/openPage.ts'
+import { ENGLISH, expectUser, openAccountDialog, untilOpen } from './visitor.ts'
+
+const recovery = (page: Page) => page.getByRole('heading', { name: 'This view could not be shown' })
+
+test.each([
+  { locale: 'zh-CN', title: '登录' },
+  { locale: 'zh-TW', title: '登入' },
+  { locale: 'en', title: 'Sign in' },
+  { locale: 'ja', title: 'ログイン' },
+  { locale: 'ko', title: '로그인' },
+])('a link that asks for the sign-in opens it in $locale', async ({ locale, title }) => {
+  const page = await openProduct('/?login', { language: locale })
+  await page.getByRole('heading', { name: title, exact: true }).waitFor()
+  expect(await page.getAttribute('html', 'lang')).toBe(locale)
+})
+
+test('a catalogue whose file fails once arrives with the second try', async () => {
+  const page = await openProduct('/?login', {
+    language: 'ja',
+    prepare: (page) => page.route('**/assets/ja-*', (route) => route.abort(), { times: 1 }),
+  })
+  await page.getByRole('heading', { name: 'ログイン', exact: true }).waitFor()
+})
+
+test.each<{ name: string; answer: (route: Route) => unknown }>([
+  { name: 'hang', answer() {} },
+  { name: 'answer 500', answer: (route) => route.fulfill({ status: 500 }) },
+  { name: 'cut the line', answer: (route) => route.abort() },
+])('the page opens with what is stored while both services $name', async ({ answer }) => {
+  const account = await registerAccount()
+  const page = await openProduct('/', {
+    ...ENGLISH,
+    account,
+    prepare: (page) => page.route(/\/(api|v\d)\//, answer),
+  })
+  await expectUser(page, account.username)
+})
+
+test.each([
+  {
+    name: 'forbidden',
+    damage: () => {
+      for (const name of ['localStorage', 'sessionStorage', 'indexedDB']) {
+        Object.defineProperty(window, name, {
+          get() {
+            throw new DOMException('Denied', 'SecurityError')
+          },
+        })
+      }
+    },
+  },
+  {
+    name: 'full',
+    damage: () => {
+      Storage.prototype.setItem = () => {
+        throw new DOMException('Full', 'QuotaExceededError')
+      }
+    },
+  },
+  {
+    name: 'broken under every key',
+    damage: () => {
+      Storage.prototype.getItem = () => '{"broken'
+    },
+  },
+  { name: 'written by a newer version', damage: () => localStorage.setItem('kestrune___web__:_schemaVersion', '99') },
+])('the page opens on storage that is $name', async ({ damage }) => {
+  const page = await openProduct('/', { prepare: (page) => page.addInitScript(damage) })
+  await openAccountDialog(page)
+})
+
+test('a workspace that cannot be read shows the recovery screen, whose retry loads it', async () => {
+  const page = await openProduct('/', {
+    ...ENGLISH,
+    expectedErrors: /Unreadable/,
+    prepare: (page) =>
+      page.addInitScript(() => {
+        const read = Reflect.get(Storage.prototype, 'getItem')
+        Storage.prototype.getItem = function (key) {
+          if (key.endsWith(':watchlist') && window.name !== 'mended') throw new Error('Unreadable')
+          return read.call(this, key)
+        }
+      }),
+  })
+  await recovery(page).waitFor()
+  await page.locator('#app-skeleton').waitFor({ state: 'detached' })
+  await page.evaluate(() => (window.name = 'mended'))
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await untilOpen(page)
+})
+
+test('a root that fails in its first render is reported, shown without the skeleton, and can be tried again', async () => {
+  const page = await openProduct('/', {
+    ...ENGLISH,
+    expectedErrors: /No width/,
+    permissions: ['clipboard-read', 'clipboard-write'],
+    prepare: (page) =>
+      page.addInitScript(() =>
+        Object.defineProperty(window, 'innerWidth', {
+          get() {
+            if (window.name !== 'mended') throw new Error('No width')
+            return 1280
+          },
+        }),
+      ),
+  })
+  await recovery(page).waitFor()
+  await page.locator('#app-skeleton').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect.poll(() => reportedErrors(page)).toEqual(['No width', 'No width'])
+
+  await page.getByRole('button', { name: 'Copy details' }).click()
+  await page.getByRole('button', { name: 'Copied' }).waitFor()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^Message: No width\nType: Error\n\nCall/)
+  await page.getByRole('button', { name: 'Show details' }).click()
+  await photograph(page, 'start/recovery')
+
+  await page.evaluate(() => (window.name = 'mended'))
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await untilOpen(page)
+})
+
+test('whatever is rejected or thrown and never caught is reported once', async () => {
+  const page = await openProduct('/', { expectedErrors: /undefined|plain text|no text form|thrown late/ })
+  await untilOpen(page)
+  await page.addScriptTag({
+    content: `for (const reason of [undefined, 'plain text', Object.create(null)]) Promise.reject(reason)
+      throw new Error('thrown late')`,
+  })
+  await expect
+    .poll(async () => (await reportedErrors(page)).sort())
+    .toEqual(['A value was thrown that has no text form.', 'plain text', 'thrown late', 'undefined'])
+})
+
+test.each([
+  { query: 'mode=chart&symbol=000001.SZ&tf=5m', title: /^\S+ 000001\.SZ · Chart$/ },
+  { query: 'mode=chart&symbol=aapl', title: /^.+ AAPL(\.US)? · Chart$/ },
+  { query: 'mode=chart&symbol=ETH/USDT', title: /^.+ ETH\/USDT(\.FX)? · Chart$/ },
+  { query: 'mode=chart&symbol=<img src=x onerror=alert(1)>', title: /^<img.* · Chart$/i },
+  { query: `mode=chart&symbol=${'9'.repeat(10_000)}`, title: /^9{64}\S* · Chart$/ },
+  { query: 'mode=embed', title: /600519\.SH · Chart$/ },
+])('a chart tab is named $title', async ({ query, title }) => {
+  const page = await openProduct(`/?${query}`, { ...ENGLISH, account: 'fresh' })
+  await untilOpen(page)
+  await expect.poll(() => page.title()).toMatch(title)
+})

@@ -1,0 +1,52 @@
+// What a visitor does and sees around the surface, whichever surface the page shows. The page must speak English.
+import type { Locator, Page } from 'playwright'
+import { expect } from 'vitest'
+
+export const ENGLISH = { language: 'en' }
+
+export async function untilOpen(page: Page): Promise<void> {
+  await page.locator('.app-shell-frame').waitFor()
+  await page.locator('#app-skeleton').waitFor({ state: 'detached' })
+}
+
+export async function openAccountDialog(page: Page): Promise<Locator> {
+  await untilOpen(page)
+  await page.evaluate(() => window.dispatchEvent(new Event('open-auth-modal')))
+  const dialog = page.locator('.account-modal')
+  await dialog.waitFor()
+  return dialog
+}
+
+/** Waits until the account dialog names this user, or offers the sign-in for null, and closes it again. */
+export async function expectUser(page: Page, username: string | null): Promise<void> {
+  const dialog = page.locator('.account-modal')
+  // A change of user closes the dialog, so it is asked for anew each time.
+  const look = async () => {
+    await page.evaluate(() => window.dispatchEvent(new Event('open-auth-modal')))
+    return (await dialog.allTextContents()).join()
+  }
+  await expect.poll(look, { timeout: 20_000 }).toContain(username ?? 'Create an account')
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+}
+
+export async function signIn(page: Page, { username, password }: { username: string; password: string }) {
+  const dialog = await openAccountDialog(page)
+  await dialog.locator('[name=account]').fill(username)
+  await dialog.locator('[name=password]').fill(password)
+  await page.keyboard.press('Enter')
+  await expectUser(page, username)
+}
+
+export async function signOut(page: Page): Promise<void> {
+  const dialog = await openAccountDialog(page)
+  await dialog.getByRole('button', { name: 'Sign out' }).click()
+  await expectUser(page, null)
+}
+
+/** The second tab of the same browser. */
+export async function openTabBeside(page: Page, path = '/'): Promise<Page> {
+  const tab = await page.context().newPage()
+  await tab.goto(new URL(path, page.url()).href)
+  return tab
+}

@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest'
+import { useRealService } from '#services/auth/session.testing.ts'
+import { noAnswer } from '#services/page.testing.ts'
+import { classifyAuthError, type AuthLayout, type AuthValues } from './authFields.ts'
+import { AuthForm, type AuthView } from './AuthForm.ts'
+import { requestVerificationCode, submitCodeLogin, submitPasswordLogin } from './authRequests.ts'
+import { submitRegistration } from './registration.ts'
+
+const world = useRealService()
+const PROFILE = { username: 'newcomer', password: 'secret-123', confirmPassword: 'secret-123', terms: true }
+
+async function openForm(layout: AuthLayout, view: AuthView, values: Partial<AuthValues>) {
+  const page = await world.openPage()
+  const form = new AuthForm(layout)
+  form.turnTo(view)
+  form.set({ values: { ...form.state.values, ...values } })
+  const countdown = { remaining: 0, start: () => void (countdown.remaining = 60) }
+  return { page, form, countdown }
+}
+
+/** Stands at the last step with the slider solved. */
+async function reachProfile(account: string, values: Partial<AuthValues> = {}) {
+  const opened = await openForm(
+    'stepped',
+    { mode: 'register', contactKind: 'email' },
+    { ...PROFILE, account, ...values },
+  )
+  const { form, countdown } = opened
+  await submitRegistration(form, countdown)
+  form.edit('verifyCode', world.service.lastCode(account))
+  await submitRegistration(form, countdown)
+  await submitRegistration(form, countdown)
+  form.solveChallenge(300)
+  return opened
+}
+
+test.each([
+  ['请完成滑块验证码', { slider: true }],
+  ['The Verification Code is wrong', { field: 'verifyCode', step: 'code' }],
+  ['该手机号已被注册', { field: 'account', step: 'contact' }],
+  ['Wrong password or username', { field: 'username', step: 'profile' }],
+  ['两次输入的密码不一致', { field: 'confirmPassword', step: 'profile' }],
+  ['账号或密码不正确', { field: 'password', step: 'profile' }],
+  ['Too many attempts', undefined],
+])('the refusal "%s" belongs to %o', (text, place) => {
+  expect(classifyAuthError(text)).toEqual(place)
+})
+
+test('a password of blanks is sent, an account of blanks is not', async () => {
+  const { page, form } = await openForm('single-page', {}, { account: '  ', password: '  ' })
+  await submitPasswordLogin(form)
+  expect(form.state.messages).toEqual({ account: 'Enter your account', password: '' })
+  form.edit('account', world.ada.username)
+  await Promise.all([submitPasswordLogin(form), submitPasswordLogin(form)])
+  expect(page.routes).toEqual(['users/login'])
+  expect(form.state.messages.password).toBe('账号或密码不正确')
+})
+
+test('an answer that arrives after the user has turned elsewhere shows nothing there', async () => {
+  const { page, form } = await openForm('stepped', {}, { account: world.ada.username, password: 'wrong' })
+  const gate = page.holdAnswer('users/login')
+  const submitted = submitPasswordLogin(form)
+  form.turnTo({ mode: 'forgot' })
+  gate.release()
+  await submitted
+  const { messages, formMessage, running } = form.state
+  expect({ messages, formMessage, running }).toEqual({ messages: {}, formMessage: '', running: null })
+})
+
+test('a code is sent once for each countdown, and is no good for another account', async () => {
+  const { page, form, countdown } = await openForm('single-page', { loginMethod: 'code' }, { account: world.ada.email })
+  expect(await requestVerificationCode(form, countdown)).toBe(true)
+  expect(await requestVerificationCode(form, countdown)).toBe(false)
+  expect(page.routes).toEqual(['users/send-code'])
+  form.edit('verifyCode', world.service.lastCode(world.ada.email))
+  form.edit('account', world.bob.email)
+  await submitCodeLogin(form)
+  expect(form.state.messages.verifyCode).toBe('验证码不正确或已过期')
+})
+
+test('an address that is already registered leads back to the first step, with a fresh challenge', async () => {
+  const { form, countdown } = await reachProfile(world.bob.email)
+  await submitRegistration(form, countdown)
+  expect(form.state).toMatchObject({
+    step: 'contact',
+    messages: { account: '该邮箱已被注册' },
+    registeredAccount: world.bob.email,
+    isSliderShown: false,
+  })
+  await expect.poll(() => form.state.challenge).not.toBeNull()
+  expect(form.solution).toBeUndefined()
+})
+
+test('a name that cannot be checked or is taken stops the registration, until it is changed', async () => {
+  const { page, form, countdown } = await reachProfile('new@kestrune.example', { username: world.ada.username })
+  page.answer('users/check-username', noAnswer)
+  await submitRegistration(form, countdown)
+  expect(form.state.formMessage).toBe('The username could not be checked. Try again later.')
+  page.answer('users/check-username', (_, pass) => pass())
+  await submitRegistration(form, countdown)
+  expect(form.state.messages.username).toBe('This username is taken')
+  expect(page.routes).not.toContain('users/register/email')
+
+  form.edit('username', 'somebody-else')
+  await submitRegistration(form, countdown)
+  expect(page.toasts).toEqual(['Account created'])
+})
+
+test('a text for a field that is not shown becomes the message of the form', async () => {
+  const { form } = await openForm('single-page', { loginMethod: 'code' }, {})
+  form.showMessage('No password is set', 'password')
+  expect(form.state).toMatchObject({ formMessage: 'No password is set', messages: {} })
+})

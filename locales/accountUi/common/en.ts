@@ -1,0 +1,13 @@
+export default {
+  exitGuard: {
+    badge: 'Unsaved',
+    logoutTitle: 'Save before signing out?',
+    logoutDescription: 'You are about to sign out, and some changes have not been saved.',
+    closeTitle: 'Save before closing?',
+    closeDescription: 'The window is about to close, and some changes have not been saved.',
+    hint: 'Discarded changes cannot be restored.',
+    cancel: 'Cancel',
+    discard: 'Discard',
+    saveAndContinue: 'Save and continue',
+  },
+}

@@ -1,0 +1,13 @@
+export default {
+  exitGuard: {
+    badge: '未保存',
+    logoutTitle: 'ログアウト前に保存しますか？',
+    logoutDescription: 'ログアウトしようとしていますが、未保存の変更があります。',
+    closeTitle: '閉じる前に保存しますか？',
+    closeDescription: 'ウィンドウを閉じようとしていますが、未保存の変更があります。',
+    hint: '破棄した変更は元に戻せません。',
+    cancel: 'キャンセル',
+    discard: '破棄',
+    saveAndContinue: '保存して続行',
+  },
+}

@@ -1,0 +1,13 @@
+export default {
+  exitGuard: {
+    badge: '미저장',
+    logoutTitle: '로그아웃 전에 저장할까요?',
+    logoutDescription: '로그아웃하려고 하지만 저장하지 않은 변경 사항이 있습니다.',
+    closeTitle: '닫기 전에 저장할까요?',
+    closeDescription: '창을 닫으려고 하지만 저장하지 않은 변경 사항이 있습니다.',
+    hint: '버린 변경 사항은 복구할 수 없습니다.',
+    cancel: '취소',
+    discard: '버리기',
+    saveAndContinue: '저장 후 계속',
+  },
+}

@@ -1,0 +1,13 @@
+export default {
+  exitGuard: {
+    badge: '未保存',
+    logoutTitle: '退出登录前保存？',
+    logoutDescription: '即将退出登录，但还有修改未保存。',
+    closeTitle: '关闭前保存？',
+    closeDescription: '窗口即将关闭，但还有修改未保存。',
+    hint: '放弃的修改无法恢复。',
+    cancel: '取消',
+    discard: '放弃修改',
+    saveAndContinue: '保存并继续',
+  },
+}

@@ -1,0 +1,13 @@
+export default {
+  exitGuard: {
+    badge: '未儲存',
+    logoutTitle: '登出前儲存？',
+    logoutDescription: '即將登出，但仍有變更未儲存。',
+    closeTitle: '關閉前儲存？',
+    closeDescription: '視窗即將關閉，但仍有變更未儲存。',
+    hint: '捨棄的變更無法復原。',
+    cancel: '取消',
+    discard: '捨棄變更',
+    saveAndContinue: '儲存並繼續',
+  },
+}
