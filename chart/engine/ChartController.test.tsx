@@ -102,7 +102,7 @@ test('a setting that changes nothing asks for no frame, and a missing part answe
   chart.setShowGrid(true)
   chart.setScaleType('linear')
   chart.setReplayMode(false)
-  chart.setResonanceMarks([{}], false, 0.2)
+  chart.setResonanceMarks([], false, 0.2)
   chart.resize()
   expect(chart.getChanLunResult()).toBeUndefined()
   expect(clock.frames.size).toBe(0)

@@ -1,3 +1,5 @@
+import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
+import type { ResonanceBarVote } from '#packages/core/analysis/resonance.ts'
 import type { ChartType, GridIntervalMode, ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { ChartContext } from './assembly/ChartContext.ts'
@@ -302,11 +304,11 @@ export class ChartController extends Owner {
     this.#context.redraw()
   }
 
-  setResonanceMarks(bars: readonly unknown[], enabled: boolean, threshold?: number): void {
+  setResonanceMarks(bars: readonly ResonanceBarVote[], enabled: boolean, threshold?: number): void {
     setResonanceMarks(this.#context, bars, enabled, threshold)
   }
 
-  setDivergenceAnnotations(records: readonly unknown[], enabled: boolean, idleAlpha?: number): void {
+  setDivergenceAnnotations(records: readonly DivergenceRecord[], enabled: boolean, idleAlpha?: number): void {
     setDivergenceAnnotations(this.#context, records, enabled, idleAlpha)
   }
 

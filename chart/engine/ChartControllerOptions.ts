@@ -1,3 +1,4 @@
+import type { AnalysisAnnotation } from '#packages/core/analysis/annotations.ts'
 import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
@@ -7,6 +8,7 @@ import type { ChartClock } from './context/ChartClock.ts'
 import type { MousePosition } from './context/records.ts'
 import type { SubPanelHeightRatios, SubPanelLayoutEntry } from './frames/layout/SubPanel.ts'
 import type { ChartDisplay } from './frames/watchContainer.ts'
+import type { MarksProvider } from './marks/providers/MarksProvider.ts'
 import type {
   AnalysesPart,
   DrawingsPart,
@@ -44,7 +46,11 @@ export interface ChartCallbacks {
   /** True when the host has handled it; otherwise the view is reset. */
   onChartBodyDoubleClick?(): boolean | void
   onContextMenu?(request: ContextMenuRequest): void
-  onAnnotationClick?(annotation: object): void
+  onAnnotationClick?(annotation: AnalysisAnnotation): void
+  onDivergenceLabelClick?(indicatorType: string): void
+  /** The id is that of a structure or of a candle signal. */
+  onPatternLabelClick?(id: string): void
+  onWyckoffLabelClick?(structureId: string): void
   /** The gear of the analysis's legend was pressed. */
   onOpenAnalysisSettings?(type: 'DOW_THEORY'): void
   /** A long press has taken effect: a phone may answer with a tick that the finger feels. */
@@ -104,7 +110,7 @@ export interface ChartControllerOptions
   /** The host shows the panels' titles as page elements. */
   subPanelTitlesInDom?: boolean
   parts?: ChartParts
-  extraMarksProviders?: readonly unknown[]
+  extraMarksProviders?: readonly MarksProvider[]
   subscribeMarksStateChange?(listener: () => void): Release
   /** The system's clock and the page's window, unless given. */
   clock?: ChartClock

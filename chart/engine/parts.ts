@@ -1,9 +1,14 @@
+import type { AgentNotePane } from '#packages/core/analysis/agentNotes.ts'
+import type { AnalysisAnnotation } from '#packages/core/analysis/annotations.ts'
+import type { PatternOverlay } from '#packages/core/analysis/patterns.ts'
+import type { WyckoffOverlay } from '#packages/core/analysis/wyckoff.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import type { VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
 import type { OverlayInput, SubIndicatorInput } from './context/records.ts'
 import type { Rect, Surface } from './frames/Surface.ts'
 import type { DrawingInput } from './input/drawings/DrawingInput.ts'
+import type { MarksProvider } from './marks/providers/MarksProvider.ts'
 import type { ReadonlyViewport } from './viewport/ReadonlyViewport.ts'
 
 /*
@@ -69,7 +74,6 @@ export interface AnalysesPart extends Part {
 }
 
 export interface AnalysesPainter {
-  drawVolumeProfile(): void
   drawAnalyses(): void
   /** What follows the pointer. */
   drawOverlay(): void
@@ -112,23 +116,34 @@ export interface ScriptPainter {
 
 /** Annotations, notes and marks at bars. */
 export interface MarksPart extends Part {
-  registerProviders(providers: readonly Payload[]): void
-  setAnalysisAnnotations(annotations: readonly Payload[]): void
-  setAgentIndicatorNotes(notes: readonly Payload[]): void
-  setPatternAnnotations(overlay: Payload, enabled: boolean): void
-  setWyckoffAnnotations(overlay: Payload, enabled: boolean): void
-  setOnDivergenceLabelClick(callback: Payload): void
-  setOnPatternLabelClick(callback: Payload): void
-  setOnWyckoffLabelClick(callback: Payload): void
+  /** Providers whose id is registered already are passed over. */
+  registerProviders(providers: readonly MarksProvider[]): void
+  setAnalysisAnnotations(annotations: readonly AnalysisAnnotation[]): void
+  setAgentIndicatorNotes(notes: readonly AgentNotePane[]): void
+  setPatternAnnotations(overlay: PatternOverlay | null, enabled: boolean): void
+  setWyckoffAnnotations(overlay: WyckoffOverlay | null, enabled: boolean): void
+  setOnDivergenceLabelClick(callback: ((indicatorType: string) => void) | null): void
+  setOnPatternLabelClick(callback: ((id: string) => void) | null): void
+  setOnWyckoffLabelClick(callback: ((structureId: string) => void) | null): void
 }
 
-export interface MarksPainter {
+export interface HighLowPainter {
   drawHighLowMarks(plotBottom: number): void
-  /** The highest or lowest bar is another one. */
+  /** The highest or lowest price in view is another one. */
   needsFullRedraw(): boolean
+}
+
+/** Draws on the page only, because it leaves hit areas for the pointer. */
+export interface MarksPainter {
+  /** No layer has anything to draw or to ask for. */
+  isIdle(): boolean
+  needsFullRedraw(): boolean
+  /** Forgets the hit areas and label places of the last frame. */
+  beginFrame(): void
   drawAnalysisAnnotations(): void
-  /** Resonance, divergences, chart patterns, Wyckoff and gaps. */
+  /** The marks of providers, resonance, divergences, chart patterns, Wyckoff and gaps; then the labels of all. */
   drawPlotMarks(): void
+  drawTimeAxisMarks(): void
   /** Divergences in the panels, and the agent's notes. */
   drawPanelMarks(): void
   drawAnnotationTooltip(): void

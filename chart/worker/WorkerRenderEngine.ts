@@ -12,6 +12,7 @@ import type { ChartClock } from '#chart/engine/context/ChartClock.ts'
 import { ChartState, instrumentOf } from '#chart/engine/context/ChartState.ts'
 import { DirtyRegionTracker } from '#chart/engine/frames/DirtyRegionTracker.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
+import { HighLowMarkPass } from '#chart/engine/patterns/HighLowMarkPass.ts'
 import { prepareDerivedDisplay } from '#chart/engine/series/derived/derivedAxis.ts'
 import { IndicatorRenderer } from '#chart/indicators/overlays/IndicatorRenderer.ts'
 import { SubIndicatorRenderer } from '#chart/indicators/panels/SubIndicatorRenderer.ts'
@@ -22,6 +23,7 @@ import { WorkerViewport } from './WorkerViewport.ts'
 const WORKER_PAINTERS: PainterFactories = {
   indicatorRenderer: (context) => new IndicatorRenderer(context),
   subIndicatorRenderer: (context) => new SubIndicatorRenderer(context),
+  highLowPass: (context) => new HighLowMarkPass(context),
 }
 
 interface Stage {
@@ -122,6 +124,7 @@ export class WorkerRenderEngine {
       priceAxisLabels: gridRenderer.getPriceAxisLabels(),
       timeAxisLabels: gridRenderer.getTimeAxisLabels(),
       priceLineBoxes: priceLinePass.shownBoxes(),
+      labelBoxes: context.labelBoxes,
     }
   }
 
@@ -163,7 +166,7 @@ export class WorkerRenderEngine {
 
   private buildWorkerRenderContext(ctx: Surface): FrameContext {
     const { viewport, clock, dirtyTracker } = this
-    const context = Object.assign(this.state, { ctx, viewport, clock, dirtyTracker, renderers: {} as ChartRenderers })
+    const context = Object.assign(this.state, { ctx, viewport, clock, dirtyTracker, labelBoxes: [], renderers: {} as ChartRenderers })
     context.renderers = createChartRenderers(context, WORKER_PAINTERS)
     return context
   }

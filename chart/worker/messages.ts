@@ -87,6 +87,8 @@ export interface FrameLayout {
   priceAxisLabels: readonly AxisLabel[]
   timeAxisLabels: readonly AxisLabel[]
   priceLineBoxes: readonly Rect[]
+  /** The labels on the price pane, which the page's marks must leave free. */
+  labelBoxes: Rect[]
 }
 
 export type WorkerMessage =

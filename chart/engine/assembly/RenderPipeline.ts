@@ -21,6 +21,7 @@ export class RenderPipeline extends Owner {
   private readonly mainPainter: MainCanvasPainter
   private hasSize = false
   private hasPresentedFrame = false
+  private showsPageLayers = false
   private reportedLayoutKey = ''
 
   constructor(private readonly context: ChartContext) {
@@ -108,6 +109,14 @@ export class RenderPipeline extends Owner {
     this.render()
   }
 
+  /** Draws the marks on their own canvas above the worker's. A chart that never had marks gets no such canvas. */
+  drawPageLayers(): void {
+    const { renderers, canvasManager } = this.context
+    const hasMarks = renderers.marksRenderer?.isIdle() === false
+    if (hasMarks || this.showsPageLayers) this.redrawCanvas(canvasManager.ensureLayer('annotation').ctx, PAGE_LAYERS)
+    this.showsPageLayers = hasMarks
+  }
+
   private takeRequest(layer: RenderLayer): void {
     const { context } = this
     const hasMarked = context.dirtyTracker.takeFreshMark()
@@ -140,9 +149,8 @@ export class RenderPipeline extends Owner {
 
   /** Posting here merges all ticks of a frame into one message, and a pan, which draws its frame at once, posts at once. */
   private drawBesideWorker(bridge: RenderWorkerPart): void {
-    const { renderers, canvasManager } = this.context
     bridge.render()
-    if (renderers.marksRenderer) this.redrawCanvas(canvasManager.ensureLayer('annotation').ctx, PAGE_LAYERS)
+    this.drawPageLayers()
   }
 
   /** Frames follow each other for as long as the live bar moves. */

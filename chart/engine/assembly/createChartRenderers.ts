@@ -6,11 +6,12 @@ import { LegendPass } from '#chart/engine/legend/LegendPass.ts'
 import type { SubIndicatorPainter } from '#chart/engine/panels/indicators/SubIndicatorPainter.ts'
 import { SubPanelPass } from '#chart/engine/panels/SubPanelPass.ts'
 import { VolumeRenderer } from '#chart/engine/panels/volume/VolumeRenderer.ts'
-import type { AnalysesPainter, IndicatorPainter, MarksPainter, ScriptPainter } from '#chart/engine/parts.ts'
+import type { AnalysesPainter, HighLowPainter, IndicatorPainter, MarksPainter, ScriptPainter } from '#chart/engine/parts.ts'
 import { PriceLinePass } from '#chart/engine/price-line/PriceLinePass.ts'
 import { CandlestickRenderer } from '#chart/engine/series/CandlestickRenderer.ts'
 import { ComparisonSeriesPass } from '#chart/engine/series/comparison/ComparisonSeriesPass.ts'
 import { PointFigureRenderer } from '#chart/engine/series/point-figure/PointFigureRenderer.ts'
+import { VolumeProfileRenderer } from '#chart/engine/volume-profile/VolumeProfileRenderer.ts'
 
 /** Painters that are handed in. */
 interface ForeignPainters {
@@ -18,7 +19,7 @@ interface ForeignPainters {
   subIndicatorRenderer?: SubIndicatorPainter
   analysesRenderer?: AnalysesPainter
   scriptRenderer?: ScriptPainter
-  marksRenderer?: MarksPainter
+  highLowPass?: HighLowPainter
 }
 
 export type PainterFactories = { [Name in keyof ForeignPainters]: (context: PassContext) => ForeignPainters[Name] }
@@ -35,6 +36,9 @@ export interface ChartRenderers extends ForeignPainters {
   priceLinePass: PriceLinePass
   legendPass: LegendPass
   crosshairRenderer: CrosshairRenderer
+  volumeProfileRenderer: VolumeProfileRenderer
+  /** The marks part puts it here once its code has loaded. */
+  marksRenderer?: MarksPainter
 }
 
 /** What drawing a whole frame needs. Unlike a single pass, it sees every renderer. */
@@ -55,10 +59,11 @@ export function createChartRenderers(context: PassContext, foreign: PainterFacto
     subPanelPass: new SubPanelPass(context),
     volumeRenderer: new VolumeRenderer(context),
     legendPass: new LegendPass(context),
+    volumeProfileRenderer: new VolumeProfileRenderer(context),
     indicatorRenderer: foreign.indicatorRenderer?.(context),
     subIndicatorRenderer: foreign.subIndicatorRenderer?.(context),
     analysesRenderer: foreign.analysesRenderer?.(context),
     scriptRenderer: foreign.scriptRenderer?.(context),
-    marksRenderer: foreign.marksRenderer?.(context),
+    highLowPass: foreign.highLowPass?.(context),
   }
 }

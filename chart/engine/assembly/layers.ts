@@ -26,6 +26,7 @@ const isLive = (state: Readonly<ChartState>) => !state.isReplay
 
 /** The main canvas above background and grid, bottom to top. A partial frame draws them all, clipped. */
 export const MAIN_LAYERS: readonly Layer[] = [
+  { draw: (_, context) => void (context.labelBoxes = []) },
   { clip: 'plot', draw: (r) => r.scriptRenderer?.drawScriptBgcolors() },
   { clip: 'plot', when: hasBarSlots, draw: (r) => r.indicatorRenderer?.renderOverlayFills() },
   {
@@ -33,7 +34,8 @@ export const MAIN_LAYERS: readonly Layer[] = [
     draw: (_, context) => drawPriceSeries(context),
     needsFullRedraw: (_, { chartType }) => tickChangesWholeSeries(chartType),
   },
-  { clip: 'plot', when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawVolumeProfile() },
+  {
+ clip: 'plot', when: (state) => state.showVolumeProfile && hasBarSlots(state), draw: (r) => r.volumeProfileRenderer.render(), needsFullRedraw: () => true },
   {
     clip: 'plot',
     when: hasBarSlots,
@@ -51,8 +53,8 @@ export const MAIN_LAYERS: readonly Layer[] = [
   { draw: (r) => r.subPanelPass.drawSubPanels(), needsFullRedraw: (r) => r.subPanelPass.needsFullRedraw() },
   {
     clip: 'pane',
-    draw: (r, _, plot) => r.marksRenderer?.drawHighLowMarks(plot.bottom),
-    needsFullRedraw: (r) => r.marksRenderer?.needsFullRedraw(),
+    draw: (r, _, plot) => r.highLowPass?.drawHighLowMarks(plot.bottom),
+    needsFullRedraw: (r) => r.highLowPass?.needsFullRedraw(),
   },
   {
     clip: 'pane',
@@ -74,7 +76,6 @@ export const MAIN_LAYERS: readonly Layer[] = [
     draw: (r) => r.highlightPass.draw(),
     needsFullRedraw: (r) => r.highlightPass.needsFullRedraw(),
   },
-  { clip: 'plot', when: isLive, draw: (r) => r.marksRenderer?.drawAnalysisAnnotations() },
   { clip: 'plot', draw: (r) => r.scriptRenderer?.drawDrawings() },
   {
     clip: 'plot',
@@ -88,8 +89,11 @@ export const MAIN_LAYERS: readonly Layer[] = [
 
 /** Above the main layers. Their hit areas must reach the pointer, so the page draws them even when a worker draws the rest. */
 export const PAGE_LAYERS: readonly Layer[] = [
-  { clip: 'plot', draw: (r) => r.marksRenderer?.drawPlotMarks() },
-  { draw: (r) => r.marksRenderer?.drawPanelMarks() },
+  { draw: (r) => r.marksRenderer?.beginFrame(), needsFullRedraw: (r) => r.marksRenderer?.needsFullRedraw() },
+  { clip: 'plot', when: (state) => isLive(state) && hasBarSlots(state), draw: (r) => r.marksRenderer?.drawAnalysisAnnotations() },
+  { clip: 'plot', when: hasBarSlots, draw: (r) => r.marksRenderer?.drawPlotMarks() },
+  { when: hasBarSlots, draw: (r) => r.marksRenderer?.drawTimeAxisMarks() },
+  { when: hasBarSlots, draw: (r) => r.marksRenderer?.drawPanelMarks() },
 ]
 
 /** The overlay canvas: all that follows the pointer. */

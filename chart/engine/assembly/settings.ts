@@ -1,8 +1,9 @@
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
-import { clampResonanceThreshold } from '#packages/core/analysis/resonance.ts'
+import { clampResonanceThreshold, type ResonanceBarVote } from '#packages/core/analysis/resonance.ts'
 import type { LegendContext } from '#chart/engine/context/records.ts'
 import { clearPointerTargets } from '#chart/engine/input/targets/marks.ts'
 import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
+import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { ChartContext } from './ChartContext.ts'
 
@@ -40,7 +41,7 @@ export function setLegendContext(context: ChartContext, given: Partial<LegendCon
 
 export function setResonanceMarks(
   context: ChartContext,
-  bars: readonly unknown[],
+  bars: readonly ResonanceBarVote[],
   enabled: boolean,
   threshold = NaN,
 ): void {
@@ -53,7 +54,7 @@ export function setResonanceMarks(
 
 export function setDivergenceAnnotations(
   context: ChartContext,
-  records: readonly unknown[],
+  records: readonly DivergenceRecord[],
   enabled: boolean,
   idleAlpha = NaN,
 ): void {

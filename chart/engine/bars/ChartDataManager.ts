@@ -93,6 +93,7 @@ export class ChartDataManager extends Owner {
     const addedBars = this.rebuildSeries(() => context.viewport.prependCandles(bars))
     if (addedBars > 0) {
       shiftHighlights(context, addedBars)
+      shiftFindings(context, addedBars)
       context.scripts?.offsetScriptBarIndices(addedBars)
       context.analyses?.shiftResults(addedBars)
       context.indicatorManager?.syncToBars()
@@ -310,4 +311,25 @@ function shiftHighlights(state: ChartState, addedBars: number): void {
   state.patternGuideLabel = shifted(state.patternGuideLabel)
   state.flashArrow = shifted(state.flashArrow)
   state.mousePosition = shifted(state.mousePosition)
+}
+
+/** Does the same for the findings of analyses that name their bars by index. */
+function shiftFindings(state: ChartState, addedBars: number): void {
+  const shifted = (index: number | undefined) => (index === undefined ? undefined : index + addedBars)
+  const hovered = state.analysisAnnotations.findIndex((annotation) => annotation === state.hoveredAnnotation)
+  state.analysisAnnotations = state.analysisAnnotations.map((annotation) => ({
+    ...annotation,
+    position: shifted(annotation.position),
+    startPosition: shifted(annotation.startPosition),
+    endPosition: shifted(annotation.endPosition),
+  }))
+  state.hoveredAnnotation = state.analysisAnnotations[hovered] ?? null
+  state.divergenceRecords = state.divergenceRecords.map(({ resonance, ...record }) => ({
+    ...record,
+    startIndex: record.startIndex + addedBars,
+    endIndex: record.endIndex + addedBars,
+    ...(resonance && { resonance: { ...resonance, anchorIndex: resonance.anchorIndex + addedBars } }),
+  }))
+  if (state.resonanceBars.length > 0)
+    state.resonanceBars = [...Array.from<undefined>({ length: addedBars }), ...state.resonanceBars]
 }

@@ -1,4 +1,3 @@
-import { DEFAULT_RESONANCE_THRESHOLD } from '#packages/core/analysis/resonance.ts'
 import type { TrainingBlindState } from '#chart/engine/axes/time/trainingBlind.ts'
 import type { ComparisonSeries } from '#chart/engine/bars/comparisons.ts'
 import type { DailyBasicIndex } from '#chart/engine/crosshair/dailyBasic.ts'
@@ -10,6 +9,12 @@ import type {
   PatternHighlightRange,
 } from '#chart/engine/highlights/highlights.ts'
 import type { SupportResistanceLine } from '#chart/engine/price-line/levels/SupportResistanceLine.ts'
+import type { AgentNotePane } from '#packages/core/analysis/agentNotes.ts'
+import type { AnalysisAnnotation } from '#packages/core/analysis/annotations.ts'
+import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
+import type { PatternOverlay } from '#packages/core/analysis/patterns.ts'
+import { DEFAULT_RESONANCE_THRESHOLD, type ResonanceBarVote } from '#packages/core/analysis/resonance.ts'
+import type { WyckoffOverlay } from '#packages/core/analysis/wyckoff.ts'
 import { CHART_SETTINGS_DEFAULTS as DEFAULTS, type ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { DEFAULT_VOLUME_PROFILE_PARAMS } from '#packages/core/indicators/VolumeProfileParams.ts'
 import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
@@ -78,13 +83,20 @@ export class ChartState {
   volumeProfileParams = DEFAULT_VOLUME_PROFILE_PARAMS
   scriptSubPanels: readonly SubIndicatorEntry[] = []
 
-  // Marks: the controller. Only the marks painter looks inside the records.
-  resonanceBars: readonly unknown[] = []
+  // Marks: the controller and the marks part.
+  /** By bar index. Bars that were put in front since the vote have none. */
+  resonanceBars: readonly (ResonanceBarVote | undefined)[] = []
   resonanceCanvasMarkersEnabled = false
   resonanceThreshold = DEFAULT_RESONANCE_THRESHOLD
-  divergenceRecords: readonly unknown[] = []
+  divergenceRecords: readonly DivergenceRecord[] = []
   divergenceAnnotationsEnabled = false
   divergenceIdleAlpha = 0.3
+  analysisAnnotations: readonly AnalysisAnnotation[] = []
+  agentIndicatorNotes: readonly AgentNotePane[] = []
+  patternOverlay: PatternOverlay | null = null
+  patternAnnotationsEnabled = false
+  wyckoffOverlay: WyckoffOverlay | null = null
+  wyckoffAnnotationsEnabled = false
 
   // Highlights: navigation.
   patternHighlightRange: PatternHighlightRange | null = null
@@ -112,7 +124,7 @@ export class ChartState {
   subPanelResizing: { dividerIndex: number } | null = null
   /** −2 for none, since −1 is a divider. */
   hoveredSubPanelDividerIndex = -2
-  hoveredAnnotation: object | null = null
+  hoveredAnnotation: AnalysisAnnotation | null = null
   /** The middle of the hovered annotation's top. */
   annotationTooltipPos: { x: number; y: number } | null = null
   hoveredDivergenceKey: string | null = null

@@ -14,6 +14,8 @@ export interface PassContext extends Readonly<ChartState> {
   readonly viewport: ReadonlyViewport
   readonly renderers: PeerRenderers
   readonly clock: ChartClock
+  /** The labels that this frame has put on the price pane so far. Whoever draws one adds its box; later ones avoid it. */
+  labelBoxes: Rect[]
 }
 
 /** The context of code that marks what the next frame has to draw. */

@@ -50,3 +50,24 @@ export function clearSurface(ctx: Surface, pixelRatio: number): void {
 export function contains(rect: Rect, { x, y }: Point): boolean {
   return x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height
 }
+
+/** Whether the rectangles overlap, or come closer to each other than the margin. */
+export function overlaps(a: Rect, b: Rect, margin = 0): boolean {
+  return (
+    a.x < b.x + b.width + margin &&
+    b.x < a.x + a.width + margin &&
+    a.y < b.y + b.height + margin &&
+    b.y < a.y + a.height + margin
+  )
+}
+
+/** Returns the area that the rectangle has in common with the others, summed. */
+export function overlapArea(rect: Rect, others: readonly Rect[]): number {
+  let area = 0
+  for (const other of others) {
+    const width = Math.min(rect.x + rect.width, other.x + other.width) - Math.max(rect.x, other.x)
+    const height = Math.min(rect.y + rect.height, other.y + other.height) - Math.max(rect.y, other.y)
+    if (width > 0 && height > 0) area += width * height
+  }
+  return area
+}

@@ -39,6 +39,7 @@ export function drawPatternGuideLabel(context: PassContext, label: PatternGuideL
     const both = { x: bar.x, top: Math.min(bar.top, arrow.top), bottom: Math.max(bar.bottom, arrow.bottom) }
     card = placeCard(both, width, height, plot)
   }
+  context.labelBoxes.push(card)
   drawCard(ctx, card, bar.x, label.color)
 
   ctx.fillStyle = '#fff'

@@ -97,7 +97,8 @@ function padWithin(from: number, to: number, padding: number, plotStart: number,
  * Draws the name above the box's middle. It moves inwards where the plot's edge would cut it, or the legend or an
  * arrow would cover it.
  */
-function drawPill({ ctx, viewport, patternArrowMarker }: PassContext, label: string, color: string, box: Rect): void {
+function drawPill(context: PassContext, label: string, color: string, box: Rect): void {
+  const { ctx, viewport, patternArrowMarker } = context
   const plot = getPlotClipRect(viewport.getConfig())
   if (box.y + box.height < plot.y) return
   ctx.font = canvasFont(12)
@@ -110,6 +111,7 @@ function drawPill({ ctx, viewport, patternArrowMarker }: PassContext, label: str
     const fitsRight = arrow.x + PILL.arrowDistancePx + width <= plot.x + plot.width
     x = Math.round(fitsRight ? arrow.x + PILL.arrowDistancePx : arrow.x - PILL.arrowDistancePx - width)
   }
+  context.labelBoxes.push({ x, y, width, height: PILL.heightPx })
   ctx.globalAlpha = PILL.alpha
   ctx.fillStyle = color
   ctx.beginPath()

@@ -1,5 +1,6 @@
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { drawBox } from '#chart/engine/series/primitives/drawBox.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 
@@ -42,6 +43,12 @@ export function legendRow({ viewport, mobile, legendRightInset }: PassContext, p
   const x0 = padding.left + padX
   const maxX = Math.min(width - Math.max(padding.right + LEGEND.axisGap, legendRightInset), x0 + maxWidth)
   return { top, centerY: top + LEGEND.rowHeight / 2, x0, maxX, padX, itemGap }
+}
+
+/** Returns the largest box that the legend's row of prices can take. Its real width changes with the pointer. */
+export function legendBox(context: PassContext): Rect {
+  const { top, x0, maxX } = legendRow(context, 0)
+  return { x: x0, y: top, width: maxX - x0, height: LEGEND.rowHeight }
 }
 
 export function legendAlphas(theme: ThemeConfig) {

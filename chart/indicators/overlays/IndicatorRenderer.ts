@@ -3,6 +3,8 @@ import type { OverlayIndicatorEntry } from '#chart/engine/context/records.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
+import { legendBox } from '#chart/engine/legend/legendRow.ts'
+import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import type { IndicatorPainter, VerticalSpan } from '#chart/engine/parts.ts'
 import {
   drawValueTag,
@@ -12,10 +14,9 @@ import {
 } from '#chart/indicators/value-tags/drawValueTags.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
-import { latestCandleBox } from './latestCandleBox.ts'
 import { DEFAULT_OVERLAY_COLORS, type OverlayLook } from './Overlay.ts'
 import { overlayLookOf } from './overlayDispatch.ts'
-import { legendBox, openPricePane } from './PricePane.ts'
+import { openPricePane } from './PricePane.ts'
 
 /**
  * Draws indicators on the price pane. Their value tags wait in a tag frame until everything else on the pane is
@@ -63,7 +64,7 @@ export class IndicatorRenderer extends RenderPass implements IndicatorPainter {
     const underTags = this.boxesToKeepClear()
       .filter(({ x, width }) => x + width > tagsLeft)
       .map(({ y, height }) => ({ top: y, bottom: y + height }))
-    drawValueTagColumn(ctx, tags, column, [...obstacles, ...underTags])
+    this.context.labelBoxes.push(...drawValueTagColumn(ctx, tags, column, [...obstacles, ...underTags]))
   }
 
   private paint(step: keyof OverlayLook, { result, colors, config }: OverlayIndicatorEntry): void {
@@ -81,13 +82,13 @@ export class IndicatorRenderer extends RenderPass implements IndicatorPainter {
   }
 
   /**
-   * Returns the boxes that value tags must avoid: the legend, and the latest candle with its counts and labels. Older
+   * Returns the boxes that value tags must avoid: the legend, other labels, and the latest candle with its counts and labels. Older
    * bars do not count, or the tags would jump while the chart scrolls.
    */
   private boxesToKeepClear(): Rect[] {
     const legend = legendBox(this.context)
     const candle = latestCandleBox(this.context.viewport)
-    return candle ? [legend, candle, ...this.writtenBoxes] : [legend]
+    return [legend, ...this.context.labelBoxes, ...(candle ? [candle, ...this.writtenBoxes] : [])]
   }
 
   private tagColumn() {

@@ -2,7 +2,7 @@ import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
-import { LEGEND, legendRow } from '#chart/engine/legend/legendRow.ts'
+import { legendBox } from '#chart/engine/legend/legendRow.ts'
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { SeriesProjection } from '#chart/indicators/strokes/projectSeries.ts'
 import { drawnRange, lastValueIn, type Series } from '#chart/indicators/strokes/seriesValues.ts'
@@ -58,8 +58,3 @@ export function openPricePane(context: PassContext, { emitTag, keepClear }: TagF
   }
 }
 
-/** Returns the largest box that the legend's row of prices can take. Its real width changes with the pointer. */
-export function legendBox(context: PassContext): Rect {
-  const { top, x0, maxX } = legendRow(context, 0)
-  return { x: x0, y: top, width: maxX - x0, height: LEGEND.rowHeight }
-}

@@ -1,5 +1,5 @@
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
-import type { Surface } from '#chart/engine/frames/Surface.ts'
+import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import type { VerticalSpan } from '#chart/engine/parts.ts'
 import { drawLabelBox } from '#chart/indicators/strokes/drawLabelBox.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
@@ -45,13 +45,16 @@ export function tagColumnWidth(ctx: Surface, tags: readonly ValueTag[]): number 
   return textWidth + TEXT_PADDING_PX + RIGHT_INSET_PX
 }
 
-/** A tag whose value lies outside the column is left out: half of it would show, under a neighbour or on the badge. */
+/**
+ * Returns the room that the tags take. A tag whose value lies outside the column is left out: half of it would show,
+ * under a neighbour or on the badge.
+ */
 export function drawValueTagColumn(
   ctx: Surface,
   tags: readonly ValueTag[],
   column: TagColumn & VerticalSpan,
   obstacles: readonly VerticalSpan[],
-): void {
+): Rect[] {
   const inside = tags.filter(({ centerY }) => centerY >= column.top && centerY <= column.bottom)
   const centres = layoutValueTags(
     inside.map(({ centerY }) => centerY),
@@ -62,6 +65,10 @@ export function drawValueTagColumn(
   ctx.font = tagFont()
   centres.forEach((centerY, k) => centerY !== null && drawInTagFont(ctx, column, { ...inside[k]!, centerY }))
   ctx.restore()
+  const width = tagColumnWidth(ctx, inside)
+  return centres
+    .filter((centerY) => centerY !== null)
+    .map((centerY) => ({ x: column.right - width, y: centerY - VALUE_TAG_HEIGHT / 2, width, height: VALUE_TAG_HEIGHT }))
 }
 
 function drawInTagFont(ctx: Surface, { right, ground }: TagColumn, { centerY, text, color }: ValueTag): void {

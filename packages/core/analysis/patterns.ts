@@ -73,3 +73,11 @@ export interface PatternScanResult {
   structures: PatternStructure[]
   candles: CandleSignal[]
 }
+
+/** What a chart shows of a scan. */
+export interface PatternOverlay {
+  structures: readonly PatternStructure[]
+  candles: readonly CandleSignal[]
+  /** Of a structure or of a signal. */
+  selectedId: string | null
+}

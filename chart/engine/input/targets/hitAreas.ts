@@ -1,18 +1,22 @@
-import { contains } from '#chart/engine/frames/Surface.ts'
+import { contains, type Rect } from '#chart/engine/frames/Surface.ts'
+import type { AnalysisAnnotation } from '#packages/core/analysis/annotations.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { distance, type Point } from '#packages/core/math/Point.ts'
 
 /** CSS px on either side of a line. */
 const SEGMENT_REACH_PX = 5
 
-interface HitRect {
+/** CSS px. A larger area of an annotation, such as a line across the plot, serves hovering only. */
+const LARGEST_LABEL = { w: 280, h: 80 }
+
+export interface HitRect {
   x: number
   y: number
   w: number
   h: number
 }
 
-interface Segment {
+export interface Segment {
   x1: number
   y1: number
   x2: number
@@ -20,16 +24,14 @@ interface Segment {
 }
 
 export interface BarMarkHitArea {
-  /** Lets a pass find its own entries again. */
   id?: string
   rect: HitRect
   onClick(): void
 }
 
-/** Only the marks look inside an annotation. */
 export interface AnnotationHitArea {
   rect: HitRect
-  annotation: object
+  annotation: AnalysisAnnotation
 }
 
 export type DivergenceHoverTarget = { key: string } & ({ rect: HitRect } | { segment: Segment })
@@ -37,6 +39,18 @@ export type DivergenceHoverTarget = { key: string } & ({ rect: HitRect } | { seg
 export interface AgentNoteHoverTarget {
   id: string
   rect: HitRect
+}
+
+export function toHitRect({ x, y, width, height }: Rect): HitRect {
+  return { x, y, w: width, h: height }
+}
+
+export function fromHitRect({ x, y, w, h }: HitRect): Rect {
+  return { x, y, width: w, height: h }
+}
+
+export function isLabelSized({ rect }: AnnotationHitArea): boolean {
+  return rect.w <= LARGEST_LABEL.w && rect.h <= LARGEST_LABEL.h
 }
 
 /** Returns the first of the areas that lies under the point. */
@@ -52,8 +66,8 @@ export function findDivergenceKey(targets: readonly DivergenceHoverTarget[], poi
   return target?.key ?? null
 }
 
-function isInRect({ x, y, w, h }: HitRect, point: Point): boolean {
-  return contains({ x, y, width: w, height: h }, point)
+function isInRect(rect: HitRect, point: Point): boolean {
+  return contains(fromHitRect(rect), point)
 }
 
 function distanceToSegment({ x1, y1, x2, y2 }: Segment, point: Point): number {

@@ -1,7 +1,7 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { callGuarded } from '#chart/engine/context/guardCallbacks.ts'
 import type { Point } from '#packages/core/math/Point.ts'
-import { findArea, findDivergenceKey } from './hitAreas.ts'
+import { findArea, findDivergenceKey, isLabelSized } from './hitAreas.ts'
 
 /** Returns true when a mark lies there. */
 export function handleBarMarkClick(context: ChartContext, point: Point): boolean {
@@ -10,9 +10,9 @@ export function handleBarMarkClick(context: ChartContext, point: Point): boolean
   return !!mark
 }
 
-/** Returns true when an annotation lies there and the host listens. */
+/** Returns true when an annotation's label lies there and the host listens. A press inside a range still pans. */
 export function handleAnnotationClick({ annotationHitAreas, host }: ChartContext, point: Point): boolean {
-  const area = findArea(annotationHitAreas, point)
+  const area = findArea(annotationHitAreas.filter(isLabelSized), point)
   if (!area || !host.onAnnotationClick) return false
   host.onAnnotationClick(area.annotation)
   return true

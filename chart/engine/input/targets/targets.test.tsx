@@ -126,7 +126,7 @@ test.each([
 test('annotations, divergences and notes are hovered; marks and annotations take a press or a tap', () => {
   const onAnnotationClick = vi.fn()
   const { chart, context, mouse, fingers } = openHandledChart({ onAnnotationClick })
-  const annotation = { text: 'Support' }
+  const annotation = { id: 'a', kind: 'marker', text: 'Support', color: 'red' } as const
   context.annotationHitAreas = [{ rect: RECT, annotation }]
   context.agentNoteHoverTargets = [{ id: 'note', rect: RECT }]
   context.divergenceHoverTargets = [{ key: 'rsi', segment: { x1: 100, y1: 83, x2: 200, y2: 183 } }]

@@ -67,13 +67,13 @@ export function indicatorReadoutItems(
       key,
       label: readoutLabel(type, key, names?.[position]),
       value,
-      displayValue: formatValue(type, value, chart),
+      displayValue: formatIndicatorValue(type, value, chart),
       color: readoutColor({ type, values, key, position, index, colors: lineColors, style, theme: chart.theme }),
     }
   })
 }
 
-function formatValue(type: string, value: number, chart: ReadoutChart): string {
+export function formatIndicatorValue(type: string, value: number, chart: ReadoutChart): string {
   if (type === 'NINE_TURN') return String(value)
   if (VOLUME_TYPES.has(type)) return withRealMinus(formatCompactAmount(value))
   if (getIndicatorMeta(type)?.category === 'overlay') return formatPrice(chart, value)

@@ -1,8 +1,8 @@
 import type { Rect } from '#chart/engine/frames/Surface.ts'
-import { wickEnds } from '#chart/engine/series/primitives/barGeometry.ts'
 import { clippedEnd, type ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { wickEnds } from './barGeometry.ts'
 
-/** Returns the box of the latest candle from high to low, while it is in view. Indicator labels must not cover it. */
+/** Returns the box of the latest candle from high to low, while it is in view. Labels must not cover it. */
 export function latestCandleBox(viewport: ReadonlyViewport): Rect | undefined {
   const { candles, start, end } = viewport.getVisibleRange()
   if (end < start || end !== clippedEnd(candles.length - 1, viewport.getClipIndex())) return undefined

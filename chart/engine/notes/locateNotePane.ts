@@ -1,0 +1,84 @@
+import { t } from '#app/i18n/i18n.ts'
+import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import { formatPrice } from '#chart/engine/context/priceFormat.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import type { SubPanel } from '#chart/engine/frames/layout/SubPanel.ts'
+import type { Rect } from '#chart/engine/frames/Surface.ts'
+import { formatIndicatorValue } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
+import { openIndicatorPanel, type IndicatorPanel, type IndicatorTools } from '#chart/engine/marks/indicatorPanels.ts'
+import type { AgentNotePane } from '#packages/core/analysis/agentNotes.ts'
+import { INDICATOR_OUTPUT_LINE_NAMES } from '#packages/core/indicators/indicatorMeta.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+
+/** The panel that notes are drawn in, be it the volume's or an indicator's. */
+export interface AgentNoteGeometry {
+  slot: string
+  plot: Rect
+  label: string
+  /** Returns NaN for a value that the panel cannot place. The y may lie outside the plot. */
+  toY(value: number): number
+  /** Returns what the panel itself shows at a bar. */
+  ownAt(line: string, index: number): number | undefined
+  /** How far the values in view reach from zero, for an indicator that swings around it; 0 for any other. */
+  amplitude: number
+  format(value: number): string
+}
+
+/** Returns undefined when the panel is not there, is collapsed, or no longer shows what the notes were written about. */
+export function locateNotePane(context: PassContext, tools: IndicatorTools, pane: AgentNotePane): AgentNoteGeometry | undefined {
+  if (pane.target.pane === 'volume') return locateVolume(context)
+  const { indicatorId: type, params } = pane.target
+  const subPanel = chooseSubPanel(context.subPanels.filter((each) => each.type === type), pane)
+  if (!type || !subPanel || !tools.indicatorParamsMatch(type, params, subPanel.instanceParams)) return undefined
+  const panel = openIndicatorPanel(context, tools, subPanel)
+  if (!panel) return undefined
+  const isMacd = type === 'MACD'
+  return {
+    slot: `sub:${context.subPanels.indexOf(subPanel)}`,
+    plot: panel.plot,
+    label: subPanel.title || type,
+    toY: panel.toY,
+    ownAt(line, index) {
+      const value = seriesOf(type, panel, line)?.[index]
+      return isFiniteNumber(value) ? value : undefined
+    },
+    amplitude: isMacd ? amplitudeOf(context, panel) : 0,
+    format: (value) => (isMacd ? formatIndicatorValue(type, value, context) : formatPrice({ priceDecimals: 2 }, value)),
+  }
+}
+
+function locateVolume({ viewport, showVolume, renderers: { volumeRenderer } }: PassContext): AgentNoteGeometry | undefined {
+  const { top, height } = volumeRenderer.getPanelRect()
+  if (!showVolume || height <= 0) return undefined
+  return {
+    slot: 'volume',
+    plot: { ...getPlotClipRect(viewport.getConfig()), y: top, height },
+    label: t('renderUi.agentNote.volumePane'),
+    toY: (value) => (value >= 0 && value <= volumeRenderer.scaleMax() ? (volumeRenderer.volumeToY(value) ?? NaN) : NaN),
+    ownAt: (_, index) => volumeRenderer.readoutAt(index)?.metric || undefined,
+    amplitude: 0,
+    format: (value) => formatCompactAmount(value, 2),
+  }
+}
+
+function chooseSubPanel(candidates: readonly SubPanel[], { target, instanceKey }: AgentNotePane): SubPanel | undefined {
+  const key = target.instanceId ?? instanceKey
+  const named = key ? candidates.find((candidate) => candidate.instanceKey === key) : undefined
+  return named ?? (!target.instanceId && candidates.length === 1 ? candidates[0] : undefined)
+}
+
+/** A note may name a line by the key of its series, or as the legend does. */
+function seriesOf(type: string, { values }: IndicatorPanel, line: string) {
+  if (Object.hasOwn(values, line)) return values[line]
+  return Object.values(values)[INDICATOR_OUTPUT_LINE_NAMES.get(type)?.indexOf(line) ?? -1]
+}
+
+function amplitudeOf({ viewport }: PassContext, { values }: IndicatorPanel): number {
+  const { start, end } = viewport.getVisibleRange()
+  let amplitude = 0
+  for (const series of Object.values(values)) {
+    for (let i = start; i <= end; i++) if (Math.abs(series[i]!) > amplitude) amplitude = Math.abs(series[i]!)
+  }
+  return amplitude
+}

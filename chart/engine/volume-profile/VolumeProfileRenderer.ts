@@ -1,0 +1,201 @@
+import { isLightTheme } from '#chart/engine/color/themeColors.ts'
+import { formatPrice } from '#chart/engine/context/priceFormat.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
+import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
+import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
+import { legendBox } from '#chart/engine/legend/legendRow.ts'
+import { wickEnds } from '#chart/engine/series/primitives/barGeometry.ts'
+import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
+import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
+import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { DEFAULT_VOLUME_PROFILE_PARAMS, type VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { withAlpha } from '#packages/core/theme/colorText.ts'
+import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
+import { computeVolumeProfile, type VolumeProfileResult } from './computeVolumeProfile.ts'
+
+const LIMITS = {
+  rowCount: [10, 100],
+  valueAreaPercent: [50, 95],
+  widthPercent: [0.05, 0.5],
+  opacity: [0.05, 1],
+  valueAreaLineWidth: [1, 4],
+} as const
+const FLAGS = ['showPOC', 'showValueArea', 'colorBySide'] as const
+
+/** The alpha at the strong end of a row, inside and outside the value area. The other end has half of it. */
+const ROW_ALPHA = { side: { inside: 0.5, outside: 0.31 }, neutral: { inside: 0.55, outside: 0.32 } }
+/** Lengths are CSS px. */
+const ROW = { gap: 1, radius: 3 }
+const POC_LINE = { width: 1.5, alpha: 0.8, glow: 6, pillAlpha: 0.85, pillTop: -6 }
+const AREA_LINE = { alpha: 0.92, glow: { solid: 5, dashed: 2 }, dash: [6, 4], pillAlpha: 0.9, pillAbove: -15, pillBelow: 3 }
+const PILL = { fontSize: 11, height: 17, padding: 5, barGap: 6, inset: 4, spacing: 1 }
+
+interface Pill {
+  text: string
+  y: number
+  color: string
+  alpha: number
+}
+
+/** Draws the volume at each price of the bars in view, as rows that grow from the plot's right edge. */
+export class VolumeProfileRenderer extends RenderPass {
+  private params = DEFAULT_VOLUME_PROFILE_PARAMS
+  private adoptedParams: VolumeProfileParams | undefined
+  private cached: { key: string; result: VolumeProfileResult } | undefined
+
+  getParams(): VolumeProfileParams {
+    return this.params
+  }
+
+  /** Numbers are brought within their limits, and a value of the wrong kind is ignored. */
+  setParams(changes: Partial<VolumeProfileParams>): void {
+    const params = { ...this.params }
+    for (const name of Object.keys(LIMITS) as (keyof typeof LIMITS)[]) {
+      const value = changes[name]
+      if (isFiniteNumber(value)) params[name] = clamp(value, LIMITS[name][0], LIMITS[name][1])
+    }
+    params.rowCount = Math.round(params.rowCount)
+    for (const name of FLAGS) if (typeof changes[name] === 'boolean') params[name] = changes[name]
+    const { valueAreaLineColor: color = '', valueAreaLineStyle: style } = changes
+    if (/^#[\da-f]{6}$/i.test(color)) params.valueAreaLineColor = color
+    if (style === 'solid' || style === 'dashed') params.valueAreaLineStyle = style
+    this.params = params
+  }
+
+  /** Returns the profile of the bars in view. It is computed once for each window, data version and row setting. */
+  calculate(): VolumeProfileResult {
+    const { viewport, volumeProfileParams } = this.context
+    if (volumeProfileParams !== this.adoptedParams) this.setParams((this.adoptedParams = volumeProfileParams))
+    const { candles, start, end } = viewport.getVisibleRange()
+    const { rowCount, valueAreaPercent: valueAreaPct } = this.params
+    const key = [start, end, viewport.getDataVersion(), rowCount, valueAreaPct].join(':')
+    if (this.cached?.key !== key) this.cached = { key, result: computeVolumeProfile(candles, { start, end, rowCount, valueAreaPct }) }
+    return this.cached.result
+  }
+
+  render(): void {
+    const profile = this.calculate()
+    if (profile.levels.length === 0) return
+    const plot = getPlotClipRect(this.context.viewport.getConfig())
+    this.drawRows(profile, plot)
+    const poc = this.params.showPOC ? this.drawPointOfControl(profile, plot) : undefined
+    const [upper, lower] = this.params.showValueArea ? this.drawValueArea(profile, plot) : []
+    this.drawPills([upper, poc, lower].filter((pill) => !!pill), plot)
+  }
+
+  private drawRows({ levels, maxLevelVol, valPrice, vahPrice }: VolumeProfileResult, plot: Rect): void {
+    const { ctx, viewport, theme } = this.context
+    const { widthPercent, opacity, colorBySide } = this.params
+    const right = plot.x + plot.width
+    const halfRow = (levels[1]!.price - levels[0]!.price) / 2
+    ctx.globalAlpha = opacity
+    for (const { price, volume, buyVolume } of levels) {
+      if (volume <= 0) continue
+      const [y, bottom] = wickEnds(viewport.priceToY(price + halfRow), viewport.priceToY(price - halfRow))
+      const height = Math.max(1, bottom - y - ROW.gap)
+      const length = (volume / maxLevelVol) * plot.width * widthPercent
+      const r = Math.min(ROW.radius, height / 2)
+      const alpha = ROW_ALPHA[colorBySide ? 'side' : 'neutral'][price >= valPrice && price <= vahPrice ? 'inside' : 'outside']
+      const row = { x: right - length, y, width: length, height }
+      if (!colorBySide) {
+        this.fillPart(row, [r], theme.colors.textTertiary, alpha / 2, alpha)
+        continue
+      }
+      const buying = (buyVolume / volume) * length
+      this.fillPart({ ...row, width: length - buying }, [r, 0, 0, r], theme.colors.bearish, alpha, alpha / 2)
+      this.fillPart({ ...row, x: right - buying, width: buying }, [0, r, r, 0], theme.colors.bullish, alpha / 2, alpha)
+    }
+  }
+
+  private fillPart({ x, y, width, height }: Rect, radii: number[], color: string, leftAlpha: number, rightAlpha: number): void {
+    const { ctx } = this.context
+    if (!(width > 0 && Number.isFinite(y + height))) return
+    const gradient = ctx.createLinearGradient(x, 0, x + width, 0)
+    gradient.addColorStop(0, withAlpha(color, leftAlpha))
+    gradient.addColorStop(1, withAlpha(color, rightAlpha))
+    ctx.fillStyle = gradient
+    ctx.beginPath()
+    ctx.roundRect(x, y, width, height, radii)
+    ctx.fill()
+  }
+
+  private drawPointOfControl({ poc }: VolumeProfileResult, plot: Rect): Pill {
+    const { ctx, viewport, theme } = this.context
+    const y = viewport.priceToY(poc)
+    const color = pocColorForTheme(theme)
+    ctx.strokeStyle = ctx.shadowColor = color
+    ctx.shadowBlur = POC_LINE.glow
+    beginHairline(ctx, POC_LINE).horizontal(y, plot.x, plot.x + plot.width)
+    ctx.stroke()
+    return { text: 'POC', y: y + POC_LINE.pillTop, color, alpha: POC_LINE.pillAlpha }
+  }
+
+  /** Returns the pills of its two lines, the upper one on the screen first. */
+  private drawValueArea({ vahPrice, valPrice }: VolumeProfileResult, plot: Rect): Pill[] {
+    const { context } = this
+    const { ctx, viewport } = context
+    const { valueAreaLineColor: color, valueAreaLineStyle: style, valueAreaLineWidth: width } = this.params
+    const gradient = ctx.createLinearGradient(plot.x, 0, plot.x + plot.width, 0)
+    gradient.addColorStop(0, withAlpha(color, 0.25))
+    gradient.addColorStop(0.3, withAlpha(color, 0.9))
+    ctx.strokeStyle = gradient
+    ctx.shadowColor = color
+    ctx.shadowBlur = AREA_LINE.glow[style]
+    const edges = Object.entries({ VAH: vahPrice, VAL: valPrice })
+    if (viewport.getInvertScale()) edges.reverse()
+    return edges.map(([name, price], k) => {
+      const y = viewport.priceToY(price)
+      // Each line is stroked alone, because the glow is blurred over the whole box of a path.
+      beginHairline(ctx, { width, alpha: AREA_LINE.alpha, dash: style === 'dashed' ? AREA_LINE.dash : [] }).horizontal(y, plot.x, plot.x + plot.width)
+      ctx.stroke()
+      const top = y + (k === 0 ? AREA_LINE.pillAbove : AREA_LINE.pillBelow)
+      return { text: `${name} ${formatPrice(context, price)}`, y: top, color, alpha: AREA_LINE.pillAlpha }
+    })
+  }
+
+  /** Takes them from top to bottom, and moves them apart where the value area is narrow or lies at an edge. */
+  private drawPills(pills: readonly Pill[], plot: Rect): void {
+    const legend = legendBox(this.context)
+    const step = PILL.height + PILL.spacing
+    const inView = pills.filter(({ y }) => y > plot.y - step && y < plot.y + plot.height + step)
+    let firstFreeY = legend.y + legend.height
+    this.context.ctx.shadowBlur = 0
+    inView.forEach((pill, k) => {
+      const y = Math.max(firstFreeY, Math.min(pill.y, plot.y + plot.height - (inView.length - k) * step))
+      firstFreeY = y + step
+      this.drawPill({ ...pill, y }, plot)
+    })
+  }
+
+  /** A pill stands right of the latest bar. Where the plot ends too soon and it would hide that bar, it stands left. */
+  private drawPill({ text, y, color, alpha }: Pill, plot: Rect): void {
+    const { ctx, viewport, labelBoxes } = this.context
+    const font = canvasFont(PILL.fontSize, 500)
+    const width = measureTextInFont(ctx, font, text) + 2 * PILL.padding
+    const besideBar = viewport.indexToX(lastKnownIndex(viewport)) + viewport.getCandleWidth() / 2 + PILL.barGap
+    const box = { x: Math.max(plot.x + PILL.inset, Math.min(besideBar, plot.x + plot.width - width)), y, width, height: PILL.height }
+    const bar = latestCandleBox(viewport)
+    if (bar && overlaps(box, bar)) box.x = bar.x - PILL.barGap - width
+    labelBoxes.push(box)
+    ctx.globalAlpha = alpha
+    ctx.fillStyle = color
+    ctx.beginPath()
+    ctx.roundRect(box.x, y, width, PILL.height, PILL.height / 2)
+    ctx.fill()
+    ctx.globalAlpha = 1
+    ctx.fillStyle = '#fff'
+    ctx.font = font
+    ctx.textAlign = 'center'
+    ctx.textBaseline = 'middle'
+    ctx.fillText(text, box.x + width / 2, y + PILL.height / 2 + 0.5)
+  }
+}
+
+/** Amber, which is neither price colour, and dark enough for white text. */
+function pocColorForTheme(theme: ThemeConfig): string {
+  return isLightTheme(theme) ? '#a86a00' : '#c98512'
+}

@@ -1,0 +1,3 @@
+export default {
+  "moreSignals": "ほか{count}件のシグナル"
+}

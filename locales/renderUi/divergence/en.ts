@@ -1,0 +1,7 @@
+export default {
+  "triple": "Triple",
+  "hidden": "Hidden",
+  "forming": "·forming",
+  "subTop": "Top",
+  "subBottom": "Bot"
+}
