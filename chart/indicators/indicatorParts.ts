@@ -1,7 +1,13 @@
 import type { ChartParts } from '#chart/engine/ChartControllerOptions.ts'
+import type { IndicatorTools } from '#chart/engine/marks/indicatorPanels.ts'
+import { indicatorParamsMatch } from './catalogue/indicatorParamsMatch.ts'
 import { ChartIndicatorManager } from './manager/ChartIndicatorManager.ts'
 import { IndicatorRenderer } from './overlays/IndicatorRenderer.ts'
 import { SubIndicatorRenderer } from './panels/SubIndicatorRenderer.ts'
+import { getSubIndicatorYMapper } from './strokes/scales/getSubIndicatorYMapper.ts'
+
+/** For `marksParts`, so that divergences and notes find their places in the indicators' panels. */
+export const INDICATOR_TOOLS: IndicatorTools = { getSubIndicatorYMapper, indicatorParamsMatch }
 
 /** Lets a chart show indicators: `new ChartController({ parts: indicatorParts(), … })`. */
 export function indicatorParts() {

@@ -61,7 +61,14 @@ test('while the worker is busy no queue grows, and afterwards it gets the newest
   }
   expect(opened.posted.length).toBeLessThan(6)
 
-  say({ type: 'RENDER_COMPLETE', frameId: 4, priceAxisLabels: [], timeAxisLabels: [], priceLineBoxes: [] })
+  say({
+    type: 'RENDER_COMPLETE',
+    frameId: 4,
+    priceAxisLabels: [],
+    timeAxisLabels: [],
+    priceLineBoxes: [],
+    labelBoxes: [],
+  })
   opened.settle()
   expect(opened.posted.at(-1)).toMatchObject({ candleBuffer: expect.toSatisfy((buffer) => buffer.includes(1000)) })
 })

@@ -166,7 +166,14 @@ export class WorkerRenderEngine {
 
   private buildWorkerRenderContext(ctx: Surface): FrameContext {
     const { viewport, clock, dirtyTracker } = this
-    const context = Object.assign(this.state, { ctx, viewport, clock, dirtyTracker, labelBoxes: [], renderers: {} as ChartRenderers })
+    const context = Object.assign(this.state, {
+      ctx,
+      viewport,
+      clock,
+      dirtyTracker,
+      labelBoxes: [],
+      renderers: {} as ChartRenderers,
+    })
     context.renderers = createChartRenderers(context, WORKER_PAINTERS)
     return context
   }

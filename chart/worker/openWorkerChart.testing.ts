@@ -1,7 +1,9 @@
 import { onTestFinished, vi } from 'vitest'
 import { ManualClock } from '#chart/engine/context/ManualClock.testing.ts'
 import { countDifferences, type TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
-import { indicatorParts } from '#chart/indicators/indicatorParts.ts'
+import { marksParts } from '#chart/engine/marks/marksParts.ts'
+import { MarksRenderer } from '#chart/engine/marks/MarksRenderer.ts'
+import { INDICATOR_TOOLS, indicatorParts } from '#chart/indicators/indicatorParts.ts'
 import { openIndicatorChart } from '#chart/indicators/openIndicatorChart.testing.ts'
 import { createChartWorker, workerParts } from './ChartWorkerBridge.ts'
 import type { PageMessage } from './messages.ts'
@@ -52,8 +54,9 @@ export function openTwins({
   createClock = stillClock,
   ...options
 }: TestChartOptions & { createClock?: () => ManualClock } = {}) {
-  const page = openIndicatorChart({ showVolume: true, ...options, clock: createClock() })
-  const worker = openWorkerChart({ showVolume: true, ...options, clock: createClock() })
+  const parts = { ...indicatorParts(), ...marksParts(INDICATOR_TOOLS, MarksRenderer), ...options.parts }
+  const page = openIndicatorChart({ showVolume: true, ...options, parts, clock: createClock() })
+  const worker = openWorkerChart({ showVolume: true, ...options, parts, clock: createClock() })
   return {
     page,
     worker,

@@ -6,6 +6,7 @@ import { SUPPORTED_LOCALES, type Locale } from '#app/i18n/locale.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { mouseOn } from '#chart/engine/input/hands.testing.ts'
+import { sampleFindings } from '#chart/engine/marks/sampleFindings.testing.ts'
 import { countDifferences } from '#chart/engine/openTestChart.testing.ts'
 import { CHART_TYPES } from '#packages/core/chart/ChartSettings.ts'
 import { OVERLAY_INDICATOR_TYPES, SUB_INDICATOR_TYPES } from '#packages/core/indicators/indicatorMeta.ts'
@@ -121,6 +122,11 @@ test('a thousand random operations', SLOW, async () => {
       const handle = pick(opened.context.subPanels, share)?.dragHandle
       if (handle) mouseOn(opened).drag({ x: handle.x + 5, y: handle.y + 5 }, { x: 50, y: 500 * (1 - share) })
     },
+    ({ chart }, share) => [
+      chart.setVolumeProfileParams({ colorBySide: share < 0.2 }),
+      chart.setShowVolumeProfile(share < 0.4),
+    ],
+    ({ chart }, share) => chart.setShowHighLowMarks(share < 0.8),
     ({ show }, share) => show(...pick([[], [], ['BOLL'], ['RSI', 'MA'], ['MACD', 'RSI']], share)),
   ]
   both(({ chart }) => chart.setSymbol('AAPL', 'Apple', 'US'))
@@ -163,6 +169,22 @@ test("the crosshair's bubbles blank the labels that the worker has drawn", async
   both(({ settle }) => settle())
   expect(worker.context.mousePosition).not.toBeNull()
   expect(countDifferences(page.pixels('overlay'), worker.pixels('overlay'))).toBe(0)
+})
+
+test("the page's marks avoid the labels that the worker has drawn, and leave with their layer", async () => {
+  const { page, worker, both, differences } = openTwins()
+  both(({ chart, show, context }) => {
+    show('MA')
+    chart.setShowVolumeProfile(true)
+    chart.setAnalysisAnnotations(sampleFindings(context).annotations(30))
+  })
+  await differences()
+  await expect.poll(() => worker.context.labelBoxes).toEqual(page.context.labelBoxes)
+  expect(worker.context.annotationHitAreas).toEqual(page.context.annotationHitAreas)
+
+  both(({ chart }) => chart.setAnalysisAnnotations([]))
+  expect(await differences()).toBe(0)
+  expect(worker.context.annotationHitAreas).toEqual([])
 })
 
 test('a screenshot shows a blind question although the worker has not drawn it yet', async () => {

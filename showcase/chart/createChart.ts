@@ -1,6 +1,7 @@
 import { ChartController } from '#chart/engine/ChartController.ts'
 import type { ChartCallbacks } from '#chart/engine/ChartControllerOptions.ts'
-import { indicatorParts } from '#chart/indicators/indicatorParts.ts'
+import { marksParts } from '#chart/engine/marks/marksParts.ts'
+import { INDICATOR_TOOLS, indicatorParts } from '#chart/indicators/indicatorParts.ts'
 import { createChartWorker, workerParts } from '#chart/worker/ChartWorkerBridge.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import { readSetting } from './controls/useSetting.ts'
@@ -18,7 +19,7 @@ export function createChart(container: HTMLElement, thread: Thread, callbacks: C
     ...callbacks,
     container,
     theme: CLASSIC_DARK_THEME,
-    parts: { ...indicatorParts(), ...workerParts(createWorker) },
+    parts: { ...indicatorParts(), ...marksParts(INDICATOR_TOOLS), ...workerParts(createWorker) },
     useWorker: thread === 'worker',
     mobile: readSetting('mobile') === 'on',
   })

@@ -2,7 +2,14 @@ import { t } from '#app/i18n/i18n.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { toHitRect } from '#chart/engine/input/targets/hitAreas.ts'
-import { acceptedColor, drawLabelBox, drawLeader, drawText, LABEL, traceDot } from '#chart/engine/marks/labels/drawLabels.ts'
+import {
+  acceptedColor,
+  drawLabelBox,
+  drawLeader,
+  drawText,
+  LABEL,
+  traceDot,
+} from '#chart/engine/marks/labels/drawLabels.ts'
 import { MarksLayer } from '#chart/engine/marks/MarksLayer.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
@@ -58,7 +65,8 @@ export class AnalysisAnnotationPass extends MarksLayer {
     this.wideAreas = []
     this.columnBottom = plot.y + FOLDED_COUNT.top
     // The titles of lines and ranges can stand anywhere along them, so they choose last.
-    const isWide = ({ kind }: AnalysisAnnotation) => Number(kind === 'hline' || kind === 'range' || kind === 'priceband')
+    const isWide = ({ kind }: AnalysisAnnotation) =>
+      Number(kind === 'hline' || kind === 'range' || kind === 'priceband')
     for (const { annotation, footprint } of visible.sort((a, b) => isWide(a.annotation) - isWide(b.annotation)))
       this.drawAnnotation(annotation, footprint)
     for (const { rect, annotation } of this.wideAreas.sort((a, b) => a.rect.height - b.rect.height))
@@ -76,7 +84,11 @@ export class AnalysisAnnotationPass extends MarksLayer {
     if (annotation.kind === 'range') return this.drawRange(annotation, footprint, color)
     if (annotation.kind === 'marker') return this.drawMarker(annotation, footprint, color)
     if (isAnchoredLabel(annotation)) return this.drawAnchoredLabel(annotation, footprint, color)
-    const box = this.addText(annotation, color, { room: footprint, align: 'right', isStrong: annotation.kind === 'badge' })
+    const box = this.addText(annotation, color, {
+      room: footprint,
+      align: 'right',
+      isStrong: annotation.kind === 'badge',
+    })
     if (box) this.columnBottom = Math.max(this.columnBottom, box.y + box.height + 2)
   }
 
@@ -88,7 +100,11 @@ export class AnalysisAnnotationPass extends MarksLayer {
     const box = this.addText(annotation, color, { room })
     if (!box) return
     // The label stands at the top of the plot, so a faint line leads down to its bar.
-    beginHairline(ctx, { alpha: ALPHA.guide, dash: [2, 3] }).vertical(x, box.y, Math.max(box.y, this.barEnds(index)[0] - 4))
+    beginHairline(ctx, { alpha: ALPHA.guide, dash: [2, 3] }).vertical(
+      x,
+      box.y,
+      Math.max(box.y, this.barEnds(index)[0] - 4),
+    )
     ctx.stroke()
   }
 
@@ -106,7 +122,11 @@ export class AnalysisAnnotationPass extends MarksLayer {
     this.labels.occupy(footprint)
     annotationHitAreas.push({ rect: toHitRect(footprint), annotation })
     const { gap, width, height } = PINNED_TEXT
-    this.addText(annotation, color, { room: { x: anchor.x + gap, y: anchor.y - height / 2, width, height }, anchor, isStrong: true })
+    this.addText(annotation, color, {
+      room: { x: anchor.x + gap, y: anchor.y - height / 2, width, height },
+      anchor,
+      isStrong: true,
+    })
   }
 
   private drawLine(annotation: AnalysisAnnotation, footprint: Rect, color: string): void {
@@ -125,7 +145,11 @@ export class AnalysisAnnotationPass extends MarksLayer {
     const y = viewport.priceToY(price) - BAND_HEIGHT / 2
     const x = startPosition === undefined ? plot.x : viewport.indexToX(startPosition)
     const right = endPosition === undefined ? plot.x + plot.width : viewport.indexToX(endPosition)
-    const band = this.shade(annotation, { x: Math.min(x, right), y, width: Math.abs(right - x), height: BAND_HEIGHT }, ALPHA.band)
+    const band = this.shade(
+      annotation,
+      { x: Math.min(x, right), y, width: Math.abs(right - x), height: BAND_HEIGHT },
+      ALPHA.band,
+    )
     if (band) this.addLineTitle(annotation, band, color)
   }
 
@@ -134,7 +158,9 @@ export class AnalysisAnnotationPass extends MarksLayer {
     const { inset, minWidth, height } = RANGE_TITLE
     if (!area || area.width < minWidth + 2 * inset) return
     const width = Math.min(RANGE_TITLE.width, area.width - 2 * inset)
-    this.addText(annotation, color, { room: { x: area.x + inset, y: area.y + area.height - height - inset, width, height } })
+    this.addText(annotation, color, {
+      room: { x: area.x + inset, y: area.y + area.height - height - inset, width, height },
+    })
   }
 
   /** Fills the part of an area that lies in the plot, lets it be hovered, and returns that part. */
@@ -166,12 +192,19 @@ export class AnalysisAnnotationPass extends MarksLayer {
       ctx.globalAlpha = 1
       ctx.fillStyle = theme.colors.background
       if (annotation.kind === 'hline') ctx.fillRect(box.x, box.y, box.width, box.height)
-      drawText(ctx, lines[0]!, box.x + LABEL.padding, box.y + box.height / 2 + 0.5, { font, color: accentText(theme, color) })
+      drawText(ctx, lines[0]!, box.x + LABEL.padding, box.y + box.height / 2 + 0.5, {
+        font,
+        color: accentText(theme, color),
+      })
     })
   }
 
   /** The box that it returns is what is seen, what keeps other labels away and what can be hovered. */
-  private addText(annotation: AnalysisAnnotation, color: string, { room, align, anchor, isStrong }: TextPlace): Rect | undefined {
+  private addText(
+    annotation: AnalysisAnnotation,
+    color: string,
+    { room, align, anchor, isStrong }: TextPlace,
+  ): Rect | undefined {
     const { context, labels } = this
     if (!annotation.text) return undefined
     const font = canvasFont(LABEL.fontSize, isStrong ? 500 : 400)
@@ -189,7 +222,9 @@ export class AnalysisAnnotationPass extends MarksLayer {
       drawLabelBox(context, box, { outline: isStrong || annotation === context.hoveredAnnotation ? color : undefined })
       const firstY = box.y + (box.height - (text.lines.length - 1) * LINE_HEIGHT) / 2 + 0.5
       const style = { font, color: accentText(context.theme, color) }
-      text.lines.forEach((line, k) => drawText(context.ctx, line, box.x + LABEL.padding, firstY + k * LINE_HEIGHT, style))
+      text.lines.forEach((line, k) =>
+        drawText(context.ctx, line, box.x + LABEL.padding, firstY + k * LINE_HEIGHT, style),
+      )
     })
     return box
   }

@@ -11,7 +11,16 @@ import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 import { accentText, wrapText } from './annotationText.ts'
 
 /** CSS px. The text begins further in than the padding, beside the accent bar. */
-const CARD = { maxWidth: 220, fontSize: 12, lineHeight: 16, paddingX: 10, paddingY: 8, titleGap: 4, textX: 14, radius: 7 }
+const CARD = {
+  maxWidth: 220,
+  fontSize: 12,
+  lineHeight: 16,
+  paddingX: 10,
+  paddingY: 8,
+  titleGap: 4,
+  textX: 14,
+  radius: 7,
+}
 const PLACING = { plotInset: 4, gap: 10, margin: 2, anchorSize: 8 }
 const ACCENT_BAR = { width: 3, radius: 2 }
 const ALPHA = { ground: 0.96, accentBar: 0.85, border: 0.42 }
@@ -40,11 +49,18 @@ export function drawAnnotationTooltip(context: MarksContext, annotation: Analysi
   body.lines.forEach((line, k) => drawText(ctx, line, x, titleY + CARD.titleGap + (k + 1) * CARD.lineHeight, style))
 }
 
-function placeCard({ viewport, annotationHitAreas }: MarksContext, position: Point, width: number, height: number): Rect {
+function placeCard(
+  { viewport, annotationHitAreas }: MarksContext,
+  position: Point,
+  width: number,
+  height: number,
+): Rect {
   const { plotInset, gap, margin, anchorSize } = PLACING
   const plot = getPlotClipRect(viewport.getConfig())
   const labels = annotationHitAreas.filter(isLabelSized).map(({ rect }) => fromHitRect(rect))
-  const anchor = labels.find((label) => contains(grown(label, margin), position)) ?? grown({ ...position, width: 0, height: 0 }, anchorSize / 2)
+  const anchor =
+    labels.find((label) => contains(grown(label, margin), position)) ??
+    grown({ ...position, width: 0, height: 0 }, anchorSize / 2)
   const [centredX, centredY] = [anchor.x + (anchor.width - width) / 2, anchor.y + (anchor.height - height) / 2]
   const candidates = [
     { x: centredX, y: anchor.y - gap - height },

@@ -1,5 +1,9 @@
 import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
-import { ANNOTATION_PINNED_IDS, type AnalysisAnnotation, type AnnotationKind } from '#packages/core/analysis/annotations.ts'
+import {
+  ANNOTATION_PINNED_IDS,
+  type AnalysisAnnotation,
+  type AnnotationKind,
+} from '#packages/core/analysis/annotations.ts'
 
 /** `cap` is how many of a kind may show at once. */
 const KINDS: Record<AnnotationKind, { weight: number; cap: number }> = {
@@ -48,7 +52,9 @@ export function scoreAnnotationPriority(annotation: AnalysisAnnotation, lastInde
  * Chooses the annotations that show: by rank, while their kind has room and their footprint is free. Lines and labels
  * at a price may overlap, since their place is their meaning.
  */
-export function layoutAnalysisAnnotations(options: AnnotationPlot & { annotations: readonly AnalysisAnnotation[] }): AnnotationLayout {
+export function layoutAnalysisAnnotations(
+  options: AnnotationPlot & { annotations: readonly AnalysisAnnotation[] },
+): AnnotationLayout {
   const { annotations, chartTop, chartBottom, lastIndex } = options
   const ranked = annotations
     .filter(({ kind }) => kind in KINDS)
@@ -84,8 +90,11 @@ function footprintOf(annotation: AnalysisAnnotation, plot: AnnotationPlot, label
     case 'marker':
       return x === undefined ? undefined : { x: x + 4, y: chartTop + 28, width: 100, height: 20 }
     case 'label':
-      if (x === undefined || y === undefined) return { x: chartRight - 140, y: chartTop + 40 + 22 * labelsBefore, width: 130, height: 20 }
-      return ANNOTATION_PINNED_IDS.has(id) ? { x, y: y - 4, width: 8, height: 8 } : { x: x + 8, y: y - 26, width: 118, height: 24 }
+      if (x === undefined || y === undefined)
+        return { x: chartRight - 140, y: chartTop + 40 + 22 * labelsBefore, width: 130, height: 20 }
+      return ANNOTATION_PINNED_IDS.has(id)
+        ? { x, y: y - 4, width: 8, height: 8 }
+        : { x: x + 8, y: y - 26, width: 118, height: 24 }
     case 'badge':
       return { x: chartRight - 160, y: chartTop + 8, width: 150, height: 24 }
     case 'hline':

@@ -6,7 +6,13 @@ import { LegendPass } from '#chart/engine/legend/LegendPass.ts'
 import type { SubIndicatorPainter } from '#chart/engine/panels/indicators/SubIndicatorPainter.ts'
 import { SubPanelPass } from '#chart/engine/panels/SubPanelPass.ts'
 import { VolumeRenderer } from '#chart/engine/panels/volume/VolumeRenderer.ts'
-import type { AnalysesPainter, HighLowPainter, IndicatorPainter, MarksPainter, ScriptPainter } from '#chart/engine/parts.ts'
+import type {
+  AnalysesPainter,
+  HighLowPainter,
+  IndicatorPainter,
+  MarksPainter,
+  ScriptPainter,
+} from '#chart/engine/parts.ts'
 import { PriceLinePass } from '#chart/engine/price-line/PriceLinePass.ts'
 import { CandlestickRenderer } from '#chart/engine/series/CandlestickRenderer.ts'
 import { ComparisonSeriesPass } from '#chart/engine/series/comparison/ComparisonSeriesPass.ts'

@@ -35,7 +35,11 @@ export const MAIN_LAYERS: readonly Layer[] = [
     needsFullRedraw: (_, { chartType }) => tickChangesWholeSeries(chartType),
   },
   {
- clip: 'plot', when: (state) => state.showVolumeProfile && hasBarSlots(state), draw: (r) => r.volumeProfileRenderer.render(), needsFullRedraw: () => true },
+    clip: 'plot',
+    when: (state) => state.showVolumeProfile && hasBarSlots(state),
+    draw: (r) => r.volumeProfileRenderer.render(),
+    needsFullRedraw: () => true,
+  },
   {
     clip: 'plot',
     when: hasBarSlots,
@@ -90,7 +94,11 @@ export const MAIN_LAYERS: readonly Layer[] = [
 /** Above the main layers. Their hit areas must reach the pointer, so the page draws them even when a worker draws the rest. */
 export const PAGE_LAYERS: readonly Layer[] = [
   { draw: (r) => r.marksRenderer?.beginFrame(), needsFullRedraw: (r) => r.marksRenderer?.needsFullRedraw() },
-  { clip: 'plot', when: (state) => isLive(state) && hasBarSlots(state), draw: (r) => r.marksRenderer?.drawAnalysisAnnotations() },
+  {
+    clip: 'plot',
+    when: (state) => isLive(state) && hasBarSlots(state),
+    draw: (r) => r.marksRenderer?.drawAnalysisAnnotations(),
+  },
   { clip: 'plot', when: hasBarSlots, draw: (r) => r.marksRenderer?.drawPlotMarks() },
   { when: hasBarSlots, draw: (r) => r.marksRenderer?.drawTimeAxisMarks() },
   { when: hasBarSlots, draw: (r) => r.marksRenderer?.drawPanelMarks() },

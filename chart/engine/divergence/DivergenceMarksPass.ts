@@ -10,7 +10,14 @@ import { MarksLayer, type MarksContext } from '#chart/engine/marks/MarksLayer.ts
 import { divergenceIndicatorDefinition, type DivergenceRecord } from '#packages/core/analysis/divergence.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { drawPanelDivergences } from './drawPanelDivergences.ts'
-import { hoveredLast, isResonant, shownDivergences, strokeDivergenceLine, type ShownDivergence } from './shownDivergences.ts'
+import {
+  groupsOf,
+  hoveredLast,
+  isResonant,
+  shownDivergences,
+  strokeDivergenceLine,
+  type ShownDivergence,
+} from './shownDivergences.ts'
 
 const PRICE_LINE = { width: 1.2, resonantWidth: 2, dotRadius: 2, formingAlpha: 0.45 }
 /** CSS px between a row's text and its strength. */
@@ -48,7 +55,9 @@ export class DivergenceMarksPass extends MarksLayer {
   drawDivergenceMarks(): void {
     const { context, labels: board } = this
     const { plot } = board
-    this.shown = shownDivergences(context).filter(({ segment }) => segment.x2 >= plot.x && segment.x1 <= plot.x + plot.width)
+    this.shown = shownDivergences(context).filter(
+      ({ segment }) => segment.x2 >= plot.x && segment.x1 <= plot.x + plot.width,
+    )
     for (const divergence of hoveredLast(this.shown)) {
       strokeDivergenceLine(context.ctx, divergence, divergence.segment, PRICE_LINE)
       context.divergenceHoverTargets.push({ key: divergence.key, segment: divergence.segment })
@@ -78,7 +87,7 @@ export class DivergenceMarksPass extends MarksLayer {
   private groupByPivot(): ShownDivergence[][] {
     const pivotOf = ({ record }: ShownDivergence) =>
       `${record.direction}|${isResonant(record) ? record.resonance!.anchorIndex : record.endIndex}`
-    return [...Map.groupBy(this.shown, pivotOf).values()]
+    return groupsOf(this.shown, pivotOf)
   }
 
   private toLabel(group: ShownDivergence[]): DivergenceLabel {

@@ -32,7 +32,8 @@ export class ResonanceMarksPass extends MarksLayer {
     for (let k = first; k < occurrences.length && occurrences[k]!.barIndex <= end; k++) {
       const { barIndex, direction } = occurrences[k]!
       const x = viewport.indexToX(barIndex)
-      if (this.labels.holdsX(x)) this.drawTriangle(x, this.barEnds(barIndex)[1] + TRIANGLE.gap + TRIANGLE.size, direction)
+      if (this.labels.holdsX(x))
+        this.drawTriangle(x, this.barEnds(barIndex)[1] + TRIANGLE.gap + TRIANGLE.size, direction)
     }
   }
 

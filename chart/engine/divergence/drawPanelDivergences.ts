@@ -10,7 +10,7 @@ import { divergenceIndicatorDefinition } from '#packages/core/analysis/divergenc
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
-import { hoveredLast, strokeDivergenceLine, type ShownDivergence } from './shownDivergences.ts'
+import { groupsOf, hoveredLast, strokeDivergenceLine, type ShownDivergence } from './shownDivergences.ts'
 
 /** Lengths are CSS px. */
 const PANEL_LINE = { width: 1.5, resonantWidth: 2.2, dotRadius: 2.5, formingAlpha: 0.6 }
@@ -27,7 +27,11 @@ interface Connector {
 }
 
 /** Draws the divergences on their indicators' lines, and dashed connectors up to the price. */
-export function drawPanelDivergences(context: MarksContext, tools: IndicatorTools, shown: readonly ShownDivergence[]): void {
+export function drawPanelDivergences(
+  context: MarksContext,
+  tools: IndicatorTools,
+  shown: readonly ShownDivergence[],
+): void {
   const { ctx, theme, pixelRatio } = context
   const connectors = new Map<string, Connector>()
   const style = { ...PANEL_LINE, halo: theme.colors.background }
@@ -81,16 +85,22 @@ function drawSubPivotTag(context: MarksContext, divergence: ShownDivergence, { x
 function addConnector(connectors: Map<string, Connector>, added: Connector): void {
   const key = `${Math.round(added.x)}|${added.color}`
   const known = connectors.get(key) ?? added
-  connectors.set(key, { ...(known.valueY > added.valueY ? known : added), isHovered: known.isHovered || added.isHovered })
+  connectors.set(key, {
+    ...(known.valueY > added.valueY ? known : added),
+    isHovered: known.isHovered || added.isHovered,
+  })
 }
 
 function drawConnectors(context: MarksContext, connectors: readonly Connector[]): void {
   const { ctx, viewport, divergenceIdleAlpha } = context
   const plot = getPlotClipRect(viewport.getConfig())
   const inView = connectors.filter(({ x }) => x >= plot.x && x <= plot.x + plot.width)
-  for (const group of Map.groupBy(hoveredLast(inView), ({ color, isHovered }) => `${color}|${isHovered}`).values()) {
+  for (const group of groupsOf(hoveredLast(inView), ({ color, isHovered }) => `${color}|${isHovered}`)) {
     const { color, isHovered } = group[0]!
-    const path = beginHairline(ctx, { dash: CONNECTOR.dash, alpha: CONNECTOR.alpha * (isHovered ? 1 : divergenceIdleAlpha) })
+    const path = beginHairline(ctx, {
+      dash: CONNECTOR.dash,
+      alpha: CONNECTOR.alpha * (isHovered ? 1 : divergenceIdleAlpha),
+    })
     for (const { x, priceY, valueY } of group) path.vertical(x, clamp(priceY, plot.y, plot.y + plot.height), valueY)
     ctx.strokeStyle = color
     ctx.stroke()

@@ -34,7 +34,9 @@ export function shownDivergences(context: PassContext): ShownDivergence[] {
   const { viewport, theme, divergenceRecords, hoveredDivergenceKey, divergenceIdleAlpha } = context
   const { candles, start, end } = viewport.getVisibleRange()
   return divergenceRecords
-    .filter(({ startIndex, endIndex }) => startIndex >= 0 && startIndex <= endIndex && endIndex >= start && endIndex <= end)
+    .filter(
+      ({ startIndex, endIndex }) => startIndex >= 0 && startIndex <= endIndex && endIndex >= start && endIndex <= end,
+    )
     .map((record) => {
       const { indicator, kind, direction, startIndex, endIndex } = record
       const key = `${indicator}|${kind}|${direction}|${candles.time[startIndex]}|${candles.time[endIndex]}`
@@ -89,9 +91,22 @@ export function strokeDivergenceLine(
   const radius = style.dotRadius + Number(isResonant(record))
   ctx.fillStyle = style.halo ?? color
   ctx.lineWidth = HALO.ringWidth
-  for (const [x, y] of [[x1, y1], [x2, y2]] as const) {
+  for (const [x, y] of [
+    [x1, y1],
+    [x2, y2],
+  ] as const) {
     traceDot(ctx, x, y, radius)
     ctx.fill()
     if (style.halo) ctx.stroke()
   }
+}
+
+/** The groups stand in the order of their first members. */
+export function groupsOf<Item>(items: readonly Item[], keyOf: (item: Item) => string): Item[][] {
+  const groups = new Map<string, Item[]>()
+  for (const item of items) {
+    const key = keyOf(item)
+    groups.set(key, [...(groups.get(key) ?? []), item])
+  }
+  return [...groups.values()]
 }

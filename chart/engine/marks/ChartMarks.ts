@@ -31,7 +31,8 @@ export class ChartMarks extends Owner implements MarksPart {
 
   registerProviders(providers: readonly MarksProvider[]): void {
     for (const provider of providers) {
-      if (!this.marksRegistry.getAllProviders().some(({ id }) => id === provider.id)) this.marksRegistry.register(provider)
+      if (!this.marksRegistry.getAllProviders().some(({ id }) => id === provider.id))
+        this.marksRegistry.register(provider)
     }
     this.context.redraw()
   }

@@ -91,7 +91,8 @@ export class MarksRenderer implements MarksPainter {
 
   drawAnnotationTooltip(): void {
     const { hoveredAnnotation, annotationTooltipPos } = this.context
-    if (hoveredAnnotation && annotationTooltipPos) drawAnnotationTooltip(this.context, hoveredAnnotation, annotationTooltipPos)
+    if (hoveredAnnotation && annotationTooltipPos)
+      drawAnnotationTooltip(this.context, hoveredAnnotation, annotationTooltipPos)
   }
 
   private paint<Layer extends MarksLayer>(layer: Layer, draw: (layer: Layer) => void): void {

@@ -25,11 +25,15 @@ export interface IndicatorTools {
 export interface IndicatorPanel {
   plot: Rect
   values: Values
-  toY(value: number): number
+  toY: (value: number) => number
 }
 
 /** Returns undefined for a panel that is collapsed or empty, or whose scale is not known. */
-export function openIndicatorPanel(context: PassContext, tools: IndicatorTools, panel: SubPanel): IndicatorPanel | undefined {
+export function openIndicatorPanel(
+  context: PassContext,
+  tools: IndicatorTools,
+  panel: SubPanel,
+): IndicatorPanel | undefined {
   const { viewport, subPanels } = context
   const { type, plotTop, plotHeight } = panel
   const entry = getSortedSubIndicators(context)[subPanels.indexOf(panel)]

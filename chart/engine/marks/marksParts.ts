@@ -17,7 +17,8 @@ export function marksParts(tools: IndicatorTools, Renderer?: typeof MarksRendere
     highLowPass: (context) => new HighLowMarkPass(context),
     marks(context) {
       const marks = new ChartMarks(context)
-      const adopt = (Loaded: typeof MarksRenderer) => marks.adoptPainter(new Loaded(context, marks.marksRegistry, tools))
+      const adopt = (Loaded: typeof MarksRenderer) =>
+        marks.adoptPainter(new Loaded(context, marks.marksRegistry, tools))
       if (Renderer) adopt(Renderer)
       else
         import('./MarksRenderer.ts')

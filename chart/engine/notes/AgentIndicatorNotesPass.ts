@@ -93,7 +93,10 @@ export class AgentIndicatorNotesPass extends MarksLayer {
       else if (note.kind === 'zone') this.drawZone(note, geometry)
     }
     for (const note of notes) if (note.kind === 'hline') this.drawLevel(note, geometry)
-    this.drawPoints(notes.flatMap((note) => this.placePoint(note, geometry) ?? []), geometry)
+    this.drawPoints(
+      notes.flatMap((note) => this.placePoint(note, geometry) ?? []),
+      geometry,
+    )
   }
 
   private drawSpan(note: AgentIndicatorNote, geometry: AgentNoteGeometry): void {
@@ -112,18 +115,35 @@ export class AgentIndicatorNotesPass extends MarksLayer {
     const [a, b] = [yInside(geometry, note.value), yInside(geometry, note.toValue)]
     if (a === undefined || b === undefined || a === b) return
     const valueText = `${geometry.format(note.value!)}–${geometry.format(note.toValue!)}`
-    this.drawBand(note, geometry, { ...geometry.plot, y: Math.min(a, b), height: Math.abs(a - b) }, ALPHA.zone, { valueText })
+    this.drawBand(note, geometry, { ...geometry.plot, y: Math.min(a, b), height: Math.abs(a - b) }, ALPHA.zone, {
+      valueText,
+    })
   }
 
-  private drawBand(note: AgentIndicatorNote, geometry: AgentNoteGeometry, band: Rect, alpha: number, facts: Facts): void {
+  private drawBand(
+    note: AgentIndicatorNote,
+    geometry: AgentNoteGeometry,
+    band: Rect,
+    alpha: number,
+    facts: Facts,
+  ): void {
     const { ctx } = this.context
     const { plot } = geometry
     ctx.globalAlpha = alpha
     ctx.fillStyle = this.toneColor(note)
     ctx.fillRect(band.x, band.y, band.width, band.height)
     const top = Math.min(band.y + 2, plot.y + plot.height - BAND_TEXT.size - 2)
-    const bare = { ...band, width: Math.min(BARE_TARGET.band.width, band.width), height: Math.min(BARE_TARGET.band.height, band.height) }
-    this.addTarget(note, geometry, this.drawBandText(note, { x: band.x + BAND_TEXT.inset, y: top }, 'left') ?? bare, facts)
+    const bare = {
+      ...band,
+      width: Math.min(BARE_TARGET.band.width, band.width),
+      height: Math.min(BARE_TARGET.band.height, band.height),
+    }
+    this.addTarget(
+      note,
+      geometry,
+      this.drawBandText(note, { x: band.x + BAND_TEXT.inset, y: top }, 'left') ?? bare,
+      facts,
+    )
   }
 
   private drawLevel(note: AgentIndicatorNote, geometry: AgentNoteGeometry): void {
@@ -139,7 +159,9 @@ export class AgentIndicatorNotesPass extends MarksLayer {
     const above = y - BAND_TEXT.size - 2
     const box = this.drawBandText(note, { x: right - BAND_TEXT.inset, y: above >= plot.y ? above - 1 : y + 2 }, 'right')
     const { width, height } = BARE_TARGET.level
-    this.addTarget(note, geometry, box ?? { x: right - width, y: y - height / 2, width, height }, { valueText: geometry.format(note.value!) })
+    this.addTarget(note, geometry, box ?? { x: right - width, y: y - height / 2, width, height }, {
+      valueText: geometry.format(note.value!),
+    })
   }
 
   /** `corner` is at the top of the text. A text that would cover an earlier one moves inwards past it. */
@@ -149,10 +171,15 @@ export class AgentIndicatorNotesPass extends MarksLayer {
     const font = canvasFont(BAND_TEXT.size, 600)
     const width = measureTextInFont(ctx, font, note.text)
     const box = { x: align === 'left' ? corner.x : corner.x - width, y: corner.y, width, height: BAND_TEXT.size + 2 }
-    while (this.written.some((other) => overlaps(box, other, 1))) box.x += 2 * (align === 'left' ? BAND_TEXT.inset : -BAND_TEXT.inset)
+    while (this.written.some((other) => overlaps(box, other, 1)))
+      box.x += 2 * (align === 'left' ? BAND_TEXT.inset : -BAND_TEXT.inset)
     this.written.push(box)
     ctx.globalAlpha = 1
-    drawText(ctx, note.text, box.x, box.y + box.height / 2, { font, color: this.toneColor(note), halo: theme.colors.background })
+    drawText(ctx, note.text, box.x, box.y + box.height / 2, {
+      font,
+      color: this.toneColor(note),
+      halo: theme.colors.background,
+    })
     return box
   }
 
@@ -160,7 +187,8 @@ export class AgentIndicatorNotesPass extends MarksLayer {
   private placePoint(note: AgentIndicatorNote, geometry: AgentNoteGeometry): PlacedPoint | undefined {
     const index = this.exactBarAt(note.timeMs)
     const { kind, line, value } = note
-    if (kind !== 'point' || !line || value === undefined || index === undefined || !this.isInView(index)) return undefined
+    if (kind !== 'point' || !line || value === undefined || index === undefined || !this.isInView(index))
+      return undefined
     const own = geometry.ownAt(line, index) ?? value
     const agrees = Math.abs(own - value) <= AGREEMENT * Math.max(Math.abs(own), geometry.amplitude)
     const [x, y] = [this.context.viewport.indexToX(index), yInside(geometry, own)]
@@ -170,7 +198,11 @@ export class AgentIndicatorNotesPass extends MarksLayer {
 
   private drawPoints(points: readonly PlacedPoint[], geometry: AgentNoteGeometry): void {
     const { ctx, theme, hoveredAgentNoteId } = this.context
-    if (geometry.plot.height > LABELS_FROM_HEIGHT) this.drawPointLabels(points.filter(({ note }) => note.text), geometry)
+    if (geometry.plot.height > LABELS_FROM_HEIGHT)
+      this.drawPointLabels(
+        points.filter(({ note }) => note.text),
+        geometry,
+      )
     for (const { note, x, y, facts } of points) {
       traceDot(ctx, x, y, DOT.radius + Number(note.id === hoveredAgentNoteId))
       ctx.fillStyle = ctx.strokeStyle = theme.colors.background
@@ -208,10 +240,19 @@ export class AgentIndicatorNotesPass extends MarksLayer {
     })
   }
 
-  private addTarget(note: AgentIndicatorNote, { label }: AgentNoteGeometry, target: Rect, { timeText, valueText }: Facts): void {
+  private addTarget(
+    note: AgentIndicatorNote,
+    { label }: AgentNoteGeometry,
+    target: Rect,
+    { timeText, valueText }: Facts,
+  ): void {
     this.context.agentNoteHoverTargets.push({ id: note.id, rect: toHitRect(target) })
     if (note.id !== this.context.hoveredAgentNoteId || this.tooltip) return
-    const key = !valueText ? 'renderUi.agentNote.tooltipSpan' : timeText ? 'renderUi.agentNote.tooltip' : 'renderUi.agentNote.tooltipLevel'
+    const key = !valueText
+      ? 'renderUi.agentNote.tooltipSpan'
+      : timeText
+        ? 'renderUi.agentNote.tooltip'
+        : 'renderUi.agentNote.tooltipLevel'
     const facts = t(key, { pane: label, time: timeText ?? '', value: valueText ?? '' })
     this.tooltip = { target, text: note.text ? `${facts} · ${note.text}` : facts }
   }

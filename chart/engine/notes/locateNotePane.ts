@@ -17,7 +17,7 @@ export interface AgentNoteGeometry {
   plot: Rect
   label: string
   /** Returns NaN for a value that the panel cannot place. The y may lie outside the plot. */
-  toY(value: number): number
+  toY: (value: number) => number
   /** Returns what the panel itself shows at a bar. */
   ownAt(line: string, index: number): number | undefined
   /** How far the values in view reach from zero, for an indicator that swings around it; 0 for any other. */
@@ -26,10 +26,17 @@ export interface AgentNoteGeometry {
 }
 
 /** Returns undefined when the panel is not there, is collapsed, or no longer shows what the notes were written about. */
-export function locateNotePane(context: PassContext, tools: IndicatorTools, pane: AgentNotePane): AgentNoteGeometry | undefined {
+export function locateNotePane(
+  context: PassContext,
+  tools: IndicatorTools,
+  pane: AgentNotePane,
+): AgentNoteGeometry | undefined {
   if (pane.target.pane === 'volume') return locateVolume(context)
   const { indicatorId: type, params } = pane.target
-  const subPanel = chooseSubPanel(context.subPanels.filter((each) => each.type === type), pane)
+  const subPanel = chooseSubPanel(
+    context.subPanels.filter((each) => each.type === type),
+    pane,
+  )
   if (!type || !subPanel || !tools.indicatorParamsMatch(type, params, subPanel.instanceParams)) return undefined
   const panel = openIndicatorPanel(context, tools, subPanel)
   if (!panel) return undefined
@@ -48,7 +55,11 @@ export function locateNotePane(context: PassContext, tools: IndicatorTools, pane
   }
 }
 
-function locateVolume({ viewport, showVolume, renderers: { volumeRenderer } }: PassContext): AgentNoteGeometry | undefined {
+function locateVolume({
+  viewport,
+  showVolume,
+  renderers: { volumeRenderer },
+}: PassContext): AgentNoteGeometry | undefined {
   const { top, height } = volumeRenderer.getPanelRect()
   if (!showVolume || height <= 0) return undefined
   return {

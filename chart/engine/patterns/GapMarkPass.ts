@@ -48,7 +48,12 @@ export class GapMarkPass extends MarksLayer {
     const text = `${withRealMinus(formatSigned((open / prevClose - 1) * 100, 1))}%`
     const font = canvasFont(TEXT.fontSize)
     const width = measureTextInFont(ctx, font, text) + 2 * TEXT.padding
-    const box = { x: left - TEXT.gap + TEXT.padding - width, y: (closeY + openY - TEXT.height) / 2, width, height: TEXT.height }
+    const box = {
+      x: left - TEXT.gap + TEXT.padding - width,
+      y: (closeY + openY - TEXT.height) / 2,
+      width,
+      height: TEXT.height,
+    }
     if (box.x < this.labels.plot.x || !this.labels.take(box)) return
     this.labels.drawLater(() => {
       ctx.globalAlpha = TEXT.groundAlpha

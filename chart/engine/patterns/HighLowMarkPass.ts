@@ -9,7 +9,15 @@ import { clamp } from '#packages/core/math/clamp.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 
 /** The types that draw highs and lows on the bar axis. */
-const MARKED_TYPES = new Set<ChartType>(['candle', 'hollow', 'volume_candle', 'ohlc', 'heikinashi', 'high_low', 'hlc_area'])
+const MARKED_TYPES = new Set<ChartType>([
+  'candle',
+  'hollow',
+  'volume_candle',
+  'ohlc',
+  'heikinashi',
+  'high_low',
+  'hlc_area',
+])
 /** CSS px. */
 const FONT_SIZE = { desktop: 11, phone: 10 }
 const LEADER = { gap: 2, length: 14, textGap: 4 }

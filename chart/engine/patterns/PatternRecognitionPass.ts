@@ -11,7 +11,12 @@ import {
   traceTriangle,
 } from '#chart/engine/marks/labels/drawLabels.ts'
 import { MarksLayer } from '#chart/engine/marks/MarksLayer.ts'
-import type { CandleSignal, PatternDirection, PatternPoint, PatternStructure } from '#packages/core/analysis/patterns.ts'
+import type {
+  CandleSignal,
+  PatternDirection,
+  PatternPoint,
+  PatternStructure,
+} from '#packages/core/analysis/patterns.ts'
 import {
   CANDLE_PATTERN_NAME_KEYS,
   CANDLE_SIGNAL_STATE_KEYS,
@@ -34,7 +39,13 @@ const NEAR_VIEW_BARS = 2
 
 const FINISHED_STATES: ReadonlySet<string> = new Set(['target_hit', 'invalidated', 'expired'])
 /** Their lines say all: a path through their pivots would only cross the bars. */
-const WITHOUT_PIVOT_LINE: ReadonlySet<string> = new Set(['bull_flag', 'bear_flag', 'box', 'rounding_top', 'rounding_bottom'])
+const WITHOUT_PIVOT_LINE: ReadonlySet<string> = new Set([
+  'bull_flag',
+  'bear_flag',
+  'box',
+  'rounding_top',
+  'rounding_bottom',
+])
 const SOLID_ROLES: ReadonlySet<string> = new Set(['upper', 'lower', 'pole', 'arc'])
 const HIGH_ROLE = /high|top|head|shoulder|pole_end/
 
@@ -114,7 +125,12 @@ export class PatternRecognitionPass extends MarksLayer {
     drawLevels(this.context, this.labels, index, [
       { nameKey: 'chartUi.patterns.card.breakout', price: breakout, color, dash: [] },
       { nameKey: 'chartUi.patterns.card.target', price: target, color, dash: [6, 4] },
-      { nameKey: 'chartUi.patterns.card.invalidation', price: invalidation, color: this.colorFor('neutral'), dash: [2, 3] },
+      {
+        nameKey: 'chartUi.patterns.card.invalidation',
+        price: invalidation,
+        color: this.colorFor('neutral'),
+        dash: [2, 3],
+      },
     ])
   }
 
@@ -128,13 +144,21 @@ export class PatternRecognitionPass extends MarksLayer {
     const text = `${t(PATTERN_NAME_KEYS[structure.pattern])} · ${t(PATTERN_STATE_KEYS[structure.state])}`
     const font = canvasFont(STRUCTURE_LABEL.fontSize)
     const size = { width: labelWidth(context.ctx, font, text), height: LABEL.height + 2 }
-    const box = labels.takeBeside({ anchor, side: this.outerSide(isAtHigh ? 'high' : 'low'), gap: STRUCTURE_LABEL.gap, ...size })
+    const box = labels.takeBeside({
+      anchor,
+      side: this.outerSide(isAtHigh ? 'high' : 'low'),
+      gap: STRUCTURE_LABEL.gap,
+      ...size,
+    })
     if (!box) return
 
     const color = this.colorOf(structure)
     const alpha = isGrey(structure) && !isSelected ? ALPHA.dimLabel : 1
-    labels.drawLater(() => drawLabel(context, box, text, { font, color, alpha, anchor, outline: isSelected ? color : undefined }))
-    if (context.host.onPatternLabelClick) this.addClickArea(`pattern-${id}`, box, () => context.host.onPatternLabelClick?.(id))
+    labels.drawLater(() =>
+      drawLabel(context, box, text, { font, color, alpha, anchor, outline: isSelected ? color : undefined }),
+    )
+    if (context.host.onPatternLabelClick)
+      this.addClickArea(`pattern-${id}`, box, () => context.host.onPatternLabelClick?.(id))
   }
 
   private drawCandleSignal(signal: CandleSignal, isSelected: boolean): void {
@@ -166,7 +190,12 @@ export class PatternRecognitionPass extends MarksLayer {
     const anchor = { x, y: baseY }
     const size = { width: measureTextInFont(ctx, font, text), height: fontSize + 2 }
     const box = labels.takeBeside({ anchor, side: isBelow ? 'below' : 'above', gap: SIGNAL.textGap, ...size })
-    const triangle = { x: x - SIGNAL.halfWidth, y: Math.min(apexY, baseY), width: 2 * SIGNAL.halfWidth, height: Math.abs(baseY - apexY) }
+    const triangle = {
+      x: x - SIGNAL.halfWidth,
+      y: Math.min(apexY, baseY),
+      width: 2 * SIGNAL.halfWidth,
+      height: Math.abs(baseY - apexY),
+    }
     labels.occupy(triangle)
     for (const area of host.onPatternLabelClick ? [box, triangle] : [])
       if (area) this.addClickArea(`pattern-candle-${signal.id}`, area, () => host.onPatternLabelClick?.(signal.id))

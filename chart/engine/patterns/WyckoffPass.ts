@@ -24,7 +24,15 @@ import {
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { drawLevels } from './drawLevels.ts'
 
-const ALPHA = { faded: 0.45, fadedLabel: 0.65, box: 0.06, selectedBox: 0.096, edge: 0.85, phases: [0.28, 0.16], phaseText: 0.9 }
+const ALPHA = {
+  faded: 0.45,
+  fadedLabel: 0.65,
+  box: 0.06,
+  selectedBox: 0.096,
+  edge: 0.85,
+  phases: [0.28, 0.16],
+  phaseText: 0.9,
+}
 /** CSS px. `reach` is how far outside the plot something may lie and still be drawn. */
 const BOX = { reach: 40, edgeWidth: 1.2, selectedEdgeWidth: 1.6, titleInset: 3, titleGap: 2 }
 const PHASE_STRIP = { height: 10, fontSize: 8, minTextWidth: 12 }
@@ -72,7 +80,12 @@ export class WyckoffPass extends MarksLayer {
     const { plot } = this.labels
     const { id, kind, range, events, phases } = structure
     // Its title and levels would give away what a replay has not reached.
-    const latest = Math.max(range.startT, range.endT, ...events.map((event) => event.t), ...phases.map(({ fromT }) => fromT))
+    const latest = Math.max(
+      range.startT,
+      range.endT,
+      ...events.map((event) => event.t),
+      ...phases.map(({ fromT }) => fromT),
+    )
     if (!(kind in WYCKOFF_KIND_KEYS) || !Number.isFinite(latest) || this.isHiddenByReplay(latest)) return undefined
 
     const lastIndex = Math.min(lastKnownIndex(viewport), range.endT ? viewport.timeToIndex(range.endT) : Infinity)
@@ -113,7 +126,11 @@ export class WyckoffPass extends MarksLayer {
     if (box.height < 2 * PHASE_STRIP.height) return
     const y = box.y + box.height - PHASE_STRIP.height
     const openEnd = Math.max(box.x + box.width, viewport.indexToX(lastKnownIndex(viewport)))
-    const style = { font: canvasFont(PHASE_STRIP.fontSize), color: theme.colors.textSecondary, align: 'center' } as const
+    const style = {
+      font: canvasFont(PHASE_STRIP.fontSize),
+      color: theme.colors.textSecondary,
+      align: 'center',
+    } as const
     structure.phases.forEach(({ phase, fromT, toT }, k) => {
       const left = this.xAt(fromT)
       const width = Math.min(openEnd, toT ? this.xAt(toT) : Infinity) - left
@@ -122,7 +139,8 @@ export class WyckoffPass extends MarksLayer {
       ctx.fillStyle = color
       ctx.fillRect(left, y, width, PHASE_STRIP.height)
       ctx.globalAlpha = alpha * ALPHA.phaseText
-      if (width >= PHASE_STRIP.minTextWidth) drawText(ctx, phase, left + width / 2, y + PHASE_STRIP.height / 2 + 0.5, style)
+      if (width >= PHASE_STRIP.minTextWidth)
+        drawText(ctx, phase, left + width / 2, y + PHASE_STRIP.height / 2 + 0.5, style)
     })
   }
 
@@ -149,7 +167,13 @@ export class WyckoffPass extends MarksLayer {
 
       const text = EVENT_TEXTS[labelMode](structure.kind, type)
       const side = this.outerSide(isWyckoffEventAtLow(structure.kind, type) ? 'low' : 'high')
-      const box = labels.takeBeside({ anchor, side, gap: EVENT.gap, width: labelWidth(ctx, font, text), height: LABEL.height })
+      const box = labels.takeBeside({
+        anchor,
+        side,
+        gap: EVENT.gap,
+        width: labelWidth(ctx, font, text),
+        height: LABEL.height,
+      })
       if (!box) continue
       const style = { font, color, anchor, alpha: range.labelAlpha, outline: isHighlighted ? color : undefined }
       labels.drawLater(() => drawLabel(context, box, text, style))
@@ -166,7 +190,12 @@ export class WyckoffPass extends MarksLayer {
       { nameKey: 'chartUi.wyckoff.card.pnfConservative', price: pnf?.conservative ?? 0, color, dash: [8, 3] },
       { nameKey: 'chartUi.wyckoff.card.pnfAggressive', price: pnf?.aggressive ?? 0, color, dash: [8, 3] },
     ]
-    drawLevels(this.context, this.labels, lastIndex, all.filter(({ price }) => price !== 0))
+    drawLevels(
+      this.context,
+      this.labels,
+      lastIndex,
+      all.filter(({ price }) => price !== 0),
+    )
   }
 
   private drawTitle({ structure, box: range, color, isSelected, labelAlpha }: ShownRange): void {
@@ -180,9 +209,16 @@ export class WyckoffPass extends MarksLayer {
     const text = keys.flatMap((key) => (key ? t(key) : [])).join(' · ')
     const font = canvasFont(LABEL.fontSize, 500)
     const y = Math.max(labels.top + 1, range.y - LABEL.height - BOX.titleGap)
-    const box = labels.takeNear({ x: range.x + BOX.titleInset, y, width: labelWidth(context.ctx, font, text), height: LABEL.height })
+    const box = labels.takeNear({
+      x: range.x + BOX.titleInset,
+      y,
+      width: labelWidth(context.ctx, font, text),
+      height: LABEL.height,
+    })
     if (!box) return
-    labels.drawLater(() => drawLabel(context, box, text, { font, color, alpha: labelAlpha, outline: isSelected ? color : undefined }))
+    labels.drawLater(() =>
+      drawLabel(context, box, text, { font, color, alpha: labelAlpha, outline: isSelected ? color : undefined }),
+    )
     this.makeClickable(`title-${structure.id}`, box, structure)
   }
 

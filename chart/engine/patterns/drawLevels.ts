@@ -20,7 +20,12 @@ export interface Level {
 }
 
 /** Draws short lines from a bar to the right, each with its name and price. */
-export function drawLevels(context: PassContext, labels: LabelBoard, fromIndex: number, levels: readonly Level[]): void {
+export function drawLevels(
+  context: PassContext,
+  labels: LabelBoard,
+  fromIndex: number,
+  levels: readonly Level[],
+): void {
   const { ctx, viewport, theme } = context
   const { plot } = labels
   const [left, right] = [viewport.indexToX(fromIndex), viewport.indexToX(fromIndex + LENGTH_BARS)]

@@ -9,7 +9,10 @@ import { wickEnds } from '#chart/engine/series/primitives/barGeometry.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
-import { DEFAULT_VOLUME_PROFILE_PARAMS, type VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
+import {
+  DEFAULT_VOLUME_PROFILE_PARAMS,
+  type VolumeProfileParams,
+} from '#packages/core/indicators/VolumeProfileParams.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
@@ -31,7 +34,14 @@ const ROW_ALPHA = { side: { inside: 0.5, outside: 0.31 }, neutral: { inside: 0.5
 /** Lengths are CSS px. */
 const ROW = { gap: 1, radius: 3 }
 const POC_LINE = { width: 1.5, alpha: 0.8, glow: 6, pillAlpha: 0.85, pillTop: -6 }
-const AREA_LINE = { alpha: 0.92, glow: { solid: 5, dashed: 2 }, dash: [6, 4], pillAlpha: 0.9, pillAbove: -15, pillBelow: 3 }
+const AREA_LINE = {
+  alpha: 0.92,
+  glow: { solid: 5, dashed: 2 },
+  dash: [6, 4],
+  pillAlpha: 0.9,
+  pillAbove: -15,
+  pillBelow: 3,
+}
 const PILL = { fontSize: 11, height: 17, padding: 5, barGap: 6, inset: 4, spacing: 1 }
 
 interface Pill {
@@ -73,7 +83,8 @@ export class VolumeProfileRenderer extends RenderPass {
     const { candles, start, end } = viewport.getVisibleRange()
     const { rowCount, valueAreaPercent: valueAreaPct } = this.params
     const key = [start, end, viewport.getDataVersion(), rowCount, valueAreaPct].join(':')
-    if (this.cached?.key !== key) this.cached = { key, result: computeVolumeProfile(candles, { start, end, rowCount, valueAreaPct }) }
+    if (this.cached?.key !== key)
+      this.cached = { key, result: computeVolumeProfile(candles, { start, end, rowCount, valueAreaPct }) }
     return this.cached.result
   }
 
@@ -84,7 +95,10 @@ export class VolumeProfileRenderer extends RenderPass {
     this.drawRows(profile, plot)
     const poc = this.params.showPOC ? this.drawPointOfControl(profile, plot) : undefined
     const [upper, lower] = this.params.showValueArea ? this.drawValueArea(profile, plot) : []
-    this.drawPills([upper, poc, lower].filter((pill) => !!pill), plot)
+    this.drawPills(
+      [upper, poc, lower].filter((pill) => !!pill),
+      plot,
+    )
   }
 
   private drawRows({ levels, maxLevelVol, valPrice, vahPrice }: VolumeProfileResult, plot: Rect): void {
@@ -99,7 +113,8 @@ export class VolumeProfileRenderer extends RenderPass {
       const height = Math.max(1, bottom - y - ROW.gap)
       const length = (volume / maxLevelVol) * plot.width * widthPercent
       const r = Math.min(ROW.radius, height / 2)
-      const alpha = ROW_ALPHA[colorBySide ? 'side' : 'neutral'][price >= valPrice && price <= vahPrice ? 'inside' : 'outside']
+      const alpha =
+        ROW_ALPHA[colorBySide ? 'side' : 'neutral'][price >= valPrice && price <= vahPrice ? 'inside' : 'outside']
       const row = { x: right - length, y, width: length, height }
       if (!colorBySide) {
         this.fillPart(row, [r], theme.colors.textTertiary, alpha / 2, alpha)
@@ -111,7 +126,13 @@ export class VolumeProfileRenderer extends RenderPass {
     }
   }
 
-  private fillPart({ x, y, width, height }: Rect, radii: number[], color: string, leftAlpha: number, rightAlpha: number): void {
+  private fillPart(
+    { x, y, width, height }: Rect,
+    radii: number[],
+    color: string,
+    leftAlpha: number,
+    rightAlpha: number,
+  ): void {
     const { ctx } = this.context
     if (!(width > 0 && Number.isFinite(y + height))) return
     const gradient = ctx.createLinearGradient(x, 0, x + width, 0)
@@ -150,7 +171,11 @@ export class VolumeProfileRenderer extends RenderPass {
     return edges.map(([name, price], k) => {
       const y = viewport.priceToY(price)
       // Each line is stroked alone, because the glow is blurred over the whole box of a path.
-      beginHairline(ctx, { width, alpha: AREA_LINE.alpha, dash: style === 'dashed' ? AREA_LINE.dash : [] }).horizontal(y, plot.x, plot.x + plot.width)
+      beginHairline(ctx, { width, alpha: AREA_LINE.alpha, dash: style === 'dashed' ? AREA_LINE.dash : [] }).horizontal(
+        y,
+        plot.x,
+        plot.x + plot.width,
+      )
       ctx.stroke()
       const top = y + (k === 0 ? AREA_LINE.pillAbove : AREA_LINE.pillBelow)
       return { text: `${name} ${formatPrice(context, price)}`, y: top, color, alpha: AREA_LINE.pillAlpha }
@@ -177,7 +202,12 @@ export class VolumeProfileRenderer extends RenderPass {
     const font = canvasFont(PILL.fontSize, 500)
     const width = measureTextInFont(ctx, font, text) + 2 * PILL.padding
     const besideBar = viewport.indexToX(lastKnownIndex(viewport)) + viewport.getCandleWidth() / 2 + PILL.barGap
-    const box = { x: Math.max(plot.x + PILL.inset, Math.min(besideBar, plot.x + plot.width - width)), y, width, height: PILL.height }
+    const box = {
+      x: Math.max(plot.x + PILL.inset, Math.min(besideBar, plot.x + plot.width - width)),
+      y,
+      width,
+      height: PILL.height,
+    }
     const bar = latestCandleBox(viewport)
     if (bar && overlaps(box, bar)) box.x = bar.x - PILL.barGap - width
     labelBoxes.push(box)

@@ -1,8 +1,9 @@
 import type { ChartParts } from '#chart/engine/ChartControllerOptions.ts'
-import { indicatorParts } from '#chart/indicators/indicatorParts.ts'
+import { marksParts } from '#chart/engine/marks/marksParts.ts'
+import { INDICATOR_TOOLS, indicatorParts } from '#chart/indicators/indicatorParts.ts'
 import { workerParts } from '#chart/worker/ChartWorkerBridge.ts'
 
 /** Everything that plugs into the engine of a workspace chart. */
 export function chartParts(): ChartParts {
-  return { ...indicatorParts(), ...workerParts() }
+  return { ...indicatorParts(), ...marksParts(INDICATOR_TOOLS), ...workerParts() }
 }

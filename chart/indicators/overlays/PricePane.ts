@@ -57,4 +57,3 @@ export function openPricePane(context: PassContext, { emitTag, keepClear }: TagF
     },
   }
 }
-

@@ -57,9 +57,9 @@ export default {
     afterDecline: 'After a decline',
     afterAdvance: 'After an advance',
   },
-  "card": {
-    "breakout": "Breakout",
-    "target": "Target",
-    "invalidation": "Invalidation"
-  }
+  card: {
+    breakout: 'Breakout',
+    target: 'Target',
+    invalidation: 'Invalidation',
+  },
 }

@@ -57,9 +57,9 @@ export default {
     afterDecline: '下落後',
     afterAdvance: '上昇後',
   },
-  "card": {
-    "breakout": "ブレイク水準",
-    "target": "目標値",
-    "invalidation": "無効水準"
-  }
+  card: {
+    breakout: 'ブレイク水準',
+    target: '目標値',
+    invalidation: '無効水準',
+  },
 }

@@ -57,9 +57,9 @@ export default {
     afterDecline: '하락 후',
     afterAdvance: '상승 후',
   },
-  "card": {
-    "breakout": "돌파가",
-    "target": "목표가",
-    "invalidation": "무효화 가격"
-  }
+  card: {
+    breakout: '돌파가',
+    target: '목표가',
+    invalidation: '무효화 가격',
+  },
 }

@@ -57,9 +57,9 @@ export default {
     afterDecline: '下跌之后',
     afterAdvance: '上涨之后',
   },
-  "card": {
-    "breakout": "突破位",
-    "target": "目标位",
-    "invalidation": "失效位"
-  }
+  card: {
+    breakout: '突破位',
+    target: '目标位',
+    invalidation: '失效位',
+  },
 }

@@ -57,9 +57,9 @@ export default {
     afterDecline: '下跌之後',
     afterAdvance: '上漲之後',
   },
-  "card": {
-    "breakout": "突破價",
-    "target": "目標價",
-    "invalidation": "失效價"
-  }
+  card: {
+    breakout: '突破價',
+    target: '目標價',
+    invalidation: '失效價',
+  },
 }

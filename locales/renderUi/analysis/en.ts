@@ -1,4 +1,4 @@
 export default {
-  "moreSignals": "+{count} more signals",
-  moreSignals_one: "+{count} more signal"
+  moreSignals: '+{count} more signals',
+  moreSignals_one: '+{count} more signal',
 }

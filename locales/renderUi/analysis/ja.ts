@@ -1,3 +1,3 @@
 export default {
-  "moreSignals": "ほか{count}件のシグナル"
+  moreSignals: 'ほか{count}件のシグナル',
 }

@@ -1,3 +1,3 @@
 export default {
-  "moreSignals": "신호 {count}개 더 있음"
+  moreSignals: '신호 {count}개 더 있음',
 }

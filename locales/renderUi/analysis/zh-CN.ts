@@ -1,3 +1,3 @@
 export default {
-  "moreSignals": "另有 {count} 个信号"
+  moreSignals: '另有 {count} 个信号',
 }

@@ -1,3 +1,3 @@
 export default {
-  "moreSignals": "另有 {count} 個訊號"
+  moreSignals: '另有 {count} 個訊號',
 }

@@ -1,7 +1,7 @@
 export default {
-  "triple": "Triple",
-  "hidden": "Hidden",
-  "forming": "·forming",
-  "subTop": "Top",
-  "subBottom": "Bot"
+  triple: 'Triple',
+  hidden: 'Hidden',
+  forming: '·forming',
+  subTop: 'Top',
+  subBottom: 'Bot',
 }

@@ -1,7 +1,7 @@
 export default {
-  "triple": "トリプル",
-  "hidden": "ヒドゥン",
-  "forming": "·形成中",
-  "subTop": "天",
-  "subBottom": "底"
+  triple: 'トリプル',
+  hidden: 'ヒドゥン',
+  forming: '·形成中',
+  subTop: '天',
+  subBottom: '底',
 }

@@ -1,7 +1,7 @@
 export default {
-  "triple": "三重",
-  "hidden": "隱藏",
-  "forming": "·形成中",
-  "subTop": "頂",
-  "subBottom": "底"
+  triple: '三重',
+  hidden: '隱藏',
+  forming: '·形成中',
+  subTop: '頂',
+  subBottom: '底',
 }

@@ -1,5 +1,11 @@
 // What the Wyckoff analysis finds. Every time is the open time of a bar.
-import type { WyckoffEventType, WyckoffKind, WyckoffLabelMode, WyckoffPhase, WyckoffState } from './wyckoffVocabulary.ts'
+import type {
+  WyckoffEventType,
+  WyckoffKind,
+  WyckoffLabelMode,
+  WyckoffPhase,
+  WyckoffState,
+} from './wyckoffVocabulary.ts'
 
 export interface WyckoffEvent {
   type: WyckoffEventType

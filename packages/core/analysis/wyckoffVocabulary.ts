@@ -38,19 +38,44 @@ const EVENTS = {
   bc: { code: 'BC', shortKey: 'chartUi.wyckoff.eventsShort.bc', nameKey: 'chartUi.wyckoff.events.bc', at: 'high' },
   ar: { code: 'AR', shortKey: 'chartUi.wyckoff.eventsShort.ar', nameKey: 'chartUi.wyckoff.events.ar', at: 'high' },
   st: { code: 'ST', shortKey: 'chartUi.wyckoff.eventsShort.st', nameKey: 'chartUi.wyckoff.events.st', at: 'climax' },
-  spring: { code: 'Spring', shortKey: 'chartUi.wyckoff.eventsShort.spring', nameKey: 'chartUi.wyckoff.events.spring', at: 'low' },
-  test: { code: 'Test', shortKey: 'chartUi.wyckoff.eventsShort.test', nameKey: 'chartUi.wyckoff.events.test', at: 'climax' },
+  spring: {
+    code: 'Spring',
+    shortKey: 'chartUi.wyckoff.eventsShort.spring',
+    nameKey: 'chartUi.wyckoff.events.spring',
+    at: 'low',
+  },
+  test: {
+    code: 'Test',
+    shortKey: 'chartUi.wyckoff.eventsShort.test',
+    nameKey: 'chartUi.wyckoff.events.test',
+    at: 'climax',
+  },
   sos: { code: 'SOS', shortKey: 'chartUi.wyckoff.eventsShort.sos', nameKey: 'chartUi.wyckoff.events.sos', at: 'high' },
   lps: { code: 'LPS', shortKey: 'chartUi.wyckoff.eventsShort.lps', nameKey: 'chartUi.wyckoff.events.lps', at: 'low' },
   bu: { code: 'BU', shortKey: 'chartUi.wyckoff.eventsShort.bu', nameKey: 'chartUi.wyckoff.events.bu', at: 'low' },
   ut: { code: 'UT', shortKey: 'chartUi.wyckoff.eventsShort.ut', nameKey: 'chartUi.wyckoff.events.ut', at: 'high' },
-  utad: { code: 'UTAD', shortKey: 'chartUi.wyckoff.eventsShort.utad', nameKey: 'chartUi.wyckoff.events.utad', at: 'high' },
+  utad: {
+    code: 'UTAD',
+    shortKey: 'chartUi.wyckoff.eventsShort.utad',
+    nameKey: 'chartUi.wyckoff.events.utad',
+    at: 'high',
+  },
   sow: { code: 'SOW', shortKey: 'chartUi.wyckoff.eventsShort.sow', nameKey: 'chartUi.wyckoff.events.sow', at: 'low' },
-  lpsy: { code: 'LPSY', shortKey: 'chartUi.wyckoff.eventsShort.lpsy', nameKey: 'chartUi.wyckoff.events.lpsy', at: 'high' },
+  lpsy: {
+    code: 'LPSY',
+    shortKey: 'chartUi.wyckoff.eventsShort.lpsy',
+    nameKey: 'chartUi.wyckoff.events.lpsy',
+    at: 'high',
+  },
 } as const satisfies Record<string, EventWords>
 
 /** In a bearish structure the move that follows the climax goes down, and has another name. */
-const AUTOMATIC_REACTION: EventWords = { code: 'AR', shortKey: 'chartUi.wyckoff.eventsShort.reaction', nameKey: 'chartUi.wyckoff.events.reaction', at: 'low' }
+const AUTOMATIC_REACTION: EventWords = {
+  code: 'AR',
+  shortKey: 'chartUi.wyckoff.eventsShort.reaction',
+  nameKey: 'chartUi.wyckoff.events.reaction',
+  at: 'low',
+}
 
 export type WyckoffKind = keyof typeof WYCKOFF_KIND_KEYS
 export type WyckoffPhase = keyof typeof WYCKOFF_PHASE_KEYS

@@ -6,6 +6,7 @@ import { BarsSection } from './BarsSection.tsx'
 import { ComparisonSection } from './ComparisonSection.tsx'
 import { HighlightsSection } from './HighlightsSection.tsx'
 import { IndicatorsSection } from './indicators/IndicatorsSection.tsx'
+import { MarksSection } from './MarksSection.tsx'
 import { NavigationSection } from './NavigationSection.tsx'
 import { PanelsSection } from './PanelsSection.tsx'
 import { ReportsSection } from './reports/ReportsSection.tsx'
@@ -26,4 +27,5 @@ export const SECTIONS: readonly ComponentType<SectionProps>[] = [
   PanelsSection,
   HighlightsSection,
   IndicatorsSection,
+  MarksSection,
 ]

@@ -42,8 +42,7 @@ export function layoutLabelLanes(
 ): LanePlace[] {
   const placed: Rect[] = []
   const places: LanePlace[] = []
-  const isFree = (box: Rect) =>
-    isWithin(box, bounds) && !placed.some((other) => overlaps(box, other)) && isAllowed(box)
+  const isFree = (box: Rect) => isWithin(box, bounds) && !placed.some((other) => overlaps(box, other)) && isAllowed(box)
 
   for (const [index, label] of [...labels.entries()].sort(([, a], [, b]) => a.x - b.x)) {
     const place =

@@ -79,7 +79,10 @@ export class MarksPass extends MarksLayer {
     const index = this.barAt(mark.time)
     if (index === undefined || !this.isInView(index)) return
     const [top, bottom] = this.barEnds(index)
-    const anchor = { x: viewport.indexToX(index), y: mark.position === 'above' ? top - DOT.distance : bottom + DOT.distance }
+    const anchor = {
+      x: viewport.indexToX(index),
+      y: mark.position === 'above' ? top - DOT.distance : bottom + DOT.distance,
+    }
     const dotColor = acceptedColor(this.context, mark.color)
     ctx.globalAlpha = 1
     ctx.fillStyle = ctx.shadowColor = dotColor
@@ -110,7 +113,8 @@ export class MarksPass extends MarksLayer {
       const distance = step * (height + BAR_PILL.spacing)
       const above = { x, y: anchor.y - height - BAR_PILL.gapAbove - distance, width, height }
       const below = { x, y: anchor.y + BAR_PILL.gapBelow + distance, width, height }
-      const box = position === 'above' ? (labels.take(above) ?? labels.take(below)) : (labels.take(below) ?? labels.take(above))
+      const box =
+        position === 'above' ? (labels.take(above) ?? labels.take(below)) : (labels.take(below) ?? labels.take(above))
       if (box) return box
     }
     return undefined

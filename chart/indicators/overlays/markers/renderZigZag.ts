@@ -1,5 +1,5 @@
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
-import type { Rect } from '#chart/engine/frames/Surface.ts'
+import { overlaps } from '#chart/engine/frames/Surface.ts'
 import { lastAtOrBefore } from '#chart/engine/time/slotMapping.ts'
 import { clippedEnd } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
@@ -118,10 +118,6 @@ function drawLabels({ ctx, viewport, haloColor, keepClear }: PricePane, labels: 
     keepClear(box)
     drawLabelBox(ctx, box, text, { fontSizePx, radiusPx, ground, fill, textColor: color })
   }
-}
-
-function overlaps(a: Rect, b: Rect): boolean {
-  return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
 }
 
 /** The pivots in the range, and the nearest one on either side of it; none after a replay's `clipIndex`. */
