@@ -109,8 +109,8 @@ export const OVERLAY_LAYERS: readonly Layer[] = [
   { clip: 'plot', when: (state) => state.flashArrow !== null, draw: (_, context) => drawFlashArrow(context) },
   { draw: (r) => r.legendPass.drawLegend() },
   { draw: (r) => r.subPanelPass.drawOverlay() },
-  { when: isLive, draw: (r) => r.marksRenderer?.drawAnnotationTooltip() },
   { when: (state) => state.showCrosshair && state.mousePosition !== null, draw: (r) => r.crosshairRenderer.render() },
+  { when: isLive, draw: (r) => r.marksRenderer?.drawAnnotationTooltip() },
   { when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawOverlay() },
 ]
 

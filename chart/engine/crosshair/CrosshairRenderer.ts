@@ -54,7 +54,9 @@ export class CrosshairRenderer extends RenderPass {
     // Beside the elements of a derived type, the pointer's time is not that of the axis.
     const hasTime = Number.isFinite(position.time) && (bar || !timeAxisMarksOf(context))
     if (hasTime) drawTimeBubble(context, position, style)
-    if (bar && context.showCrosshairInfoPanel)
+    // The card of a hovered line opens right beside the pointer, where the panel would stand.
+    const isCardOpen = context.hoveredAnnotation?.kind === 'hline' && !!context.hoveredAnnotation.detail
+    if (bar && context.showCrosshairInfoPanel && !isCardOpen)
       drawInfoPanel(context, position, describeBar(context, bar, previous), style)
   }
 

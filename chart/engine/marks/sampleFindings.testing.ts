@@ -9,6 +9,8 @@ import type { WyckoffOverlay, WyckoffStructure } from '#packages/core/analysis/w
 import type { ChartMark } from './providers/MarksProvider.ts'
 
 const COLORS = ['#d6a245', '#53aec6', '#c57fce']
+/** The range is pinned, or the line that crosses it would fold it away. */
+const PINNED_IDS: Record<number, string> = { 0: 'ai-conflict', 7: 'ai-thesis' }
 
 export type SampleFindings = ReturnType<typeof sampleFindings>
 
@@ -134,7 +136,7 @@ export function sampleFindings(context: PassContext) {
       { kind: 'label', text: 'Momentum is fading' },
       { kind: 'label', position, price: low[position]!, text: 'Range before a breakout' },
     ]
-    return { ...kinds[k % kinds.length]!, id: k === 7 ? 'ai-thesis' : `annotation-${k}`, color: COLORS[k % 3]! }
+    return { ...kinds[k % kinds.length]!, id: PINNED_IDS[k] ?? `annotation-${k}`, color: COLORS[k % 3]! }
   }
 
   function mark(k: number, from: number, share: number): ChartMark {

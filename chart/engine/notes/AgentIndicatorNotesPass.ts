@@ -25,6 +25,8 @@ const AGREEMENT = 0.05
 const ALPHA = { span: 0.1, zone: 0.1, level: 0.85, halo: 0.85, label: 0.92 }
 /** CSS px. */
 const BAND_TEXT = { size: 10, inset: 4 }
+/** Some panels write their own levels just inside the right edge. */
+const LEVEL_TEXT_INSET = 28
 const BARE_TARGET = { band: { width: 24, height: 14 }, level: { width: 40, height: 12 } }
 const DOT = { radius: 3, ring: 1.6, halo: 3, hitMargin: 4 }
 const LABELS_FROM_HEIGHT = 44
@@ -157,7 +159,11 @@ export class AgentIndicatorNotesPass extends MarksLayer {
     ctx.stroke()
     ctx.setLineDash([])
     const above = y - BAND_TEXT.size - 2
-    const box = this.drawBandText(note, { x: right - BAND_TEXT.inset, y: above >= plot.y ? above - 1 : y + 2 }, 'right')
+    const box = this.drawBandText(
+      note,
+      { x: right - LEVEL_TEXT_INSET, y: above >= plot.y ? above - 1 : y + 2 },
+      'right',
+    )
     const { width, height } = BARE_TARGET.level
     this.addTarget(note, geometry, box ?? { x: right - width, y: y - height / 2, width, height }, {
       valueText: geometry.format(note.value!),

@@ -1,5 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
-import type { Rect } from '#chart/engine/frames/Surface.ts'
+import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
 import { drawLabel, drawText, LABEL, labelWidth, traceDot } from '#chart/engine/marks/labels/drawLabels.ts'
 import { MarksLayer } from '#chart/engine/marks/MarksLayer.ts'
 import { wickEnds } from '#chart/engine/series/primitives/barGeometry.ts'
@@ -63,10 +63,13 @@ export class WyckoffPass extends MarksLayer {
   draw(): void {
     const overlay = this.context.wyckoffOverlay!
     const ranges = overlay.structures.flatMap((structure) => this.place(structure, overlay) ?? [])
+    this.context.ctx.save()
+    this.spareLabels(ranges)
     for (const range of ranges) {
       this.drawBox(range)
       this.drawPhaseBand(range)
     }
+    this.context.ctx.restore()
     // The ranges in focus choose the places of their labels first.
     for (const range of ranges.reverse().sort((a, b) => b.alpha - a.alpha)) {
       this.drawTitle(range)
@@ -106,6 +109,17 @@ export class WyckoffPass extends MarksLayer {
     }
   }
 
+  /** A range often ends at the highest or lowest price in view, and its edge would strike that label through. */
+  private spareLabels(ranges: readonly ShownRange[]): void {
+    const { ctx, labelBoxes } = this.context
+    const touched = labelBoxes.filter((label) => ranges.some(({ box }) => overlaps(label, box)))
+    if (touched.length === 0) return
+    ctx.beginPath()
+    for (const { x, y, width, height } of [this.labels.plot, ...touched])
+      ctx.rect(Math.floor(x), Math.floor(y), Math.ceil(width) + 1, Math.ceil(height) + 1)
+    ctx.clip('evenodd')
+  }
+
   private drawBox({ structure, box, color, isSelected, alpha }: ShownRange): void {
     const { ctx } = this.context
     ctx.fillStyle = ctx.strokeStyle = color
@@ -139,7 +153,13 @@ export class WyckoffPass extends MarksLayer {
       ctx.fillStyle = color
       ctx.fillRect(left, y, width, PHASE_STRIP.height)
       ctx.globalAlpha = alpha * ALPHA.phaseText
-      if (width >= PHASE_STRIP.minTextWidth)
+      const letter = {
+        x: left + (width - PHASE_STRIP.fontSize) / 2,
+        y,
+        width: PHASE_STRIP.fontSize,
+        height: PHASE_STRIP.height,
+      }
+      if (width >= PHASE_STRIP.minTextWidth && this.labels.isFree(letter))
         drawText(ctx, phase, left + width / 2, y + PHASE_STRIP.height / 2 + 0.5, style)
     })
   }

@@ -72,7 +72,9 @@ test('draws the same pixels off screen, from a posted copy of the state', () => 
       willReadFrequently: true,
     }) as Surface
     clearSurface(ctx, 2)
-    const renderer = new IndicatorRenderer(Object.create(source, { ctx: { value: ctx } }) as PassContext)
+    const renderer = new IndicatorRenderer(
+      Object.create(source, { ctx: { value: ctx }, labelBoxes: { value: [] } }) as PassContext,
+    )
     renderer.renderOverlayFills()
     renderer.renderOverlays()
     renderer.flushOverlayValueTags({ top: 0, bottom: 400 })
