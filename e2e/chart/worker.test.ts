@@ -13,7 +13,7 @@ async function look({ page, canvas, drawn }: ChartPage): Promise<Buffer> {
 test.each([1, 1.5, 2])(
   'the picture stays when a worker takes over, and when it fails, at pixel ratio %d',
   async (ratio) => {
-    const opened = await openChartPage(SETTINGS, { deviceScaleFactor: ratio })
+    const opened = await openChartPage(SETTINGS, { deviceScaleFactor: ratio, expectedErrors: /ChartWorker error/ })
     const workerMode = () => opened.page.evaluate('window.chart.getRenderDiagnostics().workerMode')
     await expect.poll(() => opened.page.evaluate('window.chart.getContext().subIndicators.length')).toBe(1)
     const onPage = await look(opened)
@@ -23,8 +23,6 @@ test.each([1, 1.5, 2])(
     expect(await workerMode()).toBe(true)
     await expect.poll(looksTheSame).toBe(true)
 
-    // The failure is meant, and a logged error would fail the journey.
-    await opened.page.evaluate('void (console.error = () => {})')
     await opened.press('Make the worker fail')
     await expect.poll(workerMode).toBe(false)
     await expect.poll(looksTheSame).toBe(true)
