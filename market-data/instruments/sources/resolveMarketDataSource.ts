@@ -18,6 +18,8 @@ export interface SourcedSymbol {
 }
 
 const CRYPTO_VENUES = ['binance', 'okx']
+const VENUE_IN_ID = /\.(binance|okx)\./i
+const VENUE_IN_SYMBOL = /^(BINANCE|OKX):/
 const INFOWAY_TYPES = ['crypto', 'cryptocurrency', 'forex']
 
 /** Hyperliquid's perpetuals are written BTC-PERP, or with the prefix of their builder, as in XYZ:GOLD. */
@@ -46,9 +48,9 @@ export function resolveMarketDataSource(record: SourcedSymbol): string {
   if (bound) return CRYPTO_VENUES.includes(bound) || isHyperliquid === (bound === 'hyperliquid') ? bound : 'unsupported'
 
   const named = lowerText(record.quoteSource || record.klineSource || record.catalogSource)
-  const venues = [record.instrumentId?.split('.')[2], /^(\w+):/.exec(symbol)?.[1], named].map(lowerText)
-  const venue = venues.find((name) => CRYPTO_VENUES.includes(name))
-  if (venue) return venue
+  const venue = VENUE_IN_ID.exec(record.instrumentId ?? '') ?? VENUE_IN_SYMBOL.exec(symbol)
+  if (venue) return lowerText(venue[1])
+  if (CRYPTO_VENUES.includes(named)) return named
   if (isHyperliquid) return 'hyperliquid'
   if (named && named !== 'hyperliquid') return named
   if (symbol.includes('/')) return 'infoway'
