@@ -25,7 +25,7 @@ test.each([
     { ...on('annotations', 'gaps'), sample: 'a-share', timeframe: '1d', theme: 'eye-dark', language: 'en' },
   ],
 ])('marks: %s', async (name, settings) => {
-  const { page, chart, canvas, drawn } = await openChartPage({ indicators: 'MACD,RSI', ...settings })
+  const { page, chart, canvas, drawn } = await openChartPage({ indicators: 'MACD,RSI', prepared: 'on', ...settings })
   await page.waitForFunction(
     'chart.getContext().subIndicators.length === 2 && chart.getContext().renderers.marksRenderer?.isIdle() === false',
   )

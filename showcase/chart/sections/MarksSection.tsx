@@ -3,6 +3,7 @@ import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { ChartMarks } from '#chart/engine/marks/ChartMarks.ts'
 import { sampleFindings, type SampleFindings } from '#chart/engine/marks/sampleFindings.testing.ts'
 import { Actions, Readout, Section, Toggle, type SectionProps } from '#showcase/chart/controls/controls.tsx'
+import { engineFindings, type EngineFindings } from './engineFindings.ts'
 
 const PROVIDER_ID = 'samples'
 /** Bars and indicators arrive after the page has started, and the chart does not announce them. */
@@ -11,25 +12,37 @@ const LOOK_EVERY_MS = 100
 interface Scene {
   chart: ChartController
   findings: SampleFindings
+  /** What the engines find, or the prepared findings in its place. */
+  found: EngineFindings
   /** The label that was last clicked. */
   clickedId: string | null
   report: (id: string) => void
 }
 
-const LAYERS: Record<string, { label: string; apply: (scene: Scene, isOn: boolean) => void }> = {
+interface Layer {
+  label: string
+  apply: (scene: Scene, isOn: boolean) => void
+  /** It shows what an engine finds, and so is applied again whenever the bars change. */
+  followsBars?: true
+}
+
+const LAYERS: Record<string, Layer> = {
   providerMarks: { label: 'Marks of a provider', apply: showProviderMarks },
   resonance: {
     label: 'Resonance',
-    apply: ({ chart, findings }, isOn) => chart.setResonanceMarks(isOn ? findings.resonance() : [], isOn),
+    followsBars: true,
+    apply: ({ chart, found }, isOn) => chart.setResonanceMarks(isOn ? found.resonance() : [], isOn),
   },
   divergences: {
     label: 'Divergences',
-    apply: ({ chart, findings }, isOn) => chart.setDivergenceAnnotations(findings.divergences(), isOn, 0.6),
+    followsBars: true,
+    apply: ({ chart, found }, isOn) => chart.setDivergenceAnnotations(found.divergences(), isOn, 0.6),
   },
   patterns: {
     label: 'Patterns',
-    apply: ({ chart, findings, clickedId }, isOn) =>
-      chart.setPatternAnnotations({ ...findings.patterns(), selectedId: clickedId }, isOn),
+    followsBars: true,
+    apply: ({ chart, found, clickedId }, isOn) =>
+      chart.setPatternAnnotations({ ...found.patterns(), selectedId: clickedId }, isOn),
   },
   wyckoff: {
     label: 'Wyckoff',
@@ -49,6 +62,7 @@ const LAYERS: Record<string, { label: string; apply: (scene: Scene, isOn: boolea
 export function MarksSection({ chart }: SectionProps) {
   const [switches, setSwitches] = useState<Record<string, boolean>>({})
   const [clickedId, report] = useState<string | null>(null)
+  const [isPrepared, setIsPrepared] = useState(false)
   const [findings, renew] = useFindings(chart)
 
   useEffect(() => {
@@ -59,9 +73,13 @@ export function MarksSection({ chart }: SectionProps) {
   }, [chart])
   useEffect(() => {
     if (!findings) return
-    for (const [name, isOn] of Object.entries(switches))
-      LAYERS[name]!.apply({ chart, findings, clickedId, report }, isOn)
-  }, [chart, findings, switches, clickedId])
+    const found = isPrepared ? findings : engineFindings(chart.getContext())
+    const scene = { chart, findings, found, clickedId, report }
+    for (const [name, isOn] of Object.entries(switches)) LAYERS[name]!.apply(scene, isOn)
+    if (isPrepared) return
+    const living = Object.entries(LAYERS).filter(([name, { followsBars }]) => followsBars && switches[name])
+    return onBarsChange(chart, () => living.forEach(([, layer]) => layer.apply(scene, true)))
+  }, [chart, findings, isPrepared, switches, clickedId])
 
   // A layer that was never on is left alone, so that the other sections measure a chart without marks.
   const turn = (name: string, isOn: boolean) =>
@@ -71,6 +89,7 @@ export function MarksSection({ chart }: SectionProps) {
       {Object.entries(LAYERS).map(([name, { label }]) => (
         <Toggle key={name} name={name} label={label} apply={(isOn) => turn(name, isOn)} />
       ))}
+      <Toggle name="prepared" label="Prepared findings only" apply={setIsPrepared} />
       <Toggle name="gaps" label="Gaps" apply={chart.setShowGapMarks} />
       <Toggle name="highLow" label="High and low" initial apply={chart.setShowHighLowMarks} />
       <Toggle name="volumeProfile" label="Volume profile" apply={chart.setShowVolumeProfile} />
@@ -96,6 +115,16 @@ function useFindings(chart: ChartController): [SampleFindings | undefined, () =>
     return () => clearInterval(timer)
   }, [chart])
   return [findings, () => setFindings(sampleFindings(chart.getContext()))]
+}
+
+function onBarsChange(chart: ChartController, listener: () => void): () => void {
+  let { version } = chart.getViewport().getAllCandles()
+  const timer = setInterval(() => {
+    const bars = chart.getViewport().getAllCandles()
+    if (bars.version !== version) listener()
+    version = bars.version
+  }, LOOK_EVERY_MS)
+  return () => clearInterval(timer)
 }
 
 function showProviderMarks({ chart, findings, report }: Scene, isOn: boolean): void {
