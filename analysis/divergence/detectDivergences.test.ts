@@ -44,6 +44,11 @@ test('a third diverging pivot makes a triple, and a second indicator a resonance
   ])
 })
 
+test('two divergences that share no pivot make no triple', () => {
+  const records = detect(peaks([5, 8, 11, 14]), peaks([30, 20, 25, 10]))
+  expect(records.map(({ triple }) => triple)).toEqual([undefined, undefined])
+})
+
 test('a hit rate counts from the entry, and is withheld for too few samples', () => {
   const prices = peaks([5, 8, 11, 0])
   const records = detect(prices, peaks([30, 20, 10, 0]))

@@ -8,7 +8,7 @@ const MIN_RESONANCE_GAP_BARS = 2
 export function markTripleDivergences(records: DivergenceRecord[]): void {
   for (const group of groupAlike(records.filter(isConfirmed))) {
     group.forEach((record, i) => {
-      if (i > 0 && record.startIndex >= group[i - 1]!.endIndex - 1) record.triple = true
+      if (i > 0 && Math.abs(record.startIndex - group[i - 1]!.endIndex) <= 1) record.triple = true
     })
   }
 }

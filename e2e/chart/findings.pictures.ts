@@ -12,12 +12,8 @@ test.each([
   ['patterns', { patterns: 'on', sample: 'a-share', timeframe: '1d', language: 'en' }],
   ['votes', { divergences: 'on', resonance: 'on', indicators: 'MACD,RSI', theme: 'classic-light' }],
 ])('what the engines find: %s', async (name, settings) => {
-  const { page, chart, canvas, drawn } = await openChartPage(settings, { viewport: { width: 2000, height: 900 } })
+  const { page, canvas, drawn } = await openChartPage(settings, { viewport: { width: 2000, height: 900 } })
   await page.waitForFunction('chart.getContext().renderers.marksRenderer?.isIdle() === false')
-  await chart.evaluate((chart) => {
-    const { length } = chart.getViewport().getAllCandles()
-    chart.getViewport().setRange(length - 300, length + 5)
-  })
   await drawn()
   await photograph(canvas, `findings-${name}`)
 })
