@@ -1,3 +1,4 @@
+import type { ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
 import type { ReplayProvider, StrategyRunConfig } from './strategy/StrategyRunConfig.ts'
@@ -51,6 +52,8 @@ export interface PineExecuteOptions {
   resolveImport?: (path: string) => string | null | undefined
   /** Without a mode the last bar is confirmed history. */
   realtimeLastBarMode?: RealtimeLastBarMode
+  /** For `chanlun.*`. */
+  chanLunParams?: Partial<ChanLunParams>
   strategyConfig?: StrategyRunConfig
   /** For strategies that declare `use_bar_magnifier`. */
   replayProvider?: ReplayProvider

@@ -1,3 +1,4 @@
+import { createChanLunReplay } from '#analysis/chanlun/ChanLunReplay.ts'
 import { localeStore } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { ChartBars } from '#chart/engine/bars/ChartBars.ts'
@@ -192,6 +193,6 @@ export class ChartWorker {
 
   private async getWorkerScriptEngine(): Promise<PineEngine> {
     const { PineEngine } = await import('#pine/engine/PineEngine.ts')
-    return (this.scriptEngine ??= new PineEngine())
+    return (this.scriptEngine ??= new PineEngine({ createChanLunReplay }))
   }
 }

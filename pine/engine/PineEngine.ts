@@ -1,3 +1,4 @@
+import type { CreateChanLunReplayer } from '#packages/core/analysis/chanlun/ChanLunReplayer.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -36,6 +37,8 @@ export interface PineValidationIssue {
 /** What an engine needs from whoever starts it. */
 export interface PineEngineHost {
   clock?: Clock
+  /** Without it, `chanlun.*` find nothing and the log says so. */
+  createChanLunReplay?: CreateChanLunReplayer
 }
 
 const CACHE_CAPACITY = 100
@@ -61,7 +64,7 @@ export class PineEngine {
 
   private readonly clock: Clock
 
-  constructor(host: PineEngineHost = {}) {
+  constructor(private readonly host: PineEngineHost = {}) {
     this.clock = host.clock ?? (() => performance.now())
   }
 
@@ -107,7 +110,7 @@ export class PineEngine {
     const imports =
       options.resolveImport && resolveImports(program, options.resolveImport, (text) => this.getCachedAst(text))
     for (const line of imports?.logs ?? []) run.events.logs.push(line)
-    return new PineInterpreter(run, program, registerAllPineStdlib(), imports?.functions)
+    return new PineInterpreter(run, program, registerAllPineStdlib(this.host.createChanLunReplay), imports?.functions)
   }
 
   /** Never throws: a script that cannot be read has the defaults. */

@@ -1,6 +1,8 @@
 // The table of all built-in functions and constants. A new namespace is one more row in `registerAllPineStdlib`.
+import type { CreateChanLunReplayer } from '#packages/core/analysis/chanlun/ChanLunReplayer.ts'
 import { registerStrategyFunctions } from '#pine/strategy/registerStrategyFunctions.ts'
 import { registerPineConstants } from './constants.ts'
+import { registerChanLunFunctions } from './context/chanlun.ts'
 import { registerInputFunctions } from './context/inputs.ts'
 import { registerRuntimeFunctions } from './context/registerRuntimeFunctions.ts'
 import { registerAlertFunctions } from './outputs/alerts.ts'
@@ -23,7 +25,7 @@ let registryNames: readonly string[] | undefined
 let stdlibNames: readonly string[] | undefined
 
 /** Builds the table for one run. It is a map, so that "constructor" is a name like any other. */
-export function registerAllPineStdlib(): ReadonlyMap<string, PineBuiltin> {
+export function registerAllPineStdlib(createChanLunReplay?: CreateChanLunReplayer): ReadonlyMap<string, PineBuiltin> {
   const tables = [
     registerTaFunctions(),
     registerMathFunctions(),
@@ -41,6 +43,7 @@ export function registerAllPineStdlib(): ReadonlyMap<string, PineBuiltin> {
     registerStrategyFunctions(),
     registerPineConstants(),
     registerAiFunctions(),
+    registerChanLunFunctions(createChanLunReplay),
   ]
   const builtins = new Map<string, PineBuiltin>()
   for (const table of tables) for (const name in table) builtins.set(name, table[name]!)

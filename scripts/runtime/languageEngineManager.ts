@@ -1,3 +1,4 @@
+import { createChanLunReplay } from '#analysis/chanlun/ChanLunReplay.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -12,7 +13,7 @@ export class LanguageEngineManager {
 
   async getEngine(): Promise<PineEngine> {
     const { PineEngine } = await import('#pine/engine/PineEngine.ts')
-    return (this.engine ??= new PineEngine())
+    return (this.engine ??= new PineEngine({ createChanLunReplay }))
   }
 
   getEngineSync(): PineEngine | undefined {

@@ -42,7 +42,11 @@ function winnerOf(earlier: ChanLunSignal, later: ChanLunSignal, profile: ChanLun
 
 /** One entry for each type, with the highest strength seen for it; the strongest first. */
 function mergeSignalAlternates(winner: ChanLunSignal, loser: ChanLunSignal): ChanLunSignal {
-  const all = [...(winner.alternates ?? []), { type: loser.type, strength: loser.strength }, ...(loser.alternates ?? [])]
+  const all = [
+    ...(winner.alternates ?? []),
+    { type: loser.type, strength: loser.strength },
+    ...(loser.alternates ?? []),
+  ]
   all.sort((a, b) => b.strength - a.strength)
   return { ...winner, alternates: all.filter((entry, i) => all.findIndex(({ type }) => type === entry.type) === i) }
 }

@@ -4,7 +4,7 @@ import type {
   ChanLunInvalidationRule,
   ChanLunSignal,
 } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
-import type { ChanLunContext } from '../ChanLunContext.ts'
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import type { Side } from './sides.ts'
 
 const BUFFER_RATIO = 0.001
@@ -28,7 +28,10 @@ const LEVEL_TEXTS = {
   segmentGuard: { buy: '跌破段中枢上沿容差位', sell: '突破段中枢下沿容差位' },
 }
 
-const numberFormat = new Intl.NumberFormat('en-US', { useGrouping: false, maximumSignificantDigits: SIGNIFICANT_DIGITS })
+const numberFormat = new Intl.NumberFormat('en-US', {
+  useGrouping: false,
+  maximumSignificantDigits: SIGNIFICANT_DIGITS,
+})
 
 export type Invalidation = Pick<ChanLunEvidence, 'invalidation' | 'invalidationRules'>
 

@@ -9,7 +9,7 @@ export class FirstBelow {
   private readonly nextLower: number[]
 
   constructor(private readonly values: readonly number[]) {
-    this.nextLower = new Array<number>(values.length).fill(0)
+    this.nextLower = values.map(() => 0)
     for (let i = values.length - 1; i >= 0; i--) this.nextLower[i] = this.find(i + 1, values[i]!)
   }
 

@@ -2,9 +2,9 @@
 // A finding has no texts and no MACD areas yet, because a replay makes thousands that nobody reads.
 import type { ChanLunDirection, ChanLunZhongShu } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
 import type { ChanLunDivergence, ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
-import type { ChanLunContext } from '../ChanLunContext.ts'
-import { bottomOf, endOf, isBeyond, startOf, topOf, type Movement } from '../structure/movements.ts'
-import { resolveZhongShuExtent, type ChanLunZhongShuExtent } from '../structure/pivots.ts'
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
+import { bottomOf, endOf, isBeyond, startOf, topOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
+import { resolveZhongShuExtent, type ChanLunZhongShuExtent } from '#analysis/chanlun/structure/pivots.ts'
 import { FirstBelow, searchPreviousTrendZhongShu } from './searches.ts'
 import { SIDES, type Side } from './sides.ts'
 
@@ -129,7 +129,8 @@ class SideRules {
     if (!holds && weakening === undefined) return
 
     const reduction = weakening ?? firstReduction
-    if (!holds) findings.push({ type: side.divergence, rule: 'pullback', side, zhongShu, exit, reduction, enter: leave })
+    if (!holds)
+      findings.push({ type: side.divergence, rule: 'pullback', side, zhongShu, exit, reduction, enter: leave })
     findings.push({ type: side.points[1], rule: holds ? 'second' : 'weakSecond', side, zhongShu, exit, reduction })
   }
 

@@ -1,6 +1,6 @@
 import type { ChanLunTrendSegment, ChanLunZhongShu } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
-import type { ChanLunContext } from '../ChanLunContext.ts'
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import { endOf, startOf, type Movement } from './movements.ts'
 import {
   buildBiZhongShus,
@@ -127,7 +127,7 @@ function findLocalCores({ bis, zhongShus }: ChanLunContext, firstFreeId: number)
   const cores: ChanLunZhongShu[] = []
   for (const host of zhongShus) {
     if (host.level === 'xd') continue
-    for (let first = host.coreEndBiId + 1; first + 2 <= host.endBiId; ) {
+    for (let first = host.coreEndBiId + 1; first + 2 <= host.endBiId;) {
       const core = bis[first + 2]!.isSure ? formCore(bis, first) : undefined
       if (core) cores.push(Object.assign(core, { id: firstFreeId + cores.length, isLocalCore: true }))
       first += core ? 3 : 1

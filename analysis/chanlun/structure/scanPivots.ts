@@ -1,7 +1,7 @@
 // The search for pivots along a list of strokes or segments.
 import { DEFAULT_CHANLUN_PARAMS } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import type { ChanLunDirection, ChanLunZhongShu } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
-import type { ChanLunContext } from '../ChanLunContext.ts'
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import { bottomOf, firstBiOf, lastBiOf, opposite, topOf, type Movement } from './movements.ts'
 
 interface Scan {
@@ -91,7 +91,7 @@ function scanZhongShusBySegment({ bis, xianDuans, params }: ChanLunContext, scan
 function scanZhongShus(scan: Scan, first: number, last: number): ChanLunZhongShu[] {
   const { movements } = scan
   const found: ChanLunZhongShu[] = []
-  for (let start = first; start + 2 <= last; ) {
+  for (let start = first; start + 2 <= last;) {
     const zhongShu = movements[start + 2]!.isSure ? formCore(movements, start) : undefined
     if (!zhongShu) {
       start++

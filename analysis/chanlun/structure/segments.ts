@@ -1,5 +1,5 @@
 import type { ChanLunBi, ChanLunDirection, ChanLunXianDuan } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
-import type { ChanLunContext } from '../ChanLunContext.ts'
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import { extremeOf, isBeyond, opposite } from './movements.ts'
 
 /** One or more strokes against a segment's direction, merged as bars are. */
@@ -28,7 +28,7 @@ export function buildXianDuans(context: ChanLunContext): void {
 
 function buildXianDuansByFeatureSequence(context: ChanLunContext): void {
   const { bis } = context
-  for (let first = 0; first + 2 < bis.length; ) {
+  for (let first = 0; first + 2 < bis.length;) {
     const end = findType1SegmentEnd(bis, first) ?? findType2SegmentEnd(bis, first)
     const last = end?.last ?? bis.length - 1
     pushXianDuan(context, first, last, end?.breakType)
@@ -112,7 +112,7 @@ function findTurningBi(bis: ChanLunBi[], element: ChanLunFeatureElement, directi
 /** A segment lasts while its strokes have a price in common. Neighbouring segments share a stroke. */
 function buildXianDuansBySimpleOverlap(context: ChanLunContext): void {
   const { bis } = context
-  for (let first = 0; first + 2 < bis.length; ) {
+  for (let first = 0; first + 2 < bis.length;) {
     const last = findOverlapEnd(bis, first)
     if (last < first + 2) first++
     else {

@@ -8,7 +8,7 @@ import type {
   ChanLunUnfinishedBi,
 } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
-import type { ChanLunContext } from '../ChanLunContext.ts'
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 
 /** Brings the merged K-lines, fractals and strokes up to the first `barCount` bars, which must be valid. */
 export function extendStrokes(context: ChanLunContext, barCount: number): void {

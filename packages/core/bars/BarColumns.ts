@@ -17,6 +17,8 @@ export interface BarColumns {
   readonly volume: Column
 }
 
+const COLUMN_NAMES = ['time', 'open', 'high', 'low', 'close', 'volume'] as const
+
 export function emptyColumn(length: number): Column {
   return new Float64Array(length).fill(NaN)
 }
@@ -55,4 +57,24 @@ export function sliceBars(bars: BarColumns, start: number, end: number): BarColu
     close: view(close),
     volume: view(volume),
   }
+}
+
+/** The same bars in memory of their own. */
+export function copyBars(bars: BarColumns): BarColumns {
+  const copy = createBarColumns(bars.length)
+  for (const name of COLUMN_NAMES) copy[name].set(bars[name])
+  return copy
+}
+
+/** Returns how many bars, from the first on, the two series have in common. Two empty values count as equal. */
+export function countSameBars(a: BarColumns, b: BarColumns): number {
+  let count = Math.min(a.length, b.length)
+  for (const name of COLUMN_NAMES) {
+    const left = a[name]
+    const right = b[name]
+    let i = 0
+    while (i < count && (left[i] === right[i] || Object.is(left[i], right[i]))) i++
+    count = i
+  }
+  return count
 }

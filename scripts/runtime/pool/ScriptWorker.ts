@@ -1,3 +1,4 @@
+import { createChanLunReplay } from '#analysis/chanlun/ChanLunReplay.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { NUMBERS_PER_BAR, unpackBars } from '#packages/core/bars/packedBars.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -18,7 +19,7 @@ import {
 export class ScriptWorker {
   constructor(
     private readonly post: (reply: ScriptWorkerReply) => void,
-    private readonly engine = new PineEngine(),
+    private readonly engine = new PineEngine({ createChanLunReplay }),
   ) {}
 
   receive(message: unknown): void {

@@ -1,3 +1,4 @@
+import type { ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { DOW_THEORY_DEFAULTS, type DowTheoryParams } from '#packages/core/analysis/dowTheoryParams.ts'
 import { SMC_DEFAULT_PARAMS, type SmcParams } from '#packages/core/analysis/smcParams.ts'
@@ -16,9 +17,6 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
 import { DEFAULT_PINNED_TIMEFRAMES, maxPinnedTimeframes, type CustomTimeframe } from './timeframeLists.ts'
 
-/** The analysis fills in the parameters that this record lacks, and checks the others, when it runs. */
-type StoredChanLunParams = Record<string, unknown>
-
 /** What all charts of the workspace share, apart from their indicators. */
 export interface ChartSlice {
   chartSettings: ChartSettings
@@ -28,8 +26,8 @@ export interface ChartSlice {
   panels: unknown[]
   /** By panel. */
   subPanelHeightRatios: Record<string, number>
-  /** `enabled` follows whether a visible CHANLUN indicator is on the chart. */
-  chanLunParams: StoredChanLunParams
+  /** The analysis fills in what this record lacks. `enabled` follows whether a visible CHANLUN indicator is on the chart. */
+  chanLunParams: Partial<ChanLunParams>
   smcParams: SmcParams
   dowTheoryParams: DowTheoryParams
   /** The parameters last used, with which the next volume profile opens. */
@@ -44,7 +42,7 @@ export interface ChartSlice {
   /** A pin beyond the limit is refused with a toast. */
   togglePinnedTimeframe: (id: string) => void
   setSubPanelHeightRatios: (ratios: Record<string, number>) => void
-  updateChanLunParams: (patch: StoredChanLunParams) => void
+  updateChanLunParams: (patch: Partial<ChanLunParams>) => void
   updateSMCParams: (patch: Partial<SmcParams>) => void
   updateDowTheoryParams: (patch: Partial<DowTheoryParams>) => void
   setZoomPercent: (percent: number) => void

@@ -2,14 +2,14 @@
 import type { ChanLunZhongShu } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
 import type { ChanLunDivergence, ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
-import type { ChanLunContext } from '../../ChanLunContext.ts'
-import { locateZhongShu } from '../../structure/pivots.ts'
-import { byIndex, compactSignals } from '../compactSignals.ts'
-import { searchPreviousTrendZhongShu } from '../searches.ts'
-import { SIDES, type Side, type Signals } from '../sides.ts'
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
+import { locateZhongShu } from '#analysis/chanlun/structure/pivots.ts'
+import { byIndex, compactSignals } from '#analysis/chanlun/signals/compactSignals.ts'
+import { searchPreviousTrendZhongShu } from '#analysis/chanlun/signals/searches.ts'
+import { SIDES, type Side, type Signals } from '#analysis/chanlun/signals/sides.ts'
 import { describeFirstType, scanOneTypeCandidates, type Entering } from './firstType.ts'
 import { resolveProfile } from './profiles.ts'
-import { measureZhongShu, type Setup } from './scoring.ts'
+import { FADED_AGE, measureZhongShu, type Setup } from './scoring.ts'
 import { buildSecondTypeSignal } from './secondType.ts'
 import { findThirdTypeSignal } from './thirdType.ts'
 
@@ -21,19 +21,26 @@ interface Found {
   divergence?: ChanLunDivergence
 }
 
-export function findBuySellPoints(context: ChanLunContext, macdHistogram: Column): Signals {
+/** What was found at the pivots that later bars can no longer affect, by their last stroke. One replay keeps one for all its bars. */
+export type SettledFindings = Map<number, Found[]>
+
+export function findBuySellPoints(context: ChanLunContext, macdHistogram: Column, settled?: SettledFindings): Signals {
   if (context.bis.length < MIN_BIS_FOR_POINTS) return { buySellPoints: [], divergences: [] }
   const profile = resolveProfile(context.params.signalProfile)
   const searches = SIDES.map((side) => ({ side, findPrevious: searchPreviousOfLevel(context, side) }))
+  const findOnBothSides = (zhongShu: ChanLunZhongShu) =>
+    searches.map(({ side, findPrevious }) => {
+      const setup = { context, macdHistogram, profile, side, zhongShu, ...measureZhongShu(zhongShu) }
+      return findAtZhongShu(setup, pickTrendEnterBi(setup, findPrevious(zhongShu)) ?? pickZhongShuEnterBi(setup))
+    })
 
   const points: ChanLunSignal[] = []
   const divergenceByBi = new Map<number, ChanLunDivergence>()
   for (const zhongShu of context.zhongShus) {
-    const measures = measureZhongShu(zhongShu)
-    for (const { side, findPrevious } of searches) {
-      const setup = { context, macdHistogram, profile, side, zhongShu, ...measures }
-      const entering = pickTrendEnterBi(setup, findPrevious(zhongShu)) ?? pickZhongShuEnterBi(setup)
-      const { points: found, divergence } = findAtZhongShu(setup, entering)
+    const memory = isSettled(context, zhongShu, profile) ? settled : undefined
+    const sides = memory?.get(zhongShu.endBiId) ?? findOnBothSides(zhongShu)
+    memory?.set(zhongShu.endBiId, sides)
+    for (const { points: found, divergence } of sides) {
       points.push(...found.filter(({ explain }) => explain.totalScore >= profile.minEvidenceScore))
       if (divergence && !divergenceByBi.has(divergence.biId)) divergenceByBi.set(divergence.biId, divergence)
     }
@@ -47,6 +54,16 @@ function findAtZhongShu(setup: Setup, entering: Entering | undefined): Found {
   const first = entering && best && describeFirstType(setup, entering, candidates)
   const points = [first?.point, best && buildSecondTypeSignal(setup, best), findThirdTypeSignal(setup)]
   return { points: points.filter((point) => point !== undefined), divergence: first?.divergence }
+}
+
+/**
+ * Whether all strokes that the rules read for this pivot are old enough to have faded. Pivots that rest on segments
+ * never settle, because a late stroke can redraw segments far back.
+ */
+function isSettled({ bis, barCount, params }: ChanLunContext, zhongShu: ChanLunZhongShu, profile: Setup['profile']) {
+  if (zhongShu.level === 'xd' || params.zsAnchor === 'segment') return false
+  const beyondReach = bis[zhongShu.endBiId + profile.maxDepartureBis + 3]
+  return beyondReach !== undefined && barCount - 1 - beyondReach.startFx.index >= FADED_AGE
 }
 
 /** Here, unlike in theory mode, a trend needs two pivots of the very same level. */

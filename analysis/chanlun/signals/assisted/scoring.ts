@@ -4,9 +4,9 @@ import type { ChanLunEvidence } from '#packages/core/analysis/chanlun/ChanLunSig
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { Decimal, decimalSum } from '#packages/core/math/Decimal.ts'
-import type { ChanLunContext } from '../../ChanLunContext.ts'
-import { endOf, type Movement } from '../../structure/movements.ts'
-import type { Side } from '../sides.ts'
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
+import { endOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
+import type { Side } from '#analysis/chanlun/signals/sides.ts'
 import type { ChanLunSignalProfile } from './profiles.ts'
 
 const LEVEL_WEIGHTS = { xd: 1, bi_expanded: 0.96, bi: 0.92 }

@@ -91,7 +91,12 @@ export const CHANLUN_BI_PROFILES: Profiles<ChanLunParams['biProfile']> = {
 
 export const CHANLUN_ZS_PROFILES: Profiles<ChanLunParams['zsProfile']> = {
   standard: { zsAnchor: 'global', zsFirstBiDirection: 'any', zsExtensionConfirm: 'single', zsCoreEvolution: 'fixed' },
-  strict: { zsAnchor: 'segment', zsFirstBiDirection: 'reverse', zsExtensionConfirm: 'double', zsCoreEvolution: 'fixed' },
+  strict: {
+    zsAnchor: 'segment',
+    zsFirstBiDirection: 'reverse',
+    zsExtensionConfirm: 'double',
+    zsCoreEvolution: 'fixed',
+  },
   ks: { zsAnchor: 'global', zsFirstBiDirection: 'any', zsExtensionConfirm: 'single', zsCoreEvolution: 'shrinking' },
   custom: {},
 }
