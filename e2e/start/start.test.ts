@@ -124,6 +124,30 @@ test('a root that fails in its first render is reported, shown without the skele
   await untilOpen(page)
 })
 
+test('a recovery screen that fails itself still leaves a way to reload', async () => {
+  const page = await openProduct('/', {
+    ...ENGLISH,
+    expectedErrors: /No icons/,
+    // The surface has icons, and so has the recovery screen.
+    prepare: (page) =>
+      page.addInitScript(() => {
+        document.createElementNS = () => {
+          throw new Error('No icons')
+        }
+      }),
+  })
+  await Promise.all([page.waitForEvent('load'), page.locator('.boot-screen > button').click()])
+})
+
+test('an account dialog whose code cannot be loaded says so within the window', async () => {
+  const page = await openProduct('/?login', {
+    expectedErrors: /AccountModal/,
+    prepare: (page) => page.route('**/assets/AccountModal-*', (route) => route.abort()),
+  })
+  const { y, height } = (await page.locator('.ks-lazy-error').boundingBox())!
+  expect(y + height).toBeLessThan(page.viewportSize()!.height)
+})
+
 test('whatever is rejected or thrown and never caught is reported once', async () => {
   const page = await openProduct('/', { expectedErrors: /undefined|plain text|no text form|thrown late/ })
   await untilOpen(page)

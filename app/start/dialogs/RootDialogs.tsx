@@ -1,7 +1,10 @@
 import { Suspense } from 'react'
+import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
+import { notify } from '#app/kit/toast/notify.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useConnectionLimit } from './connectionLimit.ts'
@@ -21,12 +24,20 @@ export function RootDialogs() {
   return (
     <>
       {isAccountOpen && (
-        <Suspense fallback={<LoadingFallback variant="modal" label={t('miscUi.appShell.accountCenter')} />}>
-          <AccountModal />
-        </Suspense>
+        <ErrorBoundary fallback={null} onError={closeFailedAccountModal}>
+          <Suspense fallback={<LoadingFallback variant="modal" label={t('miscUi.appShell.accountCenter')} />}>
+            <AccountModal />
+          </Suspense>
+        </ErrorBoundary>
       )}
       {isLoggedIn && <ExitGuardDialog />}
       {isLoggedIn && limitNotice && <ConnectionLimitDialog {...limitNotice} />}
     </>
   )
+}
+
+/** Left open, it would fail again at every retry and keep the user from the surface. */
+function closeFailedAccountModal(): void {
+  useAppStore.getState().setAccountModalVisible(false)
+  notify.error(t('shellUi.errorBoundary.title'))
 }

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { readChartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { until } from '#services/page.testing.ts'
+import { DEFAULT_SYMBOL } from '#state/watchlist/watchlistItems.ts'
 import { deviceWith, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { startWorkspaceUpkeep, useFirstSymbolStore } from './workspaceUpkeep.ts'
 
@@ -32,7 +33,7 @@ test.each([
 })
 
 test('an embedded chart does not wait for the session, and ignores the timeframe', async () => {
-  await start(OWN, '?mode=embed&tf=5m')
+  await start({ ...OWN, watchlist: [DEFAULT_SYMBOL] }, '?mode=embed&tf=5m')
   expect(await untilShown()).toBe('600519 SH 1d')
 })
 
