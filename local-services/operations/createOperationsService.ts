@@ -13,6 +13,8 @@ import { addEventRoutes } from './events/eventRoutes.ts'
 import type { Operations } from './Operations.ts'
 import { addPages } from './pages/addPages.ts'
 import { addUploadRoutes } from './uploads/uploadRoutes.ts'
+import { addDrawingRoutes } from './workspace/drawingRoutes.ts'
+import { addSyncRoutes } from './workspace/syncRoutes.ts'
 import { addWatchlistRoutes } from './workspace/watchlistRoutes.ts'
 
 /** A feature that needs routes adds its family here. */
@@ -24,6 +26,8 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addUploadRoutes,
   addEventRoutes,
   addWatchlistRoutes,
+  addSyncRoutes,
+  addDrawingRoutes,
 ]
 
 const log = createLogger('Operations')

@@ -1,3 +1,4 @@
+import type { DrawingChanges } from '#packages/core/drawings/drawingLists.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import type { DrawingsMap, Market } from './drawingKeys.ts'
 import type { DrawingHistoryState } from './editing/drawingUndo.ts'
@@ -55,7 +56,24 @@ export interface DrawingSelectionSlice {
   importDrawings: (text: string) => void
 }
 
-export interface DrawingsState extends DrawingListState, DrawingEditSlice, DrawingSelectionSlice, DrawingToolSlice {
+/** For a guest, and while the service cannot be reached, these work on what this device has. */
+export interface DrawingCloudSlice {
+  /** Resolves to the instrument's list. A newer one of the cloud has been filed, and handed to the charts, by then. */
+  fetchDrawingsForSymbol: (
+    code: string,
+    market: Market,
+    source: string,
+    options?: { onResolution?: (hasAnswered: boolean) => void },
+  ) => Promise<DrawingRecord[]>
+  loadDrawingsFromCloud: (isCurrent?: () => boolean) => Promise<void>
+  /** It rejects with a message for the user, and the conflict then stays. */
+  resolveDrawingSyncConflict: (key: string, choice: 'local' | 'remote') => Promise<void>
+  /** Takes in what a detached chart window has changed. Resolves to null for an instrument whose drawings are not kept. */
+  mergeDrawingChanges: (code: string, market: Market, changes: DrawingChanges) => Promise<DrawingRecord[] | null>
+}
+
+export interface DrawingsState
+  extends DrawingListState, DrawingCloudSlice, DrawingEditSlice, DrawingSelectionSlice, DrawingToolSlice {
   /** Makes the instrument the one of `drawings`. */
   loadDrawingsForSymbol: (code: string | undefined, market?: Market) => void
   /** Saves `drawings`, if that is this instrument's list. `source` names who asks: a chart's index as text. */

@@ -135,11 +135,10 @@ test('nothing is written while the cache cannot be read', async () => {
 
 test('drafts in the recovery area win over the cache, until none is unsent', async () => {
   const device = await openApple(line('cached'))
-  const area = { drawingsMap: { AAPL: [line('draft')] }, lastSavedVersions: { AAPL: 3 }, conflicts: [] }
-  writeDrawingRecoveryArea('__web__', { ...area, pending: ['AAPL'] })
+  writeDrawingRecoveryArea('__web__', 'AAPL', { list: [line('draft')], baseline: 3, isInConflict: false })
   await openWorkspace(device)
-  expect(store()).toMatchObject({ drawingsMap: area.drawingsMap, pendingDrawingSyncKeys: ['AAPL'] })
-  writeDrawingRecoveryArea('__web__', { ...area, pending: [] })
+  expect(store()).toMatchObject({ drawingsMap: { AAPL: [line('draft')] }, pendingDrawingSyncKeys: ['AAPL'] })
+  writeDrawingRecoveryArea('__web__', 'AAPL', undefined)
   expect(readDrawingRecoveryArea('__web__')).toBeUndefined()
 })
 

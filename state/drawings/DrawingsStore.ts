@@ -7,6 +7,8 @@
  */
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
+import { applyDrawingChanges } from '#packages/core/drawings/drawingLists.ts'
 import { isSavedDrawing, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
@@ -19,24 +21,19 @@ import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { registerUserStore } from '#state/persistence/userStores.ts'
-import {
-  drawingAliasKeys,
-  findDrawings,
-  NO_DRAWINGS,
-  storedDrawingsKey,
-  type DrawingsMap,
-  type Market,
-} from './drawingKeys.ts'
-import type { DrawingSliceAccess, DrawingsState } from './DrawingsState.ts'
+import { applyOverlay, forgetOverlays, recordOverlay, reportCommit } from './cloud/chartWindows.ts'
+import { BACKGROUND } from './cloud/drawingsApi.ts'
+import { DrawingsCloud } from './cloud/DrawingsCloud.ts'
+import { drawingAliasKeys, findDrawings, NO_DRAWINGS, storedDrawingsKey, type Market } from './drawingKeys.ts'
+import type { DrawingCloudSlice, DrawingSliceAccess, DrawingsState } from './DrawingsState.ts'
 import { EMPTY_HISTORY } from './editing/drawingUndo.ts'
 import { createDrawingEditSlice, selectionOf } from './editing/editSlice.ts'
 import { createDrawingSelectionSlice } from './editing/selectionSlice.ts'
 import { readTombstones } from './editing/tombstones.ts'
 import { DrawingsCache } from './storage/DrawingsCache.ts'
-import { readDrawingRecoveryArea } from './storage/recoveryArea.ts'
 import { createDrawingToolSlice, readToolPreferences } from './toolSlice.ts'
 
-const PREFERENCES_KEY = 'drawing-storage'
+export const PREFERENCES_KEY = 'drawing-storage'
 const LOAD_RETRY_MS = 5000
 const PREFERENCE_FIELDS = Object.keys(readPreferences({})) as (keyof DrawingsState)[]
 
@@ -50,6 +47,7 @@ const commits = new Listeners<[key: string, source: string | undefined]>('drawin
 const loadRetry = new Timer()
 /** Present once the current user's drawings have been read. */
 let cache: DrawingsCache | undefined
+let cloud: DrawingsCloud | undefined
 
 export const useDrawingsStore = create<DrawingsState>()((setState, get) => {
   const set: DrawingSliceAccess['set'] = (patch) => {
@@ -72,6 +70,7 @@ export const useDrawingsStore = create<DrawingsState>()((setState, get) => {
     ...createDrawingEditSlice(access),
     ...createDrawingSelectionSlice(access),
     ...createDrawingToolSlice(access),
+    ...createDrawingCloudSlice(),
     loadDrawingsForSymbol,
     saveDrawingsForSymbol(code, market, source) {
       const { drawingsKey, drawings } = get()
@@ -116,7 +115,16 @@ export function onDrawingsCommitted(listener: (key: string, source: string | und
 /** Saves a list that was changed on this page. The key is a `storedDrawingsKey`. */
 export function commitDrawingsForKey(key: string, list: DrawingRecord[], source?: string): void {
   if (!key || !cache) return
-  saveLocally(cache, key, list.every(isSavedDrawing) ? list : list.filter(isSavedDrawing))
+  const saved = list.every(isSavedDrawing) ? list : list.filter(isSavedDrawing)
+  if (isDetachedChartWindow()) {
+    reportCommit({ key, previous: findDrawings(getState().drawingsMap, key), next: saved })
+    fileList(key, saved)
+    return commits.emit(key, source)
+  }
+  const overlaid = applyOverlay(key, saved)
+  if (overlaid === saved) saveLocally(cache, key, saved)
+  else replaceDrawings(key, overlaid)
+  cloud?.commit(key, source)
   commits.emit(key, source)
 }
 
@@ -132,22 +140,75 @@ export async function restoreDrawingsFromLocalCache(): Promise<void> {
   if (cache) return
   const context = persistenceManager.captureNamespaceContext()
   const opened = new DrawingsCache(context, showMerged)
+  const openedCloud = openCloud(opened)
   try {
     const stored = await persistenceManager.load(PREFERENCES_KEY, { context, throwOnError: true })
     const drawingsMap = await opened.load()
     if (cache || !persistenceManager.isCurrent(context)) return
     cache = opened
+    cloud = openedCloud
     log.info(`drawingsMap 从本地缓存恢复 ${Object.keys(drawingsMap).length} 个 symbol`)
-    const restored = withRecoveryArea(drawingsMap)
+    const restored = cloud.ledger.restore(drawingsMap)
     for (const [key, list] of Object.entries(restored.drawingsMap)) if (list.length > 0) seenDrawingKeys.add(key)
     const drawings = findDrawings(restored.drawingsMap, getState().drawingsKey)
     setState({ ...readPreferences(fieldsOf(stored)['state']), ...restored, drawings, isLoaded: true })
+    void cloud.savePending()
   } catch (error) {
     if (!persistenceManager.isCurrent(context)) return
     log.warn('drawingsMap 本地缓存加载失败:', messageOf(error))
     eventBus.emit('store:toast', { type: 'warning', message: t('stateUi.drawing.notLoaded') })
     loadRetry.start(LOAD_RETRY_MS, () => void restoreDrawingsFromLocalCache())
   }
+}
+
+function openCloud(opened: DrawingsCache): DrawingsCloud {
+  return new DrawingsCloud(opened.context, {
+    get: getState,
+    set: (patch) => Object.keys(patch).length > 0 && setState(patch),
+    replace: replaceDrawings,
+    isSeen: (key) => seenDrawingKeys.has(key),
+    flushCache: () => opened.flush(),
+    cacheList: (key, list) => opened.save(key, list),
+  })
+}
+
+function createDrawingCloudSlice(): DrawingCloudSlice {
+  return {
+    async fetchDrawingsForSymbol(code, market, source, { onResolution } = {}) {
+      const key = storedDrawingsKey(code, market)
+      const opened = key ? await loadedCloud() : undefined
+      const hasAnswered = (await opened?.fetch(key, source)) ?? false
+      onResolution?.(hasAnswered)
+      return opened && opened === cloud ? findDrawings(getState().drawingsMap, key) : NO_DRAWINGS
+    },
+
+    loadDrawingsFromCloud: async (isCurrent = () => true) => (await loadedCloud())?.loadAll(isCurrent),
+
+    resolveDrawingSyncConflict: async (key, choice) => cloud?.resolve(key, choice),
+
+    async mergeDrawingChanges(code, market, changes) {
+      const key = storedDrawingsKey(code, market)
+      const opened = key ? await loadedCloud() : undefined
+      await opened?.fetch(key, BACKGROUND)
+      if (!opened || opened !== cloud) return null
+      const merged = applyDrawingChanges(findDrawings(getState().drawingsMap, key), changes)
+      recordOverlay(key, changes)
+      replaceDrawings(key, merged)
+      opened.commit(key)
+      const { upserts, deletedIds } = changes
+      log.info(
+        `合并副窗绘图（${key}）：新增/修改 ${upserts.length} 个，删除 ${new Set(deletedIds).size} 个，合并后 ${merged.length} 个`,
+      )
+      return merged
+    },
+  }
+}
+
+/** Resolves to nothing when the user changes first, or their drawings cannot be read. */
+async function loadedCloud(): Promise<DrawingsCloud | undefined> {
+  const context = persistenceManager.captureNamespaceContext()
+  await restoreDrawingsFromLocalCache()
+  return persistenceManager.isCurrent(context) ? cloud : undefined
 }
 
 function edit(patch: Parameters<DrawingSliceAccess['edit']>[0]): void {
@@ -186,6 +247,7 @@ function saveLocally(into: DrawingsCache, key: string, list: DrawingRecord[]): v
 function showMerged(key: string, list: DrawingRecord[]): void {
   fileList(key, list)
   replacements.emit(key, list)
+  if (cloud?.ledger.isPending(key)) cloud.commit(key)
 }
 
 function fileList(key: string, list: DrawingRecord[]): void {
@@ -194,19 +256,6 @@ function fileList(key: string, list: DrawingRecord[]): void {
     drawingsMap: { ...drawingsMap, [key]: list },
     ...(key === drawingsKey && { drawings: list }),
   }))
-}
-
-/** Drafts that never reached the cloud replace the cache's lists, and are unsent or in conflict as they were. */
-function withRecoveryArea(drawingsMap: DrawingsMap): Partial<DrawingsState> & { drawingsMap: DrawingsMap } {
-  const area = readDrawingRecoveryArea(persistenceManager.getNamespace())
-  if (!area || area.pending.length + area.conflicts.length === 0) return { drawingsMap }
-  log.info(`绘图恢复区恢复 ${Object.keys(area.drawingsMap).length} 个 symbol 的未保存草稿/冲突`)
-  return {
-    drawingsMap: { ...drawingsMap, ...area.drawingsMap },
-    lastSavedVersions: area.lastSavedVersions,
-    pendingDrawingSyncKeys: area.pending,
-    drawingSyncConflicts: area.conflicts,
-  }
 }
 
 function readPreferences(stored: unknown) {
@@ -220,7 +269,9 @@ function savePreferences(state: DrawingsState, before: DrawingsState): void {
 }
 
 function forgetUser(): void {
-  cache = undefined
+  cloud?.dispose()
+  cache = cloud = undefined
+  forgetOverlays()
   loadRetry.clear()
   seenDrawingKeys.clear()
 }

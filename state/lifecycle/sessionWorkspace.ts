@@ -1,9 +1,10 @@
 import type { SessionWorkspace } from '#services/auth/SessionHost.ts'
 import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { cloudSync } from '#state/sync/CloudSync.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { loadAppStoreFromPersistence } from '#state/workspace/load/loadAppStore.ts'
-import { backupWatchlistOnLogout, runPostLoginCloudPipeline } from './userStoreLifecycle.ts'
+import { backupWatchlistOnLogout, forgetDrawingsOnLogout, runPostLoginCloudPipeline } from './userStoreLifecycle.ts'
 
 /** The workspace's share in signing in and out. It relies on `startWorkspace`, which exchanges the stores at a switch. */
 export const sessionWorkspace: SessionWorkspace = {
@@ -15,16 +16,23 @@ export const sessionWorkspace: SessionWorkspace = {
     if (context.namespace === userId) void runPostLoginCloudPipeline(context)
   },
 
-  // The workspace is kept on this device only, so there is no cloud sync to bind or to stop.
-  bindCloudSync() {},
-  stopCloudSync() {},
+  bindCloudSync(userId, identity) {
+    cloudSync.beginAuthenticatedSession(userId)
+    if (identity?.userId === userId) cloudSync.bindTrustedIdentity(userId, identity.sessionIdentity)
+    cloudSync.start()
+  },
+
+  stopCloudSync: () => cloudSync.stop({ clearDirty: false }),
 
   async leaveUserNamespace() {
     const left = persistenceManager.getNamespace()
     // The switch resets the store, so the lists of the user who leaves are taken first.
     const workspace = useAppStore.getState()
     const { namespace } = switchTo(persistenceManager.anonymousNamespace)
-    if (left !== null && left !== namespace && workspace.isStoreLoaded) backupWatchlistOnLogout(left, workspace)
+    if (left !== null && left !== namespace) {
+      if (workspace.isStoreLoaded) backupWatchlistOnLogout(left, workspace)
+      void forgetDrawingsOnLogout(left)
+    }
     await loadAppStoreFromPersistence().catch((error) => {
       if (!(error instanceof NamespaceChangedError)) throw error
     })

@@ -1,5 +1,4 @@
 import { provideThemeStorage } from '#app/kit/theme/useThemeStore.ts'
-import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { NamespaceChangedError } from '#state/persistence/namespaces.ts'
@@ -9,6 +8,7 @@ import { clearAppHistory } from '#state/workspace/appHistory.ts'
 import { resetAppStore } from '#state/workspace/AppStore.ts'
 import { loadAppStoreFromPersistence } from '#state/workspace/load/loadAppStore.ts'
 import { abortSymbolOpen } from '#state/workspace/symbols/openSymbol.ts'
+import { followPage } from './followPage.ts'
 
 const log = createLogger('Workspace')
 
@@ -21,7 +21,7 @@ export function startWorkspace(): Release {
     onUserNamespaceChange(exchangeWorkspace),
     // The theme is not reset with the other stores, so that no third theme flashes between two users' own.
     onUserStoresReload(() => void provideThemeStorage(persistenceStateStorage)),
-    flushWhenPageHides(),
+    followPage(),
   )
   beginWorkspaceLoad()
   return release
@@ -42,14 +42,4 @@ export function beginWorkspaceLoad(): void {
   loadAppStoreFromPersistence().catch((error) => {
     if (!(error instanceof NamespaceChangedError)) log.warn('The workspace could not be loaded.', error)
   })
-}
-
-/** A phone may end a hidden page without any further event, so hiding counts as leaving. */
-function flushWhenPageHides(): Release {
-  if (typeof document === 'undefined') return () => {}
-  const flush = () => persistenceManager.flushPendingWritesSync()
-  return releaseAll(
-    listen(window, 'pagehide', flush),
-    listen(document, 'visibilitychange', () => document.hidden && flush()),
-  )
 }

@@ -18,7 +18,7 @@ import {
   type NamespaceContext,
 } from './namespaces.ts'
 import { announceCloudWrite, warnUser } from './persistenceEvents.ts'
-import { fromStoredForm, toStoredForm } from './storedForm.ts'
+import { fromStoredForm, toStoredForm } from '#packages/core/storage/storedForm.ts'
 import { SyncCopies, type Address } from './SyncCopies.ts'
 
 const DEBOUNCE_MS = 300
@@ -209,6 +209,11 @@ export class PersistenceManager {
     } catch (error) {
       return reportFailure('loadRaw', key, error, options)
     }
+  }
+
+  /** Returns the stored form of a synced key without waiting, or undefined when only the indexed database has it. */
+  loadShadow(key: string): unknown {
+    return this.copies.readShadow({ namespace: describeNamespace(this.context.namespace), key })
   }
 
   /** The result holds only the keys that have a value. A change of user always rejects, whatever the options say. */

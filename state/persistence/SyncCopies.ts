@@ -6,7 +6,7 @@ import { KEY_PREFIX } from './adapters/PageEntries.ts'
 import type { PageStorage } from './adapters/pageStorage.ts'
 import { HostStoreAdapter } from './adapters/StorageAdapter.ts'
 import { cleanupOldData, fitsPageStore, IDB_OVERFLOW_MARKER, isMarker } from './adapters/WebStorage.ts'
-import { isMissing, updateTimeOf } from './storedForm.ts'
+import { isMissing, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 
 const BUFFER_PREFIX = `${KEY_PREFIX}flush_`
 
@@ -40,10 +40,15 @@ export class SyncCopies {
     return true
   }
 
+  readShadow(address: Address): unknown {
+    const text = this.storage.entries.get(nameOf(KEY_PREFIX, address))
+    return text === null || isMarker(text) ? undefined : parseJson(text)
+  }
+
   /** Returns the desktop's shadow copy when it is newer than the host's value, which a closing page failed to write. */
   newerShadow(address: Address, stored: unknown): unknown {
     if (!this.isDesktop || !isSyncedKey(address.key)) return undefined
-    const shadow = parseJson(this.storage.entries.get(nameOf(KEY_PREFIX, address)) ?? '')
+    const shadow = this.readShadow(address)
     return updateTimeOf(shadow) > updateTimeOf(stored) ? shadow : undefined
   }
 

@@ -7,9 +7,10 @@ import {
 } from '#packages/core/storage/storeKeys.ts'
 import { moveUnsentItems, WATCHLIST_SYNC_META_KEY } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { HostStoreAdapter } from './adapters/StorageAdapter.ts'
+import { joinStoredValues } from './madeLists.ts'
 import { DESKTOP_NAMESPACE } from './namespaces.ts'
 import { warnUser } from './persistenceEvents.ts'
-import { isMissing, updateTimeOf } from './storedForm.ts'
+import { isMissing, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 import type { Address } from './SyncCopies.ts'
 
 const LEGACY_FLAG_KEY = '__migrated__'
@@ -71,7 +72,8 @@ export async function migrateToNamespace(host: HostStoreAdapter): Promise<void> 
 
 /**
  * Brings the anonymous workspace along at a sign-in. What the user lacks is copied. Of a synced key the newer value
- * wins and the anonymous one is removed; other keys stay where they are as well. Running it again does no harm.
+ * wins, taking along what only the other list has, and the anonymous one is removed;
+ * other keys stay where they are as well. Running it again does no harm.
  */
 export async function migrateAnonymousData(from: string, to: string, access: NamespaceAccess): Promise<void> {
   const count = { copied: 0, upgraded: 0, cleaned: 0 }
@@ -86,9 +88,13 @@ export async function migrateAnonymousData(from: string, to: string, access: Nam
         if (refuseOversizedScripts(target, value)) continue
         await access.set(target, value)
         count.copied++
-      } else if (isSyncedKey(key) && updateTimeOf(value) > updateTimeOf(existing)) {
-        await access.set(target, value)
-        count.upgraded++
+      } else if (isSyncedKey(key)) {
+        const isNewer = updateTimeOf(value) > updateTimeOf(existing)
+        const joined = isNewer ? joinStoredValues(key, value, existing) : joinStoredValues(key, existing, value)
+        if (joined !== existing) {
+          await access.set(target, joined)
+          count.upgraded++
+        }
       }
       if (!isSyncedKey(key)) continue
       // The key is marked before its source goes, because a copy that is cut off and resumed no longer finds it.

@@ -13,8 +13,8 @@ import { nameOf } from './SyncCopies.ts'
 const log = createLogger('storedJson')
 
 /** The result is outside data: the caller checks its shape. */
-export function readStoredJson(key: string, fallback?: unknown): unknown {
-  const text = persistenceManager.storage.entries.get(entryNameOf(key))
+export function readStoredJson(key: string, fallback?: unknown, namespace?: string): unknown {
+  const text = persistenceManager.storage.entries.get(entryNameOf(key, namespace))
   return (text === null ? undefined : parseJson(text)) ?? fallback
 }
 

@@ -12,16 +12,20 @@ import { parseJson } from '#packages/core/records/parseJson.ts'
 import { EventBus } from '#services/events/EventBus.ts'
 import type { NamespaceContext } from './namespaces.ts'
 import { persistenceManager } from './PersistenceManager.ts'
-import { isMissing } from './storedForm.ts'
+import { isMissing } from '#packages/core/storage/storedForm.ts'
 
-type UserStore<State> = StoreApi<State> & { persist: { rehydrate(): Promise<void> | void } }
+type UserStore<State> = StoreApi<State> & {
+  persist: { rehydrate(): Promise<void> | void; getOptions?(): { name?: string } }
+}
 
 const log = createLogger('userStores')
 
-const stores: { reset(): void; rehydrate(): Promise<void> | void }[] = []
+const stores: { name?: string; reset(): void; rehydrate(): Promise<void> | void }[] = []
 const events = new EventBus<{ reload: undefined }>()
 /** For each store's name, the context in which it was last read. */
 const hydratedIn = new Map<string, NamespaceContext>()
+/** For each store's name, the JSON that it last read or wrote. */
+const heldTexts = new Map<string, string | null>()
 let memoryOnlyResetDepth = 0
 let hasLoaded = false
 
@@ -31,10 +35,10 @@ onStartFresh(() => (hasLoaded = false))
 export const persistenceStateStorage = {
   async getItem(name: string): Promise<string | null> {
     const context = persistenceManager.captureNamespaceContext()
-    const value = await persistenceManager.load(name, { context, throwOnError: true })
-    persistenceManager.assertNamespaceContext(context)
+    const text = await readText(name, context)
     hydratedIn.set(name, context)
-    return isMissing(value) ? null : JSON.stringify(value)
+    heldTexts.set(name, text)
+    return text
   },
 
   async setItem(name: string, text: string): Promise<void> {
@@ -44,9 +48,10 @@ export const persistenceStateStorage = {
     if (hydratedIn.get(name) !== context) {
       return log.debug(`setItem blocked: "${name}" not yet hydrated in namespace "${context.namespace}"`)
     }
+    heldTexts.set(name, text)
     const value = parseJson(text)
     if (value === undefined) log.warn(`setItem: JSON.parse failed for key "${name}", persisting raw string`)
-    await persistenceManager.persist(name, value === undefined ? text : value)
+    await persistenceManager.persist(name, value === undefined ? text : value, { intent: 'user' })
   },
 
   removeItem: (name: string): Promise<void> => persistenceManager.remove(name),
@@ -60,7 +65,7 @@ export function userStoreOptions<Stored>(name: string) {
 /** A store whose screen loads late is read at once. */
 export function registerUserStore<State>(store: UserStore<State>): void {
   const reset = () => resetInMemoryOnly(() => store.setState(store.getInitialState(), true))
-  stores.push({ reset, rehydrate: () => store.persist.rehydrate() })
+  stores.push({ name: store.persist.getOptions?.().name, reset, rehydrate: () => store.persist.rehydrate() })
   onStartFresh(reset)
   if (hasLoaded) void store.persist.rehydrate()
 }
@@ -77,8 +82,25 @@ export async function reloadUserStores(): Promise<void> {
   events.emit('reload')
 }
 
+/** Reads again the stores whose stored value is no longer the one that they hold. The others are not touched. */
+export async function refreshUserStores(names: readonly string[] = [...heldTexts.keys()]): Promise<void> {
+  const context = persistenceManager.captureNamespaceContext()
+  const held = names.filter((name) => hydratedIn.get(name) === context)
+  const texts = await Promise.all(held.map((name) => readText(name, context)))
+  const changed = held.filter((name, index) => texts[index] !== heldTexts.get(name))
+  if (changed.length === 0) return
+  await Promise.all(stores.filter(({ name = '' }) => changed.includes(name)).map(async (store) => store.rehydrate()))
+  events.emit('reload')
+}
+
 export function onUserStoresReload(callback: () => void): Release {
   return events.on('reload', callback)
+}
+
+async function readText(name: string, context: NamespaceContext): Promise<string | null> {
+  const value = await persistenceManager.load(name, { context, throwOnError: true })
+  persistenceManager.assertNamespaceContext(context)
+  return isMissing(value) ? null : JSON.stringify(value)
 }
 
 function resetInMemoryOnly(reset: () => void): void {

@@ -48,6 +48,9 @@ export interface WatchlistSlice {
   clearWatchlistGroup: (groupId: string, tracker?: Tracker) => number
   reorderWatchlist: (fromIndex: number, toIndex: number, tracker?: Tracker) => void
 
+  /** Changes the list on this device only. */
+  replaceLocalWatchlist: (watchlist: readonly StockInfo[]) => void
+
   addWatchlistGroup: (name: string, color?: string) => 'ok'
   removeWatchlistGroup: (groupId: string) => void
   renameWatchlistGroup: (groupId: string, name: string) => void
@@ -88,6 +91,10 @@ export function createWatchlistSlice(access: SliceAccess): WatchlistSlice {
     removeAllGlobalSymbols: () => removeGlobalItems(begin()),
     clearWatchlistGroup: (groupId, tracker) => removeItemsOfGroup(begin(), groupId, tracker),
     reorderWatchlist: (fromIndex, toIndex, tracker) => moveItem(begin(), fromIndex, toIndex, tracker),
+    replaceLocalWatchlist(watchlist) {
+      const edit = begin()
+      edit.replace(watchlist.map((stock) => edit.describe(stock)))
+    },
 
     addWatchlistGroup(name, color) {
       const groups = get().watchlistGroups

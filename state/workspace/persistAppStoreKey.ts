@@ -24,6 +24,10 @@ export function excludeFromPersistence(...keys: string[]): void {
   for (const key of keys) excludedKeys.add(key)
 }
 
+export function isExcludedFromPersistence(key: string): boolean {
+  return excludedKeys.has(key)
+}
+
 export function acceptsWrites(): boolean {
   return loadedContext === persistenceManager.captureNamespaceContext()
 }

@@ -244,6 +244,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'ウォッチリストは編集済みのため、既定のリストは追加されません',
     ko: '관심종목을 편집한 적이 있어 기본 목록을 다시 추가하지 않습니다',
   },
+  DRAWING_CONFLICT: {
+    'zh-CN': '这些绘图已在其他设备上修改',
+    'zh-TW': '這些繪圖已在其他裝置上修改',
+    en: 'These drawings were changed on another device',
+    ja: 'この描画は別の端末で変更されています',
+    ko: '이 그리기는 다른 기기에서 변경되었습니다',
+  },
   UNSUPPORTED_IMAGE: {
     'zh-CN': '仅支持 JPEG、PNG、GIF 和 WebP 图片',
     'zh-TW': '僅支援 JPEG、PNG、GIF 和 WebP 圖片',

@@ -1,6 +1,10 @@
 export default {
   logoutCredentialFailed: 'Your sign-in could not be removed from this device. Try again or restart the app.',
   importedSuffix: '(imported)',
+  drawingAccountSwitched: 'The account has changed, so your choice was not applied. Choose again.',
+  drawingLocalChanged: 'The drawings on this device have just changed. Choose again.',
+  drawingCloudChanged: 'The drawings in the cloud have just changed. Choose again.',
+  drawingLocalKept: 'The version on this device was kept, because the choice could not be saved ({message}).',
   groupUnnamed: 'Untitled group',
   templateUnnamed: 'Untitled template',
   templateInvalidFormat: 'This file holds no template',

@@ -1,6 +1,10 @@
 export default {
   logoutCredentialFailed: 'この端末からログイン情報を削除できませんでした。再試行するか、アプリを再起動してください。',
   importedSuffix: '（インポート）',
+  drawingAccountSwitched: 'アカウントが切り替わったため、選択は適用されませんでした。もう一度選択してください。',
+  drawingLocalChanged: 'この端末の描画が変更されました。もう一度選択してください。',
+  drawingCloudChanged: 'クラウドの描画が変更されました。もう一度選択してください。',
+  drawingLocalKept: '選択を保存できなかったため、この端末の版を保持しました（{message}）。',
   groupUnnamed: '名称未設定のグループ',
   templateUnnamed: '無題のテンプレート',
   templateInvalidFormat: 'テンプレートのファイルではありません',

@@ -1,6 +1,10 @@
 export default {
   logoutCredentialFailed: '이 기기에서 로그인 정보를 삭제하지 못했습니다. 다시 시도하거나 앱을 다시 시작하세요.',
   importedSuffix: '(가져옴)',
+  drawingAccountSwitched: '계정이 바뀌어 선택이 적용되지 않았습니다. 다시 선택하세요.',
+  drawingLocalChanged: '이 기기의 그리기가 방금 변경되었습니다. 다시 선택하세요.',
+  drawingCloudChanged: '클라우드의 그리기가 방금 변경되었습니다. 다시 선택하세요.',
+  drawingLocalKept: '선택을 저장하지 못해 이 기기의 버전을 유지했습니다({message}).',
   groupUnnamed: '이름 없는 그룹',
   templateUnnamed: '이름 없는 템플릿',
   templateInvalidFormat: '템플릿 파일 형식이 아닙니다',

@@ -1,6 +1,10 @@
 export default {
   logoutCredentialFailed: '本地安全凭据无法清除，请重试或重启客户端',
   importedSuffix: '(导入)',
+  drawingAccountSwitched: '账号已切换，本次选择未应用，请重新确认',
+  drawingLocalChanged: '本机绘图刚刚发生修改，请重新确认选择',
+  drawingCloudChanged: '云端绘图刚刚发生修改，请重新确认选择',
+  drawingLocalKept: '本机版本已保留：恢复区写入失败（{message}）',
   groupUnnamed: '未命名分组',
   templateUnnamed: '未命名模板',
   templateInvalidFormat: '无效的模板文件格式',

@@ -1,6 +1,10 @@
 export default {
   logoutCredentialFailed: '無法清除本機的安全憑證，請重試或重新啟動應用程式',
   importedSuffix: '(匯入)',
+  drawingAccountSwitched: '帳號已切換，本次選擇未套用，請重新確認',
+  drawingLocalChanged: '本機繪圖剛剛有變更，請重新確認選擇',
+  drawingCloudChanged: '雲端繪圖剛剛有變更，請重新確認選擇',
+  drawingLocalKept: '本機版本已保留：復原區寫入失敗（{message}）',
   groupUnnamed: '未命名群組',
   templateUnnamed: '未命名範本',
   templateInvalidFormat: '無效的範本檔案格式',

@@ -1,5 +1,7 @@
 export default {
   cloudSyncHint: 'Drawings are saved on this device. Sign in to keep them on all your devices.',
+  conflict:
+    'The drawings of {symbol} were also changed on another device. Both versions are safe: choose one in the settings.',
   notSaved: 'Your drawings could not be saved. They stay on the chart until you close the page.',
   notLoaded: 'Your drawings could not be loaded. Trying again…',
 }

@@ -1,5 +1,6 @@
 export default {
   cloudSyncHint: '绘图已保存在本机，登录后可在所有设备间同步。',
+  conflict: '{symbol} 的绘图也在其他设备上修改过。两个版本都已保留，请在设置中选择。',
   notSaved: '绘图未能保存，关闭页面前仍会保留在图表上。',
   notLoaded: '绘图加载失败，正在重试…',
 }

@@ -1,5 +1,6 @@
 export default {
   cloudSyncHint: '繪圖已儲存在本機，登入後可在所有裝置間同步。',
+  conflict: '{symbol} 的繪圖也在其他裝置上修改過。兩個版本都已保留，請在設定中選擇。',
   notSaved: '繪圖未能儲存，關閉頁面前仍會保留在圖表上。',
   notLoaded: '繪圖載入失敗，正在重試…',
 }

@@ -63,6 +63,8 @@ export const OPERATIONS_ERROR_STATUS = {
   WATCHLIST_LIMIT_EXCEEDED: 409,
   /** The built-in list was offered for a user who has removed entries before. */
   WATCHLIST_SEED_REFUSED: 409,
+  /** The document's revision is not the one that the request builds on. */
+  DRAWING_CONFLICT: 409,
 } as const satisfies Record<string, number> & Record<SessionEndCode, 401>
 
 export type OperationsErrorCode = keyof typeof OPERATIONS_ERROR_STATUS

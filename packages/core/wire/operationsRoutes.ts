@@ -66,6 +66,13 @@ export const OPERATIONS_ROUTES = {
    * With `/<symbol>`, DELETE. With `/<symbol>/groups`, PUT `{ groupIds }`.
    */
   watchlist: '/api/v1/watchlist',
+  /** GET, also with `?keys=`: `CloudSyncSnapshot`. POST `CloudSyncPushRequest`: `CloudSyncPushResult`. */
+  sync: '/api/v1/users/sync',
+  /**
+   * GET: `DrawingDocuments`. POST `{ drawingsMap }`, which only creates: `DrawingBatchResult`.
+   * With `/<key>`, GET: `DrawingDocument`, and PUT `DrawingSaveRequest`: `{ updatedAt }`.
+   */
+  drawings: '/api/v1/drawings',
 
   /** GET with `?after=&limit=&topics=`: the stream of business events. */
   events: '/api/v1/events/sse',

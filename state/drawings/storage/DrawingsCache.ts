@@ -25,7 +25,7 @@ export class DrawingsCache {
   /** Per instrument, the list from which this tab's changes count. */
   private readonly bases = new Map<string, DrawingRecord[]>()
   private readonly unwritten = new Map<string, DrawingRecord[]>()
-  private isWriting = false
+  private writing: Promise<void> | undefined
   private isRescued = false
   private hasFailed = false
 
@@ -51,7 +51,13 @@ export class DrawingsCache {
   save(key: string, list: DrawingRecord[]): void {
     this.unwritten.set(key, list)
     if (globalThis.document?.hidden) this.rescue()
-    if (!this.isWriting) void this.writeAll()
+    this.writing ??= this.writeAll()
+  }
+
+  /** Resolves to whether every list has been written. */
+  async flush(): Promise<boolean> {
+    await this.writing
+    return this.unwritten.size === 0 && !this.hasFailed
   }
 
   /** For a page that is closing or whose user is leaving, and so cannot wait: the next load completes the write. */
@@ -63,7 +69,6 @@ export class DrawingsCache {
   }
 
   private async writeAll(): Promise<void> {
-    this.isWriting = true
     try {
       while (this.unwritten.size > 0) await this.write()
       if (this.isRescued) removeStoredJson(RESCUE_KEY)
@@ -71,7 +76,7 @@ export class DrawingsCache {
     } catch (error) {
       if (persistenceManager.isCurrent(this.context)) this.reportFailure(error)
     } finally {
-      this.isWriting = false
+      this.writing = undefined
     }
   }
 

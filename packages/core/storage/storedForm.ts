@@ -2,8 +2,8 @@
  * The value of a synced key is stored with the time of its last change, by which devices decide whose value wins. A
  * record gets the time as a further field, a list is wrapped in a record, and any other value is stored without one.
  */
-import { isRecord } from '#packages/core/records/isRecord.ts'
-import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
+import { isPlainRecord, isRecord } from '#packages/core/records/isRecord.ts'
+import { isSyncedKey } from './storeKeys.ts'
 
 export function toStoredForm(key: string, value: unknown, nowMs: number): unknown {
   if (!isSyncedKey(key) || !isRecord(value)) return value
@@ -27,4 +27,17 @@ export function updateTimeOf(stored: unknown): number {
 /** The desktop host reports a missing value as null. */
 export function isMissing(value: unknown): value is null | undefined {
   return value === undefined || value === null
+}
+
+/** Two stored values have equal content when these texts are equal: JSON with sorted keys, and without the times. */
+export function contentSnapshot(stored: unknown): string {
+  return JSON.stringify(fromStoredForm(stored) ?? null, (_key, value: unknown) =>
+    isPlainRecord(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))) : value,
+  )
+}
+
+/** An empty value holds no user data. False and 0 are values. */
+export function isEmptyValue(stored: unknown): boolean {
+  const value = fromStoredForm(stored)
+  return isMissing(value) || value === '' || (isRecord(value) && Object.keys(value).length === 0)
 }

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { startTestServices } from '#local-services/services.testing.ts'
+import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import {
+  MAX_DRAWING_DOCUMENT_BYTES,
+  MAX_SYNCED_VALUE_BYTES,
+  type CloudSyncPushResult,
+  type CloudSyncSnapshot,
+  type DrawingBatchResult,
+} from '#packages/core/wire/storeSync.ts'
+
+async function openAccount() {
+  const services = await startTestServices()
+  const { token } = await services.register()
+  const push = (stores: object) => services.call<CloudSyncPushResult>(ROUTES.sync, { token, body: { stores } })
+  const pull = async (query = '') => (await services.call<CloudSyncSnapshot>(ROUTES.sync + query, { token })).stores
+  return { services, token, push, pull }
+}
+
+test('each key of a push is judged by itself, and what was taken outlasts a restart', async () => {
+  const { services, push, pull } = await openAccount()
+  const first = await push({ timeframe: { data: '1h' }, panels: { data: [1] }, smcParams: { data: { a: 1, b: 2 } } })
+  const { timeframe, panels, smcParams } = first.serverUpdatedAt
+  const second = await push({
+    timeframe: { data: '5m', baseServerUpdatedAt: timeframe },
+    panels: { data: [2] },
+    smcParams: { data: { b: 2, a: 1, __updatedAt: 9 } },
+    'chart-notes': { data: 'x'.repeat(MAX_SYNCED_VALUE_BYTES) },
+    ['__proto__']: { data: 1 },
+  })
+  expect(second).toMatchObject({
+    updated: ['timeframe', 'smcParams'],
+    conflicts: ['panels'],
+    errored: ['chart-notes'],
+    invalidKeys: ['__proto__'],
+    serverUpdatedAt: { panels, smcParams },
+  })
+  expect(second.serverUpdatedAt['timeframe']).toBeGreaterThan(timeframe!)
+  await services.restart()
+  expect(await pull('?keys=timeframe,panels,theme-store')).toEqual({
+    timeframe: { data: '5m', updatedAt: second.serverUpdatedAt['timeframe'] },
+    panels: { data: [1], updatedAt: panels },
+  })
+  expect(await services.call(ROUTES.sync, await services.register())).toEqual({ stores: {} })
+})
+
+test('a malformed push changes nothing', async () => {
+  const { push, pull } = await openAccount()
+  await expect(push({ timeframe: { data: '1h' }, panels: {} })).rejects.toThrow('INVALID_REQUEST')
+  expect(await pull()).toEqual({})
+})
+
+test('a drawing document is saved against its revision, and a batch only creates', async () => {
+  const { services, token } = await openAccount()
+  const path = `${ROUTES.drawings}/BTC%2FUSDT`
+  const save = (drawings: unknown, baseUpdatedAt?: number) =>
+    services.outcome(path, { token, method: 'PUT', body: { drawings, baseUpdatedAt } })
+  expect(await services.call(path, { token })).toEqual({ drawings: [], updatedAt: null })
+  expect([
+    await save([], 1),
+    await save([]),
+    await save({}, 0),
+    await save(['x'.repeat(MAX_DRAWING_DOCUMENT_BYTES)], 0),
+  ]).toEqual(['409 DRAWING_CONFLICT', '400 INVALID_REQUEST', '400 INVALID_REQUEST', '413 PAYLOAD_TOO_LARGE'])
+  expect([await save([], 0), await save([1], 0)]).toEqual(['ok', '409 DRAWING_CONFLICT'])
+
+  const drawingsMap = { 'BTC/USDT': [1], ['__proto__']: [{ unknown: true }] }
+  const batch = await services.call<DrawingBatchResult>(ROUTES.drawings, { token, body: { drawingsMap } })
+  expect([Object.keys(batch.updatedAtMap), batch.existingKeys]).toEqual([['__proto__'], ['BTC/USDT']])
+  const all = await services.call<{ drawingsMap: object }>(ROUTES.drawings, { token })
+  expect(Object.entries(all.drawingsMap)).toEqual(Object.entries({ ...drawingsMap, 'BTC/USDT': [] }))
+})

@@ -1,0 +1,164 @@
+import { expect, onTestFinished, test } from 'vitest'
+import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import type { DrawingDocument } from '#packages/core/wire/storeSync.ts'
+import { useRealService } from '#services/auth/session.testing.ts'
+import { noAnswer, until } from '#services/page.testing.ts'
+import { openCloudPage } from '#state/cloud.testing.ts'
+import { commitDrawingsForKey, onDrawingsReplaced, useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { DRAWINGS_CACHE_KEY } from '#state/drawings/storage/DrawingsCache.ts'
+import { noteCachedRevisions } from '#state/drawings/storage/syncedLists.ts'
+import { TestDevice } from '#state/persistence/storage.testing.ts'
+import { collectToasts } from '#state/workspace/workspace.testing.ts'
+
+const world = useRealService()
+const KEY = 'BTC/USDT'
+const ROUTE = 'drawings/BTC%2FUSDT'
+
+const store = useDrawingsStore.getState
+const line = (id: string): DrawingRecord => ({ id, type: 'trendLine', points: [{ time: 0, price: 1 }] })
+const idsOf = (list: DrawingRecord[] = []) => list.map(({ id }) => id).join()
+const shown = (key = KEY) => idsOf(store().drawingsMap[key])
+const draw = (id: string, key = KEY) => commitDrawingsForKey(key, [...(store().drawingsMap[key] ?? []), line(id)])
+const saved = () => until(() => store().pendingDrawingSyncKeys.length === 0)
+
+async function openAccount() {
+  const account = await world.service.register('mobile')
+  const { token } = account
+  const pathOf = (key: string) => `${OPERATIONS_ROUTES.drawings}/${encodeURIComponent(key)}`
+  const read = (key = KEY) => world.service.call<DrawingDocument<DrawingRecord>>(pathOf(key), { token })
+  const inCloud = async (key = KEY) => idsOf((await read(key)).drawings)
+  const drawElsewhere = async (id: string) => {
+    const { drawings, updatedAt } = await read()
+    const body = { drawings: [...drawings, line(id)], baseUpdatedAt: updatedAt ?? 0 }
+    await world.service.call(pathOf(KEY), { token, method: 'PUT', body })
+    return read()
+  }
+  return { account, inCloud, drawElsewhere }
+}
+
+async function signedIn() {
+  const opened = await openAccount()
+  const page = await openCloudPage(world.service, opened.account)
+  draw('first')
+  await saved()
+  return { ...opened, page }
+}
+
+test("a line follows to a new device, and another device's line reaches the charts before the next save", async () => {
+  const { page, inCloud, drawElsewhere } = await signedIn()
+  await page.reload(new TestDevice())
+  expect(shown()).toBe('first')
+
+  await drawElsewhere('theirs')
+  const handed: string[] = []
+  onTestFinished(onDrawingsReplaced((_key, list) => handed.push(idsOf(list))))
+  await store().loadDrawingsFromCloud()
+  await store().fetchDrawingsForSymbol(KEY, 'FX', '0')
+  expect(handed).toEqual(['first,theirs'])
+  draw('mine')
+  await saved()
+  expect(await inCloud()).toBe('first,theirs,mine')
+})
+
+test('a draft made offline outlasts a reload, and is sent at the next good start', async () => {
+  const { page, inCloud } = await signedIn()
+  for (const route of [ROUTE, 'drawings', 'users/sync']) page.answer(route, noAnswer)
+  await page.reload()
+  draw('offline')
+  for (const route of [ROUTE, 'drawings', 'users/sync']) page.answer(route, (_, pass) => pass())
+  await page.reload()
+  await saved()
+  expect([shown(), await inCloud()]).toEqual(['first,offline', 'first,offline'])
+})
+
+test.each([
+  { choice: 'local', result: 'first,mine,more' },
+  { choice: 'remote', result: 'first,theirs' },
+] as const)('a conflict waits through a reload, and the choice $choice ends it', async ({ choice, result }) => {
+  const { page, inCloud, drawElsewhere } = await signedIn()
+  const toasts = collectToasts()
+  await drawElsewhere('theirs')
+  draw('mine')
+  await until(() => store().drawingSyncConflicts.length > 0)
+  expect(toasts).toEqual([expect.stringContaining('another device')])
+  draw('more')
+  await page.reload()
+  expect([shown(), await inCloud(), store().drawingSyncConflicts]).toEqual(['first,mine,more', 'first,theirs', [KEY]])
+
+  await store().resolveDrawingSyncConflict(KEY, choice)
+  await page.reload()
+  expect([shown(), await inCloud(), store().drawingSyncConflicts]).toEqual([result, result, []])
+})
+
+test('a lost answer is no conflict, also when more was drawn since', async () => {
+  const { page, inCloud } = await signedIn()
+  page.answerOnce(ROUTE, (_, pass) => pass().then(noAnswer))
+  draw('lost')
+  await until(async () => (await inCloud()) === 'first,lost')
+  draw('more')
+  await saved()
+  expect(await inCloud()).toBe('first,lost,more')
+})
+
+test('a list that was changed during its save stays pending', async () => {
+  const { page } = await signedIn()
+  const answer = page.holdAnswer(ROUTE)
+  const baseline = store().lastSavedVersions[KEY]
+  draw('a')
+  await answer.reached
+  page.answer(ROUTE, noAnswer)
+  draw('b')
+  answer.release()
+  await until(() => store().lastSavedVersions[KEY] !== baseline)
+  expect(store().pendingDrawingSyncKeys).toEqual([KEY])
+})
+
+test('what another tab of this device has saved is taken along without a conflict', async () => {
+  const { account, page, inCloud, drawElsewhere } = await signedIn()
+  const { drawings, updatedAt } = await drawElsewhere('other tab')
+  page.currentDevice().seed(account.id, { [DRAWINGS_CACHE_KEY]: { [KEY]: drawings } })
+  noteCachedRevisions(account.id, new Map([[KEY, updatedAt!]]))
+  draw('this tab')
+  await saved()
+  expect((await inCloud()).split(',').sort()).toEqual(['first', 'other tab', 'this tab'])
+})
+
+test('a line reaches the cloud although the storage is full', async () => {
+  const { page, inCloud } = await signedIn()
+  page.currentDevice().pageStore.fill()
+  page.currentDevice().database.takeAway()
+  draw('more')
+  await saved()
+  expect(await inCloud()).toBe('first,more')
+})
+
+test("a guest's lines are uploaded and stay the guest's; a sign-out keeps only what is unsent", async () => {
+  const { account, inCloud } = await openAccount()
+  const page = await openCloudPage(world.service)
+  draw('guest', 'AAPL')
+  await page.signIn(account)
+  expect(await inCloud('AAPL')).toBe('guest')
+
+  page.answer(ROUTE, noAnswer)
+  draw('unsent')
+  const cachedKeys = () => Object.keys(JSON.parse(page.currentDevice().textOf(account.id, DRAWINGS_CACHE_KEY)!)).join()
+  await until(() => cachedKeys().includes(KEY))
+  await page.signOut()
+  await until(() => cachedKeys() === KEY)
+  expect([shown('AAPL'), shown()]).toEqual(['guest', ''])
+
+  page.answer(ROUTE, (_, pass) => pass())
+  await page.signIn(account)
+  await saved()
+  expect([shown('AAPL'), await inCloud()]).toEqual(['guest', 'unsent'])
+})
+
+test("a chart window's changes outlast a commit of an older list", async () => {
+  const { inCloud } = await signedIn()
+  const older = store().drawingsMap[KEY]!
+  await store().mergeDrawingChanges(KEY, 'FX', { upserts: [line('window')], deletedIds: [] })
+  commitDrawingsForKey(KEY, [...older, line('main')])
+  await saved()
+  expect(await inCloud()).toBe('first,main,window')
+})

@@ -1,0 +1,121 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { useRealService } from '#services/auth/session.testing.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { until } from '#services/page.testing.ts'
+import { openCloudPage } from '#state/cloud.testing.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { TestDevice } from '#state/persistence/storage.testing.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { cloudSync } from '#state/sync/CloudSync.ts'
+import { SyncedTab } from '#state/sync/tabs.testing.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { attachExternalFeed } from '#state/workspace/externalFeeds.ts'
+import { usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import { syncOnVisibility } from './userStoreLifecycle.ts'
+
+const world = useRealService()
+const groupNames = () => workspace().watchlistGroups.map(({ name }) => name)
+
+async function openBesidePhone() {
+  const account = await world.service.register('mobile')
+  const page = await openCloudPage(world.service)
+  const phone = new SyncedTab(world.service, account)
+  const setOnPhone = async (values: Record<string, unknown>) => {
+    await phone.settle()
+    for (const [key, value] of Object.entries(values)) await phone.set(key, value)
+    await phone.settle()
+  }
+  return { account, page, phone, setOnPhone }
+}
+
+test("a sign-in on a new device brings the workspace, and a guest's group joins the account's", async () => {
+  const { account, page, phone, setOnPhone } = await openBesidePhone()
+  await setOnPhone({
+    currentSymbol: usStock('AAPL'),
+    chartLayout: { rows: 2, cols: 2 },
+    workspaceMode: 'no such mode',
+    watchlistGroups: [{ id: 'g', name: 'Phone', color: '' }],
+    'settings-storage': { state: { klineAdjust: 'none' }, version: 0 },
+  })
+  workspace().addWatchlistGroup('Guest')
+  await page.signIn(account)
+  await until(() => groupNames().length === 2)
+  expect(workspace()).toMatchObject({
+    currentSymbol: { code: 'AAPL' },
+    chartLayout: { rows: 2 },
+    workspaceMode: 'observe',
+  })
+  expect(useChartPreferencesStore.getState().klineAdjust).toBe('none')
+  await cloudSync.pushToCloud()
+  await phone.settle()
+  expect(await phone.ids('watchlistGroups')).toHaveLength(2)
+})
+
+test('a return to the tab without news stores nothing, and changes no field that a chart reads', async () => {
+  const { account, page } = await openBesidePhone()
+  await page.signIn(account)
+  workspace().setCurrentSymbol(usStock('AAPL'))
+  workspace().setChartLayout({ rows: 1, cols: 2 })
+  useChartPreferencesStore.getState().setKlineAdjust('hfq')
+  await cloudSync.resume()
+
+  const withoutLease = () =>
+    Object.entries(page.currentDevice().pageStore.contents()).filter(([name]) => !name.includes('writer'))
+  const [stored, before, preferences] = [withoutLease(), workspace(), useChartPreferencesStore.getState()]
+  await syncOnVisibility()
+  expect(withoutLease()).toEqual(stored)
+  expect(
+    Object.entries(workspace()).filter(([field, value]) => value !== before[field as keyof typeof before]),
+  ).toEqual([])
+  expect(useChartPreferencesStore.getState()).toBe(preferences)
+})
+
+test('a pull undoes neither what the user does meanwhile, nor a drill', async () => {
+  const { account, page, setOnPhone } = await openBesidePhone()
+  await page.signIn(account)
+  await setOnPhone({
+    timeframe: '5m',
+    currentSymbol: usStock('MSFT'),
+    rightPanelCollapsed: !workspace().rightPanelCollapsed,
+  })
+  const { timeframe, rightPanelCollapsed } = workspace()
+  attachExternalFeed('chart-1', usStock('DRILL'))
+  const answer = page.holdAnswer('users/sync')
+  const synced = syncOnVisibility()
+  await answer.reached
+  workspace().setCurrentSymbol(usStock('AAPL'))
+  answer.release()
+  await synced
+  expect(workspace()).toMatchObject({
+    timeframe,
+    currentSymbol: { code: 'AAPL' },
+    rightPanelCollapsed: !rightPanelCollapsed,
+  })
+  expect(await persistenceManager.load('currentSymbol')).toMatchObject({ code: 'AAPL' })
+})
+
+test("lists that a push's conflict has joined, or another tab has changed, reach the store at once", async () => {
+  const { account, page, setOnPhone } = await openBesidePhone()
+  await page.signIn(account)
+  await setOnPhone({ watchlistGroups: [{ id: 'g', name: 'Phone', color: '' }] })
+  workspace().addWatchlistGroup('Here')
+  await cloudSync.pushToCloud()
+  await until(() => groupNames().join() === 'Here,Phone')
+
+  page.currentDevice().seed(account.id, { watchlistGroups: [{ id: 't', name: 'Tab', color: '' }] })
+  page.hearFromOtherTab(`kestrune_${account.id}:watchlistGroups`, '')
+  await until(() => groupNames().join() === 'Tab')
+})
+
+test('when the service hangs, the page opens on its own data, and is told so once', async () => {
+  const { account, page, setOnPhone } = await openBesidePhone()
+  await page.signIn(account)
+  await setOnPhone({ timeframe: '5m' })
+  const answer = page.holdAnswer('users/sync')
+  await page.reload(new TestDevice())
+  let announcements = 0
+  onTestFinished(eventBus.on('auth:user-stores-ready', () => announcements++))
+  answer.release()
+  await until(() => useAppStore.getState().timeframe === '5m')
+  expect(announcements).toBe(0)
+})

@@ -1,0 +1,58 @@
+/**
+ * Most keys are settings, of which one device's value simply replaces another's. The keys here hold lists of things that
+ * people made. When both sides have changed such a key, the winner also takes what only the loser has, or a guest's
+ * single template would delete all templates of an account. No history is kept, so a deleted entry may come back.
+ */
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+
+export const MADE_LIST_KEYS: ReadonlySet<string> = new Set([
+  'chartTemplates',
+  'watchlistGroups',
+  'customTimeframes',
+  'indicator-templates-storage',
+  'indicator-user-presets-v1',
+  'drawing-templates',
+  'drawing-style-named-templates',
+])
+
+/** Takes and returns stored forms. The result is the winner itself when the loser adds nothing to it. */
+export function joinStoredValues(key: string, winner: unknown, loser: unknown): unknown {
+  if (!MADE_LIST_KEYS.has(key)) return winner
+  // One side may be a bare list, and the other one that is wrapped with its time.
+  if (Array.isArray(winner) && isPlainRecord(loser)) return join(winner, loser['__data'])
+  return join(winner, Array.isArray(loser) && !Array.isArray(winner) ? { __data: loser } : loser)
+}
+
+/** Lists may stand at any depth: in a store's state, or one for each indicator or drawing tool. */
+function join(winner: unknown, loser: unknown): unknown {
+  if (Array.isArray(winner) && Array.isArray(loser)) return joinLists(winner, loser)
+  if (!isPlainRecord(winner) || !isPlainRecord(loser)) return winner
+  const changes = Object.entries(loser).flatMap(([field, theirs]) => {
+    if (!Object.hasOwn(winner, field)) return Array.isArray(theirs) ? [[field, theirs] as const] : []
+    const joined = join(winner[field], theirs)
+    return joined === winner[field] ? [] : [[field, joined] as const]
+  })
+  return changes.length === 0 ? winner : { ...winner, ...Object.fromEntries(changes) }
+}
+
+function joinLists(winner: unknown[], loser: unknown[]): unknown[] {
+  const theirs = new Map(loser.map((entry) => [identityOf(entry), entry]))
+  theirs.delete(undefined)
+  const joined = winner.map((entry) => {
+    const other = theirs.get(identityOf(entry))
+    theirs.delete(identityOf(entry))
+    return changeTimeOf(other) > changeTimeOf(entry) ? other : entry
+  })
+  const isUnchanged = theirs.size === 0 && joined.every((entry, index) => entry === winner[index])
+  return isUnchanged ? winner : [...joined, ...theirs.values()]
+}
+
+/** An indicator's presets have no id, and are told apart by their names. */
+function identityOf(entry: unknown): unknown {
+  return isPlainRecord(entry) ? (entry['id'] ?? entry['name']) : undefined
+}
+
+function changeTimeOf(entry: unknown): number {
+  return isPlainRecord(entry) && isFiniteNumber(entry['updatedAt']) ? entry['updatedAt'] : 0
+}

@@ -1,0 +1,111 @@
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
+import { contentSnapshot } from '#packages/core/storage/storedForm.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { externalFeedRegistry } from '#state/workspace/externalFeeds.ts'
+import { acceptsWrites, isExcludedFromPersistence, persistAppStoreKey } from '#state/workspace/persistAppStoreKey.ts'
+import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
+import { isSymbolFromAddress } from '#state/workspace/symbols/openSymbol.ts'
+import {
+  APP_STORE_CLOUD_MERGE_KEYS,
+  readPersistedFields,
+  TIMEFRAME_WRITE_BACK_KEYS,
+  type PersistedKey,
+} from './persistedFields.ts'
+import type { Snapshot } from './schemaSteps.ts'
+
+/** A change this close to a pull counts as made during it. */
+const LOCAL_WINDOW_MARGIN_MS = 5000
+
+const LAYOUT_KEYS: readonly PersistedKey[] = ['chartLayout', 'activeChartIndex', 'chartSyncEnabled', 'chartOverrides']
+
+/** What the user is arranging at the moment of a pull stays as they have it. */
+const SKIPPED_WHEN_LOCAL: readonly PersistedKey[] = [
+  'currentSymbol',
+  ...LAYOUT_KEYS,
+  'watchlistGroups',
+  'chanLunParams',
+  'dowTheoryParams',
+  'smcParams',
+  'volumeProfileParams',
+  'subPanelHeightRatios',
+]
+
+/** These would pull a chart away from the drill that feeds it. */
+const BLOCKED_WHILE_FED: readonly PersistedKey[] = [...LAYOUT_KEYS, 'timeframe', 'chartTimeframeOverrides']
+
+const log = createLogger('AppStore')
+
+/** Brings what a pull has stored into the running store, without undoing what the user did while it ran. */
+export async function mergeAppStoreFromCloud(startedAt?: number, mergedAt = startedAt, isCurrent = () => true) {
+  const stored = await readKeys(APP_STORE_CLOUD_MERGE_KEYS)
+  if (!stored || !isCurrent()) return
+
+  const isLocal = (key: PersistedKey) => {
+    if (persistenceManager.isLocallyModified(key)) return true
+    const modifiedAt = persistenceManager.getLocalModifiedAt(key)
+    if (startedAt === undefined || mergedAt === undefined || !modifiedAt) return false
+    return modifiedAt >= startedAt - LOCAL_WINDOW_MARGIN_MS && modifiedAt <= mergedAt + LOCAL_WINDOW_MARGIN_MS
+  }
+  const state = useAppStore.getState()
+  const isFed = Object.keys(externalFeedRegistry.getState().charts).length > 0
+  const isWithheld = (key: PersistedKey) =>
+    isExcludedFromPersistence(key) ||
+    (isFed && BLOCKED_WHILE_FED.includes(key)) ||
+    (key === 'currentSymbol' && state.currentSymbolTransient)
+  const keys = APP_STORE_CLOUD_MERGE_KEYS.filter((key) => !isWithheld(key))
+  const localKeys = keys.filter((key) => SKIPPED_WHEN_LOCAL.includes(key) && isLocal(key))
+  const isTaken = (key: PersistedKey) =>
+    !localKeys.includes(key) && !(key === 'currentSymbol' && isSymbolFromAddress(state.currentSymbol))
+
+  const count = applyStoredFields(Object.fromEntries(keys.filter(isTaken).map((key) => [key, stored[key]])))
+  if (count > 0) log.info(`Cloud sync refreshed ${count} main store keys`)
+
+  for (const key of localKeys) if (!isSameContent(stored[key], state[key])) persistAppStoreKey(key, state[key])
+  if (localKeys.length > 0)
+    log.info(`Cloud sync skipped ${localKeys.length} locally modified keys: ${localKeys.join(', ')}`)
+}
+
+/** For keys that another tab or the sync has just stored. */
+export async function reloadAppStoreKeys(keys: readonly PersistedKey[]): Promise<void> {
+  const stored = await readKeys(keys)
+  if (stored) applyStoredFields(stored)
+}
+
+/** Leaves out a key that the user changed during the read. Resolves to nothing unless the store holds this user's. */
+async function readKeys(keys: readonly PersistedKey[]): Promise<Snapshot | undefined> {
+  const before = useAppStore.getState()
+  const stored = await persistenceManager.loadMany(keys)
+  if (!before.isStoreLoaded || !acceptsWrites()) return undefined
+  const now = useAppStore.getState()
+  return Object.fromEntries(keys.map((key) => [key, now[key] === before[key] ? stored[key] : undefined]))
+}
+
+/** A field whose content is the same keeps its object, so that no chart renders for it. Returns how many changed. */
+function applyStoredFields(stored: Snapshot): number {
+  const state = useAppStore.getState()
+  const differing = Object.entries(stored).filter(
+    ([key, value]) => !isSameStoredValue(value, state[key as PersistedKey]),
+  )
+  const accepted = readPersistedFields(Object.fromEntries(differing), { ...state, currentSymbol: null })
+  for (const key of TIMEFRAME_WRITE_BACK_KEYS) {
+    if (key in accepted && !isSameContent(accepted[key], stored[key]))
+      void persistenceManager.persist(key, accepted[key])
+  }
+
+  if (isSameInstrument(accepted.currentSymbol, state.currentSymbol)) delete accepted.currentSymbol
+  const { chartLayout, activeChartIndex } = { ...state, ...accepted }
+  if (activeChartIndex >= chartCountOf(chartLayout)) accepted.activeChartIndex = 0
+  const changes = Object.entries(accepted).filter(([key, value]) => !isSameContent(value, state[key as keyof AppState]))
+  if (changes.length === 0) return 0
+  useAppStore.setState(Object.fromEntries(changes))
+  state.reconcileChartSessions()
+  return changes.length
+}
+
+function isSameContent(a: unknown, b: unknown): boolean {
+  return contentSnapshot(a) === contentSnapshot(b)
+}
