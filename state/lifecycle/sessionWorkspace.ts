@@ -29,13 +29,12 @@ export const sessionWorkspace: SessionWorkspace = {
     // The switch resets the store, so the lists of the user who leaves are taken first.
     const workspace = useAppStore.getState()
     const { namespace } = switchTo(persistenceManager.anonymousNamespace)
-    if (left !== null && left !== namespace) {
-      if (workspace.isStoreLoaded) backupWatchlistOnLogout(left, workspace)
-      void forgetDrawingsOnLogout(left)
-    }
-    await loadAppStoreFromPersistence().catch((error) => {
+    const hasLeftUser = left !== null && left !== namespace
+    if (hasLeftUser && workspace.isStoreLoaded) backupWatchlistOnLogout(left, workspace)
+    const loaded = loadAppStoreFromPersistence().catch((error) => {
       if (!(error instanceof NamespaceChangedError)) throw error
     })
+    await Promise.all([loaded, hasLeftUser && forgetDrawingsOnLogout(left)])
   },
 
   closeAccountDialog: () => useAppStore.getState().setAccountModalVisible(false),
