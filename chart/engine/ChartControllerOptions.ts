@@ -25,7 +25,7 @@ export type ContextMenuTarget =
   | { kind: 'drawing'; drawingId: string }
 
 /** `x` and `y` count in the window. */
-interface ContextMenuRequest {
+export interface ContextMenuRequest {
   x: number
   y: number
   target: ContextMenuTarget

@@ -1,5 +1,6 @@
-import { useRef, type CSSProperties, type ReactNode } from 'react'
+import { Suspense, useRef, type CSSProperties, type ReactNode } from 'react'
 import { useStore } from 'zustand'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useChartController } from './controller/useChartController.ts'
@@ -10,6 +11,13 @@ import { QuickSymbolSearch } from './quick-search/QuickSymbolSearch.tsx'
 import { PriceScaleCorner } from './scale-corner/PriceScaleCorner.tsx'
 import { useChartSessionSync } from './useChartSessionSync.ts'
 import './ChartContainer.css'
+
+const ChartDrawings = lazyWithRetry(() => import('./drawings/ChartDrawings.tsx'), 'ChartDrawings', {
+  displayKey: 'configUi.drawing.title',
+})
+const ChartContextMenu = lazyWithRetry(() => import('./context-menu/ChartContextMenu.tsx'), 'ChartContextMenu', {
+  displayKey: 'chartUi.contextMenu.label',
+})
 
 export interface ChartContainerProps {
   chartIndex?: number
@@ -43,6 +51,7 @@ export function ChartContainer({
             <ChartLoadOverlay />
             <PriceScaleCorner />
             <ChartNotices />
+            <LateLayers isActive={isActive} />
             {children}
           </ChartStage>
         </HostedChartContext>
@@ -64,5 +73,20 @@ function ChartStage({ children }: { children: ReactNode }) {
     <div className="chart-container__stage" style={insets as CSSProperties}>
       {children}
     </div>
+  )
+}
+
+/** Their code loads when they are first shown, and the bars do not wait for it. */
+function LateLayers({ isActive }: { isActive: boolean }) {
+  const contextMenu = useStore(useHostedChart().status, (status) => status.contextMenu)
+  return (
+    <>
+      <Suspense>
+        <ChartDrawings isActive={isActive} />
+      </Suspense>
+      <Suspense>
+        {contextMenu && <ChartContextMenu key={`${contextMenu.x},${contextMenu.y}`} request={contextMenu} />}
+      </Suspense>
+    </>
   )
 }

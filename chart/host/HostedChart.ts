@@ -1,6 +1,7 @@
 import { createContext, useContext, useEffect } from 'react'
 import { createStore } from 'zustand'
 import { ChartController } from '#chart/engine/ChartController.ts'
+import type { ContextMenuRequest } from '#chart/engine/ChartControllerOptions.ts'
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import { Owner, type Releasable } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
@@ -10,6 +11,7 @@ import { chartIdOf, type ChartSession } from '#state/workspace/sessions/ChartSes
 import { chartCallbacks } from './controller/chartCallbacks.ts'
 import { chartParts } from './controller/chartParts.ts'
 import { currentChartTheme } from './controller/followWorkspace.ts'
+import type { DrawingEditor } from './drawings/DrawingEditor.ts'
 import { HistoryPaging, type ChanLunRecalcReport, type HistoryLoadState } from './history/HistoryPaging.ts'
 import { LegendRefresh } from './legend/ChartLegendStore.ts'
 
@@ -30,6 +32,9 @@ interface ChartStatus {
   /** CSS px that the price axis takes at the right, and the panels and the time axis at the bottom. */
   insetRight: number
   insetBottom: number
+  contextMenu: ContextMenuRequest | null
+  /** Null until the code of the drawings has loaded. */
+  drawings: DrawingEditor | null
 }
 
 const log = createLogger('ChartHost')
@@ -53,6 +58,8 @@ export class HostedChart extends Owner {
     renderError: null,
     insetRight: 0,
     insetBottom: 0,
+    contextMenu: null,
+    drawings: null,
   }))
   /** The engine's own bars have changed, whether by the session or by a quote. */
   readonly barsChanged = new Listeners<[]>('bars', log)

@@ -5,4 +5,6 @@ export default {
   loading: 'Loading…',
   retry: 'Try again',
   informationalOnly: 'For information only. Not investment advice.',
+  automaticColor: 'Follow the theme',
+  customColor: 'Custom color',
 }

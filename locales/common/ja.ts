@@ -5,4 +5,6 @@ export default {
   loading: '読み込み中…',
   retry: '再試行',
   informationalOnly: '情報提供のみを目的としており、投資助言ではありません。',
+  automaticColor: 'テーマに合わせる',
+  customColor: 'カスタムカラー',
 }

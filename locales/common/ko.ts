@@ -5,4 +5,6 @@ export default {
   loading: '불러오는 중…',
   retry: '다시 시도',
   informationalOnly: '정보 제공 목적이며 투자 권유가 아닙니다.',
+  automaticColor: '테마에 맞춤',
+  customColor: '사용자 지정 색상',
 }

@@ -5,4 +5,6 @@ export default {
   loading: '加载中…',
   retry: '重试',
   informationalOnly: '内容仅供参考，不构成投资建议。',
+  automaticColor: '跟随主题',
+  customColor: '自定义颜色',
 }

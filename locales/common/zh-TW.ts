@@ -5,4 +5,6 @@ export default {
   loading: '載入中…',
   retry: '重試',
   informationalOnly: '內容僅供參考，不構成投資建議。',
+  automaticColor: '跟隨主題',
+  customColor: '自訂顏色',
 }

@@ -68,6 +68,11 @@ export interface DesktopBridge extends Partial<SharedBridge>, Partial<TabBridge>
   syncWindowTheme?: (message: { theme: string }) => void
   /** Hears what another window passed to `syncWindowTheme`. */
   onWindowSyncTheme?: (listener: (message: { theme?: string }) => void) => Release
+  /** An instrument's saved drawings, and those being edited. The host relays the main window's to the others. */
+  syncWindowDrawingSnapshot?: (snapshot: object) => void
+  syncWindowDrawingPreview?: (preview: object) => void
+  onWindowSyncDrawingSnapshot?: (listener: (snapshot: unknown) => void) => Release
+  onWindowSyncDrawingPreview?: (listener: (preview: unknown) => void) => Release
   windowUpdateTitle?: (title: string) => void
   authSessionGet?: () => Promise<OperationsAuthSession | IpcErrorReply | null>
   authSessionCommit?: (session: OperationsAuthSession | null) => Promise<boolean | IpcErrorReply>

@@ -85,7 +85,7 @@ export function clearStyleDefaultIfMatches(board: DrawingBoard, type: string, st
 }
 
 export function updateTextById(board: DrawingBoard, id: string, text: string): boolean {
-  return editById(board, id, step('editDrawingText'), (drawing) => {
+  return editById(board, id, step('editDrawingText', FOLDS), (drawing) => {
     if (drawing.text !== undefined) drawing.text = text
   })
 }

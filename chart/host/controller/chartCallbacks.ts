@@ -43,6 +43,8 @@ export function chartCallbacks(chart: HostedChart): ChartCallbacks {
     onSubPanelLayoutChange: (layout) => ChartLegendStore.getState().setSubPanelLayout(chart.chartId, layout),
     onSubPanelHeightCommit: (ratios) => workspace().setSubPanelHeightRatios(ratios),
     onOpenAnalysisSettings: (type) => eventBus.emit('advanced-indicator:open-settings', { type }),
+    onContextMenu: (contextMenu) => chart.status.setState({ contextMenu }),
+    onEditDrawing: (id) => chart.status.getState().drawings?.open(id),
     onRemoveIndicator: (id) => removeIndicator(chart, id),
     onToggleIndicatorVisibility(type) {
       const indicator = workspace().indicators.find((candidate) => candidate.type === type)

@@ -2,4 +2,6 @@ export default {
   gradeHigh: 'High',
   gradeMid: 'Medium',
   gradeLow: 'Low',
+  cancel: 'Cancel',
+  save: 'Save',
 }

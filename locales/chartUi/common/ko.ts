@@ -2,4 +2,6 @@ export default {
   gradeHigh: '높음',
   gradeMid: '보통',
   gradeLow: '낮음',
+  cancel: '취소',
+  save: '저장',
 }

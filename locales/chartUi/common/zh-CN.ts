@@ -2,4 +2,6 @@ export default {
   gradeHigh: '高',
   gradeMid: '中',
   gradeLow: '低',
+  cancel: '取消',
+  save: '保存',
 }

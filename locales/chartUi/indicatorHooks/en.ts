@@ -5,4 +5,6 @@ export default {
   historyIncomplete: 'Earlier bars are not ready yet. Try again later.',
   historyNoPage: 'No earlier bars are available right now',
   historyNoCursor: 'No further bars were found',
+  replaceDrawingSet: 'Replace drawings',
+  appendDrawingSet: 'Add drawing set',
 }

@@ -5,4 +5,6 @@ export default {
   historyIncomplete: '過去のデータはまだ準備中です。しばらくしてから再試行してください。',
   historyNoPage: '現在、これより前のデータはありません',
   historyNoCursor: 'これ以上のデータは見つかりませんでした',
+  replaceDrawingSet: '描画セットで置き換え',
+  appendDrawingSet: '描画セットを追加',
 }

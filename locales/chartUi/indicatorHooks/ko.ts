@@ -5,4 +5,6 @@ export default {
   historyIncomplete: '이전 봉이 아직 준비되지 않았습니다. 잠시 후 다시 시도하세요.',
   historyNoPage: '지금은 이전 봉이 없습니다',
   historyNoCursor: '더 이상 봉을 찾지 못했습니다',
+  replaceDrawingSet: '드로잉 세트로 교체',
+  appendDrawingSet: '드로잉 세트 추가',
 }

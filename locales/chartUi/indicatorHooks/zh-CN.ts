@@ -5,4 +5,6 @@ export default {
   historyIncomplete: '更早的 K 线尚未就绪。请稍后重试。',
   historyNoPage: '暂时没有更早的 K 线',
   historyNoCursor: '未找到更多 K 线',
+  replaceDrawingSet: '替换绘图组合',
+  appendDrawingSet: '追加绘图组合',
 }

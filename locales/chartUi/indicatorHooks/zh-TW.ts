@@ -5,4 +5,6 @@ export default {
   historyIncomplete: '更早的 K 棒尚未就緒。請稍後重試。',
   historyNoPage: '暫時沒有更早的 K 棒',
   historyNoCursor: '找不到更多 K 棒',
+  replaceDrawingSet: '取代繪圖組合',
+  appendDrawingSet: '加入繪圖組合',
 }

@@ -9,4 +9,10 @@ export default {
   termsAnd: ' and ',
   riskDisclaimer: 'risk disclaimer',
   termsDisclaimer: '. Nothing here is investment advice.',
+  toolStayDrawingTip: '{label} · Double-click to keep drawing',
+  toolComingSoon: '{label} is not available yet',
+  toolFavoriteAdd: 'Add {label} to favorites',
+  toolFavoriteRemove: 'Remove {label} from favorites',
+  toolStayDrawingOn: 'Keep drawing with {label}',
+  toolStayDrawingOff: 'Stop keeping {label}',
 }

@@ -1,0 +1,42 @@
+/** How the drawings of the active chart stand, and how to command them, for screens that hold no chart. */
+import { create } from 'zustand'
+import type { AlignMode } from '#chart/drawings/selection/alignDrawings.ts'
+import type { SelectionMode } from '#chart/drawings/selection/DrawingSelection.ts'
+import type { DrawingMetadata } from '#packages/core/drawings/DrawingRecord.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+
+/** The active chart carries them out. */
+export interface DrawingCommands {
+  'drawing:undo': undefined
+  'drawing:redo': undefined
+  'drawing:delete': undefined
+  'drawing:deleteAll': undefined
+  'drawing:copy': undefined
+  'drawing:paste': undefined
+  'drawing:setLock': { locked?: boolean }
+  'drawing:setVisibility': { visible?: boolean }
+  'drawing:toggleVisible': { id: string; visible: boolean }
+  'drawing:toggleLock': { id: string; locked: boolean }
+  'drawing:deleteById': { id: string }
+  'drawing:setVisibilityByIds': { ids: string[]; visible: boolean }
+  'drawing:setLockByIds': { ids: string[]; locked: boolean }
+  'drawing:deleteByIds': { ids: string[] }
+  'drawing:updateMetadata': DrawingMetadata & { id: string }
+  'drawing:updateMetadataByIds': { ids: string[]; groupName: string | undefined }
+  'drawing:select': { id: string; additive?: boolean; mode?: SelectionMode }
+  'drawing:bringToFront': { id: string }
+  'drawing:sendToBack': { id: string }
+  'drawing:align': { mode: AlignMode }
+  'drawing:apply-composition': { id: string; mode: 'replace' | 'append' }
+  'action:cancel': undefined
+}
+
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents extends DrawingCommands {}
+}
+
+export const NO_ACTIVE_DRAWINGS = { count: 0, areAllLocked: false, areAllHidden: false, hasDerivedAxis: false }
+
+export const useActiveDrawings = create(() => NO_ACTIVE_DRAWINGS)
+
+onStartFresh(() => useActiveDrawings.setState(NO_ACTIVE_DRAWINGS))

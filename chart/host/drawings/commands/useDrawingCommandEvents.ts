@@ -1,0 +1,130 @@
+import { useEffect } from 'react'
+import { t } from '#app/i18n/i18n.ts'
+import { isDrawingToolAvailable } from '#chart/drawings/catalogue/createDrawingByType.ts'
+import { drawingToolGroupOf } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
+import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
+import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { useDrawingTemplatesStore } from '#state/drawings/DrawingTemplatesStore.ts'
+import { TOOL_SHORTCUTS } from '#state/drawings/toolShortcuts.ts'
+import { registerShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
+import { redoAppHistory, undoAppHistory } from '#state/workspace/appHistory.ts'
+import { NO_ACTIVE_DRAWINGS, useActiveDrawings, type DrawingCommands } from './activeDrawings.ts'
+
+type Handlers = {
+  [Name in keyof DrawingCommands]: (manager: DrawingManager, payload: DrawingCommands[Name]) => unknown
+}
+
+const HANDLERS: Handlers = {
+  'drawing:undo': undo,
+  'drawing:redo': redo,
+  'drawing:delete': (manager) => manager.deleteSelected(),
+  'drawing:deleteAll': (manager) => manager.clearAll(),
+  'drawing:copy': (manager) => manager.copySelected(),
+  'drawing:paste': (manager) => manager.pasteClipboard(),
+  'drawing:setLock': (manager, { locked = false }) => manager.setAllLocked(locked),
+  'drawing:setVisibility': (manager, { visible = true }) => manager.setAllVisible(visible),
+  'drawing:toggleVisible': (manager, { id, visible }) => manager.setVisibleById(id, visible),
+  'drawing:toggleLock': (manager, { id, locked }) => manager.setLockedById(id, locked),
+  'drawing:deleteById': (manager, { id }) => manager.deleteById(id),
+  'drawing:setVisibilityByIds': (manager, { ids, visible }) => manager.setVisibleByIds(ids, visible),
+  'drawing:setLockByIds': (manager, { ids, locked }) => manager.setLockedByIds(ids, locked),
+  'drawing:deleteByIds': (manager, { ids }) => manager.deleteByIds(ids),
+  'drawing:updateMetadata': (manager, { id, ...patch }) => manager.updateMetadataById(id, patch),
+  'drawing:updateMetadataByIds': (manager, { ids, groupName }) => manager.updateMetadataByIds(ids, { groupName }),
+  'drawing:select'(manager, { id, additive, mode = additive ? 'add' : 'replace' }) {
+    const drawing = manager.getDrawingById(id)
+    if (drawing) manager.selectDrawing(drawing, mode)
+  },
+  'drawing:bringToFront': (manager, { id }) => manager.bringToFront(id),
+  'drawing:sendToBack': (manager, { id }) => manager.sendToBack(id),
+  'drawing:align': (manager, { mode }) => manager.alignSelected(mode),
+  'drawing:apply-composition': applyComposition,
+  'action:cancel': cancel,
+}
+
+/** While its chart is the active one, the manager answers the drawing commands and keys, and tells how it stands. */
+export function useDrawingCommandEvents(manager: DrawingManager, isActiveChart: boolean): void {
+  useEffect(() => {
+    if (!isActiveChart) return undefined
+    const names = Object.keys(HANDLERS) as (keyof DrawingCommands)[]
+    const commands = names.map((name) => eventBus.on(name, (payload) => HANDLERS[name](manager, payload as never)))
+    return releaseAll(...commands, ...registerShortcuts(manager), publishState(manager))
+  }, [manager, isActiveChart])
+}
+
+export function areAllHidden(manager: DrawingManager): boolean {
+  return manager.getDrawings().length > 0 && manager.getDrawings().every(({ visible }) => !visible)
+}
+
+function registerShortcuts(manager: DrawingManager): Release[] {
+  const pick = (tool: string) =>
+    (isPointerTool(tool) || !manager.isDerivedAxisHidden()) &&
+    useDrawingsStore.getState().selectDrawingTool(tool, { groupId: drawingToolGroupOf(tool) })
+  const tools = [...TOOL_SHORTCUTS].filter(([tool]) => isDrawingToolAvailable(tool))
+  return [
+    ...tools.map(([tool, id]) => registerShortcut(id, () => pick(tool))),
+    registerShortcut('UNDO', () => undo(manager)),
+    registerShortcut('REDO', () => redo(manager)),
+    registerShortcut('DELETE', () => manager.deleteSelected()),
+    registerShortcut('ESCAPE', () => cancel(manager)),
+    registerShortcut('HIDE_ALL_DRAWINGS', () => manager.setAllVisible(areAllHidden(manager))),
+  ]
+}
+
+function publishState(manager: DrawingManager): Release {
+  const publishSelection = () => {
+    const primary = manager.getSelectedDrawing()
+    const others = manager.getSelectedDrawings().filter((drawing) => drawing !== primary)
+    useDrawingsStore.getState().setSelection(primary ? [...others, primary].map(({ id }) => id) : [])
+  }
+  const publishSummary = () => {
+    if (manager.isEditing()) return
+    const drawings = manager.getDrawings()
+    const summary = {
+      count: drawings.length,
+      areAllLocked: drawings.length > 0 && drawings.every(({ locked }) => locked),
+      areAllHidden: areAllHidden(manager),
+      hasDerivedAxis: manager.isDerivedAxisHidden(),
+    }
+    if (!isSameJson(summary, useActiveDrawings.getState())) useActiveDrawings.setState(summary)
+  }
+  publishSelection()
+  publishSummary()
+  return releaseAll(manager.onSelectionChange(publishSelection), manager.onDrawingContentChange(publishSummary), () =>
+    useActiveDrawings.setState(NO_ACTIVE_DRAWINGS),
+  )
+}
+
+/** An edit that is under way is the last thing the user did, so it is what an undo takes back. */
+function undo(manager: DrawingManager): boolean {
+  return manager.cancelEditing() || undoAppHistory() !== undefined
+}
+
+function redo(manager: DrawingManager): boolean {
+  return !manager.isEditing() && redoAppHistory() !== undefined
+}
+
+/** Takes back one thing at a time: the edit, then the selection, then the tool. Returns false when none is left. */
+function cancel(manager: DrawingManager): boolean {
+  if (manager.cancelEditing()) return true
+  if (manager.getSelectedDrawing()) manager.selectDrawing(null)
+  else if (!isPointerTool(manager.getCurrentTool())) manager.switchTool('cursor')
+  else return false
+  return true
+}
+
+function applyComposition(manager: DrawingManager, { id, mode }: DrawingCommands['drawing:apply-composition']): void {
+  const composition = useDrawingTemplatesStore.getState().getCompositionById(id)
+  if (!composition) return
+  const label = t(
+    mode === 'replace' ? 'chartUi.indicatorHooks.replaceDrawingSet' : 'chartUi.indicatorHooks.appendDrawingSet',
+  )
+  manager.runHistoryTransaction(label, () => {
+    if (mode === 'replace') manager.clearAll()
+    manager.addExternalDrawings(composition.drawings, { label, regenerateIds: true, selectAdded: true })
+  })
+}

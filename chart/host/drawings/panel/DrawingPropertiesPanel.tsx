@@ -1,0 +1,152 @@
+import { Copy, Eye, EyeOff, GripVertical, Lock, LockOpen, SlidersHorizontal, Trash2, Type } from 'lucide-react'
+import { useState } from 'react'
+import { useStore } from 'zustand'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
+import { TabList } from '#app/kit/tabs/TabList.tsx'
+import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
+import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
+import { supportsInlineText } from '#chart/host/drawings/text/inlineEditorGeometry.ts'
+import { recentTextsOf, summarizeText } from '#chart/host/drawings/text/recentTexts.ts'
+import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
+import { QuickButton, type SectionProps } from './controls.tsx'
+import { LineTools } from './lookSections.tsx'
+import { PANEL_TABS, SECTIONS, type PanelTab } from './sections.ts'
+import { usePanelPlace } from './usePanelPlace.ts'
+import './DrawingPropertiesPanel.css'
+
+/** The selected drawing's quick tools, which open into all its properties. It floats in the chart, clear of the drawing. */
+export function DrawingPropertiesPanel({ editor, drawing }: SectionProps) {
+  const { t } = useI18n()
+  const { isDragging, isExpanded, offersTexts, textEdit } = useStore(editor.view)
+  const usesSheets = useUsesSheets()
+  const { panelRef, startDrag } = usePanelPlace(drawing, [isDragging, !textEdit].join())
+  const { manager } = editor
+  const { id, type, locked } = drawing
+  const name = t(drawingToolLabelKey(type))
+  const setExpanded = (expands: boolean) => editor.view.setState({ isExpanded: expands })
+  const properties = <Properties editor={editor} drawing={drawing} />
+
+  return (
+    <div
+      ref={panelRef}
+      className="drawing-panel"
+      role="group"
+      aria-label={t('chartUi.drawing.panel', { name })}
+      data-dragging={isDragging}
+    >
+      <div className="drawing-panel__tools">
+        <span className="drawing-panel__grip" onPointerDown={startDrag}>
+          <Icon icon={GripVertical} size="sm" />
+        </span>
+        <LineTools editor={editor} drawing={drawing} />
+        {supportsInlineText(type) && (
+          <QuickButton
+            icon={Type}
+            label={t('chartUi.drawing.editText')}
+            disabled={locked}
+            onClick={() => editor.open(id)}
+          />
+        )}
+        <span className="drawing-panel__line" />
+        <QuickButton
+          icon={locked ? Lock : LockOpen}
+          label={t('chartUi.drawing.lock')}
+          aria-pressed={locked}
+          onClick={() => manager.setLockedById(id, !locked)}
+        />
+        <QuickButton icon={Trash2} label={t('chartUi.drawing.delete')} onClick={() => manager.deleteById(id)} />
+        <QuickButton
+          icon={SlidersHorizontal}
+          label={t('chartUi.drawing.properties')}
+          aria-expanded={isExpanded}
+          onClick={() => setExpanded(!isExpanded)}
+        />
+      </div>
+      {offersTexts && <TextPicks editor={editor} drawing={drawing} />}
+      {usesSheets ? (
+        <BottomSheet
+          open={isExpanded}
+          onClose={() => setExpanded(false)}
+          title={name}
+          density="compact"
+          maxHeight={0.6}
+          noPadding
+        >
+          {properties}
+        </BottomSheet>
+      ) : (
+        isExpanded && properties
+      )}
+    </div>
+  )
+}
+
+function Properties({ editor, drawing }: SectionProps) {
+  const { t } = useI18n()
+  const [tab, setTab] = useState<PanelTab>('style')
+  const { manager } = editor
+  const { id, visible } = drawing
+  return (
+    <Tabs value={tab} onValueChange={setTab} className="drawing-properties">
+      <TabList aria-label={t('chartUi.drawing.properties')}>
+        {PANEL_TABS.map((name) => (
+          <Tab key={name} value={name}>
+            {t(`chartUi.drawing.tabs.${name}`)}
+          </Tab>
+        ))}
+      </TabList>
+      {PANEL_TABS.map((name) => (
+        <TabPanel key={name} value={name} unmountWhenInactive className="drawing-properties__page">
+          {SECTIONS.map(
+            ({ tab: home, when, Section }, row) =>
+              home === name && (when?.(drawing) ?? true) && <Section key={row} editor={editor} drawing={drawing} />,
+          )}
+        </TabPanel>
+      ))}
+      <div className="drawing-properties__actions">
+        <Button variant="ghost" icon={<Icon icon={Copy} />} onClick={manager.duplicateSelected}>
+          {t('chartUi.drawing.duplicate')}
+        </Button>
+        <Button
+          variant="ghost"
+          icon={<Icon icon={visible ? EyeOff : Eye} />}
+          onClick={() => manager.setVisibleById(id, !visible)}
+        >
+          {t(visible ? 'chartUi.drawing.hide' : 'chartUi.drawing.show')}
+        </Button>
+      </div>
+    </Tabs>
+  )
+}
+
+/** A press on these leaves an open editor its focus, so that a pick can stand in for what was typed. */
+function TextPicks({ editor, drawing }: SectionProps) {
+  const { t } = useI18n()
+  const [texts] = useState(() => recentTextsOf(drawing.type))
+  if (texts.length === 0) return null
+  return (
+    <div
+      className="drawing-panel__picks"
+      role="group"
+      aria-label={t('chartUi.drawing.recentTexts')}
+      data-keeps-text-open
+      onMouseDown={(event) => event.preventDefault()}
+    >
+      {texts.map((text) => (
+        <Button key={text} variant="secondary" size="xs" onClick={() => editor.setText(drawing, text)}>
+          {summarizeText(text)}
+        </Button>
+      ))}
+      <IconButton
+        size="xs"
+        icon={<CloseIcon size="sm" />}
+        aria-label={t('common.close')}
+        onClick={() => editor.view.setState({ offersTexts: false })}
+      />
+    </div>
+  )
+}

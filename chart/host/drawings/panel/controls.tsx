@@ -1,0 +1,176 @@
+/** The small parts that the panel's sections are made of. */
+import { Check } from 'lucide-react'
+import { useRef, useState, type ComponentProps, type ReactNode } from 'react'
+import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { Switch } from '#app/kit/form/choice/Switch.tsx'
+import { Input } from '#app/kit/form/field/Input.tsx'
+import { ColorField } from '#app/kit/form/value/ColorField.tsx'
+import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { isAutoColor } from '#chart/drawings/model/drawingColors.ts'
+import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
+import { AUTO_COLOR, type DrawingStyle } from '#chart/drawings/model/DrawingStyle.ts'
+import type { DrawingEditor } from '#chart/host/drawings/DrawingEditor.ts'
+
+/** The drawing changes in place; the panel renders its sections again after every change. */
+export interface SectionProps {
+  editor: DrawingEditor
+  drawing: DrawingObject
+}
+
+type FieldsOf<Value> = {
+  [Name in keyof DrawingStyle]-?: Value extends DrawingStyle[Name] ? Name : never
+}[keyof DrawingStyle]
+
+export function restyle({ editor, drawing }: SectionProps, patch: Partial<DrawingStyle>): void {
+  editor.manager.updateStyleById(drawing.id, patch)
+}
+
+export function PropertyRow({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className="drawing-properties__row" role="group" aria-label={label}>
+      <span>{label}</span>
+      {children}
+    </div>
+  )
+}
+
+export function QuickButton({ icon, label, ...button }: { icon: Glyph; label: string } & ComponentProps<'button'>) {
+  return (
+    <Tooltip content={label}>
+      <IconButton
+        icon={<Icon icon={icon} />}
+        aria-label={label}
+        {...button}
+        onClick={button.disabled ? undefined : button.onClick}
+      />
+    </Tooltip>
+  )
+}
+
+interface QuickMenuProps<Value> {
+  label: string
+  value: Value
+  choices: readonly Value[]
+  nameOf: (value: Value) => string
+  sampleOf: (value: Value) => ReactNode
+  onChange: (value: Value) => void
+}
+
+/** A button that shows a sample of the value, and opens into the choices. */
+export function QuickMenu<Value extends string | number>({
+  label,
+  value,
+  choices,
+  nameOf,
+  sampleOf,
+  onChange,
+}: QuickMenuProps<Value>) {
+  const anchorRef = useRef<HTMLButtonElement>(null)
+  const [isOpen, setOpen] = useState(false)
+  const choose = (choice: Value) => {
+    onChange(choice)
+    setOpen(false)
+  }
+  return (
+    <>
+      <Tooltip content={label} disabled={isOpen}>
+        <IconButton
+          ref={anchorRef}
+          icon={sampleOf(value)}
+          aria-label={label}
+          aria-haspopup="menu"
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+        />
+      </Tooltip>
+      <DropdownPortal
+        anchorRef={anchorRef}
+        isOpen={isOpen}
+        onClose={() => setOpen(false)}
+        ariaLabel={label}
+        className="ks-menu"
+        autoFocus
+      >
+        {choices.map((choice) => (
+          <MenuItem
+            key={choice}
+            role="menuitemradio"
+            aria-checked={choice === value}
+            icon={sampleOf(choice)}
+            label={nameOf(choice)}
+            trailing={choice === value && <Icon icon={Check} size="sm" />}
+            onClick={() => choose(choice)}
+          />
+        ))}
+      </DropdownPortal>
+    </>
+  )
+}
+
+export function StyleColor({ field, label, ...section }: SectionProps & { field: FieldsOf<string>; label: string }) {
+  const { style, scene } = section.drawing
+  const color = style[field] ?? (field === 'fontColor' ? style.lineColor : undefined)
+  return (
+    <ColorField
+      label={label}
+      value={isAutoColor(color) ? AUTO_COLOR : color}
+      automatic={{ value: AUTO_COLOR, color: scene.colors.text }}
+      onChange={(chosen) => restyle(section, { [field]: chosen })}
+    />
+  )
+}
+
+export function StyleSwitch({ field, label, ...section }: SectionProps & { field: FieldsOf<boolean>; label: string }) {
+  return (
+    <Switch
+      className="drawing-properties__switch"
+      label={label}
+      labelPlacement="left"
+      checked={section.drawing.style[field] === true}
+      onChange={(event) => restyle(section, { [field]: event.target.checked })}
+    />
+  )
+}
+
+interface NumberFieldProps {
+  label: string
+  value: number | null
+  decimals?: number
+  disabled?: boolean
+  onCommit: (value: number) => void
+}
+
+/** Commits with Enter and on leaving, so that a half-typed price never moves the drawing. What is no number is dropped. */
+export function NumberField({ label, value, decimals, disabled, onCommit }: NumberFieldProps) {
+  const [typed, setTyped] = useState<string>()
+  const shown =
+    value === null || !Number.isFinite(value) ? '' : decimals === undefined ? String(value) : value.toFixed(decimals)
+
+  function commit(): void {
+    const number = typed?.trim() ? Number(typed.replace('−', '-')) : NaN
+    if (Number.isFinite(number)) onCommit(number)
+    setTyped(undefined)
+  }
+
+  return (
+    <Input
+      className="drawing-properties__number"
+      aria-label={label}
+      inputMode="decimal"
+      disabled={disabled}
+      value={typed ?? shown}
+      onChange={(event) => setTyped(event.target.value)}
+      onBlur={commit}
+      onKeyDown={(event) => event.key === 'Enter' && !isComposingKeyEvent(event) && commit()}
+    />
+  )
+}
+
+/** A stored value that is not among the choices joins them, so that the control tells the truth. */
+export function withValue(choices: readonly number[], value: number): number[] {
+  return [...new Set([...choices, value])].sort((a, b) => a - b)
+}

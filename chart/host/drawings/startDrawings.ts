@@ -1,0 +1,50 @@
+import { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
+import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { watchWorkspace } from '#market-data/charts/chartItems.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { drawingSettings } from '#state/drawings/drawingSettings.ts'
+import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { externalFeedRegistry } from '#state/workspace/externalFeeds.ts'
+import { mirrorHistory } from './commands/mirrorHistory.ts'
+import { DrawingEditor } from './DrawingEditor.ts'
+import { DrawingSync } from './saving/DrawingSync.ts'
+
+const workspace = useAppStore.getState
+const drawingsStore = useDrawingsStore.getState
+
+/** Gives a chart its drawings: a manager that is saved, follows the drawing bar, and is undone with the page. */
+export function startDrawings(chart: HostedChart): Release {
+  const context = chart.controller.getContext()
+  if (!context.drawingManager) context.adoptPart('drawingManager', new DrawingManager(context, drawingSettings))
+  const manager = context.drawingManager as DrawingManager
+  const editor = new DrawingEditor(manager)
+  const stopMirroring = mirrorHistory(manager)
+  const sync = new DrawingSync(manager, chart.chartIndex, editor)
+  const showInstrument = () => sync.showInstrument(chart.session.symbol)
+
+  manager.setDefaultTimeframeScope(workspace().chartSettings.drawingDefaultTimeframeScope)
+  manager.setReplayCursorProvider(() => (workspace().replayIndex >= 0 ? workspace().replayCursorTime : null))
+  chart.status.setState({ drawings: editor })
+  return releaseAll(
+    editor,
+    stopMirroring,
+    sync,
+    followTool(manager),
+    watchWorkspace(() => [chart.session.symbol], showInstrument),
+    externalFeedRegistry.subscribe(showInstrument),
+    () => chart.status.setState({ drawings: null }),
+  )
+}
+
+function followTool(manager: DrawingManager): Release {
+  const apply = () => {
+    const { currentTool, magnetMode, stayDrawingMode } = drawingsStore()
+    manager.setCurrentTool(currentTool)
+    manager.setMagnetMode(magnetMode)
+    manager.setStayDrawingMode(stayDrawingMode)
+  }
+  manager.onToolChange((tool) => drawingsStore().setCurrentTool(tool))
+  apply()
+  return releaseAll(useDrawingsStore.subscribe(apply), () => manager.onToolChange(null))
+}

@@ -1,0 +1,4 @@
+export default {
+  ctrlHintEnable: 'Hold Ctrl to temporarily enable the strong magnet',
+  ctrlHintDisable: 'Hold Ctrl to temporarily turn the magnet off',
+}

@@ -1,0 +1,4 @@
+export default {
+  ctrlHintEnable: 'Ctrlを押している間は強いマグネットになります',
+  ctrlHintDisable: 'Ctrlを押している間はマグネットがオフになります',
+}

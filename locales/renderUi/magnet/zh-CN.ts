@@ -1,0 +1,4 @@
+export default {
+  ctrlHintEnable: '按住 Ctrl 临时启用强磁吸',
+  ctrlHintDisable: '按住 Ctrl 临时关闭磁吸',
+}
