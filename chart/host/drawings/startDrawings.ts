@@ -1,6 +1,5 @@
 import { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
-import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { drawingSettings } from '#state/drawings/drawingSettings.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
@@ -21,17 +20,20 @@ export function startDrawings(chart: HostedChart): Release {
   const editor = new DrawingEditor(manager)
   const stopMirroring = mirrorHistory(manager)
   const sync = new DrawingSync(manager, chart.chartIndex, editor)
-  const showInstrument = () => sync.showInstrument(chart.session.symbol)
+  let { symbol } = chart.session
+  const showInstrument = () => sync.showInstrument((symbol = chart.session.symbol))
 
   manager.setDefaultTimeframeScope(workspace().chartSettings.drawingDefaultTimeframeScope)
   manager.setReplayCursorProvider(() => (workspace().replayIndex >= 0 ? workspace().replayCursorTime : null))
+  showInstrument()
   chart.status.setState({ drawings: editor })
   return releaseAll(
     editor,
     stopMirroring,
     sync,
     followTool(manager),
-    watchWorkspace(() => [chart.session.symbol], showInstrument),
+    // Not deferred like the other feeds: a drawing that is added right after a change of instrument is the new one's.
+    useAppStore.subscribe(() => chart.session.symbol !== symbol && showInstrument()),
     externalFeedRegistry.subscribe(showInstrument),
     () => chart.status.setState({ drawings: null }),
   )

@@ -1,0 +1,250 @@
+import { useEffect } from 'react'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { ChartContainer } from '#chart/host/ChartContainer.tsx'
+import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
+import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
+import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import type { Point } from '#packages/core/math/Point.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { onDrawingsCommitted, replaceDrawings, useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { useDrawingTemplatesStore } from '#state/drawings/DrawingTemplatesStore.ts'
+import { startWorkspace } from '#state/lifecycle/startWorkspace.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { useShortcutDispatcher } from '#state/shortcuts/shortcutDispatcher.ts'
+import { redoAppHistory, undoAppHistory } from '#state/workspace/appHistory.ts'
+import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+
+const BARS = generateBars({ count: 300, intervalMs: DAY_MS })
+const [A, B] = [
+  { x: 100, y: 200 },
+  { x: 300, y: 150 },
+]
+const ON_LINE = { x: 150, y: 188 }
+
+const charts: HostedChart[] = []
+const store = useDrawingsStore.getState
+const editorOf = (index = 0) => charts[index]!.status.getState().drawings!
+const managerOf = (index = 0) => editorOf(index).manager
+const idsOf = (list: readonly { id: string }[] = []) => list.map(({ id }) => id)
+const shownIds = (index = 0) => idsOf(managerOf(index).getDrawings())
+const savedIds = (key = 'AAPL') => idsOf(store().drawingsMap[key])
+const at = (place: Point, index = 0) => managerOf(index).scene.pointUnder(place)
+const canvas = () => page.elementLocator(charts[0]!.controller.getContext().canvas)
+
+function line(id: string, more?: Partial<DrawingRecord>): DrawingRecord {
+  return {
+    id,
+    type: 'trendLine',
+    points: [A, B].map((place) => at(place)).map(({ time, price }) => ({ time, price })),
+    ...more,
+  }
+}
+
+beforeEach(async () => {
+  await page.viewport(1200, 700)
+  await openWorkspace()
+  await speak('en')
+  workspace().setChartLayout({ rows: 1, cols: 2 })
+  show('AAPL')
+})
+
+function show(code: string): void {
+  workspace().setCurrentSymbol(usStock(code))
+  workspace().setChartOverride(1, usStock(code))
+  for (const chartId of ['chart-0', 'chart-1']) {
+    const { symbol, timeframe } = workspace().getChartSession(chartId)
+    const requestId = chartSnapshotStore.beginRequest(chartId, symbol, timeframe)
+    chartSnapshotStore.commitSnapshot(chartId, BARS, { requestId, symbol, timeframe, freshness: 'fresh' })
+  }
+}
+
+function Probe() {
+  const chart = useHostedChart()
+  useEffect(() => void (charts[chart.chartIndex] = chart), [chart])
+  return null
+}
+
+function Charts({ count }: { count: number }) {
+  useShortcutDispatcher()
+  return Array.from({ length: count }, (_, index) => (
+    <div key={index} style={{ float: 'left', width: 580, height: 600 }}>
+      <ChartContainer chartIndex={index} isActive={index === 0}>
+        <Probe />
+      </ChartContainer>
+    </div>
+  ))
+}
+
+async function mount({ count = 1, lines = [] as string[] } = {}) {
+  charts.length = 0
+  const screen = await render(<Charts count={count} />)
+  const isReady = (chart: HostedChart) => chart.status.getState().drawings?.manager.scene.viewport
+  await vi.waitUntil(() => charts.filter(isReady).length === count, { timeout: 10_000 })
+  if (lines.length > 0)
+    replaceDrawings(
+      'AAPL',
+      lines.map((id) => line(id)),
+    )
+  await expect.poll(shownIds).toEqual(lines)
+  return screen
+}
+
+test('showing, panning and leaving a chart saves nothing, nor does a passing AI drawing', async () => {
+  const commits = vi.fn()
+  onTestFinished(onDrawingsCommitted(commits))
+  await mount({ lines: ['a'] })
+  managerOf().addExternalDrawing(line('ai-1', { metadata: { source: 'ai-analysis' } }))
+  charts[0]!.controller.scrollToIndex(100)
+  show('MSFT')
+  expect(shownIds()).toEqual([])
+  show('AAPL')
+  expect({ shown: shownIds(), commits: commits.mock.calls }).toEqual({ shown: ['a'], commits: [] })
+})
+
+test('ten instruments in one breath each keep their own line, and no undo carries one to another', async () => {
+  await mount()
+  const codes = 'ABCDEFGHIJ'.split('')
+  for (const code of codes) {
+    show(code)
+    managerOf().addExternalDrawing(line(code))
+  }
+  show('A')
+  expect(codes.map((code) => savedIds(code).join())).toEqual(codes)
+  for (let step = 1; step < codes.length; step++) undoAppHistory()
+  expect(shownIds()).toEqual(['A'])
+  undoAppHistory()
+  await expect.poll(() => savedIds('A')).toEqual([])
+  redoAppHistory()
+  await expect.poll(() => codes.map((code) => savedIds(code).join())).toEqual(codes)
+})
+
+test('a second chart follows a drag live, and what it draws meanwhile survives the drag', async () => {
+  await mount({ count: 2, lines: ['a'] })
+  const previews = vi.spyOn(managerOf(1), 'setRemotePreviewDrawings')
+  managerOf().handleMouseDown(at(ON_LINE))
+  managerOf().handleMouseMove(at({ ...ON_LINE, y: 260 }))
+  await expect.poll(() => previews.mock.lastCall?.[0]).toEqual(managerOf().exportDrawings())
+
+  managerOf(1).addExternalDrawing(line('theirs'))
+  await expect.poll(savedIds).toEqual(['a', 'theirs'])
+  expect(managerOf().isDragging()).toBe(true)
+  const [moved] = managerOf().exportDrawings()
+  managerOf().handleMouseUp()
+  await expect.poll(() => managerOf(1).exportDrawings()).toMatchObject([moved, { id: 'theirs' }])
+  expect({ shown: shownIds(), preview: previews.mock.lastCall }).toEqual({ shown: ['a', 'theirs'], preview: [[]] })
+  undoAppHistory()
+  await expect.poll(savedIds).toEqual(['a', 'theirs'])
+})
+
+test('a line that is being placed outlasts a list from the cloud', async () => {
+  await mount()
+  store().setCurrentTool('trendLine')
+  managerOf().handleMouseDown(at(A))
+  replaceDrawings('AAPL', [line('cloud')])
+  await Promise.resolve()
+  managerOf().handleMouseDown(at(B))
+  await expect.poll(savedIds).toEqual(['cloud', expect.stringMatching(/^drawing_/)])
+  expect(store().currentTool).toBe('cursor')
+})
+
+test('another account during a drag gets none of the drawings', async () => {
+  onTestFinished(startWorkspace())
+  await mount({ lines: ['a'] })
+  managerOf().handleMouseDown(at(ON_LINE))
+  managerOf().handleMouseMove(at({ ...ON_LINE, y: 260 }))
+  const signIn = async (namespace: string) => {
+    persistenceManager.setNamespace(namespace)
+    await vi.waitUntil(() => workspace().isStoreLoaded)
+    show('AAPL')
+  }
+  await signIn('first')
+  await signIn('second')
+  managerOf().handleMouseUp()
+  expect({ shown: shownIds(), saved: store().drawingsMap }).toEqual({ shown: [], saved: {} })
+})
+
+test('keys in the text editor stay in the text, and a change of instrument commits it', async () => {
+  await mount({ lines: ['a'] })
+  await canvas().dblClick({ position: ON_LINE, force: true })
+  await expect.element(page.getByRole('textbox', { name: 'Text of the drawing' })).toHaveFocus()
+  await userEvent.keyboard('lost{Escape}')
+  expect(managerOf().getDrawings()[0]).toMatchObject({ text: '', selected: true })
+
+  editorOf().open('a')
+  await expect.element(page.getByRole('textbox', { name: 'Text of the drawing' })).toHaveFocus()
+  await userEvent.keyboard('highs{Backspace}{Enter}side')
+  show('MSFT')
+  expect(store().drawingsMap['AAPL']).toMatchObject([{ text: 'high\nside' }])
+})
+
+test('Escape takes back the drag, then the selection, then the tool; Delete and undo use the page’s keys', async () => {
+  await mount({ lines: ['a'] })
+  const before = managerOf().exportDrawings()
+  managerOf().handleMouseDown(at(ON_LINE))
+  managerOf().handleMouseMove(at({ ...ON_LINE, y: 260 }))
+  await userEvent.keyboard('{Escape}')
+  expect(managerOf().exportDrawings()).toEqual(before)
+
+  eventBus.emit('drawing:select', { id: 'a' })
+  await userEvent.keyboard('{Alt>}t{/Alt}{Escape}')
+  expect([store().selectedDrawingId, store().currentTool]).toEqual([null, 'trendLine'])
+  await userEvent.keyboard('{Escape}')
+  expect(store().currentTool).toBe('cursor')
+
+  eventBus.emit('drawing:select', { id: 'a' })
+  await userEvent.keyboard('{Delete}')
+  expect(savedIds()).toEqual([])
+  await userEvent.keyboard('{Control>}z{/Control}')
+  expect(savedIds()).toEqual(['a'])
+})
+
+test('the menu’s submenu is entered and left by the arrow keys', async () => {
+  await mount({ lines: ['low', 'top'] })
+  await canvas().click({ position: ON_LINE, button: 'right', force: true })
+  await expect.element(page.getByRole('menuitem', { name: 'Properties' })).toHaveFocus()
+  await userEvent.keyboard('{ArrowDown>4/}{ArrowRight}{ArrowLeft}')
+  await expect.element(page.getByRole('menuitem', { name: 'Order', expanded: false })).toHaveFocus()
+  await userEvent.keyboard('{ArrowRight}{ArrowDown}{Enter}')
+  await expect.poll(savedIds).toEqual(['top', 'low'])
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+})
+
+test('the panel moves an anchor, hides the line on a group of timeframes, and keeps its look as a template', async () => {
+  await mount({ lines: ['a'] })
+  const drawing = managerOf().getDrawings()[0]!
+  editorOf().showProperties(drawing)
+  await page.getByRole('tab', { name: 'Points' }).click()
+  await page.getByRole('group', { name: 'Point 2' }).getByLabelText('Price').fill('123.5')
+  await userEvent.keyboard('{Enter}')
+
+  await page.getByRole('tab', { name: 'Timeframes' }).click()
+  await page.getByRole('button', { name: 'Minutes ON' }).click()
+  await page.getByRole('button', { name: 'Expand Minutes' }).click()
+  await page.getByRole('group', { name: 'Minutes' }).getByRole('button').first().click()
+  await expect.element(page.getByRole('button', { name: 'Minutes Some' })).toHaveAttribute('aria-pressed', 'mixed')
+
+  await page.getByRole('tab', { name: 'Templates' }).click()
+  await page.getByLabelText('Template name').fill('Thin')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  managerOf().updateStyleById('a', { lineWidth: 4 })
+  await page.getByRole('button', { name: 'Thin', exact: true }).click()
+  expect(store().drawingsMap['AAPL']).toMatchObject([
+    { points: [{}, { price: 123.5 }], style: { lineWidth: 2, timeframeVisibility: { '1m': true, '5m': false } } },
+  ])
+})
+
+test('a replacing composition is one undo step, and makes the AI’s drawings the user’s own', async () => {
+  await mount({ lines: ['a'] })
+  const ai = line('ai-1', { locked: true, metadata: { source: 'ai-analysis', aiLabel: 'Support' } })
+  const saved = useDrawingTemplatesStore.getState().saveComposition('Set', [ai])
+  eventBus.emit('drawing:apply-composition', { id: saved.success ? saved.id : '', mode: 'replace' })
+  await expect.poll(() => store().drawingsMap['AAPL']).toMatchObject([{ locked: false, metadata: { name: 'Support' } }])
+  undoAppHistory()
+  expect(shownIds()).toEqual(['a'])
+})
