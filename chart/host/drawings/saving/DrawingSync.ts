@@ -4,6 +4,7 @@ import { isSavedDrawing, type DrawingRecord } from '#packages/core/drawings/Draw
 import type { CodeAndMarket } from '#packages/core/instruments/toQualifiedCode.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { drawingSymbolKey, findDrawings, NO_DRAWINGS, storedDrawingsKey } from '#state/drawings/drawingKeys.ts'
@@ -28,7 +29,17 @@ export interface OpenText {
   commit(): void
 }
 
+type Instrument = CodeAndMarket & { instrumentId?: string | undefined }
+
+const log = createLogger('DrawingSync')
 const store = useDrawingsStore.getState
+/** For each manager that shows what the cloud has answered, the instrument of that answer. */
+const resolvedInstruments = new WeakMap<DrawingManager, string | undefined>()
+
+/** Whether the manager holds the cloud's drawings of the instrument, so that one that it lacks is really gone. */
+export function isDrawingSnapshotReady(manager: DrawingManager, instrumentId: string): boolean {
+  return resolvedInstruments.get(manager) === instrumentId
+}
 
 /**
  * Keeps one chart's drawings and the store's list of its instrument the same, in both directions.
@@ -38,13 +49,16 @@ const store = useDrawingsStore.getState
  * chart in one way. What arrives during an edit waits for its end, since an import would take the edit away.
  */
 export class DrawingSync extends Owner {
-  private symbol: CodeAndMarket = {}
+  private symbol: Instrument = {}
   /** Empty while the chart's drawings are not kept: without an instrument, or in a drill. */
   private key = ''
   private agreed: readonly DrawingRecord[] = NO_DRAWINGS
   private flushedRevision = -1
   private isFlushQueued = false
   private isPreviewing = false
+  /** Advances with the instrument and the user, so that a late answer of the cloud is known to be about another list. */
+  private visit = 0
+  private hasCloudAnswered = false
 
   constructor(
     private readonly manager: DrawingManager,
@@ -72,15 +86,28 @@ export class DrawingSync extends Owner {
   }
 
   /** Saves the drawings of the instrument that the chart leaves, and shows those of this one. */
-  showInstrument(symbol: CodeAndMarket | null): void {
+  showInstrument(symbol: Instrument | null): void {
     const { code, market } = symbol ?? {}
     const key = storedDrawingsKey(code, market)
     if (key === this.key && drawingSymbolKey(code, market) === this.manager.getInstrumentKey()) return
     this.finishAndFlush()
-    this.symbol = { code, market }
+    this.symbol = symbol ?? {}
     this.key = key
     this.startEmpty()
     this.flush()
+    this.askCloud().catch((error: unknown) => log.warn('绘图快照加载未完成:', error))
+  }
+
+  /** The store files a newer list by itself, from where it reaches the chart like any other. */
+  private async askCloud(): Promise<void> {
+    const { visit, symbol } = this
+    if (!this.key || !symbol.code) return
+    const onResolution = (hasAnswered: boolean) => {
+      if (visit !== this.visit) return
+      this.hasCloudAnswered = hasAnswered
+      this.queueFlush()
+    }
+    await store().fetchDrawingsForSymbol(symbol.code, symbol.market, String(this.chartIndex), { onResolution })
   }
 
   /** Returns whether anything was saved. */
@@ -90,8 +117,9 @@ export class DrawingSync extends Owner {
     if (this.chartIndex === 0) store().loadDrawingsForSymbol(this.symbol.code, this.symbol.market)
     const stored = key ? findDrawings(store().drawingsMap, key) : this.agreed
     const hasArrived = stored !== this.agreed
-    if (hasArrived ? manager.isEditing() || this.openText.isOpen() : manager.getRevision() === this.flushedRevision)
-      return false
+    if (hasArrived && (manager.isEditing() || this.openText.isOpen())) return false
+    if (this.hasCloudAnswered) resolvedInstruments.set(manager, this.symbol.instrumentId)
+    if (!hasArrived && manager.getRevision() === this.flushedRevision) return false
 
     const shown = manager.exportDrawings()
     const local = shown.filter(isSavedDrawing)
@@ -131,6 +159,9 @@ export class DrawingSync extends Owner {
 
   /** With nothing agreed and nothing drawn, the next flush takes the stored list as it is. */
   private startEmpty(): void {
+    this.visit++
+    this.hasCloudAnswered = false
+    resolvedInstruments.delete(this.manager)
     this.agreed = NO_DRAWINGS
     this.manager.importDrawings([], { instrumentKey: drawingSymbolKey(this.symbol.code, this.symbol.market) })
   }
