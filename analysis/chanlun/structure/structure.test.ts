@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import type { ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
+import { createChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
+import { buildZhongShus } from './pivots.ts'
+import { DEFAULT_CHANLUN_PARAMS, type ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import { barsOfRanges, barsThrough, type Turn } from '#analysis/chanlun/bars.testing.ts'
 import { ChanLunCalculator } from '#analysis/chanlun/ChanLunCalculator.ts'
 
@@ -155,7 +157,13 @@ describe('pivots', () => {
     const ends = [10, 20, 12, 18, 5, 17, 11, 16]
     const zigzag = (from: number, to: number) => [0.7, 0.3, 1].map((share) => from + (to - from) * share)
     const turns = [10, ...ends.slice(1).flatMap((to, i) => zigzag(ends[i]!, to))]
-    const ofSegments = calculate(turns).zhongShus.filter(({ level }) => level === 'xd')
+    const { bis } = calculate(turns)
+    const context = { ...createChanLunContext(barsThrough(turns), DEFAULT_CHANLUN_PARAMS), bis }
+    context.xianDuans = ends
+      .slice(1)
+      .map((_, id) => ({ ...bis[3 * id]!, id, startBi: bis[3 * id]!, endBi: bis[3 * id + 2]!, biCount: 3 }))
+    buildZhongShus(context)
+    const ofSegments = context.zhongShus.filter(({ level }) => level === 'xd')
     expect(ofSegments).toMatchObject([{ zd: 12, zg: 18, dd: 5, startBiId: 0, coreEndBiId: 8, endBiId: 20 }])
   })
 
