@@ -22,6 +22,7 @@ import { sessionWorkspace } from '#state/lifecycle/sessionWorkspace.ts'
 import { startWorkspace } from '#state/lifecycle/startWorkspace.ts'
 import { startNotices } from '#state/notices/startNotices.ts'
 import { getStartupMarks } from './boot/startupMarks.ts'
+import { startChartLayers } from './chartLayers.ts'
 import { watchConnectionLimit } from './dialogs/connectionLimit.ts'
 import { startErrorReporting } from './duties/errorReporting.ts'
 import { followPageTheme, syncThemeBetweenWindows } from './duties/pageTheme.ts'
@@ -52,6 +53,7 @@ const STARTS: (() => unknown)[] = [
   captureLandingAttribution,
   watchInstallPrompt,
 
+  startChartLayers,
   startWorkspaceUpkeep,
   watchConnectionLimit,
   installRealtimeReconnectNotifier,

@@ -1,10 +1,10 @@
-import { Suspense, useRef, type CSSProperties, type ReactNode } from 'react'
+import { useRef, type CSSProperties, type ReactNode } from 'react'
 import { useStore } from 'zustand'
-import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useChartController } from './controller/useChartController.ts'
 import { HostedChartContext, useHostedChart } from './HostedChart.ts'
+import { ChartFeatureLayer } from './layers/ChartFeatureLayer.tsx'
 import { ChartLoadOverlay } from './notices/ChartLoadOverlay.tsx'
 import { ChartNotices } from './notices/ChartNotices.tsx'
 import { QuickSymbolSearch } from './quick-search/QuickSymbolSearch.tsx'
@@ -12,18 +12,15 @@ import { PriceScaleCorner } from './scale-corner/PriceScaleCorner.tsx'
 import { useChartSessionSync } from './useChartSessionSync.ts'
 import './ChartContainer.css'
 
-const ChartDrawings = lazyWithRetry(() => import('./drawings/ChartDrawings.tsx'), 'ChartDrawings', {
-  displayKey: 'configUi.drawing.title',
-})
-const ChartContextMenu = lazyWithRetry(() => import('./context-menu/ChartContextMenu.tsx'), 'ChartContextMenu', {
-  displayKey: 'chartUi.contextMenu.label',
-})
-
 export interface ChartContainerProps {
   chartIndex?: number
   /** The active chart takes what the user types as a search for an instrument. */
   isActive?: boolean
   useWorker?: boolean
+  /** A compact chart has no legend, no menus and no dialogs. */
+  compact?: boolean
+  /** Without the legend, the engine writes the panels' titles itself. */
+  showsLegend?: boolean
   /** Lies over the whole chart, as a banner or a watermark does. */
   stageOverlay?: ReactNode
   /** Rendered over the chart while it has an engine. They reach it through `useHostedChart`. */
@@ -35,6 +32,8 @@ export function ChartContainer({
   chartIndex = 0,
   isActive = false,
   useWorker = false,
+  compact = false,
+  showsLegend = true,
   stageOverlay,
   children,
 }: ChartContainerProps) {
@@ -51,7 +50,7 @@ export function ChartContainer({
             <ChartLoadOverlay />
             <PriceScaleCorner />
             <ChartNotices />
-            <LateLayers isActive={isActive} />
+            <ChartFeatureLayer isActive={isActive} compact={compact} showsLegend={showsLegend && !compact} />
             {children}
           </ChartStage>
         </HostedChartContext>
@@ -73,20 +72,5 @@ function ChartStage({ children }: { children: ReactNode }) {
     <div className="chart-container__stage" style={insets as CSSProperties}>
       {children}
     </div>
-  )
-}
-
-/** Their code loads when they are first shown, and the bars do not wait for it. */
-function LateLayers({ isActive }: { isActive: boolean }) {
-  const contextMenu = useStore(useHostedChart().status, (status) => status.contextMenu)
-  return (
-    <>
-      <Suspense>
-        <ChartDrawings isActive={isActive} />
-      </Suspense>
-      <Suspense>
-        {contextMenu && <ChartContextMenu key={`${contextMenu.x},${contextMenu.y}`} request={contextMenu} />}
-      </Suspense>
-    </>
   )
 }

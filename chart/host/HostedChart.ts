@@ -24,7 +24,7 @@ interface HostedChartOptions {
 }
 
 /** What the page elements over a chart show. Nothing in it changes with a tick. */
-interface ChartStatus {
+export interface ChartStatus {
   history: HistoryLoadState
   chanLunRecalc: ChanLunRecalcReport | null
   /** The engine has refused the bars. */

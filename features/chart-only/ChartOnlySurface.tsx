@@ -20,7 +20,7 @@ export function ChartOnlySurface() {
     <div className="chart-only">
       <ChartOnlyBar />
       <main id="main-chart" aria-label={t('shellUi.chartOnly.chartArea')}>
-        <ChartContainer isActive useWorker />
+        <ChartContainer isActive useWorker showsLegend={false} />
       </main>
     </div>
   )

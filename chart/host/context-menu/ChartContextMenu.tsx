@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { Fragment, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { useStore } from 'zustand'
 import { flushSync } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -15,8 +16,14 @@ import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { contextMenuEntries, type MenuEntry } from './contextMenuRows.ts'
 import './ChartContextMenu.css'
 
+/** The menu that the engine has last asked for. A request from another place opens a new one. */
+export function RequestedContextMenu() {
+  const request = useStore(useHostedChart().status, (status) => status.contextMenu)
+  return request && <ChartContextMenu key={`${request.x},${request.y}`} request={request} />
+}
+
 /** The menu of a right click or a long press, at the pointer; on a phone a sheet. */
-export function ChartContextMenu({ request }: { request: ContextMenuRequest }) {
+function ChartContextMenu({ request }: { request: ContextMenuRequest }) {
   const { t } = useI18n()
   const chart = useHostedChart()
   const anchorRef = useRef<HTMLSpanElement>(null)

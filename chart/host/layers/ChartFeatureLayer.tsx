@@ -1,0 +1,44 @@
+import { Suspense, useCallback, useSyncExternalStore } from 'react'
+import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
+import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
+import { replaySituationOf } from '#chart/host/replay/shownSession.ts'
+import { useChartFeature } from '#chart/host/useChartFeature.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { providedChartLayers, type ChartLayer, type LayerProps, type LayerSituation } from './ChartLayer.ts'
+import { HOST_LAYERS } from './hostLayers.ts'
+
+const useAlways = () => true
+
+/** Mounts each layer while it is needed. The bars wait for none of them, and one that fails leaves the others alone. */
+export function ChartFeatureLayer(props: LayerProps) {
+  return [...HOST_LAYERS, ...providedChartLayers()]
+    .filter(({ inCompact }) => inCompact || !props.compact)
+    .map((layer) => <LayerSlot key={layer.id} layer={layer} props={props} />)
+}
+
+function LayerSlot({ layer, props }: { layer: ChartLayer; props: LayerProps }) {
+  const { Layer, when, useIsNeeded = useAlways, feature } = layer
+  const chart = useHostedChart()
+  const subscribe = useCallback(
+    (listener: () => void) => releaseAll(useAppStore.subscribe(listener), chart.status.subscribe(listener)),
+    [chart],
+  )
+  const holds = useSyncExternalStore(subscribe, () => when?.(situationOf(chart, props)) ?? true)
+  const isNeeded = useIsNeeded(chart.chartIndex)
+  const isOn = useChartFeature(feature)
+  if (!holds || !isNeeded || !isOn) return null
+  return (
+    <ErrorBoundary fallback={null}>
+      <Suspense>
+        <Layer {...props} />
+      </Suspense>
+    </ErrorBoundary>
+  )
+}
+
+function situationOf({ chartIndex, session, status }: HostedChart, props: LayerProps): LayerSituation {
+  const workspace = useAppStore.getState()
+  const replay = replaySituationOf(chartIndex, workspace)
+  return { ...props, chartIndex, workspace, session, status: status.getState(), replay }
+}

@@ -1,0 +1,58 @@
+// What may lie over a chart, or run beside it without being seen. The host has layers of its own, and the page's start
+// hands in those of the features, which the host may not import.
+import type { ComponentType } from 'react'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import type { ChartStatus } from '#chart/host/HostedChart.ts'
+import type { ReplaySituation } from '#chart/host/replay/shownSession.ts'
+import type { ChartFeatureKey } from '#packages/core/chart/chartUiFeatures.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
+import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
+
+/** How the surface shows this chart. */
+export interface LayerProps {
+  isActive: boolean
+  /** A compact chart has no legend, no menus and no dialogs. */
+  compact: boolean
+  showsLegend: boolean
+}
+
+export interface LayerSituation extends LayerProps {
+  chartIndex: number
+  workspace: AppState
+  session: ChartSession
+  status: ChartStatus
+  replay: ReplaySituation
+}
+
+export interface ChartLayer {
+  id: string
+  /** From `lazyLayer`. It reaches its chart through `useHostedChart`. */
+  Layer: ComponentType<LayerProps>
+  /** The layer is mounted only while this holds. It is asked at every tick, so it should only read fields. */
+  when?: (situation: LayerSituation) => boolean
+  /** A further condition, for a fact that another store than the workspace owns. */
+  useIsNeeded?: (chartIndex: number) => boolean
+  feature?: ChartFeatureKey
+  /** Without this, a compact chart leaves the layer out. */
+  inCompact?: true
+}
+
+let featureLayers: readonly ChartLayer[] = []
+
+/** Call it once, before the first chart is mounted. */
+export function provideChartLayers(layers: readonly ChartLayer[]): void {
+  featureLayers = layers
+}
+
+export function providedChartLayers(): readonly ChartLayer[] {
+  return featureLayers
+}
+
+/** `loader` is a bare `() => import(…)`. The text of `labelKey` names the layer when its code cannot be loaded. */
+export function lazyLayer<Name extends string>(
+  loader: () => Promise<Record<NoInfer<Name>, ComponentType<LayerProps>>>,
+  exportName: Name,
+  labelKey: string,
+): ComponentType<LayerProps> {
+  return lazyWithRetry(loader, exportName, { displayKey: labelKey }) as ComponentType<LayerProps>
+}
