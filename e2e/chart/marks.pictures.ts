@@ -25,7 +25,10 @@ test.each([
     { ...on('annotations', 'gaps'), sample: 'a-share', timeframe: '1d', theme: 'eye-dark', language: 'en' },
   ],
 ])('marks: %s', async (name, settings) => {
-  const { page, chart, canvas, drawn } = await openChartPage({ indicators: 'MACD,RSI', prepared: 'on', ...settings })
+  const { page, chart, canvas, drawn } = await openChartPage(
+    { indicators: 'MACD,RSI', prepared: 'on', ...settings },
+    { deviceScaleFactor: name === 'annotations' ? 1 : 2 },
+  )
   await page.waitForFunction(
     'chart.getContext().subIndicators.length === 2 && chart.getContext().renderers.marksRenderer?.isIdle() === false',
   )
@@ -37,6 +40,8 @@ test.each([
     return (line ?? divergenceHoverTargets.find((target) => 'rect' in target) ?? barMarkHitAreas[0])!.rect
   })
   await canvas.click({ position: { x: hovered.x + 8, y: hovered.y + 6 } })
+  await drawn()
+  await canvas.hover({ position: { x: hovered.x + 9, y: hovered.y + 6 } })
   await drawn()
   await photograph(canvas, `marks-${name}`)
 })

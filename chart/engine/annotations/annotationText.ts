@@ -1,11 +1,11 @@
-import { adaptiveScriptColor, isLightTheme } from '#chart/engine/color/themeColors.ts'
+import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 import { formatRgba, parseRgba } from '#packages/core/theme/colorText.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 
-/** The share of white in a text on a dark theme. Colours that suit a line are too weak for small type. */
-const WHITE_SHARE = 0.25
+/** Colours that suit a line are too weak for small type, so white or black is mixed in. */
+const INK = { dark: { level: 255, share: 0.25 }, light: { level: 0, share: 0.35 } }
 
 export interface WrappedText {
   lines: string[]
@@ -16,9 +16,10 @@ export interface WrappedText {
 /** Returns an annotation's colour as it can be read on the theme's ground. */
 export function accentText(theme: ThemeConfig, color: string): string {
   const rgba = parseRgba(color)
-  if (!rgba || isLightTheme(theme)) return adaptiveScriptColor(theme, color, 'text')
-  const lighten = (channel: number) => Math.round(channel + (255 - channel) * WHITE_SHARE)
-  return formatRgba({ r: lighten(rgba.r), g: lighten(rgba.g), b: lighten(rgba.b) }, 1)
+  if (!rgba) return color
+  const ink = isLightTheme(theme) ? INK.light : INK.dark
+  const mix = (channel: number) => Math.round(channel + (ink.level - channel) * ink.share)
+  return formatRgba({ r: mix(rgba.r), g: mix(rgba.g), b: mix(rgba.b) }, 1)
 }
 
 /**

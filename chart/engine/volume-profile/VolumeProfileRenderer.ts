@@ -7,6 +7,7 @@ import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
 import { legendBox } from '#chart/engine/legend/legendRow.ts'
 import { wickEnds } from '#chart/engine/series/primitives/barGeometry.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
+import { fillWithGradient } from '#chart/engine/series/primitives/fillWithGradient.ts'
 import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import {
@@ -135,13 +136,9 @@ export class VolumeProfileRenderer extends RenderPass {
   ): void {
     const { ctx } = this.context
     if (!(width > 0 && Number.isFinite(y + height))) return
-    const gradient = ctx.createLinearGradient(x, 0, x + width, 0)
-    gradient.addColorStop(0, withAlpha(color, leftAlpha))
-    gradient.addColorStop(1, withAlpha(color, rightAlpha))
-    ctx.fillStyle = gradient
     ctx.beginPath()
     ctx.roundRect(x, y, width, height, radii)
-    ctx.fill()
+    fillWithGradient(ctx, { x, y, width, height }, 'right', withAlpha(color, leftAlpha), withAlpha(color, rightAlpha))
   }
 
   private drawPointOfControl({ poc }: VolumeProfileResult, plot: Rect): Pill {

@@ -1,10 +1,11 @@
 import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
-import { overlaps, type Rect, type Surface } from '#chart/engine/frames/Surface.ts'
+import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
 import { acceptedColor, drawLeader, drawText, traceDot } from '#chart/engine/marks/labels/drawLabels.ts'
 import type { LabelBoard } from '#chart/engine/marks/labels/LabelBoard.ts'
 import { MarksLayer, type MarksContext } from '#chart/engine/marks/MarksLayer.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
+import { fillWithGradient } from '#chart/engine/series/primitives/fillWithGradient.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from '#packages/core/math/Point.ts'
@@ -21,6 +22,8 @@ const TIME_PILL = { padding: 5, height: 16, top: 2, radius: 7, alpha: 0.15 }
 const LINE_PILL = { padding: 4, height: 16, inset: 10, radius: 3, alpha: 0.2, textAlpha: 0.9 }
 const RANGE = { opacity: 0.12, minWidth: 2 }
 const DASHES = { solid: [], dashed: [6, 4], dotted: [2, 4] }
+/** The chart's ground goes under a pill, so that its text can be read on top of bars and lines. */
+const GROUND_ALPHA = 0.85
 const BAR_SHEEN = ['rgba(255,255,255,0.08)', 'rgba(0,0,0,0.04)'] as const
 const AXIS_SHEEN = ['rgba(255,255,255,0.07)', 'rgba(0,0,0,0.05)'] as const
 
@@ -101,7 +104,7 @@ export class MarksPass extends MarksLayer {
     const color = mark.labelColor ? acceptedColor(this.context, mark.labelColor) : dotColor
     this.labels.drawLater(() => {
       drawLeader(ctx, anchor, box, color)
-      drawPill(ctx, box, label, { ...BAR_PILL, color, font, radius: box.height / 2, sheen: BAR_SHEEN })
+      drawPill(this.context, box, label, { ...BAR_PILL, color, font, radius: box.height / 2, sheen: BAR_SHEEN })
     })
   }
 
@@ -149,8 +152,8 @@ export class MarksPass extends MarksLayer {
     const box = this.labels.takeNear({ x, y: y - LINE_PILL.height / 2, width: pillWidth, height: LINE_PILL.height })
     if (!box) return
     this.labels.drawLater(() => {
-      this.blank(box)
-      drawPill(ctx, box, label, { ...LINE_PILL, color, font, sheen: AXIS_SHEEN })
+      drawLeader(ctx, { x: box.x + box.width / 2, y }, box, color)
+      drawPill(this.context, box, label, { ...LINE_PILL, color, font, sheen: AXIS_SHEEN })
     })
   }
 
@@ -170,7 +173,12 @@ export class MarksPass extends MarksLayer {
       if (overlaps(box, date, 2) && !taken.some((other) => overlaps(other, date, 2))) this.blank(date)
     }
     taken.push(box)
-    drawPill(ctx, box, label, { ...TIME_PILL, color: acceptedColor(this.context, color), font, sheen: AXIS_SHEEN })
+    drawPill(this.context, box, label, {
+      ...TIME_PILL,
+      color: acceptedColor(this.context, color),
+      font,
+      sheen: AXIS_SHEEN,
+    })
   }
 
   private blank({ x, y, width, height }: Rect): void {
@@ -181,18 +189,17 @@ export class MarksPass extends MarksLayer {
   }
 }
 
-function drawPill(ctx: Surface, { x, y, width, height }: Rect, text: string, style: PillStyle): void {
-  const sheen = ctx.createLinearGradient(0, y, 0, y + height)
-  sheen.addColorStop(0, style.sheen[0])
-  sheen.addColorStop(1, style.sheen[1])
+function drawPill({ ctx, theme }: MarksContext, box: Rect, text: string, style: PillStyle): void {
   ctx.beginPath()
-  ctx.roundRect(x, y, width, height, style.radius)
+  ctx.roundRect(box.x, box.y, box.width, box.height, style.radius)
+  ctx.globalAlpha = GROUND_ALPHA
+  ctx.fillStyle = theme.colors.background
+  ctx.fill()
   ctx.globalAlpha = style.alpha
   ctx.fillStyle = style.color
   ctx.fill()
   ctx.globalAlpha = 1
-  ctx.fillStyle = sheen
-  ctx.fill()
+  fillWithGradient(ctx, box, 'down', ...style.sheen)
   ctx.globalAlpha = style.textAlpha ?? 1
-  drawText(ctx, text, x + style.padding, y + height / 2 + 0.5, style)
+  drawText(ctx, text, box.x + style.padding, box.y + box.height / 2 + 0.5, style)
 }
