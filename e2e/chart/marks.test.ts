@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openChartPage } from './openChartPage.ts'
 
 test.each(['page', 'worker'])('a click on a label reports its id, with the bars drawn by the %s', async (thread) => {
-  const { page, chart, canvas, drawn } = await openChartPage({ thread, patterns: 'on' })
+  const { page, chart, canvas, drawn } = await openChartPage({ thread, prepared: 'on', patterns: 'on' })
   const findLabel = () =>
     chart.evaluate((chart) => chart.getContext().barMarkHitAreas.find(({ id }) => id === 'pattern-structure-1')?.rect)
 
