@@ -88,30 +88,41 @@ function paintableDrawings(board: DrawingBoard): DrawingObject[] {
   })
 }
 
-/** The clip is changed only between drawings that need different ones. */
+/** Saving the surface's state costs more than stroking a line, so plain strokes that follow each other share one save. */
 function paintClipped(board: DrawingBoard, ctx: Surface, drawings: DrawingObject[]): void {
   let clip: Rect | undefined
+  let wasPlain = false
   for (const drawing of drawings) {
     const area = drawing.crossesPanels ? board.scene.plotWithPanels : board.scene.plot
+    const isPlain = !drawing.selected && !drawing.hovered && drawing.isPlainStroke()
     if (area !== clip) {
-      if (clip) ctx.restore()
+      if (clip) restoreTwice(ctx)
       ctx.save()
       clipTo(ctx, [(clip = area)], board.host.pixelRatio)
+      ctx.save()
+    } else if (!isPlain || !wasPlain) {
+      ctx.restore()
+      ctx.save()
     }
+    wasPlain = isPlain
     paintGuarded(board, ctx, drawing, paintDrawing)
   }
-  if (clip) ctx.restore()
+  if (clip) restoreTwice(ctx)
+}
+
+/** Ends a drawing's state, and the clip around it. */
+function restoreTwice(ctx: Surface): void {
+  ctx.restore()
+  ctx.restore()
 }
 
 function paintGuarded(board: DrawingBoard, ctx: Surface, drawing: DrawingObject, paint: typeof paintDrawing): void {
-  ctx.save()
   try {
     paint(ctx, drawing)
   } catch (error) {
     board.reportFailure(drawing, error)
     throw new DrawingFailed()
   }
-  ctx.restore()
 }
 
 function paintDrawing(ctx: Surface, drawing: DrawingObject): void {
@@ -131,7 +142,9 @@ function paintDrawing(ctx: Surface, drawing: DrawingObject): void {
 }
 
 function paintAxisLabels(ctx: Surface, drawing: DrawingObject): void {
+  ctx.save()
   drawing.renderAxisLabels?.(ctx)
+  ctx.restore()
 }
 
 function paintHoverHandles(board: DrawingBoard, ctx: Surface): void {

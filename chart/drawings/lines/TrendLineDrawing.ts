@@ -46,6 +46,10 @@ export class TrendLineDrawing extends DrawingObject {
     return pointToLineDistance(x, y, from.x, from.y, to.x, to.y) <= tolerance
   }
 
+  override isPlainStroke(): boolean {
+    return !this.isDrawing && !this.text && !this.metadata
+  }
+
   override getControlPoints(): DrawingPoint[] {
     const [a, b] = this.points
     if (!a || !b) return this.points

@@ -126,6 +126,11 @@ export abstract class DrawingObject {
     return this.id
   }
 
+  /** True when `render` will set nothing on the surface but what `applyLineStyle` sets. Such a drawing paints faster. */
+  isPlainStroke(): boolean {
+    return false
+  }
+
   hasAxisLabels(): boolean {
     return false
   }
