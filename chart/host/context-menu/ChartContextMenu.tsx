@@ -77,7 +77,7 @@ function Entries({ entries, onClose }: { entries: MenuEntry[]; onClose: () => vo
     <Fragment key={entry.id}>
       {place > 0 && entry.group !== entries[place - 1]!.group && <MenuSeparator />}
       {entry.submenu ? (
-        <Submenu entry={entry} entries={entry.submenu} onClose={onClose} />
+        <ChartContextSubmenuTrigger entry={entry} entries={entry.submenu} onClose={onClose} />
       ) : (
         <MenuItem
           icon={<Icon icon={entry.icon} />}
@@ -91,7 +91,7 @@ function Entries({ entries, onClose }: { entries: MenuEntry[]; onClose: () => vo
 }
 
 /** It opens in place, below its trigger, so it needs no room beside the menu and works in a sheet too. */
-function Submenu({
+function ChartContextSubmenuTrigger({
   entry: { id, icon, labelKey },
   entries,
   onClose,

@@ -1,17 +1,17 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
-import { useChartFeed, useHostedChart } from '#chart/host/HostedChart.ts'
+import { useHostedChart } from '#chart/host/HostedChart.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { useDrawingCommandEvents } from './commands/useDrawingCommandEvents.ts'
 import type { DrawingEditor } from './DrawingEditor.ts'
 import { DrawingPropertiesPanel } from './panel/DrawingPropertiesPanel.tsx'
-import { startDrawings } from './startDrawings.ts'
 import { InlineTextEditor, MobileTextEditor } from './text/textEditors.tsx'
+import { useDrawingLifecycle } from './useDrawingLifecycle.ts'
 
 /** Everything of a chart that has to do with drawings. It loads after the chart, so the first bars never wait for it. */
 export function ChartDrawings({ isActive }: { isActive: boolean }) {
   const chart = useHostedChart()
-  useChartFeed(chart, startDrawings)
+  useDrawingLifecycle(chart)
   const editor = useStore(chart.status, (status) => status.drawings)
   return editor && <Editors editor={editor} isActive={isActive} />
 }

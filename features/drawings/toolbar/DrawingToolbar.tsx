@@ -91,7 +91,7 @@ function GroupButton({ group }: { group: DrawingToolGroup }) {
   const isDisabled = useActiveDrawings(({ hasDerivedAxis }) => hasDerivedAxis)
   const label = t(group.labelKey)
   return (
-    <FlyoutButton
+    <DrawingToolFlyout
       icon={DRAWING_TOOL_ICONS[id]}
       label={label}
       tooltip={
@@ -137,7 +137,7 @@ function MagnetButton() {
     </>
   )
   return (
-    <FlyoutButton
+    <DrawingToolFlyout
       icon={Magnet}
       label={t('configUi.drawing.magnet')}
       aria-pressed={magnetMode !== 'off'}
@@ -177,7 +177,7 @@ function BulkButtons() {
 }
 
 /** A press on another button is a press outside this one's flyout, so at most one is open. */
-function FlyoutButton({
+function DrawingToolFlyout({
   renderMenu,
   ...button
 }: RailButtonProps & { renderMenu: (onPicked: () => void) => ReactNode }) {

@@ -3,6 +3,8 @@ import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { FilterChips, ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
+import { ColorField } from '#app/kit/form/value/ColorField.tsx'
+import { Slider } from '#app/kit/form/value/Slider.tsx'
 import { Pair, Row, Section } from '#showcase/kit/layout.tsx'
 import { useWords } from '#showcase/kit/useWords.ts'
 
@@ -11,6 +13,8 @@ export function Choices() {
   const [scale, setScale] = useState('linear')
   const [market, setMarket] = useState('crypto')
   const [shown, setShown] = useState(['stocks'])
+  const [opacity, setOpacity] = useState(40)
+  const [color, setColor] = useState('#0891b2')
   const scales = [
     { value: 'linear', label: words.linear },
     { value: 'log', label: words.log, title: 'Equal steps for equal ratios' },
@@ -47,6 +51,17 @@ export function Choices() {
         <Switch label={words.live} defaultChecked disabled />
         <Switch aria-label="Small" size="sm" />
         <Switch aria-label="Large" size="lg" defaultChecked />
+      </Row>
+      <Row>
+        <Slider
+          aria-label="Opacity"
+          min={0}
+          max={100}
+          value={opacity}
+          valueText={`${opacity}%`}
+          onChange={setOpacity}
+        />
+        <ColorField label="Color" value={color} onChange={setColor} />
       </Row>
     </Section>
   )

@@ -1,5 +1,5 @@
 import { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
-import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { drawingSettings } from '#state/drawings/drawingSettings.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
@@ -13,7 +13,11 @@ const workspace = useAppStore.getState
 const drawingsStore = useDrawingsStore.getState
 
 /** Gives a chart its drawings: a manager that is saved, follows the drawing bar, and is undone with the page. */
-export function startDrawings(chart: HostedChart): Release {
+export function useDrawingLifecycle(chart: HostedChart): void {
+  useChartFeed(chart, startDrawings)
+}
+
+function startDrawings(chart: HostedChart): Release {
   const context = chart.controller.getContext()
   if (!context.drawingManager) context.adoptPart('drawingManager', new DrawingManager(context, drawingSettings))
   const manager = context.drawingManager as DrawingManager
