@@ -1,11 +1,15 @@
 // Joins the product's page in the build of `probedProduct.ts`. It shows a journey what a canvas cannot tell it.
+import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
 import { parseSymbolText, buildSymbolInfo } from '#market-data/instruments/chartSymbolInfo.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 
 const probe = {
   workspace: useAppStore.getState,
+  drawings: useDrawingsStore.getState,
+  theme: useThemeStore.getState,
   streamState: () => realtimeDataManager.state,
 
   /** Opens a symbol such as "600519.SH" on the main chart, as a pick from a list does. */

@@ -2,8 +2,10 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { WantedTopics } from '#packages/core/stream/events/WantedTopics.ts'
 import { subscriptionKey } from '#packages/core/stream/market/MarketDataSSE.ts'
 import type { MarketStreamSubscription } from '#packages/core/stream/market/SubscribeRequests.ts'
+import type { StreamStatus } from '#packages/core/stream/streamClient.ts'
 import { currentUserId, isSignedIn } from '#services/auth/credentials.ts'
 import { forceFreshAccessToken } from '#services/auth/refreshAuthToken.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import type { RealtimePollingHost, RealtimePollingHostOptions } from '#services/live/RealtimePollingHost.ts'
 import { isRealtimeHalted } from './liveStatus.ts'
 
@@ -21,6 +23,7 @@ export class LiveTransport {
   private readonly renewal = new Timer()
   /** The streams that wait for a fresh token. */
   private failedStreams = new Set<StreamName>()
+  private wereEventsLost = false
   private demand: MarketStreamSubscription | null = null
   private lastRenewalAt = -Infinity
   private isAwaitingSignIn = false
@@ -51,7 +54,7 @@ export class LiveTransport {
         ...events,
         namespace: currentUserId() ?? undefined,
         onAuthFailure: () => this.handleAuthFailure('events'),
-        onStatus: (status) => status === 'connected' && this.failedStreams.delete('events'),
+        onStatus: (status) => this.noteEventsStatus(status),
       },
     })
     this.host.subscribeTopics(this.topics.references)
@@ -95,6 +98,14 @@ export class LiveTransport {
   private scheduleRenewal(): void {
     const waitMs = Math.min(this.lastRenewalAt + TOKEN_RENEWAL_INTERVAL_MS - Date.now(), TOKEN_RENEWAL_INTERVAL_MS)
     this.renewal.start(Math.max(0, waitMs), () => void this.renewToken())
+  }
+
+  private noteEventsStatus(status: StreamStatus): void {
+    if (status === 'disconnected' || status === 'failed') this.wereEventsLost = true
+    if (status !== 'connected') return
+    this.failedStreams.delete('events')
+    if (this.wereEventsLost) eventBus.emit('operations:reconnected')
+    this.wereEventsLost = false
   }
 
   /** The events client hears of the new token by the bus and starts by itself. */

@@ -1,5 +1,4 @@
 /** What the workspace does when its page is hidden or shown, the service returns, or another tab stores something. */
-import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -30,7 +29,10 @@ const log = createLogger('Workspace')
 
 export function followPage(): Release {
   cloudSync.registerOnVisibleSync(syncOnVisibility)
-  const releases = [eventBus.on('persistence:cloud-written', ({ key }) => reloadKey(key)), resumeWhenStreamReturns()]
+  const releases = [
+    eventBus.on('persistence:cloud-written', ({ key }) => reloadKey(key)),
+    eventBus.on('operations:reconnected', () => void cloudSync.resume()),
+  ]
   if (typeof document === 'undefined') return releaseAll(...releases)
   return releaseAll(
     ...releases,
@@ -45,15 +47,6 @@ export function followPage(): Release {
 function flush(options?: { isLeaving: boolean }): void {
   persistenceManager.flushPendingWritesSync()
   cloudSync.flushSync(options)
-}
-
-/** The events stream is the first to notice that the operations service is back. */
-function resumeWhenStreamReturns(): Release {
-  let wasLost = false
-  return realtimeDataManager.addStateListener((state) => {
-    if (state === 'connected' && wasLost) void cloudSync.resume()
-    if (state !== 'connecting') wasLost = state === 'reconnecting'
-  })
 }
 
 function followOtherTab({ key: entryName }: StorageEvent): void {

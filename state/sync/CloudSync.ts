@@ -162,7 +162,10 @@ export class CloudSync {
       log.info('Pulling from cloud...')
       await pullStores(operation, identity)
       generation.lastPullAt = Date.now()
-      this.scheduleFlush()
+      // The service has answered, so a back-off is over. A push that is due soon must not be put off by a pull.
+      if (generation.backoffStep > 0) this.debounceTimer.clear()
+      generation.backoffMs = generation.backoffStep = 0
+      if (!this.debounceTimer.isPending) this.scheduleFlush()
       return identity
     } catch (error) {
       if (operation.isCancellation(error)) log.info(`Pull cancelled for stale namespace: ${operation.namespace}`)

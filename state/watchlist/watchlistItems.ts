@@ -96,6 +96,11 @@ export function mergeWatchlistItemMetadata(stored: StockInfo, fresh: StockInfo):
   return news.length === 0 ? stored : { ...stored, ...Object.fromEntries(news.map((field) => [field, fresh[field]])) }
 }
 
+export function hasPlaceholderName(item: StockInfo): boolean {
+  const name = item.name.trim().toUpperCase()
+  return ['', item.code, watchlistEntryKey(item)].some((code) => code.toUpperCase() === name)
+}
+
 export function isSameGroupSet(a: readonly string[], b: readonly string[]): boolean {
   return a.length === b.length && a.every((id) => b.includes(id))
 }

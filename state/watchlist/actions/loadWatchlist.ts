@@ -22,7 +22,12 @@ import {
 } from '#state/watchlist/server/watchlistOutbox.ts'
 import type { WatchedItem } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import { whenEditsSettled, type WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
-import { isDefaultWatchlist, isRealWatchlist, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
+import {
+  hasPlaceholderName,
+  isDefaultWatchlist,
+  isRealWatchlist,
+  watchlistEntryKey,
+} from '#state/watchlist/watchlistItems.ts'
 import { forgetExplicitClear, hasExplicitClear, readRecoverySnapshot } from '#state/watchlist/watchlistRecovery.ts'
 import { cleanupOrphanGroupAssigns } from './groups.ts'
 import { flushDeletionsWithRecovery } from './removeItems.ts'
@@ -52,6 +57,7 @@ export async function loadWatchlist(edit: WatchlistEdit): Promise<string | null>
       edit.replace(items)
       log.info(`自选股从 API 加载 ${items.length} 条`)
       cleanupOrphanGroupAssigns(edit)
+      repairNames(edit)
       return null
     }
   } catch (error) {
@@ -138,6 +144,17 @@ function toStock(entry: WatchlistItem, known: StockInfo | undefined): StockInfo 
   const stock = known && isSameStoredValue(known, converted) ? known : converted
   sourceOf.set(stock, source)
   return stock
+}
+
+/** The list shows meanwhile. An instrument that the catalogue lacks is not asked for at every load. */
+function repairNames(edit: WatchlistEdit): void {
+  const nameless = edit.state.watchlist.filter(
+    (item) => item.availabilityStatus !== 'unsupported' && hasPlaceholderName(item),
+  )
+  if (nameless.length === 0) return
+  import('./repairPlaceholderNames.ts')
+    .then(({ repairPlaceholderNames }) => repairPlaceholderNames(edit, nameless))
+    .catch((error) => log.warn('The names could not be repaired.', error))
 }
 
 function recoverFrom(error: unknown, edit: WatchlistEdit): string {
