@@ -1,3 +1,10 @@
+import type { ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
+import type { ChanLunResult } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
+import type { DowTheoryParams } from '#packages/core/analysis/dowTheoryParams.ts'
+import type { DowTheoryResult } from '#packages/core/analysis/DowTheoryResult.ts'
+import type { MainForceParams, MainForceResult } from '#packages/core/analysis/MainForceResult.ts'
+import type { SmcParams } from '#packages/core/analysis/smcParams.ts'
+import type { SmcResult } from '#packages/core/analysis/SmcResult.ts'
 import type { AgentNotePane } from '#packages/core/analysis/agentNotes.ts'
 import type { AnalysisAnnotation } from '#packages/core/analysis/annotations.ts'
 import type { PatternOverlay } from '#packages/core/analysis/patterns.ts'
@@ -53,22 +60,22 @@ export interface AnalysesPart extends Part {
   /** Older bars were put in front: results move with them, or go. */
   shiftResults(addedBars: number): void
   setAdvancedIndicatorCandles(candles: readonly Candle[] | null): void
-  setSMC(show: boolean, params?: Payload): void
-  setMainForce(show: boolean, params?: Payload): void
-  setChanLun(show: boolean, params?: Payload): void
-  setDowTheory(show: boolean, params?: Payload): void
-  updateDowTheoryParams(params: Payload): void
+  setSMC(show: boolean, params?: Partial<SmcParams>): void
+  setMainForce(show: boolean, params?: Partial<MainForceParams>): void
+  setChanLun(show: boolean, params?: Partial<ChanLunParams>): void
+  setDowTheory(show: boolean, params?: Partial<DowTheoryParams>): void
+  updateDowTheoryParams(params: Partial<DowTheoryParams>): void
   setDowTheoryReferenceIndex(
     candles: readonly Candle[] | null,
     symbol: string,
     options?: { unavailable?: boolean },
   ): void
-  getSMCResult(): Payload
-  getMainForceResult(): Payload
+  getSMCResult(): SmcResult | null
+  getMainForceResult(): MainForceResult | null
   getShowMainForce(): boolean
-  getChanLunResult(): Payload
-  getChanLunParams(): Payload
-  getDowTheoryResult(): Payload
+  getChanLunResult(): ChanLunResult | null
+  getChanLunParams(): Readonly<ChanLunParams>
+  getDowTheoryResult(): DowTheoryResult | null
   /** Only while Dow theory shows. */
   getDowTheoryLegend?(): MovableLegend | undefined
 }

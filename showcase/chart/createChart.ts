@@ -1,3 +1,4 @@
+import { AnalysisScheduler } from '#analysis/scheduling/AnalysisScheduler.ts'
 import { ChartController } from '#chart/engine/ChartController.ts'
 import type { ChartCallbacks } from '#chart/engine/ChartControllerOptions.ts'
 import { marksParts } from '#chart/engine/marks/marksParts.ts'
@@ -5,6 +6,7 @@ import { INDICATOR_TOOLS, indicatorParts } from '#chart/indicators/indicatorPart
 import { createChartWorker, workerParts } from '#chart/worker/ChartWorkerBridge.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import { readSetting } from './controls/useSetting.ts'
+import { sketchAnalyses } from './sections/sketchAnalyses.ts'
 
 /** The thread that draws a chart's main canvas. */
 export const THREADS = ['page', 'worker'] as const
@@ -19,7 +21,13 @@ export function createChart(container: HTMLElement, thread: Thread, callbacks: C
     ...callbacks,
     container,
     theme: CLASSIC_DARK_THEME,
-    parts: { ...indicatorParts(), ...marksParts(INDICATOR_TOOLS), ...workerParts(createWorker) },
+    parts: {
+      ...indicatorParts(),
+      ...marksParts(INDICATOR_TOOLS),
+      ...workerParts(createWorker),
+      analyses: (context) => new AnalysisScheduler(context),
+      analysesRenderer: sketchAnalyses,
+    },
     useWorker: thread === 'worker',
     mobile: readSetting('mobile') === 'on',
   })

@@ -1,3 +1,4 @@
+import { AnalysesState } from '#packages/core/analysis/AnalysesState.ts'
 import type { TrainingBlindState } from '#chart/engine/axes/time/trainingBlind.ts'
 import type { ComparisonSeries } from '#chart/engine/bars/comparisons.ts'
 import type { DailyBasicIndex } from '#chart/engine/crosshair/dailyBasic.ts'
@@ -28,7 +29,7 @@ const DERIVED_TYPES: ReadonlySet<ChartType> = new Set(['renko', 'range', 'line_b
  * only, because it is posted to the render worker; replace a list instead of changing it, or the worker will not
  * notice. The comment above each group of fields names who writes them.
  */
-export class ChartState {
+export class ChartState extends AnalysesState {
   // The instrument: the data manager.
   currentSymbolCode = ''
   currentSymbolName = ''

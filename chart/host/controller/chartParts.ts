@@ -1,3 +1,4 @@
+import { AnalysisScheduler } from '#analysis/scheduling/AnalysisScheduler.ts'
 import type { ChartParts } from '#chart/engine/ChartControllerOptions.ts'
 import { marksParts } from '#chart/engine/marks/marksParts.ts'
 import { INDICATOR_TOOLS, indicatorParts } from '#chart/indicators/indicatorParts.ts'
@@ -5,5 +6,10 @@ import { workerParts } from '#chart/worker/ChartWorkerBridge.ts'
 
 /** Everything that plugs into the engine of a workspace chart. */
 export function chartParts(): ChartParts {
-  return { ...indicatorParts(), ...marksParts(INDICATOR_TOOLS), ...workerParts() }
+  return {
+    ...indicatorParts(),
+    ...marksParts(INDICATOR_TOOLS),
+    ...workerParts(),
+    analyses: (context) => new AnalysisScheduler(context),
+  }
 }

@@ -1,3 +1,4 @@
+import type { Candle } from '#packages/core/bars/Candle.ts'
 import { createBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 
@@ -19,4 +20,12 @@ export function randomWalk(length: number, seed = 1): BarColumns {
     bars.volume[i] = Math.round(100 + random() ** 3 * 10_000)
   }
   return bars
+}
+
+/** The same bars as records. */
+export function walkCandles(count: number, seed = 1): Candle[] {
+  const { time, open, high, low, close, volume } = randomWalk(count, seed)
+  return Array.from(time, (_, i) => {
+    return { time: time[i]!, open: open[i]!, high: high[i]!, low: low[i]!, close: close[i]!, volume: volume[i]! }
+  })
 }

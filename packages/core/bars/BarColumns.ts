@@ -17,7 +17,7 @@ export interface BarColumns {
   readonly volume: Column
 }
 
-const COLUMN_NAMES = ['time', 'open', 'high', 'low', 'close', 'volume'] as const
+export const COLUMN_NAMES = ['time', 'open', 'high', 'low', 'close', 'volume'] as const
 
 export function emptyColumn(length: number): Column {
   return new Float64Array(length).fill(NaN)
@@ -62,8 +62,12 @@ export function sliceBars(bars: BarColumns, start: number, end: number): BarColu
 /** The same bars in memory of their own. */
 export function copyBars(bars: BarColumns): BarColumns {
   const copy = createBarColumns(bars.length)
-  for (const name of COLUMN_NAMES) copy[name].set(bars[name])
+  writeBars(copy, 0, bars)
   return copy
+}
+
+export function writeBars(target: BarColumns, start: number, bars: BarColumns): void {
+  for (const name of COLUMN_NAMES) target[name].set(bars[name], start)
 }
 
 /** Returns how many bars, from the first on, the two series have in common. Two empty values count as equal. */

@@ -141,10 +141,16 @@ export class WorkerPool<Reply, Job extends WorkerJob<Reply> = WorkerJob<Reply>> 
     const slots = this.options.spreadsLoad ? this.slots.toSorted((a, b) => a.jobCount - b.jobCount) : this.slots
     for (const slot of slots) {
       // A job that cannot be posted leaves its slot idle, and no reply will come to wake the rest of the queue.
-      while (slot.hasWorker && !slot.job && this.queue.length > 0) {
-        slot.run(this.queue.shift()!, this.options.answerTimeoutMs)
+      while (slot.hasWorker && !slot.job) {
+        const position = this.queue.findIndex((job) => this.mayRun(slot, job))
+        if (position < 0) break
+        slot.run(this.queue.splice(position, 1)[0]!, this.options.answerTimeoutMs)
       }
     }
+  }
+
+  private mayRun(slot: WorkerSlot<Reply, Job>, { waitsFor }: Job): boolean {
+    return !waitsFor || slot.holds(waitsFor) || !this.slots.some((other) => other.holds(waitsFor))
   }
 
   private takeWaitingJobs(matches: (job: Job) => boolean = () => true): Job[] {

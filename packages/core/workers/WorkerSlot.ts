@@ -17,6 +17,8 @@ export type JobOutcome<Reply> =
 
 export interface WorkerJob<Reply> {
   requestId: string
+  /** The job waits for this worker, which holds state that it needs. Once that worker is gone, any will do. */
+  waitsFor?: PoolWorker
   /** Builds the message to post. It gets the chosen worker, so it can leave out data which that worker holds. */
   createRequest: (worker: PoolWorker) => unknown
   /** Called exactly once, and before the job's worker is given another job. */
@@ -53,6 +55,10 @@ export class WorkerSlot<Reply, Job extends WorkerJob<Reply>> extends Owner {
 
   get hasWorker(): boolean {
     return this.worker !== undefined
+  }
+
+  holds(worker: PoolWorker): boolean {
+    return this.worker === worker
   }
 
   attach(worker: PoolWorker): void {

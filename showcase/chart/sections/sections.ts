@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import type { SectionProps } from '#showcase/chart/controls/controls.tsx'
 import { LanguageSection, ThemeSection } from './appearanceSections.tsx'
+import { AnalysesSection } from './AnalysesSection.tsx'
 import { AxesSection } from './AxesSection.tsx'
 import { BarsSection } from './BarsSection.tsx'
 import { ComparisonSection } from './ComparisonSection.tsx'
@@ -28,4 +29,5 @@ export const SECTIONS: readonly ComponentType<SectionProps>[] = [
   HighlightsSection,
   IndicatorsSection,
   MarksSection,
+  AnalysesSection,
 ]
