@@ -4,7 +4,7 @@ import { openChartPage } from './openChartPage.ts'
 const ALL_ON = { chanLun: 'on', dow: 'on', smc: 'on', mainForce: 'on' }
 
 test('the four analyses come from the workers, follow the ticks, and go when switched off', async () => {
-  const { page, chart } = await openChartPage({ ...ALL_ON, live: 'on' })
+  const { page, chart } = await openChartPage({ ...ALL_ON, bars: '1000', live: 'on' })
   await page.waitForFunction((chart) => chart.getSMCResult() && chart.getMainForceResult(), chart)
   const refined = await page.waitForFunction((chart) => {
     const point = chart.getChanLunResult()?.buySellPoints[0]
