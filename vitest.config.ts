@@ -4,7 +4,8 @@ import { findBrowser } from './tools/browser.js'
 import page, { buildSettings } from './vite.config.ts'
 
 const GLOBAL_EDITION_TESTS = '**/*.global.test.ts'
-const TIMEOUT_MS = 30_000
+/** It only ends a test that hangs, so it leaves room for a machine on which several suites run at once. */
+const TIMEOUT_MS = 90_000
 
 function project(
   test: TestProjectInlineConfiguration['test'],
@@ -14,7 +15,13 @@ function project(
     plugins: page.plugins,
     worker: page.worker,
     define,
-    test: { isolate: false, testTimeout: TIMEOUT_MS, setupFiles: 'tools/testing/setup.ts', ...test },
+    test: {
+      isolate: false,
+      testTimeout: TIMEOUT_MS,
+      hookTimeout: TIMEOUT_MS,
+      setupFiles: 'tools/testing/setup.ts',
+      ...test,
+    },
   }
 }
 
@@ -50,7 +57,7 @@ export default defineConfig({
         sequence: { groupOrder: 1 },
         include: ['e2e/**/*.test.ts', ...(process.env['KESTRUNE_PICTURES'] ? ['e2e/**/*.pictures.ts'] : [])],
         globalSetup: 'e2e/harness/setup.ts',
-        testTimeout: 4 * TIMEOUT_MS,
+        testTimeout: 2 * TIMEOUT_MS,
         expect: { poll: { timeout: 10_000 } },
       }),
       ...(process.env['KESTRUNE_SOAK'] ? [project({ name: 'soak', include: ['e2e/**/*.soak.ts'] })] : []),

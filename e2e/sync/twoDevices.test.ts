@@ -85,7 +85,10 @@ test('what two profiles and a second tab made while the services were down is ev
   await expect.poll(async () => (await lookAt(tab)).timeframes).toEqual(['7m'])
   await addTimeframe(tab, 8)
   await addTimeframe(second, 9)
+  // Nobody touches the pages: the returning events stream makes each of them look again.
+  const pulled = second.waitForResponse((response) => response.url().endsWith('/watchlist') && response.ok(), SLOWLY)
   await stage.start()
+  await pulled
 
   const timeframesOfAll = () =>
     Promise.all([first, tab, second].map(async (page) => (await bringToFront(page)).timeframes.join()))

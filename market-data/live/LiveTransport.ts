@@ -23,7 +23,7 @@ export class LiveTransport {
   private readonly renewal = new Timer()
   /** The streams that wait for a fresh token. */
   private failedStreams = new Set<StreamName>()
-  private wereEventsLost = false
+  private haveEventsConnected = false
   private demand: MarketStreamSubscription | null = null
   private lastRenewalAt = -Infinity
   private isAwaitingSignIn = false
@@ -101,11 +101,10 @@ export class LiveTransport {
   }
 
   private noteEventsStatus(status: StreamStatus): void {
-    if (status === 'disconnected' || status === 'failed') this.wereEventsLost = true
     if (status !== 'connected') return
     this.failedStreams.delete('events')
-    if (this.wereEventsLost) eventBus.emit('operations:reconnected')
-    this.wereEventsLost = false
+    eventBus.emit('operations:connected', { isFirst: !this.haveEventsConnected })
+    this.haveEventsConnected = true
   }
 
   /** The events client hears of the new token by the bus and starts by itself. */

@@ -82,8 +82,8 @@ declare module '#services/events/pageEvents.ts' {
     'market:stream-health': { stalled: boolean; silentMs: number }
     /** Charts should fetch what they have missed. */
     'realtime:reconnected': { timestamp: number; reason?: 'stream-stall' }
-    /** The stream of business events is back after a loss, so the operations service can be reached again. */
-    'operations:reconnected': undefined
+    /** The stream of business events has connected, so the operations service can be reached. */
+    'operations:connected': { isFirst: boolean }
     /** The page is visible again. */
     'app:ws-visibility-resume': undefined
     'quote:stale': QuoteStaleNotice

@@ -31,7 +31,7 @@ export function followPage(): Release {
   cloudSync.registerOnVisibleSync(syncOnVisibility)
   const releases = [
     eventBus.on('persistence:cloud-written', ({ key }) => reloadKey(key)),
-    eventBus.on('operations:reconnected', () => void cloudSync.resume()),
+    eventBus.on('operations:connected', ({ isFirst }) => void (isFirst ? cloudSync.pullIfStale() : cloudSync.resume())),
   ]
   if (typeof document === 'undefined') return releaseAll(...releases)
   return releaseAll(
