@@ -1,0 +1,161 @@
+import { ChevronDown, ChevronRight } from 'lucide-react'
+import { startTransition, useEffect, useRef, useState, type ComponentProps } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { eventBus } from '#services/events/pageEvents.ts'
+import type { ShortcutId } from '#state/shortcuts/shortcutTable.ts'
+import { shortcutDisplayText } from '#state/shortcuts/shortcutHelp.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import type { CommandRow, ControlRow, Face, MenuButtonRow } from '#workbench/places/rows.ts'
+import { useIsNarrow } from '#workbench/places/useShownRows.ts'
+import { MenuSurface } from './MenuSurface.tsx'
+import { PaneErrorBoundary } from './PaneErrorBoundary.tsx'
+import './controls.css'
+
+interface RowControlProps<Row = ControlRow> {
+  row: Row
+  /** With this, the control is an item of a sheet, which it closes when it has acted. */
+  onCloseSheet?: (() => void) | undefined
+}
+
+interface RowButtonProps extends ComponentProps<'button'> {
+  row: CommandRow | MenuButtonRow
+  face: Face
+  isInSheet: boolean
+}
+
+const useNoFace = (): Face => ({})
+
+/** One control of the title bar or the toolbar, painted from its row. */
+export function RowControl({ row, onCloseSheet }: RowControlProps) {
+  return (
+    <PaneErrorBoundary pane={row.id} isInline>
+      {'Control' in row && <row.Control />}
+      {'run' in row && <CommandButton row={row} onCloseSheet={onCloseSheet} />}
+      {'menu' in row && <MenuButton row={row} onCloseSheet={onCloseSheet} />}
+    </PaneErrorBoundary>
+  )
+}
+
+/** Returns the keys of an action as the user has bound them, or the empty text. */
+export function useShortcutText(shortcutId: ShortcutId | undefined): string {
+  const customShortcuts = useAppStore((state) => state.customShortcuts)
+  return shortcutId ? shortcutDisplayText([shortcutId], customShortcuts) : ''
+}
+
+export function withShortcut(text: string, shortcutText: string): string {
+  return shortcutText ? `${text} (${shortcutText})` : text
+}
+
+export function Chevron() {
+  return <Icon icon={ChevronDown} className="bar-chevron" />
+}
+
+function CommandButton({ row, onCloseSheet }: RowControlProps<CommandRow>) {
+  const { useFace = useNoFace, opens } = row
+  const face = useFace()
+  const run = () => {
+    onCloseSheet?.()
+    row.run()
+  }
+  return (
+    <RowButton
+      row={row}
+      face={face}
+      isInSheet={!!onCloseSheet}
+      aria-pressed={onCloseSheet ? undefined : face.isOn}
+      onPointerEnter={opens?.preload}
+      onFocus={opens?.preload}
+      onClick={run}
+    />
+  )
+}
+
+function MenuButton({ row, onCloseSheet }: RowControlProps<MenuButtonRow>) {
+  const { useFace = useNoFace, menu, openEvent, menuRole = 'menu' } = row
+  const { t } = useI18n()
+  const face = useFace()
+  const anchorRef = useRef<HTMLButtonElement>(null)
+  const [isOpen, setOpen] = useState(false)
+  if (isOpen && face.isDisabled) setOpen(false)
+
+  useEffect(() => {
+    if (!openEvent || face.isDisabled) return undefined
+    return eventBus.on(openEvent, () => {
+      anchorRef.current?.focus({ preventScroll: true })
+      setOpen(true)
+    })
+  }, [openEvent, face.isDisabled])
+
+  const closeAfterChoice = () => {
+    setOpen(false)
+    onCloseSheet?.()
+  }
+  return (
+    <>
+      <RowButton
+        ref={anchorRef}
+        row={row}
+        face={face}
+        isInSheet={!!onCloseSheet}
+        aria-haspopup={menuRole}
+        aria-expanded={isOpen}
+        onPointerEnter={menu.preload}
+        onFocus={menu.preload}
+        // In a transition the menu shows as soon as its code is there. React would otherwise hold it back a moment.
+        onClick={() => (isOpen ? setOpen(false) : startTransition(() => setOpen(true)))}
+      />
+      <MenuSurface
+        name={row.id}
+        label={t(row.menuLabelKey ?? row.labelKey)}
+        anchorRef={anchorRef}
+        isOpen={isOpen}
+        onClose={() => setOpen(false)}
+        role={menuRole}
+        placement={row.placement}
+      >
+        <menu.Component onClose={closeAfterChoice} />
+      </MenuSurface>
+    </>
+  )
+}
+
+function RowButton({ row, face, isInSheet, onClick, ...rest }: RowButtonProps) {
+  const { t } = useI18n()
+  const isNarrow = useIsNarrow()
+  const shortcutText = useShortcutText(row.shortcutId)
+  const label = face.label ?? t(row.labelKey)
+  const button = {
+    ...rest,
+    icon: face.icon ?? <Icon icon={row.icon} size={isNarrow && !isInSheet ? 'lg' : 'md'} />,
+    'data-row': row.id,
+    'data-guide-target': row.guideTarget,
+    'aria-disabled': face.isDisabled,
+    onClick: face.isDisabled ? undefined : onClick,
+  }
+  if (isInSheet) {
+    return <MenuItem {...button} role="menuitem" label={label} trailing={'menu' in row && <Icon icon={ChevronRight} />} />
+  }
+
+  const name = face.ariaLabel ?? (row.ariaLabelKey ? t(row.ariaLabelKey) : label)
+  const showsChevron = 'menu' in row && row.showsChevron
+  return (
+    <Tooltip
+      content={withShortcut(face.tooltip ?? t(row.tooltipKey ?? row.labelKey), shortcutText)}
+      placement="bottom"
+      disabled={rest['aria-expanded'] === true}
+    >
+      {isNarrow || !(row.showsLabel || showsChevron) ? (
+        <IconButton {...button} aria-label={name} badge={face.hasBadge} />
+      ) : (
+        <Button {...button} variant="ghost" className="bar-button" aria-label={name} iconRight={showsChevron && <Chevron />}>
+          {row.showsLabel && label}
+        </Button>
+      )}
+    </Tooltip>
+  )
+}

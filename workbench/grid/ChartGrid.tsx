@@ -1,0 +1,128 @@
+import { useEffect, useRef, type KeyboardEvent, type PointerEvent } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
+import { usePointerDrag } from '#app/kit/interaction/usePointerDrag.ts'
+import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
+import { useIsNarrow } from '#workbench/places/useShownRows.ts'
+import { ChartCell } from './ChartCell.tsx'
+import { moveDivider, sharesOf, sumOf, useGridFractions, type Axis, type Weights } from './gridFractions.ts'
+import './ChartGrid.css'
+
+const SINGLE = { rows: 1, cols: 1 }
+
+interface ChartGridResizerProps {
+  axis: Axis
+  /** The divider lies behind the track with this index. */
+  index: number
+  weights: Weights
+  onChange: (axis: Axis, weights: Weights) => void
+}
+
+/**
+ * One to nine charts in rows and columns. A cell is keyed by its chart's index, so a new layout rebuilds no chart that
+ * stays. A narrow window shows the active chart alone, and leaves the stored layout as it is.
+ */
+export function ChartGrid() {
+  const { t } = useI18n()
+  const isNarrow = useIsNarrow()
+  const layout = useAppStore((state) => (isNarrow ? SINGLE : state.chartLayout))
+  const activeChartIndex = useAppStore((state) => state.activeChartIndex)
+  const { weights, setWeights } = useGridFractions(layout)
+  const count = chartCountOf(layout)
+  const indices = isNarrow ? [activeChartIndex] : Array.from({ length: count }, (_, index) => index)
+  const cellKeys = useCellKeys(count, layout.cols)
+
+  const isLinked = useAppStore((state) => state.chartSyncEnabled)
+  useEffect(() => chartSyncManager.setEnabled(isLinked), [isLinked])
+
+  return (
+    <div
+      className="chart-grid"
+      {...(count > 1 && { role: 'group', 'aria-label': t('shellUi.chartGrid.multiLayoutAria'), ...cellKeys })}
+      style={{ gridTemplateRows: trackSizesOf(weights.rows), gridTemplateColumns: trackSizesOf(weights.cols) }}
+    >
+      {indices.map((index) => (
+        <ChartCell key={index} chartIndex={index} chartCount={count} isActive={index === activeChartIndex} />
+      ))}
+      {(['cols', 'rows'] as const).flatMap((axis) =>
+        weights[axis].slice(1).map((_, index) => (
+          <ChartGridResizer key={`${axis}-${index}`} axis={axis} index={index} weights={weights[axis]} onChange={setWeights} />
+        )),
+      )}
+    </div>
+  )
+}
+
+function ChartGridResizer({ axis, index, weights, onChange }: ChartGridResizerProps) {
+  const drag = usePointerDrag()
+  const isColumn = axis === 'cols'
+  const percent = 100 * sumOf(sharesOf(weights).slice(0, index + 1))
+
+  function startDrag(press: PointerEvent<HTMLElement>): void {
+    const grid = press.currentTarget.parentElement!
+    const lengthPx = isColumn ? grid.clientWidth : grid.clientHeight
+    if (press.button !== 0 || lengthPx <= 0) return
+    press.preventDefault()
+    // The captured pointer keeps the divider's cursor, and the charts that it passes show no crosshair.
+    press.currentTarget.setPointerCapture(press.pointerId)
+    drag.start(press, { onMove: ({ x, y }) => onChange(axis, moveDivider(weights, index, (isColumn ? x : y) / lengthPx)) })
+  }
+
+  return (
+    <div
+      role="separator"
+      aria-hidden
+      aria-orientation={isColumn ? 'vertical' : 'horizontal'}
+      className="chart-grid__divider"
+      style={{ [isColumn ? 'left' : 'top']: `calc(${percent.toFixed(4)}% - 3px)` }}
+      onPointerDown={startDrag}
+    />
+  )
+}
+
+/**
+ * The arrow keys move between the cells only after a cell was reached by Tab. After a click or Enter they belong to the
+ * cell's chart, which pans and zooms with them.
+ */
+function useCellKeys(count: number, cols: number) {
+  const isChoosing = useRef(false)
+  const cellIndexOf = ({ currentTarget, target }: KeyboardEvent) => [...currentTarget.children].findIndex((cell) => cell === target)
+  return {
+    onPointerDownCapture: () => void (isChoosing.current = false),
+    onKeyUp(event: KeyboardEvent) {
+      if (event.key === 'Tab') isChoosing.current = cellIndexOf(event) >= 0
+    },
+    onKeyDown(event: KeyboardEvent) {
+      const index = cellIndexOf(event)
+      if (!isChoosing.current || index < 0 || hasCommandModifier(event)) return
+      const next = nextCellIndex(event.key, index, count, cols)
+      if (next === undefined) return
+      event.preventDefault()
+      event.stopPropagation()
+      isChoosing.current = event.key.startsWith('Arrow')
+      useAppStore.getState().setActiveChartIndex(next)
+      ;(event.currentTarget.children[next] as HTMLElement).focus()
+    },
+  }
+}
+
+/** At an edge, and for the keys that confirm, the cell stays the same. */
+function nextCellIndex(key: string, index: number, count: number, cols: number): number | undefined {
+  const moves: Record<string, number> = {
+    ArrowLeft: index % cols > 0 ? -1 : 0,
+    ArrowRight: index % cols < cols - 1 ? 1 : 0,
+    ArrowUp: index >= cols ? -cols : 0,
+    ArrowDown: index + cols < count ? cols : 0,
+    Enter: 0,
+    ' ': 0,
+  }
+  return key in moves ? index + moves[key]! : undefined
+}
+
+function trackSizesOf(weights: Weights): string {
+  return sharesOf(weights)
+    .map((share) => `minmax(0, ${(100 * share).toFixed(4)}fr)`)
+    .join(' ')
+}

@@ -1,0 +1,28 @@
+import { openShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { requestStockPicker } from '#workbench/grid/requestStockPicker.ts'
+import { toggleFullscreen } from '#workbench/toolbar/fullscreen.ts'
+import { cycleTimeframe } from '#workbench/toolbar/timeframes/timeframeCommands.ts'
+import type { ActionRow } from './rows.ts'
+
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    'shortcut-help:open': undefined
+  }
+}
+
+const SHANGHAI_INDEX: StockInfo = { code: '000001', name: '上证指数', market: 'SH', type: 'index' }
+const SHENZHEN_INDEX: StockInfo = { code: '399001', name: '深证成指', market: 'SZ', type: 'index' }
+
+/** What other screens, links and keys can ask of the workbench. */
+export const ACTIONS: readonly ActionRow[] = [
+  { event: 'shortcut-help:open', shortcutId: 'SHOW_SHORTCUTS', run: openShortcuts },
+  { shortcutId: 'QUICK_SH_INDEX', run: () => void selectChartSymbol(SHANGHAI_INDEX) },
+  { shortcutId: 'QUICK_SZ_INDEX', run: () => void selectChartSymbol(SHENZHEN_INDEX) },
+  { shortcutId: 'OPEN_STOCK_PICKER_F7', run: () => requestStockPicker() },
+  { shortcutId: 'CYCLE_TIMEFRAME_F8', run: cycleTimeframe },
+  { shortcutId: 'CHART_TYPE_CANDLE', run: () => useAppStore.getState().updateChartSettings({ chartType: 'candle' }) },
+  { shortcutId: 'TOGGLE_FULLSCREEN', run: () => void toggleFullscreen() },
+]

@@ -1,0 +1,16 @@
+import { closeShortcuts, useShowShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
+import { lazyScreen } from './lazyScreen.tsx'
+import type { ModalRow } from './rows.ts'
+
+/** Once a row has this id, it opens wherever an instrument is chosen, in place of the chart's quick search. */
+export const STOCK_PICKER_ROW_ID = 'stock-picker'
+
+/** The dialogs that exist once in a window. */
+export const MODALS: readonly ModalRow[] = [
+  {
+    id: 'shortcut-help',
+    screen: lazyScreen(() => import('#features/shortcuts/KeyboardShortcuts.tsx'), 'KeyboardShortcuts', 'shortcutHelp.title'),
+    useIsOpen: useShowShortcuts,
+    close: closeShortcuts,
+  },
+]

@@ -1,0 +1,35 @@
+import { ACTIONS } from './actions.ts'
+import { MODALS } from './modals.ts'
+import { RAIL } from './rail.ts'
+import type { DockRow, DutyRow, StatusItemRow } from './rows.ts'
+import { TITLE_ACTIONS } from './titleActions.ts'
+import { TOOLBAR } from './toolbar.ts'
+import { DataSourceItem } from '#workbench/status-bar/DataSourceItem.tsx'
+import { FreshnessItem, SignInForLivePrices, ZoomItem } from '#workbench/status-bar/statusItems.tsx'
+
+/** What lies left of the charts and below them. */
+const DOCKS: readonly DockRow[] = []
+
+const STATUS_ITEMS: readonly StatusItemRow[] = [
+  { id: 'freshness', group: 'status', Item: FreshnessItem, when: ({ isSignedIn }) => isSignedIn },
+  { id: 'live-prices', group: 'status', Item: SignInForLivePrices, when: ({ isSignedIn }) => !isSignedIn },
+  { id: 'data-source', group: 'status', Item: DataSourceItem },
+  { id: 'zoom', group: 'actions', Item: ZoomItem },
+]
+
+/** Hooks that run as long as the workbench is shown, and show nothing. */
+const DUTIES: readonly DutyRow[] = []
+
+/** Everything that the frame shows and does. */
+export const PLACES = {
+  titleActions: TITLE_ACTIONS,
+  toolbar: TOOLBAR,
+  rail: RAIL,
+  docks: DOCKS,
+  modals: MODALS,
+  statusItems: STATUS_ITEMS,
+  actions: ACTIONS,
+  duties: DUTIES,
+}
+
+export type Places = typeof PLACES

@@ -1,0 +1,17 @@
+import type { RailRow } from './rows.ts'
+
+export interface RailGroup {
+  id: string
+  zone: 'top' | 'bottom'
+  labelKey: string
+}
+
+/** In display order. A line divides the groups of a zone. */
+export const RAIL_GROUPS: readonly RailGroup[] = [
+  { id: 'markets', zone: 'top', labelKey: 'chrome.rightPanelMarketsAria' },
+  { id: 'study', zone: 'top', labelKey: 'chrome.rightPanelStudyAria' },
+  { id: 'support', zone: 'bottom', labelKey: 'chrome.rightPanelSupportAria' },
+]
+
+/** The panes of the right panel, and the other buttons of its rail. Without a row, neither takes any room. */
+export const RAIL: readonly RailRow[] = []

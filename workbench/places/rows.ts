@@ -1,0 +1,164 @@
+/** The shapes of the rows by which a screen joins the workbench. The tables stand beside this file, one for each place. */
+import type { ComponentType, ReactNode } from 'react'
+import type { Glyph } from '#app/kit/button/Icon.tsx'
+import type { PageEvents } from '#services/events/pageEvents.ts'
+import type { ShortcutId } from '#state/shortcuts/shortcutTable.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
+import type { RightPanelTab, WorkspaceMode } from '#state/workspace/ui/uiSlice.ts'
+import type { FirstRunAction } from '#state/workspace/workspaceEvents.ts'
+import type { Screen } from './lazyScreen.tsx'
+
+export interface Situation {
+  workspace: AppState
+  isSignedIn: boolean
+  isNarrow: boolean
+}
+
+export interface Row {
+  id: string
+  /** The row shows only while this holds. It is asked at every change of the workspace, so it should only read fields. */
+  when?: (situation: Situation) => boolean
+}
+
+/** What a button is painted from, before any code of its screen has loaded. */
+export interface ButtonRow extends Row {
+  labelKey: string
+  icon: Glyph
+  /** Only shown as a hint. The key is registered by a row of the actions. */
+  shortcutId?: ShortcutId
+  /** The name by which a guide finds the button. */
+  guideTarget?: string
+}
+
+/** What follows the state of a button's subject. Each field replaces what the row says. */
+export interface Face {
+  label?: string
+  ariaLabel?: string
+  tooltip?: string
+  icon?: ReactNode
+  isOn?: boolean
+  isDisabled?: boolean
+  hasBadge?: boolean
+}
+
+export interface MenuProps {
+  onClose: () => void
+}
+
+interface Placed {
+  /** Neighbours of one group stand together. */
+  group: string
+  /** In a narrow window: the first line, the line of the timeframes, or the sheet "More", which is the default. */
+  narrow?: 'headline' | 'top' | 'more'
+}
+
+interface ControlButtonRow extends ButtonRow, Placed {
+  /** The label stands beside the icon while there is room. */
+  showsLabel?: boolean
+  tooltipKey?: string
+  ariaLabelKey?: string
+  useFace?: () => Face
+}
+
+export interface CommandRow extends ControlButtonRow {
+  run: () => void
+  /** The screen that the command shows. Its code starts to load when the button is pointed at. */
+  opens?: Pick<Screen, 'preload'>
+}
+
+export interface MenuButtonRow extends ControlButtonRow {
+  /** The content alone. The frame puts it into a drop-down, or into a sheet in a narrow window. */
+  menu: Screen<MenuProps>
+  menuLabelKey?: string
+  /** "dialog" is for content that is more than a list of menu items. */
+  menuRole?: 'menu' | 'dialog'
+  placement?: 'bottom-start' | 'bottom-end'
+  showsChevron?: boolean
+  /** The bus event that opens the menu. */
+  openEvent?: keyof PageEvents
+}
+
+/** A control that paints itself. Its code is part of the first load. */
+export interface CustomControlRow extends Row, Placed {
+  Control: ComponentType
+}
+
+export type ControlRow = CommandRow | MenuButtonRow | CustomControlRow
+
+export interface MenuItemRow extends ButtonRow {
+  descriptionKey: string
+  /** It runs after the menu has closed. */
+  run: () => void
+}
+
+export interface AnalysisRow extends Omit<MenuItemRow, 'run'> {
+  indicatorType: string
+  /** Keeps the analysis's own stores in step, or opens its settings. */
+  afterToggle?: (isShown: boolean) => void
+}
+
+interface RailButtonRow extends ButtonRow {
+  /** One of `RAIL_GROUPS`. */
+  group: string
+  /** A longer text for the tooltip. */
+  titleKey?: string
+  tourId?: string
+  firstRunAction?: FirstRunAction
+}
+
+export interface PaneRow extends RailButtonRow {
+  id: RightPanelTab
+  pane: Screen
+  workspaceMode: WorkspaceMode
+}
+
+/** A button of the rail that opens something other than a pane. */
+export interface RailCommandRow extends RailButtonRow {
+  run: () => void
+}
+
+export type RailRow = PaneRow | RailCommandRow
+
+export interface DockRow extends Row {
+  side: 'left' | 'bottom'
+  labelKey: string
+  /** Shown in place of a dock that has failed. */
+  failureKey?: string
+  screen: Screen
+  /** A dock without it is always open. */
+  useIsOpen?: () => boolean
+}
+
+export interface ModalProps {
+  open: boolean
+  onClose: () => void
+}
+
+export interface ModalRow extends Row {
+  /** It is mounted while it is open, and brings its own dialog. */
+  screen: Screen<ModalProps>
+  useIsOpen: () => boolean
+  close: () => void
+  /** Names the placeholder that shows while the code loads. */
+  loadingKey?: string
+  /** The code loads ahead, when the page has nothing else to do. */
+  loadsWhenIdle?: boolean
+}
+
+export interface StatusItemRow extends Row {
+  group: 'status' | 'actions'
+  Item: ComponentType
+}
+
+/** Something that the workbench does on request, with the ways to ask for it. */
+export interface ActionRow {
+  event?: keyof PageEvents
+  deepLinkTarget?: string
+  shortcutId?: ShortcutId
+  /** Only an event brings a payload. */
+  run(payload?: unknown): void
+}
+
+export interface DutyRow extends Row {
+  useDuty: () => void
+}

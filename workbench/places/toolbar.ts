@@ -1,0 +1,95 @@
+import { ChartCandlestick, CodeXml, LayoutGrid, SlidersHorizontal, Telescope } from 'lucide-react'
+import { useChartTypeFace } from '#workbench/toolbar/chartTypes.tsx'
+import { InstrumentButton } from '#workbench/toolbar/InstrumentButton.tsx'
+import { useLayoutFace } from '#workbench/toolbar/layoutLabel.ts'
+import { PinnedTimeframes } from '#workbench/toolbar/timeframes/PinnedTimeframes.tsx'
+import { lazyScreen } from './lazyScreen.tsx'
+import { STRATEGY_MENU } from './menus.ts'
+import type { ControlRow } from './rows.ts'
+
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    'layout:open-selector': undefined
+    'advanced-indicators:open-menu': undefined
+  }
+}
+
+/** In display order, with a line between them. The group "canvas" stands at the right edge. */
+export const TOOLBAR_GROUPS: readonly { id: string; labelKey?: string }[] = [
+  { id: 'instrument' },
+  { id: 'timeframes' },
+  { id: 'chart' },
+  { id: 'replay' },
+  { id: 'canvas', labelKey: 'configUi.toolbarMore.canvasControlsAria' },
+]
+
+export const TOOLBAR: readonly ControlRow[] = [
+  { id: 'instrument', group: 'instrument', narrow: 'headline', Control: InstrumentButton },
+  { id: 'timeframes', group: 'timeframes', narrow: 'top', Control: PinnedTimeframes },
+  {
+    id: 'chart-type',
+    group: 'chart',
+    labelKey: 'toolbar.chartTypes.title',
+    icon: ChartCandlestick,
+    guideTarget: 'chart-type-btn',
+    showsChevron: true,
+    useFace: useChartTypeFace,
+    menu: lazyScreen(() => import('#workbench/toolbar/menus/ChartTypeMenu.tsx'), 'ChartTypeMenu', 'toolbar.chartTypes.title'),
+  },
+  {
+    id: 'research',
+    group: 'chart',
+    labelKey: 'toolbar.moreMenu.researchTools',
+    tooltipKey: 'toolbar.moreMenu.ariaLabel',
+    menuLabelKey: 'toolbar.moreMenu.ariaLabel',
+    icon: Telescope,
+    guideTarget: 'advanced-indicators-btn',
+    showsLabel: true,
+    showsChevron: true,
+    menu: lazyScreen(() => import('#workbench/toolbar/menus/tableMenus.tsx'), 'AdvancedIndicatorsMenu', 'toolbar.moreMenu.researchTools'),
+    placement: 'bottom-end',
+    openEvent: 'advanced-indicators:open-menu',
+  },
+  {
+    id: 'strategy',
+    group: 'chart',
+    when: () => STRATEGY_MENU.length > 0,
+    labelKey: 'toolbar.topbar.strategyLabel',
+    tooltipKey: 'toolbar.topbar.strategyTooltip',
+    ariaLabelKey: 'toolbar.topbar.openStrategy',
+    menuLabelKey: 'toolbar.topbar.strategyMenu',
+    icon: CodeXml,
+    guideTarget: 'template-btn',
+    showsLabel: true,
+    showsChevron: true,
+    menu: lazyScreen(() => import('#workbench/toolbar/menus/tableMenus.tsx'), 'StrategyMenu', 'toolbar.topbar.strategyLabel'),
+    placement: 'bottom-end',
+  },
+  {
+    id: 'layout',
+    group: 'canvas',
+    when: ({ isNarrow }) => !isNarrow,
+    labelKey: 'configUi.layout.canvasSplit',
+    icon: LayoutGrid,
+    guideTarget: 'layout-selector-btn',
+    showsLabel: true,
+    showsChevron: true,
+    useFace: useLayoutFace,
+    menu: lazyScreen(() => import('#workbench/toolbar/menus/LayoutSelector.tsx'), 'LayoutSelector', 'configUi.layout.canvasSplit'),
+    placement: 'bottom-end',
+    openEvent: 'layout:open-selector',
+  },
+  {
+    id: 'display',
+    group: 'canvas',
+    narrow: 'top',
+    labelKey: 'configUi.toolbarMore.chartSettingsLabel',
+    tooltipKey: 'configUi.toolbarMore.displaySettings',
+    ariaLabelKey: 'configUi.toolbarMore.openDisplaySettingsAria',
+    menuLabelKey: 'configUi.toolbarMore.displaySettings',
+    icon: SlidersHorizontal,
+    showsLabel: true,
+    menu: lazyScreen(() => import('#workbench/toolbar/menus/DisplaySettingsMenu.tsx'), 'DisplaySettingsMenu', 'configUi.toolbarMore.displaySettings'),
+    placement: 'bottom-end',
+  },
+]

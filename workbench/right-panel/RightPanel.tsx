@@ -1,0 +1,52 @@
+import { Suspense, useRef } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { classNames } from '#app/kit/classNames.ts'
+import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
+import type { PaneRow, RailRow } from '#workbench/places/rows.ts'
+import { useShownRows } from '#workbench/places/useShownRows.ts'
+import { handleTabClick, useActivePane } from './rightPanelCommands.ts'
+import { PANE_ELEMENT_ID, RightPanelNav } from './RightPanelNav.tsx'
+import { useSidePanelResize } from './useSidePanelResize.ts'
+import './RightPanel.css'
+
+/** One pane beside the charts, and the rail that switches it. */
+export function RightPanel({ rows }: { rows: readonly RailRow[] }) {
+  const shownRows = useShownRows(rows)
+  const activePane = useActivePane(shownRows)
+  const collapsed = useAppStore((state) => state.rightPanelCollapsed || !state.rightPanelVisible)
+  if (shownRows.length === 0) return null
+  const openPane = collapsed ? undefined : activePane
+  return (
+    <>
+      {openPane && (
+        <div className="right-panel">
+          <Grip />
+          <Pane key={openPane.id} row={openPane} />
+        </div>
+      )}
+      <RightPanelNav rows={shownRows} openPane={openPane} onTabClick={(row) => handleTabClick(row, openPane)} />
+    </>
+  )
+}
+
+export function Pane({ row: { id, labelKey, pane }, className }: { row: PaneRow; className?: string }) {
+  const { t } = useI18n()
+  return (
+    <aside id={PANE_ELEMENT_ID} className={classNames('pane', className)} aria-label={t(labelKey)}>
+      <PaneErrorBoundary pane={id}>
+        <Suspense fallback={<LoadingFallback />}>
+          <pane.Component />
+        </Suspense>
+      </PaneErrorBoundary>
+    </aside>
+  )
+}
+
+function Grip() {
+  const { t } = useI18n()
+  const ref = useRef<HTMLDivElement>(null)
+  const { gripProps } = useSidePanelResize(ref)
+  return <div ref={ref} className="right-panel__grip" aria-label={t('chrome.resizeRightPanel')} {...gripProps} />
+}

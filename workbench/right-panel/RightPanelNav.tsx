@@ -1,0 +1,68 @@
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useShortcutText, withShortcut } from '#workbench/controls/RowControl.tsx'
+import { RAIL_GROUPS } from '#workbench/places/rail.ts'
+import type { PaneRow, RailRow } from '#workbench/places/rows.ts'
+import { isPaneRow } from './rightPanelCommands.ts'
+
+export const PANE_ELEMENT_ID = 'right-panel-pane'
+
+const ZONE_LABEL_KEYS = { top: 'chrome.rightPanelTopAria', bottom: 'chrome.rightPanelBottomAria' }
+
+interface RightPanelNavProps {
+  rows: readonly RailRow[]
+  /** Absent while the panel is collapsed. */
+  openPane: PaneRow | undefined
+  onTabClick: (row: RailRow) => void
+}
+
+export function RightPanelNav({ rows, openPane, onTabClick }: RightPanelNavProps) {
+  const { t } = useI18n()
+  const groups = RAIL_GROUPS.filter(({ id }) => rows.some(({ group }) => group === id))
+  const itemsOf = (groupId: string) =>
+    rows
+      .filter(({ group }) => group === groupId)
+      .map((row) => <RightPanelNavItem key={row.id} item={row} isActive={row === openPane} onTabClick={onTabClick} />)
+  return (
+    <nav className="rail" aria-label={t('chrome.rightPanelNavAria')} data-collapsed={!openPane}>
+      {Object.entries(ZONE_LABEL_KEYS).map(([zone, zoneKey]) => (
+        <div key={zone} role="group" aria-label={t(zoneKey)}>
+          {groups
+            .filter((group) => group.zone === zone)
+            .map(({ id, labelKey }) => (
+              <div key={id} role="group" className="rail__group" aria-label={t(labelKey)}>
+                {itemsOf(id)}
+              </div>
+            ))}
+        </div>
+      ))}
+    </nav>
+  )
+}
+
+function RightPanelNavItem({ item, isActive, onTabClick }: { item: RailRow; isActive: boolean } & Pick<RightPanelNavProps, 'onTabClick'>) {
+  const { t } = useI18n()
+  const label = t(item.labelKey)
+  const title = t(item.titleKey ?? item.labelKey)
+  const idleName = title === label ? label : t('chrome.tabIdle', { label, title })
+  const preload = isPaneRow(item) ? item.pane.preload : undefined
+  return (
+    <Tooltip content={withShortcut(title, useShortcutText(item.shortcutId))} placement="left">
+      <IconButton
+        id={`right-panel-tab-${item.id}`}
+        className={isActive ? 'is-current' : undefined}
+        icon={<Icon icon={item.icon} />}
+        aria-label={isActive ? t('chrome.tabOpened', { label }) : idleName}
+        aria-controls={isActive ? PANE_ELEMENT_ID : undefined}
+        data-row={item.id}
+        data-tour-id={item.tourId}
+        data-guide-target={item.guideTarget}
+        onPointerEnter={preload}
+        onFocus={preload}
+        onClick={() => onTabClick(item)}
+      />
+    </Tooltip>
+  )
+}

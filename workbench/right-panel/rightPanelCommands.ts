@@ -1,0 +1,75 @@
+/** Which pane the right panel shows, and the ways to change it. */
+import { create } from 'zustand'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { normalizeRightPanelTab } from '#state/workspace/ui/uiSlice.ts'
+import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
+import type { PaneRow, RailRow } from '#workbench/places/rows.ts'
+
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    /** Asks for a pane, or for another button of the rail. It never collapses the panel. */
+    'switch-right-panel-tab': { tab: string }
+  }
+}
+
+/** In a narrow window a pane covers the chart. Every start shows the chart, so this is not stored. */
+const useNarrowStore = create(() => ({ coversChart: false }))
+
+onStartFresh(showChart)
+
+export function isPaneRow(row: RailRow): row is PaneRow {
+  return 'pane' in row
+}
+
+/** A stored tab that has no row shows the first pane, and stays stored. */
+export function useActivePane(rows: readonly RailRow[]): PaneRow | undefined {
+  const storedTab = useAppStore((state) => state.rightPanelActiveTab)
+  const panes = rows.filter(isPaneRow)
+  return panes.find(({ id }) => id === storedTab) ?? panes[0]
+}
+
+export function useCoversChart(): boolean {
+  return useNarrowStore((state) => state.coversChart)
+}
+
+export function showPane({ id, workspaceMode }: PaneRow): void {
+  const workspace = useAppStore.getState()
+  workspace.toggleRightPanel()
+  workspace.setRightPanelActiveTab(id)
+  workspace.setWorkspaceMode(workspaceMode)
+  workspace.setRightPanelCollapsed(false)
+  useNarrowStore.setState({ coversChart: true })
+}
+
+export function showChart(): void {
+  useNarrowStore.setState({ coversChart: false })
+}
+
+/** A click on the button of the open pane collapses the panel. */
+export function handleTabClick(row: RailRow, openPane: PaneRow | undefined): void {
+  const { closeStockPicker, setRightPanelCollapsed } = useAppStore.getState()
+  closeStockPicker()
+  if (row.firstRunAction) recordFirstRunAction(row.firstRunAction)
+  if (row !== openPane) return open(row)
+  setRightPanelCollapsed(true)
+  showChart()
+}
+
+/** Serves the requests of other screens, and returns to the chart when the user has chosen an instrument. */
+export function followTabRequests(rows: readonly RailRow[]): Release {
+  return releaseAll(
+    eventBus.on('switch-right-panel-tab', ({ tab }) => {
+      const row = rows.find(({ id }) => id === (normalizeRightPanelTab(tab) ?? tab))
+      if (row) open(row)
+    }),
+    eventBus.on('workspace:symbol-opened', showChart),
+  )
+}
+
+function open(row: RailRow): void {
+  if (isPaneRow(row)) showPane(row)
+  else row.run()
+}

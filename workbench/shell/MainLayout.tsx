@@ -1,0 +1,75 @@
+import { useLayoutEffect, useSyncExternalStore } from 'react'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { isDesktopHost } from '#services/config/shell.ts'
+import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
+import { PLACES, type Places } from '#workbench/places/places.ts'
+import { NarrowContext } from '#workbench/places/useShownRows.ts'
+import { RightPanel } from '#workbench/right-panel/RightPanel.tsx'
+import { StatusBar } from '#workbench/status-bar/StatusBar.tsx'
+import { TitleBar, WebAppHeader } from '#workbench/title-bar/TitleBar.tsx'
+import { TopToolbar } from '#workbench/toolbar/TopToolbar.tsx'
+import { Docks } from './Docks.tsx'
+import { Duties } from './Duties.tsx'
+import { GlobalModals } from './GlobalModals.tsx'
+import { BottomBar, NarrowHeader, NarrowPane } from './narrow/NarrowFrame.tsx'
+import './MainLayout.css'
+
+const NARROW_WINDOW = '(width < 768px)'
+
+interface MainLayoutProps {
+  places?: Places
+  /** A phone has the narrow frame however it is turned. */
+  isPhone?: boolean
+}
+
+/**
+ * The workbench: the frame around the charts. It names no feature, and shows what the tables of `places/` hold. In a
+ * narrow window the same rows fold into the frame of a phone, while the active chart stays mounted.
+ */
+export function MainLayout({ places = PLACES, isPhone = false }: MainLayoutProps) {
+  const isNarrow = useMediaQueryMatch() || isPhone
+  return (
+    <NarrowContext value={isNarrow}>
+      <div className="workbench" data-narrow={isNarrow || undefined}>
+        {isDesktopHost() ? (
+          <TitleBar actions={isNarrow ? [] : places.titleActions} />
+        ) : (
+          !isNarrow && <WebAppHeader actions={places.titleActions} />
+        )}
+        {isNarrow ? <NarrowHeader places={places} /> : <TopToolbar rows={places.toolbar} />}
+        <div className="workbench__body">
+          <Docks rows={places.docks} side="left" />
+          <div className="workbench__center">
+            <main className="workbench__charts">
+              <ChartGrid />
+            </main>
+            <Docks rows={places.docks} side="bottom" />
+          </div>
+          {!isNarrow && <RightPanel rows={places.rail} />}
+        </div>
+        {isNarrow && <NarrowPane rows={places.rail} />}
+        {isNarrow ? <BottomBar places={places} /> : <StatusBar items={places.statusItems} />}
+      </div>
+      <GlobalModals rows={places.modals} />
+      <Duties places={places} />
+    </NarrowContext>
+  )
+}
+
+/** The workbench as a phone's surface, where every control of the page is sized for a finger. */
+export function PhoneLayout() {
+  useLayoutEffect(() => {
+    const root = document.documentElement
+    root.setAttribute('data-mobile-ui', 'v2')
+    return () => root.removeAttribute('data-mobile-ui')
+  }, [])
+  return <MainLayout isPhone />
+}
+
+function useMediaQueryMatch(): boolean {
+  return useSyncExternalStore(watchMediaQuery, () => matchMedia(NARROW_WINDOW).matches)
+}
+
+function watchMediaQuery(onChange: () => void) {
+  return listen(matchMedia(NARROW_WINDOW), 'change', onChange)
+}

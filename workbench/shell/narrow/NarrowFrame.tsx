@@ -1,0 +1,115 @@
+/** The parts of the frame that a narrow window has in place of title bar, toolbar, right panel and status bar. */
+import { ChartCandlestick, Ellipsis } from 'lucide-react'
+import { useState, type ComponentProps } from 'react'
+import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
+import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
+import { useQuote } from '#market-data/quotes/useQuote.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectActiveCandles, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { SheetMenu } from '#workbench/controls/MenuSurface.tsx'
+import { RowControl } from '#workbench/controls/RowControl.tsx'
+import type { Places } from '#workbench/places/places.ts'
+import type { ControlRow, PaneRow, RailRow } from '#workbench/places/rows.ts'
+import { useShownRows } from '#workbench/places/useShownRows.ts'
+import { Pane } from '#workbench/right-panel/RightPanel.tsx'
+import { isPaneRow, showChart, showPane, useActivePane, useCoversChart } from '#workbench/right-panel/rightPanelCommands.ts'
+import { StatusItems } from '#workbench/status-bar/StatusBar.tsx'
+import './NarrowFrame.css'
+
+export function NarrowHeader({ places }: { places: Places }) {
+  const rows = useControlRows(places)
+  const controlsAt = (place: ControlRow['narrow']) => rows.map((row) => row.narrow === place && <RowControl key={row.id} row={row} />)
+  return (
+    <header className="narrow-header">
+      <div className="narrow-header__headline">
+        {controlsAt('headline')}
+        <HeadlinePrice />
+      </div>
+      <div className="narrow-header__tools">{controlsAt('top')}</div>
+    </header>
+  )
+}
+
+export function NarrowPane({ rows }: { rows: readonly RailRow[] }) {
+  const row = useCoveringPane(rows)
+  return row && <Pane key={row.id} row={row} className="narrow-pane" />
+}
+
+export function BottomBar({ places }: { places: Places }) {
+  const { t } = useI18n()
+  const covering = useCoveringPane(places.rail)
+  const panes = useShownRows(places.rail).filter(isPaneRow)
+  const [showsMore, setShowsMore] = useState(false)
+  return (
+    <nav className="bottom-bar" aria-label={t('chrome.globalNav')}>
+      <Tab icon={ChartCandlestick} label={t('chrome.chartTab')} aria-current={!covering} onClick={showChart} />
+      {panes.map((row) => (
+        <Tab
+          key={row.id}
+          icon={row.icon}
+          label={t(row.labelKey)}
+          data-row={row.id}
+          data-guide-target={row.guideTarget}
+          aria-current={row === covering}
+          onClick={() => showPane(row)}
+        />
+      ))}
+      <Tab icon={Ellipsis} label={t('chrome.more')} aria-haspopup="dialog" aria-expanded={showsMore} onClick={() => setShowsMore(true)} />
+      <BottomSheet open={showsMore} onClose={() => setShowsMore(false)} title={t('chrome.more')} className="menu-sheet" noPadding>
+        <MoreRows places={places} onClose={() => setShowsMore(false)} />
+      </BottomSheet>
+    </nav>
+  )
+}
+
+function HeadlinePrice() {
+  const symbol = useAppStore(selectCurrentStock)
+  const quote = useQuote(symbol)
+  const lastClose = useAppStore((state) => selectActiveCandles(state).at(-1)?.close)
+  const changePercent = quote?.changePercent
+  return (
+    <div className="headline-price" data-direction={Math.sign(changePercent ?? 0)}>
+      <strong>{formatInstrumentPrice(quote?.price ?? lastClose, symbol?.market, symbol?.code)}</strong>
+      <span>{formatPercentLabel(changePercent)}</span>
+    </div>
+  )
+}
+
+function Tab({ icon, label, ...rest }: ComponentProps<'button'> & { icon: Glyph; label: string }) {
+  return (
+    <button type="button" className="bottom-bar__tab" {...rest}>
+      <Icon icon={icon} size="lg" aria-hidden />
+      <span>{label}</span>
+    </button>
+  )
+}
+
+function MoreRows({ places, onClose }: { places: Places; onClose: () => void }) {
+  const { t } = useI18n()
+  const controls = useControlRows(places).filter(({ narrow = 'more' }) => narrow === 'more')
+  const railCommands = useShownRows(places.rail).filter((row) => 'run' in row)
+  return (
+    <>
+      <SheetMenu label={t('chrome.more')}>
+        {[...controls, ...railCommands].map((row) => (
+          <RowControl key={row.id} row={row} onCloseSheet={onClose} />
+        ))}
+      </SheetMenu>
+      <div className="more-status">
+        <StatusItems items={places.statusItems} />
+      </div>
+    </>
+  )
+}
+
+function useControlRows({ toolbar, titleActions }: Places): ControlRow[] {
+  return useShownRows([...toolbar, ...titleActions])
+}
+
+function useCoveringPane(rows: readonly RailRow[]): PaneRow | undefined {
+  const active = useActivePane(useShownRows(rows))
+  return useCoversChart() ? active : undefined
+}

@@ -1,0 +1,114 @@
+import { useState } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
+import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
+import { DialogBody, DialogCloseButton, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import type { MarketStreamFreshnessStatus } from '#packages/core/wire/stream.ts'
+import type { DataSourceMode, DataSourceStatus } from './DataSourceHealth.ts'
+
+interface DegradeItem {
+  label: string
+  detail: string
+}
+
+interface DataSourceDialogProps {
+  status: DataSourceStatus
+  warning: string | undefined
+  onRetry: () => Promise<boolean>
+  onClose: () => void
+}
+
+const MODE_TEXTS: Partial<Record<DataSourceMode, { descriptionKey: string; labelKey: string; detailKey: string }>> = {
+  degraded: {
+    descriptionKey: 'shellUi.dataSource.descriptionDegraded',
+    labelKey: 'shellUi.dataSource.degradeQuoteConnection',
+    detailKey: 'shellUi.dataSource.degradeQuoteDetail',
+  },
+  fallback: {
+    descriptionKey: 'shellUi.dataSource.descriptionFallback',
+    labelKey: 'shellUi.dataSource.degradeSourceConnection',
+    detailKey: 'shellUi.dataSource.degradeRetryDetail',
+  },
+  'fallback-hard': {
+    descriptionKey: 'shellUi.dataSource.descriptionHardFailure',
+    labelKey: 'shellUi.dataSource.degradeSourceConnection',
+    detailKey: 'shellUi.dataSource.degradeHardDetail',
+  },
+}
+
+/** Explains what is wrong with the market data, and offers to check again. */
+export function DataSourceDialog({ status, warning, onRetry, onClose }: DataSourceDialogProps) {
+  const { t, locale } = useI18n()
+  const [isRetrying, setRetrying] = useState(false)
+  const items = buildDegradeItems(status, t, locale)
+  if (warning) items.push({ label: t('shellUi.dataSource.warningItemLabel'), detail: warning })
+
+  async function recheck(): Promise<void> {
+    setRetrying(true)
+    const isHealthy = await onRetry()
+    setRetrying(false)
+    if (isHealthy) onClose()
+  }
+
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogPortal>
+        <DialogContent size="sm">
+          <DialogHeader>
+            <DialogTitle>{t('shellUi.dataSource.dialogTitle')}</DialogTitle>
+            <DialogCloseButton />
+          </DialogHeader>
+          <DialogBody>
+            <DialogDescription>{t(descriptionKeyOf(status))}</DialogDescription>
+            <ul className="degrade-items" aria-label={t('shellUi.degrade.itemsAria')}>
+              {items.map(({ label, detail }) => (
+                <li key={label}>
+                  <strong>{label}</strong>
+                  <p>{detail}</p>
+                </li>
+              ))}
+            </ul>
+          </DialogBody>
+          <DialogFooter>
+            <Button onClick={onClose}>{t('shellUi.dataSource.acknowledge')}</Button>
+            <Button variant="primary" data-autofocus aria-disabled={isRetrying} onClick={isRetrying ? undefined : () => void recheck()}>
+              {t(isRetrying ? 'shellUi.dataSource.retrying' : 'shellUi.dataSource.recheck')}
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </DialogPortal>
+    </Dialog>
+  )
+}
+
+function descriptionKeyOf({ mode, streamStall, freshness }: DataSourceStatus): string {
+  if (streamStall) return 'shellUi.dataSource.descriptionStreamStall'
+  if (freshness && freshness.state !== 'live') return 'shellUi.dataSource.descriptionFreshness'
+  return MODE_TEXTS[mode]?.descriptionKey ?? 'shellUi.dataSource.descriptionWarningOnly'
+}
+
+function buildDegradeItems({ mode, streamStall, freshness }: DataSourceStatus, t: Translate, locale: string): DegradeItem[] {
+  if (streamStall) {
+    const seconds = Math.max(1, Math.round(streamStall.silentMs / SECOND_MS))
+    return [{ label: t('shellUi.dataSource.degradeStreamStall'), detail: t('shellUi.dataSource.detailStreamStall', { seconds }) }]
+  }
+  if (freshness && freshness.state !== 'live') {
+    return [{ label: t('shellUi.dataSource.degradeFreshness'), detail: describeFreshnessDetail(freshness, t, locale) }]
+  }
+  const texts = MODE_TEXTS[mode]
+  return texts ? [{ label: t(texts.labelKey), detail: t(texts.detailKey) }] : []
+}
+
+/** Each further piece brings its own comma, as its language writes it. */
+function describeFreshnessDetail({ state, lastDataAtMs, retryAfterMs }: MarketStreamFreshnessStatus, t: Translate, locale: string): string {
+  const staleOrRecovering = state === 'stale' ? 'shellUi.dataSource.detailStale' : 'shellUi.dataSource.detailRecovering'
+  return [
+    t(state === 'unavailable' ? 'shellUi.dataSource.detailUnavailable' : staleOrRecovering),
+    lastDataAtMs ? t('shellUi.dataSource.detailLastUpdated', { time: new Date(lastDataAtMs).toLocaleTimeString(locale) }) : '',
+    retryAfterMs ? t('shellUi.dataSource.detailRetryAfter', { seconds: Math.ceil(retryAfterMs / SECOND_MS) }) : '',
+    t('shellUi.dataSource.fullStop'),
+  ].join('')
+}

@@ -1,0 +1,44 @@
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Badge } from '#app/kit/button/Badge.tsx'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
+import { useMarketDataStatus } from '#market-data/freshness/useMarketDataStatus.ts'
+import { timeframeClassOf } from '#market-data/bars/options.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
+
+/** Says how current a chart of minutes or hours is, unless it is live. */
+export function FreshnessItem() {
+  const enabled = useAppStore((state) => timeframeClassOf(selectActiveTimeframe(state)) === 'intraday')
+  const { freshnessTag: tag } = useMarketDataStatus({ enabled })
+  if (!enabled || !tag || tag.level === 'realtime') return null
+  return (
+    <Tooltip content={tag.detail}>
+      <Badge className="freshness-tag">{tag.text}</Badge>
+    </Tooltip>
+  )
+}
+
+export function SignInForLivePrices() {
+  const { t } = useI18n()
+  return (
+    <Button variant="ghost" size="xs" className="bar-button" onClick={() => useAppStore.getState().openAccountModal('account')}>
+      {t('toolbar.statusBar.signInForLive')}
+    </Button>
+  )
+}
+
+export function ZoomItem() {
+  const { t } = useI18n()
+  const percent = useAppStore((state) => state.zoomPercent)
+  const resetView = () => chartSyncManager.controllerOf(chartIdOf(useAppStore.getState().activeChartIndex))?.resetView()
+  return (
+    <Tooltip content={t('toolbar.statusBar.resetZoom')}>
+      <Button variant="ghost" size="xs" className="bar-button zoom-item" aria-label={t('toolbar.statusBar.zoomAria', { percent })} onClick={resetView}>
+        {percent}%
+      </Button>
+    </Tooltip>
+  )
+}

@@ -1,0 +1,75 @@
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { RowControl } from '#workbench/controls/RowControl.tsx'
+import type { ControlRow } from '#workbench/places/rows.ts'
+import { useShownRows } from '#workbench/places/useShownRows.ts'
+import { callWindow, WindowControls } from './WindowControls.tsx'
+import './TitleBar.css'
+
+/** Three candles, on whole pixels. `public/brand/logo.svg` has the same shape. */
+const LOGO_PATH = 'M5 7h1v2h1v6H6v2H5v-2H4V9h1zM10 4h1v2h1v9h-1v3h-1v-3H9V6h1zM15 5h1v2h1v5h-1v3h-1v-3h-1V7h1z'
+
+interface HeaderProps {
+  actions: readonly ControlRow[]
+}
+
+/** The top of a desktop window, whose frame the page draws itself. */
+export function TitleBar({ actions }: HeaderProps) {
+  const { t } = useI18n()
+  const isMac = document.documentElement.getAttribute('data-ui-os') === 'macos'
+  return (
+    <header className="title-bar">
+      {isMac && <WindowControls isMac />}
+      <Brand />
+      <DragArea />
+      <GlobalActions actions={actions} label={t('chrome.globalActions')} />
+      {!isMac && <WindowControls isMac={false} />}
+    </header>
+  )
+}
+
+/** The same strip in a browser, which has a window frame of its own. */
+export function WebAppHeader({ actions }: HeaderProps) {
+  const { t } = useI18n()
+  return (
+    <header className="title-bar" aria-label={t('chrome.globalNav')}>
+      <Brand />
+      <GlobalActions actions={actions} label={t('chrome.webGlobalActions')} />
+    </header>
+  )
+}
+
+function Brand() {
+  const { t } = useI18n()
+  return (
+    <div role="group" className="title-bar__brand" aria-label={t('chrome.productNameSpaced')}>
+      <svg width="22" height="22" viewBox="0 0 22 22" aria-hidden>
+        <path d={LOGO_PATH} fill="currentColor" />
+      </svg>
+      <h1>{t('chrome.productName')}</h1>
+    </div>
+  )
+}
+
+function DragArea() {
+  const { t } = useI18n()
+  const name = useAppStore(({ currentSymbol }) => currentSymbol?.name || currentSymbol?.code)
+  return (
+    <div
+      role="group"
+      className="title-bar__drag"
+      aria-label={name ? t('chrome.workspaceCurrent', { name }) : t('chrome.workspaceFallback')}
+      onDoubleClick={() => void callWindow('maximizeWindow')}
+    />
+  )
+}
+
+function GlobalActions({ actions, label }: HeaderProps & { label: string }) {
+  return (
+    <div role="group" className="title-bar__actions" aria-label={label}>
+      {useShownRows(actions).map((row) => (
+        <RowControl key={row.id} row={row} />
+      ))}
+    </div>
+  )
+}

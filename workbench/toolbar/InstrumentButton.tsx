@@ -1,0 +1,49 @@
+import { ChevronDown, Search } from 'lucide-react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { Spinner } from '#app/kit/status/Spinner.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { useOpenIndicatorStore } from '#state/workspace/symbols/openSymbol.ts'
+import { useShortcutText, withShortcut } from '#workbench/controls/RowControl.tsx'
+import { preloadStockPicker, requestStockPicker } from '#workbench/grid/requestStockPicker.ts'
+import { useIsNarrow } from '#workbench/places/useShownRows.ts'
+
+/** Names the active chart's instrument, or the one that is being opened, and leads to the choice of another. */
+export function InstrumentButton() {
+  const { t } = useI18n()
+  const isNarrow = useIsNarrow()
+  const shortcutText = useShortcutText('OPEN_STOCK_PICKER_F7')
+  const opening = useOpenIndicatorStore((state) => state.opening)
+  const shown = useAppStore(selectCurrentStock)
+  const symbol = opening ?? shown
+  const { title, subtitle } = symbol ? instrumentTitle(symbol) : { title: t('toolbar.topbar.chooseInstrument'), subtitle: '' }
+  const spinner = opening && <Spinner size="sm" decorative />
+  const button = {
+    'aria-label': symbol ? t('toolbar.topbar.instrumentAria', { name: title }) : title,
+    'aria-busy': opening !== null,
+    onPointerEnter: preloadStockPicker,
+    onClick: () => requestStockPicker(),
+  }
+
+  if (isNarrow) {
+    return (
+      <button type="button" className="instrument-headline" {...button}>
+        <strong>{title}</strong>
+        {spinner ?? <Icon icon={ChevronDown} aria-hidden />}
+        {subtitle && <small>{subtitle}</small>}
+      </button>
+    )
+  }
+  const hint = withShortcut(t('toolbar.topbar.switchInstrument'), shortcutText)
+  return (
+    <Tooltip content={subtitle ? `${subtitle} · ${hint}` : hint} placement="bottom-start">
+      <Button variant="ghost" className="bar-button instrument-button" icon={spinner ?? <Icon icon={Search} />} {...button}>
+        <strong>{title}</strong>
+      </Button>
+    </Tooltip>
+  )
+}

@@ -1,0 +1,88 @@
+import { ChevronDown } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
+import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { classNames } from '#app/kit/classNames.ts'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { filterTimeframeFavorites, insertTimeframeByDuration } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { maxPinnedTimeframes } from '#state/workspace/charts/timeframeLists.ts'
+import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { Chevron, RowControl } from '#workbench/controls/RowControl.tsx'
+import { lazyScreen } from '#workbench/places/lazyScreen.tsx'
+import type { MenuButtonRow } from '#workbench/places/rows.ts'
+import { useIsNarrow } from '#workbench/places/useShownRows.ts'
+import { isTimeframeAvailable, selectTimeframe } from './timeframeCommands.ts'
+import './timeframes.css'
+
+const MINUTES_OR_HOURS = /^(?:custom_)?(\d+)([mhH])$/
+const NAMED_PERIODS = ['1d', '1w', '1mo', '1q', '1y']
+
+const MENU_ROW: MenuButtonRow = {
+  id: 'timeframe-menu',
+  group: 'timeframes',
+  labelKey: 'toolbar.tf.title',
+  icon: ChevronDown,
+  useFace: useMenuFace,
+  menu: lazyScreen(() => import('./TimeframeMenu.tsx'), 'TimeframeMenu', 'toolbar.tf.title'),
+  menuRole: 'dialog',
+}
+
+/** A button for each pinned timeframe and for the current one, and the menu of all. */
+export function PinnedTimeframes() {
+  const { t } = useI18n()
+  const current = useAppStore(selectActiveTimeframe)
+  const pinned = useAppStore((state) => state.pinnedTimeframes)
+  const customs = useAppStore((state) => state.customTimeframes)
+  const limit = useAppStore((state) => maxPinnedTimeframes(state.extendedPinnedTimeframesEnabled))
+  const favorites = filterTimeframeFavorites(pinned, customs, limit)
+  const shown = favorites.includes(current) ? favorites : insertTimeframeByDuration(favorites, current)
+  return (
+    <div role="group" className="timeframes" aria-label={t('toolbar.tf.title')}>
+      <div className="timeframes__pinned">
+        {shown.map((id) => (
+          <TimeframeButton key={id} id={id} isCurrent={id === current} />
+        ))}
+      </div>
+      <RowControl row={MENU_ROW} />
+    </div>
+  )
+}
+
+function TimeframeButton({ id, isCurrent }: { id: string; isCurrent: boolean }) {
+  const { t } = useI18n()
+  const symbol = useAppStore(selectCurrentStock)
+  const isAvailable = isTimeframeAvailable(symbol, id)
+  const label = translateTimeframeLabel(id, t)
+  const ref = useRef<HTMLButtonElement>(null)
+  const isNarrow = useIsNarrow()
+  useEffect(() => {
+    if (isCurrent && isNarrow) ref.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [isCurrent, isNarrow])
+  return (
+    <Tooltip content={!isAvailable && t('toolbar.tf.unsupportedTip', { label })} placement="bottom">
+      <Button
+        ref={ref}
+        variant="ghost"
+        className={classNames('bar-button timeframes__button', isCurrent && 'is-current')}
+        aria-current={isCurrent}
+        aria-disabled={!isAvailable}
+        onClick={isAvailable ? () => selectTimeframe(id) : undefined}
+      >
+        {shortLabelOf(id, t)}
+      </Button>
+    </Tooltip>
+  )
+}
+
+function useMenuFace() {
+  return useIsNarrow() ? {} : { icon: <Chevron /> }
+}
+
+function shortLabelOf(id: string, t: Translate): string {
+  const [, count, unit] = MINUTES_OR_HOURS.exec(id) ?? []
+  if (count) return t(unit === 'm' ? 'toolbar.tf.short.minutes' : 'toolbar.tf.short.hours', { count })
+  return NAMED_PERIODS.includes(id) ? t(`toolbar.tf.short.${id}`) : translateTimeframeLabel(id, t)
+}

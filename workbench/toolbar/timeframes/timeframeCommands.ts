@@ -1,0 +1,35 @@
+/** The toolbar's timeframe is that of the active chart. */
+import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf, DEFAULT_TIMEFRAME } from '#state/workspace/sessions/ChartSession.ts'
+import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+
+const CYCLED_TIMEFRAMES = ['1m', '5m', '15m', '30m', '1h', '1d', '1w', '1mo']
+
+export function isTimeframeAvailable(symbol: StockInfo | null, timeframe: string): boolean {
+  return timeframe !== 'intraday' && (!symbol || isTimeframeSupported(symbol, timeframe))
+}
+
+export function selectTimeframe(timeframe: string): void {
+  const { activeChartIndex, setChartSessionTimeframe } = useAppStore.getState()
+  setChartSessionTimeframe(chartIdOf(activeChartIndex), timeframe)
+}
+
+/** Moves to the next of the common timeframes that the instrument has, and from the longest back to the shortest. */
+export function cycleTimeframe(): void {
+  const state = useAppStore.getState()
+  const offered = CYCLED_TIMEFRAMES.filter((id) => isTimeframeAvailable(selectCurrentStock(state), id))
+  const next = offered[(offered.indexOf(selectActiveTimeframe(state)) + 1) % offered.length]
+  if (next) selectTimeframe(next)
+}
+
+/** Every chart that shows the timeframe returns to the default one. */
+export function deleteCustomTimeframe(id: string): void {
+  const { chartSessions, setChartSessionTimeframe, removeCustomTimeframe } = useAppStore.getState()
+  for (const { chartId } of Object.values(chartSessions)) {
+    // A chart that follows the main one has already changed with it, and should go on following it.
+    if (useAppStore.getState().getChartSession(chartId).timeframe === id) setChartSessionTimeframe(chartId, DEFAULT_TIMEFRAME)
+  }
+  removeCustomTimeframe(id)
+}
