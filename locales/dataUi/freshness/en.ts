@@ -1,0 +1,14 @@
+export default {
+  "notSelected": "No instrument",
+  "loading": "Loading…",
+  "updating": "Updating…",
+  "cache": "Cached",
+  "localCache": "Bars saved on this device",
+  "aggregatedCache": "Built from cached shorter bars",
+  "realtime": "Live",
+  "officialRealtime": "Live market data",
+  "realtimeUpdating": "Earlier bars are being brought up to date",
+  "delayed": "Delayed",
+  "historicalMinute": "Minute bars may lag the market",
+  "minuteCache": "Cached minute bars"
+}

@@ -1,0 +1,3 @@
+export default {
+  "itemsAria": "What is affected"
+}

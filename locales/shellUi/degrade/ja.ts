@@ -1,0 +1,3 @@
+export default {
+  "itemsAria": "影響のある項目"
+}

@@ -1,0 +1,3 @@
+export default {
+  "itemsAria": "受影响的项目"
+}

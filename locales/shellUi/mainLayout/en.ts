@@ -1,0 +1,3 @@
+export default {
+  "paneFailed": "This part could not be shown"
+}

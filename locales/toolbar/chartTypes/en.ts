@@ -1,0 +1,21 @@
+export default {
+  "title": "Chart type",
+  "ohlc": "OHLC bars",
+  "candle": "Candles",
+  "hollow": "Hollow candles",
+  "volumeCandles": "Volume candles",
+  "line": "Line",
+  "withMarkers": "Line with markers",
+  "step": "Step line",
+  "area": "Area",
+  "hlcArea": "HLC area",
+  "baseline": "Baseline",
+  "column": "Columns",
+  "highLow": "High-low",
+  "heikinashi": "Heikin-Ashi",
+  "renko": "Renko",
+  "range": "Range bars",
+  "lineBreak": "Line break",
+  "kagi": "Kagi",
+  "pointFigure": "Point and figure"
+}

@@ -1,0 +1,21 @@
+export default {
+  "title": "チャートの種類",
+  "ohlc": "バーチャート",
+  "candle": "ローソク足",
+  "hollow": "中空ローソク足",
+  "volumeCandles": "出来高ローソク足",
+  "line": "ライン",
+  "withMarkers": "マーカー付きライン",
+  "step": "ステップライン",
+  "area": "エリア",
+  "hlcArea": "HLCエリア",
+  "baseline": "ベースライン",
+  "column": "カラム",
+  "highLow": "高値・安値",
+  "heikinashi": "平均足",
+  "renko": "練行足",
+  "range": "レンジバー",
+  "lineBreak": "新値足",
+  "kagi": "カギ足",
+  "pointFigure": "ポイント＆フィギュア"
+}

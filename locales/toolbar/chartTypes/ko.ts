@@ -1,0 +1,21 @@
+export default {
+  "title": "차트 유형",
+  "ohlc": "바 차트",
+  "candle": "캔들",
+  "hollow": "할로우 캔들",
+  "volumeCandles": "거래량 캔들",
+  "line": "라인",
+  "withMarkers": "마커 라인",
+  "step": "계단선",
+  "area": "영역",
+  "hlcArea": "HLC 영역",
+  "baseline": "기준선",
+  "column": "컬럼",
+  "highLow": "고가-저가",
+  "heikinashi": "하이킨 아시",
+  "renko": "렌코",
+  "range": "레인지 바",
+  "lineBreak": "삼선전환도",
+  "kagi": "카기",
+  "pointFigure": "포인트 앤 피겨"
+}

@@ -1,0 +1,21 @@
+export default {
+  "title": "图表类型",
+  "ohlc": "美国线",
+  "candle": "蜡烛图",
+  "hollow": "空心蜡烛图",
+  "volumeCandles": "成交量蜡烛图",
+  "line": "折线图",
+  "withMarkers": "带标记折线图",
+  "step": "阶梯线",
+  "area": "面积图",
+  "hlcArea": "HLC 面积图",
+  "baseline": "基准线",
+  "column": "柱状图",
+  "highLow": "高低图",
+  "heikinashi": "平均K线",
+  "renko": "砖形图",
+  "range": "区间图",
+  "lineBreak": "新价线",
+  "kagi": "卡吉图",
+  "pointFigure": "点数图"
+}

@@ -1,0 +1,21 @@
+export default {
+  "title": "圖表類型",
+  "ohlc": "美國線",
+  "candle": "K線圖",
+  "hollow": "空心K線圖",
+  "volumeCandles": "成交量K線圖",
+  "line": "折線圖",
+  "withMarkers": "帶標記折線圖",
+  "step": "階梯線",
+  "area": "面積圖",
+  "hlcArea": "HLC 面積圖",
+  "baseline": "基準線",
+  "column": "柱狀圖",
+  "highLow": "高低圖",
+  "heikinashi": "平均K線",
+  "renko": "磚形圖",
+  "range": "區間圖",
+  "lineBreak": "新價線",
+  "kagi": "卡吉圖",
+  "pointFigure": "點數圖"
+}

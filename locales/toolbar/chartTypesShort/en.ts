@@ -1,0 +1,20 @@
+export default {
+  "ohlc": "Bars",
+  "candle": "Candles",
+  "hollow": "Hollow",
+  "volumeCandles": "Volume",
+  "line": "Line",
+  "withMarkers": "Markers",
+  "step": "Step",
+  "area": "Area",
+  "hlcArea": "HLC",
+  "baseline": "Baseline",
+  "column": "Columns",
+  "highLow": "High-low",
+  "heikinashi": "Heikin-Ashi",
+  "renko": "Renko",
+  "range": "Range",
+  "lineBreak": "Break",
+  "kagi": "Kagi",
+  "pointFigure": "P&F"
+}

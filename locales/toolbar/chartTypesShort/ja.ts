@@ -1,0 +1,20 @@
+export default {
+  "ohlc": "バー",
+  "candle": "ローソク",
+  "hollow": "中空",
+  "volumeCandles": "出来高",
+  "line": "ライン",
+  "withMarkers": "マーカー",
+  "step": "ステップ",
+  "area": "エリア",
+  "hlcArea": "HLC",
+  "baseline": "ベース",
+  "column": "カラム",
+  "highLow": "高安",
+  "heikinashi": "平均足",
+  "renko": "練行足",
+  "range": "レンジ",
+  "lineBreak": "新値足",
+  "kagi": "カギ足",
+  "pointFigure": "P&F"
+}

@@ -1,0 +1,20 @@
+export default {
+  "ohlc": "바",
+  "candle": "캔들",
+  "hollow": "할로우",
+  "volumeCandles": "거래량",
+  "line": "라인",
+  "withMarkers": "마커",
+  "step": "계단",
+  "area": "영역",
+  "hlcArea": "HLC",
+  "baseline": "기준선",
+  "column": "컬럼",
+  "highLow": "고저",
+  "heikinashi": "하이킨",
+  "renko": "렌코",
+  "range": "레인지",
+  "lineBreak": "삼선",
+  "kagi": "카기",
+  "pointFigure": "P&F"
+}

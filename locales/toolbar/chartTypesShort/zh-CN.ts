@@ -1,0 +1,20 @@
+export default {
+  "ohlc": "美国线",
+  "candle": "蜡烛",
+  "hollow": "空心",
+  "volumeCandles": "量烛",
+  "line": "折线",
+  "withMarkers": "标记",
+  "step": "阶梯",
+  "area": "面积",
+  "hlcArea": "HLC",
+  "baseline": "基准",
+  "column": "柱状",
+  "highLow": "高低",
+  "heikinashi": "平均K",
+  "renko": "砖形",
+  "range": "区间",
+  "lineBreak": "新价",
+  "kagi": "卡吉",
+  "pointFigure": "点数"
+}

@@ -1,0 +1,20 @@
+export default {
+  "ohlc": "美國線",
+  "candle": "K線",
+  "hollow": "空心",
+  "volumeCandles": "量K",
+  "line": "折線",
+  "withMarkers": "標記",
+  "step": "階梯",
+  "area": "面積",
+  "hlcArea": "HLC",
+  "baseline": "基準",
+  "column": "柱狀",
+  "highLow": "高低",
+  "heikinashi": "平均K",
+  "renko": "磚形",
+  "range": "區間",
+  "lineBreak": "新價",
+  "kagi": "卡吉",
+  "pointFigure": "點數"
+}
