@@ -1,0 +1,188 @@
+import type { ChartController } from '#chart/engine/ChartController.ts'
+import type { ViewportRange } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+
+/** A bit mask of what a chart leads and follows. Zoom has no effect of its own: each chart keeps its candle width. */
+export const ChartSyncType = { Scroll: 1, Zoom: 2, Crosshair: 4, All: 7 } as const
+
+/** The time of a crosshair event whose crosshair was cleared. */
+const NO_TIME = -1
+
+export interface ChartSyncEntry {
+  controller: ChartController
+  syncTypes: number
+  /** What the chart has last broadcast. The same is not sent twice in a row. */
+  viewportSignature?: string | undefined
+  crosshairTime?: number | undefined
+}
+
+export interface ViewportSyncEvent {
+  range: ViewportRange
+  candleWidth: number
+}
+
+export interface CrosshairSyncEvent {
+  time: number
+}
+
+interface Subscriber<Event> {
+  id: string
+  callback: (sourceId: string, event: Event) => void
+}
+
+const log = createLogger('ChartSyncManager')
+
+/**
+ * The page's charts by id. While linking is on, it passes one chart's time range and crosshair to the others. Whatever
+ * a chart reports while it follows is dropped, so nothing echoes.
+ */
+export class ChartSyncManager {
+  private readonly charts = new Map<string, ChartSyncEntry>()
+  private viewportSubscribers: Subscriber<ViewportSyncEvent>[] = []
+  private crosshairSubscribers: Subscriber<CrosshairSyncEvent>[] = []
+  private _enabled = false
+  private isBroadcasting = false
+
+  get enabled(): boolean {
+    return this._enabled
+  }
+
+  setEnabled(isOn: boolean): void {
+    const wasOn = this._enabled
+    this._enabled = isOn
+    if (wasOn && !isOn) this.clearAllCrosshairs()
+  }
+
+  register(id: string, controller: ChartController, syncTypes: number = ChartSyncType.All): void {
+    this.unregister(id)
+    this.charts.set(id, { controller, syncTypes })
+  }
+
+  unregister(id: string): void {
+    // A chart that goes while the pointer is over it would leave its crosshair on the others.
+    if (this.charts.get(id)?.crosshairTime !== undefined) this.broadcastCrosshairClear(id)
+    this.charts.delete(id)
+    this.removeSubscriber(id)
+  }
+
+  getChartCount(): number {
+    return this.charts.size
+  }
+
+  hasChart(id: string): boolean {
+    return this.charts.has(id)
+  }
+
+  controllerOf(id: string): ChartController | undefined {
+    return this.charts.get(id)?.controller
+  }
+
+  forEachChart(visit: (entry: ChartSyncEntry, id: string) => void): void {
+    for (const [id, entry] of this.charts) visit(entry, id)
+  }
+
+  setSyncTypes(id: string, syncTypes: number): void {
+    const entry = this.charts.get(id)
+    if (entry) entry.syncTypes = syncTypes
+  }
+
+  onViewportChange(id: string, callback: Subscriber<ViewportSyncEvent>['callback']): void {
+    this.viewportSubscribers.push({ id, callback })
+  }
+
+  onCrosshairChange(id: string, callback: Subscriber<CrosshairSyncEvent>['callback']): void {
+    this.crosshairSubscribers.push({ id, callback })
+  }
+
+  removeSubscriber(id: string): void {
+    this.viewportSubscribers = this.viewportSubscribers.filter((subscriber) => subscriber.id !== id)
+    this.crosshairSubscribers = this.crosshairSubscribers.filter((subscriber) => subscriber.id !== id)
+  }
+
+  broadcastViewportChange(sourceId: string): void {
+    const source = this.leader(sourceId)
+    if (!source) return
+    const viewport = source.controller.getViewport()
+    const event = { range: viewport.getRange(), candleWidth: viewport.getCandleWidth() }
+    const { startTime, endTime } = event.range
+    const signature = `${startTime}:${endTime}:${event.candleWidth}`
+    if (!(startTime > 0 && endTime > 0) || signature === source.viewportSignature) return
+    source.viewportSignature = signature
+    this.broadcast(source, ChartSyncType.Scroll, (target) => this.applyViewportToChart(target, event.range))
+    this.tell(this.viewportSubscribers, sourceId, event, 'viewport')
+  }
+
+  broadcastCrosshair(sourceId: string, time: number): void {
+    const source = this.leader(sourceId, ChartSyncType.Crosshair)
+    if (!source || time === source.crosshairTime) return
+    source.crosshairTime = time
+    this.broadcast(source, ChartSyncType.Crosshair, ({ controller }) => controller.setExternalCrosshairByTime(time))
+    this.tell(this.crosshairSubscribers, sourceId, { time }, 'crosshair')
+  }
+
+  broadcastCrosshairClear(sourceId: string): void {
+    const source = this.leader(sourceId, ChartSyncType.Crosshair)
+    if (!source) return
+    source.crosshairTime = undefined
+    this.broadcast(source, ChartSyncType.Crosshair, ({ controller }) => controller.clearExternalCrosshair())
+    this.tell(this.crosshairSubscribers, sourceId, { time: NO_TIME }, 'crosshair clear')
+  }
+
+  applyViewportToChart(entry: ChartSyncEntry, { startTime, endTime }: { startTime: number; endTime: number }): void {
+    // The chart leaves the range of its own last broadcast. When the user brings it back, the others must follow.
+    entry.viewportSignature = undefined
+    entry.controller.setExternalRangeByTime(startTime, endTime)
+  }
+
+  clearAllCrosshairs(): void {
+    for (const [chartId, entry] of this.charts) {
+      entry.crosshairTime = undefined
+      try {
+        entry.controller.clearExternalCrosshair()
+      } catch (err) {
+        log.warn('clearAllCrosshairs: failed for chart', { chartId, err })
+      }
+    }
+  }
+
+  dispose(): void {
+    this.clearAllCrosshairs()
+    this.charts.clear()
+    this.viewportSubscribers = []
+    this.crosshairSubscribers = []
+  }
+
+  /** Returns the chart if it may broadcast now. */
+  private leader(id: string, needs = 0): ChartSyncEntry | undefined {
+    const entry = this._enabled && !this.isBroadcasting ? this.charts.get(id) : undefined
+    return entry && (entry.syncTypes & needs) === needs ? entry : undefined
+  }
+
+  private broadcast(source: ChartSyncEntry, syncType: number, apply: (target: ChartSyncEntry) => void): void {
+    this.isBroadcasting = true
+    try {
+      for (const target of this.charts.values()) {
+        if (target !== source && source.syncTypes & target.syncTypes & syncType) apply(target)
+      }
+    } finally {
+      this.isBroadcasting = false
+    }
+  }
+
+  private tell<Event>(subscribers: Subscriber<Event>[], sourceId: string, event: Event, subject: string): void {
+    this.isBroadcasting = true
+    for (const { id, callback } of subscribers) {
+      try {
+        if (id !== sourceId) callback(sourceId, event)
+      } catch (err) {
+        log.warn(`${subject} subscriber callback failed`, { subId: id, err })
+      }
+    }
+    this.isBroadcasting = false
+  }
+}
+
+export const chartSyncManager = new ChartSyncManager()
+
+onStartFresh(() => chartSyncManager.setEnabled(false))

@@ -1,0 +1,75 @@
+import { getDesktopBridge, type WindowViewportSync } from '#app/platform/bridge/desktopBridge.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import type { ChartSyncEntry, ChartSyncManager } from './ChartSyncManager.ts'
+
+const SUBSCRIBER_ID = '__cross_window_bridge__'
+
+const log = createLogger('ChartSyncManager')
+
+/**
+ * Links the page's charts with those of the other desktop windows, until it is disposed. At most one range and one
+ * crosshair leave the page in a frame. What arrives goes straight to the charts, so it is never sent back. In a browser,
+ * whose bridge has no other windows, it does nothing.
+ */
+export class CrossWindowChartSync extends Owner {
+  private pendingViewport: WindowViewportSync | undefined
+  /** 0 or less asks to clear the crosshair. */
+  private pendingCrosshairTime: number | undefined
+  private frame: number | undefined
+
+  constructor(
+    private readonly syncManager: ChartSyncManager,
+    private readonly bridge = getDesktopBridge(),
+  ) {
+    super()
+    const { onWindowSyncViewport, onWindowSyncCrosshair, onWindowSyncCrosshairClear } = bridge
+    const canSend = bridge.syncWindowViewport && bridge.syncWindowCrosshair && bridge.syncWindowCrosshairClear
+    if (!canSend || !onWindowSyncViewport || !onWindowSyncCrosshair || !onWindowSyncCrosshairClear) return
+
+    this.own(onWindowSyncViewport((range) => this.apply('viewport sync', (chart) => syncManager.applyViewportToChart(chart, range))))
+    this.own(onWindowSyncCrosshair(({ time }) => this.apply('crosshair sync', (chart) => showCrosshair(chart, time))))
+    this.own(onWindowSyncCrosshairClear(() => this.apply('crosshair clear', (chart) => showCrosshair(chart, 0))))
+    syncManager.onViewportChange(SUBSCRIBER_ID, (_, { range: { startTime, endTime }, candleWidth }) => {
+      this.pendingViewport = { startTime, endTime, candleWidth }
+      this.scheduleSend()
+    })
+    syncManager.onCrosshairChange(SUBSCRIBER_ID, (_, { time }) => {
+      this.pendingCrosshairTime = time
+      this.scheduleSend()
+    })
+    this.own(() => {
+      syncManager.removeSubscriber(SUBSCRIBER_ID)
+      if (this.frame !== undefined) cancelAnimationFrame(this.frame)
+    })
+  }
+
+  private apply(subject: string, follow: (chart: ChartSyncEntry) => void): void {
+    if (!this.syncManager.enabled) return
+    this.syncManager.forEachChart((chart, chartId) => {
+      try {
+        follow(chart)
+      } catch (err) {
+        log.warn(`cross-window ${subject} failed`, { chartId, err })
+      }
+    })
+  }
+
+  private scheduleSend(): void {
+    this.frame ??= requestAnimationFrame(() => this.send())
+  }
+
+  private send(): void {
+    const { bridge, pendingViewport: viewport, pendingCrosshairTime: time } = this
+    this.frame = this.pendingViewport = this.pendingCrosshairTime = undefined
+    if (viewport) bridge.syncWindowViewport?.(viewport)
+    if (time === undefined) return
+    if (time > 0) bridge.syncWindowCrosshair?.({ time })
+    else bridge.syncWindowCrosshairClear?.()
+  }
+}
+
+function showCrosshair({ controller }: ChartSyncEntry, time: number): void {
+  if (time > 0) controller.setExternalCrosshairByTime(time)
+  else controller.clearExternalCrosshair()
+}

@@ -1,0 +1,38 @@
+import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
+import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
+import { chartWatermarkImages } from '#chart/engine/snapshot/ScreenshotComposer.ts'
+import { useChartSession } from '#chart/host/HostedChart.ts'
+import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { isLightTheme } from '#chart/engine/color/themeColors.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import './watermarks.css'
+
+/** CSS px, before the image's own ratio. */
+const WORDMARK_WIDTH = { single: 140, least: 68 }
+
+/** Names instrument and timeframe faintly in the middle of the plot. It is a child of a `ChartContainer`. */
+export function ChartCellWatermark() {
+  const labelOf = useTimeframeLabel()
+  const symbol = useChartSession((session) => session.symbol)
+  const timeframe = useChartSession((session) => session.timeframe)
+  const visible = useAppStore((state) => state.chartSettings.showChartWatermark)
+  if (!visible || !symbol) return null
+  const { title, subtitle } = instrumentTitle(symbol)
+  return (
+    <div className="chart-watermark" aria-hidden>
+      <strong data-text={title} />
+      <span data-text={[subtitle, labelOf(timeframe)].filter(Boolean).join(' · ')} />
+    </div>
+  )
+}
+
+/** The product's name in a corner of the plot. It shrinks with the grid's cells. */
+export function BrandWatermark({ chartCount }: { chartCount: number }) {
+  const { dark, light, widthRatio, aspect } = chartWatermarkImages
+  const isLight = isLightTheme(useChartTheme())
+  const hasSymbol = useChartSession((session) => session.symbol !== null)
+  const nominalWidth = Math.max(WORDMARK_WIDTH.least, Math.round(WORDMARK_WIDTH.single / Math.sqrt(chartCount)))
+  const width = Math.round(nominalWidth * widthRatio)
+  if (!hasSymbol) return null
+  return <img className="brand-watermark" src={isLight ? light : dark} alt="" width={width} height={width * aspect} />
+}

@@ -1,0 +1,61 @@
+/** The affiliate programme, and the other ways to reach the vendor. */
+import { useEffect, useState } from 'react'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { byEdition, hasEditionFeature } from '#packages/core/markets/edition.ts'
+import type { DistributorCenter } from '#packages/core/wire/accounts.ts'
+import { authApi } from '#services/auth/api/authApi.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { OFFICIAL_SITE_ORIGIN } from '#services/config/options.ts'
+import { navigateTo, openWithSsoHandoff } from '#services/links/openLinks.ts'
+
+export const AFFILIATE_RULES_PATH = '/affiliate/#rules'
+export const AFFILIATE_TERMS = { commissionPercent: 20, durationMonths: 24, effectiveDate: '2026-10-16' }
+export const SUPPORT_CONTACT = {
+  site: new URL(OFFICIAL_SITE_ORIGIN).host,
+  email: byEdition({ cn: 'support@cn.kestrune.example', global: 'support@kestrune.example' }),
+}
+export const SHOW_COMMUNITY_TAB = byEdition({ cn: true, global: false })
+
+const AFFILIATE_PAGE_PATH = byEdition({ cn: '/affiliate/', global: '/affiliates' })
+
+/** "staff" is an account without a record in the programme. */
+export type AffiliateAccess = { state: 'idle' | 'loading' | 'staff' | 'disabled' | 'error' } | { state: 'ready'; inviteCode: string }
+
+const log = createLogger('Affiliate')
+
+export function openAffiliateRules(): Promise<boolean> {
+  return navigateTo(AFFILIATE_RULES_PATH)
+}
+
+export function openAffiliatePage({ withSignOn = false } = {}): Promise<boolean> {
+  return withSignOn ? openWithSsoHandoff(AFFILIATE_PAGE_PATH) : navigateTo(AFFILIATE_PAGE_PATH)
+}
+
+export function useAffiliateAccess(enabled = true): AffiliateAccess & { reload: () => void } {
+  const userId = useAuthStore((state) => (state.isLoggedIn ? state.user?.id : undefined))
+  const [attempt, setAttempt] = useState(0)
+  const [answer, setAnswer] = useState<{ run: string; access: AffiliateAccess }>()
+  const run = enabled && userId !== undefined && hasEditionFeature('distributor-center') ? `${userId}:${attempt}` : ''
+
+  useEffect(() => {
+    if (!run) return undefined
+    let isCurrent = true
+    void readAccess().then((access) => isCurrent && setAnswer({ run, access }))
+    return () => void (isCurrent = false)
+  }, [run])
+
+  const access: AffiliateAccess = answer?.run === run ? answer.access : { state: run ? 'loading' : 'idle' }
+  return { ...access, reload: () => setAttempt(attempt + 1) }
+}
+
+function readAccess(): Promise<AffiliateAccess> {
+  return authApi.getDistributorCenter().then(accessOf, (error) => {
+    log.warn('The affiliate record could not be read.', error)
+    return { state: 'error' }
+  })
+}
+
+function accessOf(record: DistributorCenter | null): AffiliateAccess {
+  if (!record) return { state: 'staff' }
+  return record.status === 'disabled' ? { state: 'disabled' } : { state: 'ready', inviteCode: record.inviteCode ?? '' }
+}

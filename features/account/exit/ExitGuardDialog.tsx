@@ -1,0 +1,53 @@
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Badge } from '#app/kit/button/Badge.tsx'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
+import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
+import { DialogBody, DialogCloseButton, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
+import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
+import { useExitGuardStore, type ExitIntent } from './exitGuard.ts'
+import './ExitGuardDialog.css'
+
+const INTENT_TEXTS: Record<ExitIntent, { titleKey: string; descriptionKey: string }> = {
+  logout: { titleKey: 'accountUi.common.exitGuard.logoutTitle', descriptionKey: 'accountUi.common.exitGuard.logoutDescription' },
+  'window-close': { titleKey: 'accountUi.common.exitGuard.closeTitle', descriptionKey: 'accountUi.common.exitGuard.closeDescription' },
+}
+
+export function ExitGuardDialog() {
+  const { t } = useI18n()
+  const { isOpen, intent, close } = useExitGuardStore()
+  const { titleKey, descriptionKey } = INTENT_TEXTS[intent]
+  return (
+    <Dialog open={isOpen} onOpenChange={() => close('cancel')}>
+      <DialogPortal>
+        <DialogContent size="sm" className="exit-guard-dialog">
+          <DialogHeader>
+            <Badge tone="warning">{t('accountUi.common.exitGuard.badge')}</Badge>
+            <DialogTitle>{t(titleKey)}</DialogTitle>
+            <DialogCloseButton />
+          </DialogHeader>
+          <DialogBody>
+            <DialogDescription>{t(descriptionKey)}</DialogDescription>
+            <ul>
+              {unsavedContentRegistry.list().map(({ reason, description }) => (
+                <li key={reason}>{description}</li>
+              ))}
+            </ul>
+            <p className="exit-guard-dialog__hint">{t('accountUi.common.exitGuard.hint')}</p>
+          </DialogBody>
+          <DialogFooter>
+            <Button size="sm" onClick={() => close('cancel')}>
+              {t('accountUi.common.exitGuard.cancel')}
+            </Button>
+            <Button size="sm" variant="danger" onClick={() => close('discard')}>
+              {t('accountUi.common.exitGuard.discard')}
+            </Button>
+            <Button size="sm" variant="primary" data-autofocus onClick={() => close('save')}>
+              {t('accountUi.common.exitGuard.saveAndContinue')}
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </DialogPortal>
+    </Dialog>
+  )
+}

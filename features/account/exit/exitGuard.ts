@@ -1,0 +1,35 @@
+import { create } from 'zustand'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+
+export type ExitIntent = 'logout' | 'window-close'
+export type ExitChoice = 'cancel' | 'discard' | 'save'
+
+interface ExitGuardState {
+  isOpen: boolean
+  intent: ExitIntent
+  /** Closes the dialog, and answers whoever opened it. */
+  close: (choice: ExitChoice) => void
+}
+
+const CLOSED: ExitGuardState = { isOpen: false, intent: 'logout', close: () => {} }
+
+/** The question about unsaved work, which `ExitGuardDialog` shows. */
+export const useExitGuardStore = create(() => CLOSED)
+
+onStartFresh(cancelExitGuard)
+
+/** A question that is still open counts as cancelled. */
+export function openExitGuard(intent: ExitIntent): Promise<ExitChoice> {
+  cancelExitGuard()
+  return new Promise((resolve) => {
+    const close = (choice: ExitChoice) => {
+      useExitGuardStore.setState(CLOSED)
+      resolve(choice)
+    }
+    useExitGuardStore.setState({ isOpen: true, intent, close })
+  })
+}
+
+function cancelExitGuard(): void {
+  useExitGuardStore.getState().close('cancel')
+}

@@ -1,0 +1,73 @@
+/** Signing out and closing the window, without losing work and without hanging on a slow storage. */
+import { t } from '#app/i18n/i18n.ts'
+import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { notify } from '#app/kit/toast/notify.ts'
+import { raceWithTimeout } from '#packages/core/lifetime/raceWithTimeout.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { logout } from '#services/auth/actions/accountActions.ts'
+import { failedResult } from '#services/auth/actions/runSignIn.ts'
+import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { openExitGuard, type ExitChoice, type ExitIntent } from './exitGuard.ts'
+
+export const GUARDED_EXIT_STEP_TIMEOUT_MS = 2000
+
+const log = createLogger('GuardedExit')
+
+/** Resolves with false when the user has kept the window open. */
+export async function guardedClose(close: () => unknown): Promise<boolean> {
+  const choice = await settleUnsavedWork('window-close')
+  if (choice === 'cancel') return false
+  if (choice === 'save') await flushBeforeExit()
+  await close()
+  return true
+}
+
+/** Resolves with true once the sign-out has begun. */
+export async function confirmLogout(): Promise<boolean> {
+  const isConfirmed = await confirmDialog({
+    title: t('platformUi.hooks.guardedExit.logoutConfirmTitle'),
+    message: t('platformUi.hooks.guardedExit.logoutConfirmMessage'),
+    detail: t('platformUi.hooks.guardedExit.logoutConfirmDetail'),
+    confirmText: t('platformUi.hooks.guardedExit.logoutConfirmOk'),
+    cancelText: t('platformUi.hooks.guardedExit.logoutConfirmCancel'),
+    variant: 'logout',
+  })
+  if (!isConfirmed || (await settleUnsavedWork('logout')) === 'cancel') return false
+  await flushBeforeExit()
+  logout().catch(tellFailedSignOut)
+  return true
+}
+
+/** Stores what is waiting to be stored. It never rejects, and a step that takes too long is left to finish by itself. */
+export async function flushBeforeExit(): Promise<void> {
+  try {
+    const flushing = persistenceManager.flushPendingWrites().then(() => true)
+    const isFlushed = await raceWithTimeout(flushing, GUARDED_EXIT_STEP_TIMEOUT_MS)
+    if (!isFlushed) log.warn(`退出前本地刷盘超时（>${GUARDED_EXIT_STEP_TIMEOUT_MS}ms），继续执行云同步`)
+  } catch (error) {
+    log.warn('退出前推送云同步失败，将回退 keepalive：', messageOf(error))
+  }
+}
+
+/** Asks about unsaved work, if there is any, and does what the user chooses. Work that fails to save cancels the exit. */
+async function settleUnsavedWork(intent: ExitIntent): Promise<ExitChoice> {
+  const choice = unsavedContentRegistry.hasAny() ? await openExitGuard(intent) : 'save'
+  if (choice === 'cancel') return choice
+  try {
+    for (const content of unsavedContentRegistry.list()) {
+      await content[choice]?.()
+      unsavedContentRegistry.unregister(content.reason)
+    }
+    return choice
+  } catch (error) {
+    notify.error(t('accountUi.common.exitGuard.saveFailed'), { description: messageOf(error) })
+    return 'cancel'
+  }
+}
+
+function tellFailedSignOut(failure: unknown): void {
+  const { error = '', errorCode } = failedResult(failure)
+  if (errorCode !== 'AUTH_OPERATION_STALE') notify.error(error)
+}

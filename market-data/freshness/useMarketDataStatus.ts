@@ -1,0 +1,131 @@
+import { useEffect, useState } from 'react'
+import { t } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { getKlineService } from '#market-data/bars/KlineService.ts'
+import { fetchQuoteSnapshots, quoteMapKey, type FacadeQuote } from '#market-data/facade/quoteSnapshots.ts'
+import { isPollingFallbackSymbol, usePollingFallbackSet } from '#market-data/live/liveStatus.ts'
+import { ingestSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
+import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
+import { useQuote } from '#market-data/quotes/useQuote.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { selectActiveCandles, selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { classifyQuoteSource, describeDataFreshness, freshnessTag, type FreshnessTag } from './describeDataFreshness.ts'
+
+const TAG_INTERVAL_MS = { updating: 1000, settled: 20_000 }
+const QUOTE_POLL_MS = 15_000
+
+const NO_CANDLES: readonly Candle[] = []
+
+interface HttpQuote {
+  /** The record that was read. The rest says nothing about another one. */
+  symbol?: StockInfo
+  item?: FacadeQuote
+  updatedAt?: number
+  error?: string
+}
+
+/** With its candles the caller renders at every tick. */
+export function useActiveChartSession({ includeCandles = true } = {}) {
+  return {
+    chartId: useAppStore((state) => chartIdOf(state.activeChartIndex)),
+    currentSymbol: useAppStore(selectCurrentStock),
+    timeframe: useAppStore(selectActiveTimeframe),
+    candles: useAppStore((state) => (includeCandles ? selectActiveCandles(state) : NO_CANDLES)),
+    lastCandle: useAppStore((state) => (includeCandles ? selectActiveCandles(state).at(-1) : undefined)),
+  }
+}
+
+/** The active chart's quote, and the tag that says how current its data is. */
+export function useMarketDataStatus({ enabled = true } = {}) {
+  const { currentSymbol, timeframe, lastCandle } = useActiveChartSession({ includeCandles: enabled })
+  const symbol = enabled ? currentSymbol : null
+  const quote = useQuote(symbol)
+  const { item, error, updatedAt } = useHttpQuote(symbol)
+  const seriesTag = useSeriesTag(symbol, timeframe, lastCandle?.time)
+  usePollingFallbackSet()
+
+  const preClose = quote?.preClose ?? 0
+  const change = quote && quote.price > 0 && preClose > 0 ? quote.price - preClose : null
+  const quoteDegraded = error !== undefined && classifyQuoteSource(symbol) === 'poll'
+  const isSameQuote = !!item && item.timestamp === quote?.timestamp && item.price === quote?.price
+
+  function tag(): FreshnessTag | null {
+    if (!enabled) return freshnessTag('loading', 'panelExtras.marketData.loading')
+    if (!symbol) return freshnessTag('loading', 'panelExtras.marketData.notSelected')
+    if (quoteDegraded && item) return freshnessTag('delayed', 'panelExtras.marketData.delayed', 'panelExtras.marketData.delayedDetail')
+    if (quoteDegraded) return freshnessTag('loading', 'panelExtras.marketData.offline', 'panelExtras.marketData.offlineDetail')
+    const isPolled = isPollingFallbackSymbol(symbol) && (seriesTag?.level === 'realtime' || seriesTag?.level === 'delayed')
+    return isPolled ? freshnessTag('delayed', 'rightPanel.row.staleQuote', 'rightPanel.row.pollingFallbackTooltip') : seriesTag
+  }
+
+  return {
+    currentSymbol,
+    lastCandle,
+    quoteSnapshot: quote && { ...(isSameQuote && item), ...quote, time: quote.timestamp },
+    quoteError: error ?? null,
+    quoteDegraded,
+    quoteUpdatedAt: updatedAt ?? null,
+    change,
+    changePercent: change === null ? null : (100 * change) / preClose,
+    freshnessTag: tag(),
+  }
+}
+
+/** The bar service announces no change of a series' age, so it is asked at intervals, and after each load and new bar. */
+function useSeriesTag(symbol: StockInfo | null, timeframe: string, lastBarTime: number | undefined): FreshnessTag | null {
+  const { locale } = useI18n()
+  const isLoading = useAppStore((state) => !!state.loadingSymbols[symbolCodeKey(symbol)])
+  const [tag, setTag] = useState<FreshnessTag | null>(null)
+  useEffect(() => {
+    if (!symbol) return undefined
+    const timer = new Timer()
+    const read = () => {
+      const next = describeDataFreshness(symbol, timeframe, getKlineService().getFreshnessStatus(symbol, timeframe))
+      setTag(next)
+      timer.start(next?.level === 'updating' ? TAG_INTERVAL_MS.updating : TAG_INTERVAL_MS.settled, read)
+    }
+    read()
+    return () => timer.clear()
+  }, [symbol, timeframe, lastBarTime, isLoading, locale])
+  return tag
+}
+
+function useHttpQuote(symbol: StockInfo | null): HttpQuote {
+  const [known, setKnown] = useState<HttpQuote>({})
+  useEffect(() => {
+    const sourceClass = classifyQuoteSource(symbol)
+    if (!symbol || sourceClass === 'none') return undefined
+    let latest: HttpQuote = { symbol }
+    let isReading = false
+    let isCurrent = true
+    const read = async () => {
+      if (isReading) return
+      isReading = true
+      const { item, error } = await readQuote(symbol)
+      isReading = false
+      if (!isCurrent) return
+      if (item) ingestSnapshotQuote(symbol, item, 'http')
+      setKnown((latest = item ? { symbol, item, updatedAt: Date.now() } : { ...latest, error }))
+    }
+    void read()
+    const polls = sourceClass === 'poll' ? [startVisibilityAwarePoll(read, QUOTE_POLL_MS)] : []
+    return releaseAll(...polls, () => (isCurrent = false))
+  }, [symbol])
+  return known.symbol === symbol ? known : {}
+}
+
+async function readQuote(symbol: StockInfo): Promise<Pick<HttpQuote, 'item' | 'error'>> {
+  try {
+    const item = (await fetchQuoteSnapshots([symbol]))[quoteMapKey(symbol)]
+    return item ? { item } : { error: t('panelExtras.marketData.quoteMissing') }
+  } catch (failure) {
+    return { error: messageOf(failure) || t('panelExtras.marketData.quoteUnavailable') }
+  }
+}

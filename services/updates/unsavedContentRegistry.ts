@@ -1,0 +1,44 @@
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+
+/** What the exit guard does with a piece of unsaved work. `save` rejects when the work could not be saved. */
+export interface UnsavedContentSteps {
+  save?: () => unknown
+  discard?: () => void
+}
+
+export interface UnsavedContent extends UnsavedContentSteps {
+  /** A short key, such as "script-editor". */
+  reason: string
+  /** Names the work to the user. */
+  description: string
+  since: number
+}
+
+/** Screens declare here what would be lost if the page went away now. */
+export class UnsavedContentRegistry {
+  private readonly entries = new Map<string, UnsavedContent>()
+
+  register(reason: string, description: string, steps: UnsavedContentSteps = {}): void {
+    this.entries.set(reason, { ...steps, reason, description, since: Date.now() })
+  }
+
+  unregister(reason: string): void {
+    this.entries.delete(reason)
+  }
+
+  hasAny(): boolean {
+    return this.entries.size > 0
+  }
+
+  list(): UnsavedContent[] {
+    return [...this.entries.values()]
+  }
+
+  reset(): void {
+    this.entries.clear()
+  }
+}
+
+export const unsavedContentRegistry = new UnsavedContentRegistry()
+
+onStartFresh(() => unsavedContentRegistry.reset())

@@ -1,0 +1,87 @@
+import { Search } from 'lucide-react'
+import { memo, useMemo } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { ChartContainer } from '#chart/host/ChartContainer.tsx'
+import { ChartTimeframeSelector } from '#chart/host/timeframe/ChartTimeframeSelector.tsx'
+import { BrandWatermark, ChartCellWatermark } from '#chart/host/watermark/watermarks.tsx'
+import { unsupportedTimeframesOf } from '#market-data/instruments/isTimeframeSupported.ts'
+import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
+import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
+import { requestStockPicker } from './requestStockPicker.ts'
+
+interface ChartCellProps {
+  chartIndex: number
+  /** Of the charts that are shown. */
+  chartCount: number
+  isActive: boolean
+}
+
+/** One chart of the grid. It is memoised because the grid renders at every step of a divider's drag. */
+export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isActive }: ChartCellProps) {
+  const { t } = useI18n()
+  const isOneOfSeveral = chartCount > 1
+  const hasSymbol = useAppStore((state) => chartCellSymbol(state, chartIndex) !== null)
+  const choice = {
+    role: 'group',
+    'aria-label': t('shellUi.chartGrid.cellLabel', { index: chartIndex + 1 }),
+    'aria-current': isActive,
+    tabIndex: isActive ? 0 : -1,
+    onPointerDownCapture: () => useAppStore.getState().setActiveChartIndex(chartIndex),
+  }
+  return (
+    <div className="chart-cell" {...(isOneOfSeveral && choice)}>
+      {isOneOfSeveral && hasSymbol && <IdentityHeader chartIndex={chartIndex} />}
+      <div className="chart-cell__chart">
+        <PaneErrorBoundary pane={chartIdOf(chartIndex)}>
+          <ChartContainer chartIndex={chartIndex} isActive={isActive} useWorker={chartIndex === 0}>
+            <ChartCellWatermark />
+            {chartIndex >= chartCount - 1 && <BrandWatermark chartCount={chartCount} />}
+            {!hasSymbol && <EmptyCell chartIndex={chartIndex} />}
+          </ChartContainer>
+        </PaneErrorBoundary>
+      </div>
+    </div>
+  )
+})
+
+function IdentityHeader({ chartIndex }: { chartIndex: number }) {
+  const { t } = useI18n()
+  const symbol = useAppStore((state) => chartCellSymbol(state, chartIndex))
+  const timeframe = useAppStore((state) => chartTimeframeOf(state, chartIndex))
+  const unsupported = useMemo(() => new Set(['intraday', ...unsupportedTimeframesOf(symbol)]), [symbol])
+  if (!symbol) return null
+  const { title, subtitle } = instrumentTitle(symbol)
+  return (
+    <div className="chart-cell__header">
+      <Button
+        variant="ghost"
+        className="chart-cell__instrument"
+        aria-label={t('toolbar.topbar.instrumentAria', { name: title })}
+        onClick={() => requestStockPicker(chartIndex)}
+      >
+        <strong>{title}</strong>
+        {subtitle && <span>{subtitle}</span>}
+      </Button>
+      <ChartTimeframeSelector chartId={chartIdOf(chartIndex)} currentTimeframe={timeframe} unsupportedTimeframes={unsupported} />
+    </div>
+  )
+}
+
+function EmptyCell({ chartIndex }: { chartIndex: number }) {
+  const { t } = useI18n()
+  return (
+    <div className="chart-load-overlay">
+      <EmptyState
+        icon={<Icon icon={Search} size="lg" />}
+        title={t('shellUi.chartGrid.emptyTitle')}
+        action={{ label: t('toolbar.topbar.chooseInstrument'), onClick: () => requestStockPicker(chartIndex) }}
+      />
+    </div>
+  )
+}
