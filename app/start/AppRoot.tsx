@@ -12,6 +12,8 @@ import {
 } from '#market-data/instruments/currentSymbolUpkeep.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isWeb } from '#services/config/shell.ts'
+import { useAddressSync } from './address/AddressSync.ts'
 import { BootScreen, LastResort, removeSkeleton, WorkspaceLoadFailure } from './boot/BootScreen.tsx'
 import { RootDialogs } from './dialogs/RootDialogs.tsx'
 import { useGlobalErrorHandlers } from './duties/errorReporting.ts'
@@ -44,6 +46,7 @@ function AppRoot() {
   const isShellReady = !isBooting && surface !== 'chart-only'
 
   useAppLifecycle()
+  useAddressSync(isShellReady && surface === 'desktop-app' && isWeb())
   // The bars are asked for here, not by the surface, so that they travel while its code does.
   useAppDataRuntime({ enabled: hasWorkspace })
   useTailAudit({ enabled: hasWorkspace })

@@ -21,6 +21,8 @@ import { startFeatureUsageFlusher } from '#services/reporting/featureUsage.ts'
 import { sessionWorkspace } from '#state/lifecycle/sessionWorkspace.ts'
 import { startWorkspace } from '#state/lifecycle/startWorkspace.ts'
 import { startNotices } from '#state/notices/startNotices.ts'
+import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
+import { CrossWindowChartSync } from '#chart/host/linking/CrossWindowChartSync.ts'
 import { getStartupMarks } from './boot/startupMarks.ts'
 import { startChartLayers } from './chartLayers.ts'
 import { watchConnectionLimit } from './dialogs/connectionLimit.ts'
@@ -58,6 +60,7 @@ const STARTS: (() => unknown)[] = [
   watchConnectionLimit,
   installRealtimeReconnectNotifier,
   startTradingCalendars,
+  () => new CrossWindowChartSync(chartSyncManager),
   startFeatureUsageFlusher,
 ]
 

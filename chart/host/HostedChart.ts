@@ -14,6 +14,7 @@ import { currentChartTheme } from './controller/followWorkspace.ts'
 import type { DrawingEditor } from './drawings/DrawingEditor.ts'
 import { HistoryPaging, type ChanLunRecalcReport, type HistoryLoadState } from './history/HistoryPaging.ts'
 import { LegendRefresh } from './legend/ChartLegendStore.ts'
+import { chartSyncManager } from './linking/ChartSyncManager.ts'
 
 interface HostedChartOptions {
   container: HTMLElement
@@ -83,6 +84,8 @@ export class HostedChart extends Owner {
       }),
     )
     this.history = this.own(new HistoryPaging(this))
+    chartSyncManager.register(this.chartId, this.controller)
+    this.own(() => chartSyncManager.unregister(this.chartId))
     this.noticeChanges()
     log.info(`${this.chartId} ChartController 已创建`)
     this.own(() => log.info(`${this.chartId} ChartController 已销毁`))

@@ -1,4 +1,5 @@
 import { useChartCandleSync } from './bars/useChartCandleSync.ts'
+import { useSubChartCandles } from './bars/useSubChartCandles.ts'
 import { followWorkspace } from './controller/followWorkspace.ts'
 import { useChartFeed, type HostedChart } from './HostedChart.ts'
 import { useBuiltinIndicatorResults } from './indicators/useBuiltinIndicatorResults.ts'
@@ -16,6 +17,7 @@ import { useReplayChartBridge } from './replay/useReplayChartBridge.ts'
 export function useChartSessionSync(chart: HostedChart): void {
   useChartFeed(chart, followWorkspace)
   useChartCandleSync(chart)
+  useSubChartCandles(chart)
   useReplayChartBridge(chart)
   useQuotePriceLine(chart)
   useStreamBars(chart)

@@ -12,13 +12,12 @@ import {
   DialogTitle,
 } from '#app/kit/dialog/dialogParts.tsx'
 import { firstGrapheme } from '#app/kit/interaction/firstGrapheme.ts'
-import { notify } from '#app/kit/toast/notify.ts'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
-import { logout } from '#services/auth/actions/accountActions.ts'
-import { failedResult } from '#services/auth/actions/runSignIn.ts'
 import type { AuthUser } from '#services/auth/api/authReplies.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { AvatarImg } from './AvatarImg.tsx'
+import { confirmLogout } from './exit/guardedExit.ts'
 import { LoginWallAuthForm } from './sign-in/LoginWallAuthForm.tsx'
 import './AccountModal.css'
 
@@ -66,21 +65,16 @@ function SignedIn({ user }: { user: AuthUser }) {
       <DialogDescription className="sr-only">{t('configUi.account.centerDesc')}</DialogDescription>
       <DialogBody className="account-modal__user">
         <span className="account-modal__avatar" aria-hidden>
-          {user.avatar ? <img src={user.avatar} alt="" /> : firstGrapheme(name).toUpperCase()}
+          <AvatarImg src={user.avatar} fallback={firstGrapheme(name).toUpperCase()} />
         </span>
         <strong>{name}</strong>
         <span className="account-modal__contact">{user.email || user.phone}</span>
       </DialogBody>
       <DialogFooter>
-        <Button loading={isLoading} onClick={() => void logout().catch(tellFailedSignOut)}>
+        <Button loading={isLoading} onClick={() => void confirmLogout()}>
           {t('configUi.account.signOut')}
         </Button>
       </DialogFooter>
     </>
   )
-}
-
-function tellFailedSignOut(failure: unknown): void {
-  const { error = '', errorCode } = failedResult(failure)
-  if (errorCode !== 'AUTH_OPERATION_STALE') notify.error(error)
 }

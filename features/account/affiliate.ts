@@ -19,7 +19,9 @@ export const SHOW_COMMUNITY_TAB = byEdition({ cn: true, global: false })
 const AFFILIATE_PAGE_PATH = byEdition({ cn: '/affiliate/', global: '/affiliates' })
 
 /** "staff" is an account without a record in the programme. */
-export type AffiliateAccess = { state: 'idle' | 'loading' | 'staff' | 'disabled' | 'error' } | { state: 'ready'; inviteCode: string }
+export type AffiliateAccess =
+  | { state: 'idle' | 'loading' | 'staff' | 'disabled' | 'error' }
+  | { state: 'ready'; inviteCode: string }
 
 const log = createLogger('Affiliate')
 

@@ -1,11 +1,28 @@
-import { ChartCandlestick, CodeXml, Compass, List, PanelRight, Pencil, Rewind, Search, Telescope, TriangleAlert } from 'lucide-react'
+import {
+  ChartCandlestick,
+  CodeXml,
+  Compass,
+  List,
+  PanelRight,
+  Pencil,
+  Rewind,
+  Search,
+  Telescope,
+  TriangleAlert,
+} from 'lucide-react'
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { CloseIcon, Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import { DialogBody, DialogCloseButton, DialogDescription, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
+import {
+  DialogBody,
+  DialogCloseButton,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '#app/kit/dialog/dialogParts.tsx'
 import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
@@ -64,7 +81,12 @@ function ShortcutList() {
   const [selected, setSelected] = useState<ShortcutCategory | 'all'>('all')
   const passing = entries.filter((entry) => ['all', entry.category].includes(selected) && matches(entry, search))
   const clearButton = (
-    <IconButton size="xs" aria-label={t('shortcutHelp.clearSearch')} icon={<CloseIcon size="sm" />} onClick={() => setSearch('')} />
+    <IconButton
+      size="xs"
+      aria-label={t('shortcutHelp.clearSearch')}
+      icon={<CloseIcon size="sm" />}
+      onClick={() => setSearch('')}
+    />
   )
   return (
     <>
@@ -97,7 +119,9 @@ function ShortcutList() {
             <dl>{passing.map((entry) => entry.category === category && <ShortcutRow key={entry.id} {...entry} />)}</dl>
           </section>
         ))}
-        {passing.length === 0 && <EmptyState icon={<Icon icon={Search} size="lg" />} title={t('settings.shortcuts.empty')} />}
+        {passing.length === 0 && (
+          <EmptyState icon={<Icon icon={Search} size="lg" />} title={t('settings.shortcuts.empty')} />
+        )}
       </DialogBody>
     </>
   )

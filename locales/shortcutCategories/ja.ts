@@ -1,10 +1,10 @@
 export default {
-  "navigation": "ナビゲーション",
-  "chart": "チャート",
-  "drawing": "描画",
-  "analysis": "分析",
-  "replay": "リプレイ",
-  "watchlist": "ウォッチリスト",
-  "panels": "パネル",
-  "editor": "エディター"
+  navigation: 'ナビゲーション',
+  chart: 'チャート',
+  drawing: '描画',
+  analysis: '分析',
+  replay: 'リプレイ',
+  watchlist: 'ウォッチリスト',
+  panels: 'パネル',
+  editor: 'エディター',
 }

@@ -1,8 +1,8 @@
 export default {
-  "title": "Keyboard shortcuts",
-  "description": "Every shortcut with its current keys.",
-  "clearSearch": "Clear search",
-  "all": "All",
-  "or": "or",
-  "webConflict": "The browser uses these keys for {note}"
+  title: 'Keyboard shortcuts',
+  description: 'Every shortcut with its current keys.',
+  clearSearch: 'Clear search',
+  all: 'All',
+  or: 'or',
+  webConflict: 'The browser uses these keys for {note}',
 }

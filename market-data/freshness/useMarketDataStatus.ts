@@ -59,10 +59,15 @@ export function useMarketDataStatus({ enabled = true } = {}) {
   function tag(): FreshnessTag | null {
     if (!enabled) return freshnessTag('loading', 'panelExtras.marketData.loading')
     if (!symbol) return freshnessTag('loading', 'panelExtras.marketData.notSelected')
-    if (quoteDegraded && item) return freshnessTag('delayed', 'panelExtras.marketData.delayed', 'panelExtras.marketData.delayedDetail')
-    if (quoteDegraded) return freshnessTag('loading', 'panelExtras.marketData.offline', 'panelExtras.marketData.offlineDetail')
-    const isPolled = isPollingFallbackSymbol(symbol) && (seriesTag?.level === 'realtime' || seriesTag?.level === 'delayed')
-    return isPolled ? freshnessTag('delayed', 'rightPanel.row.staleQuote', 'rightPanel.row.pollingFallbackTooltip') : seriesTag
+    if (quoteDegraded && item)
+      return freshnessTag('delayed', 'panelExtras.marketData.delayed', 'panelExtras.marketData.delayedDetail')
+    if (quoteDegraded)
+      return freshnessTag('loading', 'panelExtras.marketData.offline', 'panelExtras.marketData.offlineDetail')
+    const isPolled =
+      isPollingFallbackSymbol(symbol) && (seriesTag?.level === 'realtime' || seriesTag?.level === 'delayed')
+    return isPolled
+      ? freshnessTag('delayed', 'rightPanel.row.staleQuote', 'rightPanel.row.pollingFallbackTooltip')
+      : seriesTag
   }
 
   return {
@@ -79,7 +84,11 @@ export function useMarketDataStatus({ enabled = true } = {}) {
 }
 
 /** The bar service announces no change of a series' age, so it is asked at intervals, and after each load and new bar. */
-function useSeriesTag(symbol: StockInfo | null, timeframe: string, lastBarTime: number | undefined): FreshnessTag | null {
+function useSeriesTag(
+  symbol: StockInfo | null,
+  timeframe: string,
+  lastBarTime: number | undefined,
+): FreshnessTag | null {
   const { locale } = useI18n()
   const isLoading = useAppStore((state) => !!state.loadingSymbols[symbolCodeKey(symbol)])
   const [tag, setTag] = useState<FreshnessTag | null>(null)

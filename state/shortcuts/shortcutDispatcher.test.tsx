@@ -1,17 +1,24 @@
-import type { ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { workspace } from '#state/workspace/workspace.testing.ts'
 import { UNBOUND_SHORTCUT } from './bindings.ts'
-import { availableShortcutDefinitions, registerShortcut, useShortcutDispatcher } from './shortcutDispatcher.ts'
+import {
+  availableShortcutDefinitions,
+  registerShortcut,
+  useShortcut,
+  useShortcutDispatcher,
+} from './shortcutDispatcher.ts'
 import type { ShortcutId } from './shortcutTable.ts'
 
 const IDS: ShortcutId[] = ['UNDO', 'REDO', 'CHART_PAN_LEFT', 'REPLAY_PLAY_PAUSE', 'CYCLE_TIMEFRAME_F8', 'SAVE_SCRIPT']
 const ALL_KEYS = '{Control>}z{/Control}{ArrowLeft} {F8}{Control>}s{/Control}'
 
 function Root({ children }: { children?: ReactNode }) {
-  const { showShortcuts } = useShortcutDispatcher()
+  const [showShortcuts, setShowShortcuts] = useState(false)
+  useShortcut('SHOW_SHORTCUTS', () => setShowShortcuts(true))
+  useShortcutDispatcher()
   return showShortcuts ? 'All shortcuts' : children
 }
 

@@ -2,7 +2,7 @@
  * Finds the action of a key or a turn of the wheel. It performs none itself: the folder that can do an action registers
  * how, and an action that nobody has registered leaves its key to the browser.
  */
-import { useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { takesTypedText } from '#app/kit/interaction/keyEvents.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
@@ -67,10 +67,8 @@ export function availableShortcutDefinitions(): ShortcutAction[] {
   )
 }
 
-/** Mount it once for each page. It also does the action that asks for the list of shortcuts. */
-export function useShortcutDispatcher(): { showShortcuts: boolean; closeShortcuts: () => void } {
-  const [showShortcuts, setShowShortcuts] = useState(false)
-  useShortcut('SHOW_SHORTCUTS', () => setShowShortcuts(true))
+/** Mount it once for each page. */
+export function useShortcutDispatcher(): void {
   useEffect(() => listen(window, 'keydown', dispatchKeyShortcut), [])
 
   // A wheel listener that may cancel makes all scrolling wait for the page's thread, so it is there only when needed.
@@ -79,7 +77,6 @@ export function useShortcutDispatcher(): { showShortcuts: boolean; closeShortcut
     () => (bindsWheel ? listen(window, 'wheel', dispatchWheelShortcut, { capture: true, passive: false }) : undefined),
     [bindsWheel],
   )
-  return { showShortcuts, closeShortcuts: useCallback(() => setShowShortcuts(false), []) }
 }
 
 function dispatchKeyShortcut(event: KeyboardEvent): void {

@@ -7,6 +7,9 @@ export interface MousePosition {
   y: number
   price?: number
   time?: number
+  /** False over a panel or the time axis, where `price` means nothing. */
+  inPricePane?: boolean
+  chartIndex?: number
 }
 
 interface MousePositionState {

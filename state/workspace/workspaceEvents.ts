@@ -1,11 +1,20 @@
 import { eventBus } from '#services/events/pageEvents.ts'
 
-export type FirstRunAction = 'add-indicator' | 'use-replay' | 'add-watchlist' | 'draw-trendline'
+export type FirstRunAction =
+  | 'add-indicator'
+  | 'use-replay'
+  | 'add-watchlist'
+  | 'draw-trendline'
+  | 'try-invert-scale'
+  | 'try-multiscreen'
+  | 'try-advanced-indicator'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
     /** The user has done something that the list of first steps may tick off. */
     'workspace:first-run-action': { action: FirstRunAction }
+    /** The user has picked an instrument for a chart, which may be the one that it showed already. */
+    'workspace:symbol-opened': { chartIndex: number }
     /** The signed-in user's stores are loaded and have been brought up to date. */
     'auth:user-stores-ready': { namespace: string; timestamp: number }
   }

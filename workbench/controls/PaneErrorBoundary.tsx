@@ -6,6 +6,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { getErrorReporter, toError } from '#services/reporting/reporterSlot.ts'
 
 interface PaneErrorBoundaryProps {
   /** Names the part in the log and in the report. */
@@ -29,6 +30,11 @@ export class PaneErrorBoundary extends Component<PaneErrorBoundaryProps, { hasFa
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo): void {
     const { pane } = this.props
     log.error(`The pane "${pane}" failed.`, error, componentStack)
+    getErrorReporter().captureException(toError(error), {
+      source: 'PaneErrorBoundary',
+      pane,
+      componentStack: componentStack ?? undefined,
+    })
   }
 
   override render() {
@@ -43,7 +49,12 @@ function Failure({ message, isInline, onRetry }: PaneErrorBoundaryProps & { onRe
   if (!isInline) return <ErrorState className="pane-failure" message={text} onRetry={onRetry} />
   return (
     <Tooltip content={text}>
-      <IconButton size="sm" aria-label={t('common.retry')} icon={<Icon icon={RotateCw} size="sm" />} onClick={onRetry} />
+      <IconButton
+        size="sm"
+        aria-label={t('common.retry')}
+        icon={<Icon icon={RotateCw} size="sm" />}
+        onClick={onRetry}
+      />
     </Tooltip>
   )
 }

@@ -138,7 +138,9 @@ function RowButton({ row, face, isInSheet, onClick, ...rest }: RowButtonProps) {
     onClick: face.isDisabled ? undefined : onClick,
   }
   if (isInSheet) {
-    return <MenuItem {...button} role="menuitem" label={label} trailing={'menu' in row && <Icon icon={ChevronRight} />} />
+    return (
+      <MenuItem {...button} role="menuitem" label={label} trailing={'menu' in row && <Icon icon={ChevronRight} />} />
+    )
   }
 
   const name = face.ariaLabel ?? (row.ariaLabelKey ? t(row.ariaLabelKey) : label)
@@ -152,7 +154,13 @@ function RowButton({ row, face, isInSheet, onClick, ...rest }: RowButtonProps) {
       {isNarrow || !(row.showsLabel || showsChevron) ? (
         <IconButton {...button} aria-label={name} badge={face.hasBadge} />
       ) : (
-        <Button {...button} variant="ghost" className="bar-button" aria-label={name} iconRight={showsChevron && <Chevron />}>
+        <Button
+          {...button}
+          variant="ghost"
+          className="bar-button"
+          aria-label={name}
+          iconRight={showsChevron && <Chevron />}
+        >
           {row.showsLabel && label}
         </Button>
       )}

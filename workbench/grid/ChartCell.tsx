@@ -68,7 +68,11 @@ function IdentityHeader({ chartIndex }: { chartIndex: number }) {
         <strong>{title}</strong>
         {subtitle && <span>{subtitle}</span>}
       </Button>
-      <ChartTimeframeSelector chartId={chartIdOf(chartIndex)} currentTimeframe={timeframe} unsupportedTimeframes={unsupported} />
+      <ChartTimeframeSelector
+        chartId={chartIdOf(chartIndex)}
+        currentTimeframe={timeframe}
+        unsupportedTimeframes={unsupported}
+      />
     </div>
   )
 }

@@ -6,6 +6,7 @@ import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
 import { useIsNarrow } from '#workbench/places/useShownRows.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { ChartCell } from './ChartCell.tsx'
 import { moveDivider, sharesOf, sumOf, useGridFractions, type Axis, type Weights } from './gridFractions.ts'
 import './ChartGrid.css'
@@ -36,6 +37,8 @@ export function ChartGrid() {
 
   const isLinked = useAppStore((state) => state.chartSyncEnabled)
   useEffect(() => chartSyncManager.setEnabled(isLinked), [isLinked])
+  // The status bar shows the zoom of the active chart, which reports it only when it draws.
+  useEffect(() => chartSyncManager.controllerOf(chartIdOf(activeChartIndex))?.syncZoomPercent(), [activeChartIndex])
 
   return (
     <div
@@ -47,9 +50,17 @@ export function ChartGrid() {
         <ChartCell key={index} chartIndex={index} chartCount={count} isActive={index === activeChartIndex} />
       ))}
       {(['cols', 'rows'] as const).flatMap((axis) =>
-        weights[axis].slice(1).map((_, index) => (
-          <ChartGridResizer key={`${axis}-${index}`} axis={axis} index={index} weights={weights[axis]} onChange={setWeights} />
-        )),
+        weights[axis]
+          .slice(1)
+          .map((_, index) => (
+            <ChartGridResizer
+              key={`${axis}-${index}`}
+              axis={axis}
+              index={index}
+              weights={weights[axis]}
+              onChange={setWeights}
+            />
+          )),
       )}
     </div>
   )
@@ -67,7 +78,9 @@ function ChartGridResizer({ axis, index, weights, onChange }: ChartGridResizerPr
     press.preventDefault()
     // The captured pointer keeps the divider's cursor, and the charts that it passes show no crosshair.
     press.currentTarget.setPointerCapture(press.pointerId)
-    drag.start(press, { onMove: ({ x, y }) => onChange(axis, moveDivider(weights, index, (isColumn ? x : y) / lengthPx)) })
+    drag.start(press, {
+      onMove: ({ x, y }) => onChange(axis, moveDivider(weights, index, (isColumn ? x : y) / lengthPx)),
+    })
   }
 
   return (
@@ -88,7 +101,8 @@ function ChartGridResizer({ axis, index, weights, onChange }: ChartGridResizerPr
  */
 function useCellKeys(count: number, cols: number) {
   const isChoosing = useRef(false)
-  const cellIndexOf = ({ currentTarget, target }: KeyboardEvent) => [...currentTarget.children].findIndex((cell) => cell === target)
+  const cellIndexOf = ({ currentTarget, target }: KeyboardEvent) =>
+    [...currentTarget.children].findIndex((cell) => cell === target)
   return {
     onPointerDownCapture: () => void (isChoosing.current = false),
     onKeyUp(event: KeyboardEvent) {
@@ -103,7 +117,10 @@ function useCellKeys(count: number, cols: number) {
       event.stopPropagation()
       isChoosing.current = event.key.startsWith('Arrow')
       useAppStore.getState().setActiveChartIndex(next)
-      ;(event.currentTarget.children[next] as HTMLElement).focus()
+      const cell = event.currentTarget.children[next] as HTMLElement
+      const chart = cell.querySelector<HTMLElement>('.chart-container')
+      const focused = isChoosing.current ? cell : chart
+      focused?.focus()
     },
   }
 }

@@ -58,7 +58,8 @@ export function useGridFractions(layout: ChartLayout) {
 
 /** Returns the stored list if it has a usable weight for each track, and else equal weights. */
 export function fittingWeights(stored: unknown, count: number): Weights {
-  const isList = Array.isArray(stored) && stored.length === count && stored.every((weight) => isFiniteNumber(weight) && weight > 0)
+  const isList =
+    Array.isArray(stored) && stored.length === count && stored.every((weight) => isFiniteNumber(weight) && weight > 0)
   return isList && sharesOf(stored).every((share) => share >= MIN_STORED_SHARE) ? stored : Array<number>(count).fill(1)
 }
 

@@ -9,7 +9,11 @@ export const STOCK_PICKER_ROW_ID = 'stock-picker'
 export const MODALS: readonly ModalRow[] = [
   {
     id: 'shortcut-help',
-    screen: lazyScreen(() => import('#features/shortcuts/KeyboardShortcuts.tsx'), 'KeyboardShortcuts', 'shortcutHelp.title'),
+    screen: lazyScreen(
+      () => import('#features/shortcuts/KeyboardShortcuts.tsx'),
+      'KeyboardShortcuts',
+      'shortcutHelp.title',
+    ),
     useIsOpen: useShowShortcuts,
     close: closeShortcuts,
   },

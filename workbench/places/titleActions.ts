@@ -36,7 +36,11 @@ export const TITLE_ACTIONS: readonly ControlRow[] = [
     showsLabel: true,
     showsChevron: true,
     useFace: useAccountFace,
-    menu: lazyScreen(() => import('#workbench/title-bar/UserStatusMenu.tsx'), 'UserStatusMenu', 'shellUi.userStatus.menuAria'),
+    menu: lazyScreen(
+      () => import('#workbench/title-bar/UserStatusMenu.tsx'),
+      'UserStatusMenu',
+      'shellUi.userStatus.menuAria',
+    ),
     placement: 'bottom-end',
   },
 ]

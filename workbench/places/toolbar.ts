@@ -34,7 +34,11 @@ export const TOOLBAR: readonly ControlRow[] = [
     guideTarget: 'chart-type-btn',
     showsChevron: true,
     useFace: useChartTypeFace,
-    menu: lazyScreen(() => import('#workbench/toolbar/menus/ChartTypeMenu.tsx'), 'ChartTypeMenu', 'toolbar.chartTypes.title'),
+    menu: lazyScreen(
+      () => import('#workbench/toolbar/menus/ChartTypeMenu.tsx'),
+      'ChartTypeMenu',
+      'toolbar.chartTypes.title',
+    ),
   },
   {
     id: 'research',
@@ -46,7 +50,11 @@ export const TOOLBAR: readonly ControlRow[] = [
     guideTarget: 'advanced-indicators-btn',
     showsLabel: true,
     showsChevron: true,
-    menu: lazyScreen(() => import('#workbench/toolbar/menus/tableMenus.tsx'), 'AdvancedIndicatorsMenu', 'toolbar.moreMenu.researchTools'),
+    menu: lazyScreen(
+      () => import('#workbench/toolbar/menus/tableMenus.tsx'),
+      'AdvancedIndicatorsMenu',
+      'toolbar.moreMenu.researchTools',
+    ),
     placement: 'bottom-end',
     openEvent: 'advanced-indicators:open-menu',
   },
@@ -62,7 +70,11 @@ export const TOOLBAR: readonly ControlRow[] = [
     guideTarget: 'template-btn',
     showsLabel: true,
     showsChevron: true,
-    menu: lazyScreen(() => import('#workbench/toolbar/menus/tableMenus.tsx'), 'StrategyMenu', 'toolbar.topbar.strategyLabel'),
+    menu: lazyScreen(
+      () => import('#workbench/toolbar/menus/tableMenus.tsx'),
+      'StrategyMenu',
+      'toolbar.topbar.strategyLabel',
+    ),
     placement: 'bottom-end',
   },
   {
@@ -75,7 +87,11 @@ export const TOOLBAR: readonly ControlRow[] = [
     showsLabel: true,
     showsChevron: true,
     useFace: useLayoutFace,
-    menu: lazyScreen(() => import('#workbench/toolbar/menus/LayoutSelector.tsx'), 'LayoutSelector', 'configUi.layout.canvasSplit'),
+    menu: lazyScreen(
+      () => import('#workbench/toolbar/menus/LayoutSelector.tsx'),
+      'LayoutSelector',
+      'configUi.layout.canvasSplit',
+    ),
     placement: 'bottom-end',
     openEvent: 'layout:open-selector',
   },
@@ -89,7 +105,11 @@ export const TOOLBAR: readonly ControlRow[] = [
     menuLabelKey: 'configUi.toolbarMore.displaySettings',
     icon: SlidersHorizontal,
     showsLabel: true,
-    menu: lazyScreen(() => import('#workbench/toolbar/menus/DisplaySettingsMenu.tsx'), 'DisplaySettingsMenu', 'configUi.toolbarMore.displaySettings'),
+    menu: lazyScreen(
+      () => import('#workbench/toolbar/menus/DisplaySettingsMenu.tsx'),
+      'DisplaySettingsMenu',
+      'configUi.toolbarMore.displaySettings',
+    ),
     placement: 'bottom-end',
   },
 ]

@@ -15,5 +15,7 @@ export function useIsNarrow(): boolean {
 export function useShownRows<Shown extends Row>(rows: readonly Shown[]): Shown[] {
   const isSignedIn = useAuthStore((state) => state.isLoggedIn && state.user !== null)
   const isNarrow = useIsNarrow()
-  return useAppStore(useShallow((workspace) => rows.filter(({ when }) => when?.({ workspace, isSignedIn, isNarrow }) ?? true)))
+  return useAppStore(
+    useShallow((workspace) => rows.filter(({ when }) => when?.({ workspace, isSignedIn, isNarrow }) ?? true)),
+  )
 }

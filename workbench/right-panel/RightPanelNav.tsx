@@ -42,7 +42,11 @@ export function RightPanelNav({ rows, openPane, onTabClick }: RightPanelNavProps
   )
 }
 
-function RightPanelNavItem({ item, isActive, onTabClick }: { item: RailRow; isActive: boolean } & Pick<RightPanelNavProps, 'onTabClick'>) {
+function RightPanelNavItem({
+  item,
+  isActive,
+  onTabClick,
+}: { item: RailRow; isActive: boolean } & Pick<RightPanelNavProps, 'onTabClick'>) {
   const { t } = useI18n()
   const label = t(item.labelKey)
   const title = t(item.titleKey ?? item.labelKey)

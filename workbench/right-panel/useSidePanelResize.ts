@@ -24,7 +24,10 @@ export function useSidePanelResize(gripRef: RefObject<HTMLElement | null>) {
   const [width, setWidth] = useState(readStoredWidth)
   const draggedWidth = useRef(width)
   const drag = usePointerDrag()
-  useLayoutEffect(() => gripRef.current?.parentElement?.style.setProperty(WIDTH_PROPERTY, `${width}px`), [gripRef, width])
+  useLayoutEffect(
+    () => gripRef.current?.parentElement?.style.setProperty(WIDTH_PROPERTY, `${width}px`),
+    [gripRef, width],
+  )
 
   function commit(wanted: number): void {
     setWidth(clampWidth(wanted))

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
@@ -56,13 +56,7 @@ export function MainLayout({ places = PLACES, isPhone = false }: MainLayoutProps
   )
 }
 
-/** The workbench as a phone's surface, where every control of the page is sized for a finger. */
 export function PhoneLayout() {
-  useLayoutEffect(() => {
-    const root = document.documentElement
-    root.setAttribute('data-mobile-ui', 'v2')
-    return () => root.removeAttribute('data-mobile-ui')
-  }, [])
   return <MainLayout isPhone />
 }
 

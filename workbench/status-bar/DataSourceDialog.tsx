@@ -4,7 +4,14 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import { DialogBody, DialogCloseButton, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
+import {
+  DialogBody,
+  DialogCloseButton,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '#app/kit/dialog/dialogParts.tsx'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import type { MarketStreamFreshnessStatus } from '#packages/core/wire/stream.ts'
 import type { DataSourceMode, DataSourceStatus } from './DataSourceHealth.ts'
@@ -74,7 +81,12 @@ export function DataSourceDialog({ status, warning, onRetry, onClose }: DataSour
           </DialogBody>
           <DialogFooter>
             <Button onClick={onClose}>{t('shellUi.dataSource.acknowledge')}</Button>
-            <Button variant="primary" data-autofocus aria-disabled={isRetrying} onClick={isRetrying ? undefined : () => void recheck()}>
+            <Button
+              variant="primary"
+              data-autofocus
+              aria-disabled={isRetrying}
+              onClick={isRetrying ? undefined : () => void recheck()}
+            >
               {t(isRetrying ? 'shellUi.dataSource.retrying' : 'shellUi.dataSource.recheck')}
             </Button>
           </DialogFooter>
@@ -90,10 +102,19 @@ function descriptionKeyOf({ mode, streamStall, freshness }: DataSourceStatus): s
   return MODE_TEXTS[mode]?.descriptionKey ?? 'shellUi.dataSource.descriptionWarningOnly'
 }
 
-function buildDegradeItems({ mode, streamStall, freshness }: DataSourceStatus, t: Translate, locale: string): DegradeItem[] {
+function buildDegradeItems(
+  { mode, streamStall, freshness }: DataSourceStatus,
+  t: Translate,
+  locale: string,
+): DegradeItem[] {
   if (streamStall) {
     const seconds = Math.max(1, Math.round(streamStall.silentMs / SECOND_MS))
-    return [{ label: t('shellUi.dataSource.degradeStreamStall'), detail: t('shellUi.dataSource.detailStreamStall', { seconds }) }]
+    return [
+      {
+        label: t('shellUi.dataSource.degradeStreamStall'),
+        detail: t('shellUi.dataSource.detailStreamStall', { seconds }),
+      },
+    ]
   }
   if (freshness && freshness.state !== 'live') {
     return [{ label: t('shellUi.dataSource.degradeFreshness'), detail: describeFreshnessDetail(freshness, t, locale) }]
@@ -103,11 +124,17 @@ function buildDegradeItems({ mode, streamStall, freshness }: DataSourceStatus, t
 }
 
 /** Each further piece brings its own comma, as its language writes it. */
-function describeFreshnessDetail({ state, lastDataAtMs, retryAfterMs }: MarketStreamFreshnessStatus, t: Translate, locale: string): string {
+function describeFreshnessDetail(
+  { state, lastDataAtMs, retryAfterMs }: MarketStreamFreshnessStatus,
+  t: Translate,
+  locale: string,
+): string {
   const staleOrRecovering = state === 'stale' ? 'shellUi.dataSource.detailStale' : 'shellUi.dataSource.detailRecovering'
   return [
     t(state === 'unavailable' ? 'shellUi.dataSource.detailUnavailable' : staleOrRecovering),
-    lastDataAtMs ? t('shellUi.dataSource.detailLastUpdated', { time: new Date(lastDataAtMs).toLocaleTimeString(locale) }) : '',
+    lastDataAtMs
+      ? t('shellUi.dataSource.detailLastUpdated', { time: new Date(lastDataAtMs).toLocaleTimeString(locale) })
+      : '',
     retryAfterMs ? t('shellUi.dataSource.detailRetryAfter', { seconds: Math.ceil(retryAfterMs / SECOND_MS) }) : '',
     t('shellUi.dataSource.fullStop'),
   ].join('')

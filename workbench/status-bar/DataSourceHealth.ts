@@ -156,7 +156,7 @@ export function useDataSourceHealth(): { status: DataSourceStatus; retry: () => 
 /** The probe carries no credentials, so it also tells the truth to somebody whose session has ended. */
 async function readReadiness(signal: AbortSignal): Promise<boolean> {
   const request = { signal, credentials: 'omit', headers: { Accept: 'application/json' } } as const
-  const response = await fetch(dataMarketOrigin() + DATA_ROUTES.ready, request)
+  const response = await fetch(dataMarketOrigin() + DATA_ROUTES.readiness, request)
   if (!response.ok) throw new Error(`The data service answered ${response.status}.`)
   const reply: unknown = await response.json()
   if (!isRecord(reply)) return false

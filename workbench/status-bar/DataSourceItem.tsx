@@ -33,7 +33,11 @@ const FRESHNESS_LABEL_KEYS = {
 }
 
 /** The dialog explains why the services cannot be reached, so its code must be there before that happens. */
-const dialog = lazyScreen(() => import('./DataSourceDialog.tsx'), 'DataSourceDialog', 'shellUi.dataSource.dialogTitle')
+const dialog = lazyScreen<'DataSourceDialog', DataSourceIndicatorProps & { onClose: () => void }>(
+  () => import('./DataSourceDialog.tsx'),
+  'DataSourceDialog',
+  'shellUi.dataSource.dialogTitle',
+)
 
 interface DataSourceIndicatorProps {
   status: DataSourceStatus
@@ -45,14 +49,20 @@ export function DataSourceItem() {
   const health = useDataSourceHealth()
   const warning = useActiveWarning()
   if (!health && !warning) return null
-  return <DataSourceIndicator status={health?.status ?? { mode: 'unknown' }} warning={warning} onRetry={health?.retry ?? (async () => false)} />
+  return (
+    <DataSourceIndicator
+      status={health?.status ?? { mode: 'unknown' }}
+      warning={warning}
+      onRetry={health?.retry ?? (async () => false)}
+    />
+  )
 }
 
 /** A dot while all is well. Otherwise it says what is wrong, and opens a dialog that explains it. */
 export function DataSourceIndicator({ status, warning, onRetry }: DataSourceIndicatorProps) {
   const { t } = useI18n()
   const [isOpen, setOpen] = useState(false)
-  useEffect(dialog.preload, [])
+  useEffect(() => dialog.preload(), [])
   const isWarned = !!warning && ['normal', 'polling', 'unknown'].includes(status.mode)
   const { tone } = MODES[isWarned ? 'degraded' : status.mode]
   const isTroubled = tone === 'warning' || tone === 'danger'
@@ -73,11 +83,21 @@ export function DataSourceIndicator({ status, warning, onRetry }: DataSourceIndi
   return (
     <>
       <Tooltip content={tooltip}>
-        <Button variant="ghost" size="xs" icon={dot} aria-label={t('shellUi.dataSource.statusAriaWithDetail', { label })} onClick={() => setOpen(true)}>
+        <Button
+          variant="ghost"
+          size="xs"
+          icon={dot}
+          aria-label={t('shellUi.dataSource.statusAriaWithDetail', { label })}
+          onClick={() => setOpen(true)}
+        >
           {label}
         </Button>
       </Tooltip>
-      <Suspense>{isOpen && <dialog.Component status={status} warning={warning} onRetry={onRetry} onClose={() => setOpen(false)} />}</Suspense>
+      <Suspense>
+        {isOpen && (
+          <dialog.Component status={status} warning={warning} onRetry={onRetry} onClose={() => setOpen(false)} />
+        )}
+      </Suspense>
     </>
   )
 }

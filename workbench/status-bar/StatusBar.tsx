@@ -48,7 +48,10 @@ function CrosshairReadout() {
   const timeframe = useAppStore((state) => chartTimeframeOf(state, position?.chartIndex ?? state.activeChartIndex))
   const time = position?.time
   // `t` stands for the language, which the description follows.
-  const when = useMemo(() => (time && symbol ? { t, ...describeBarTime(time, symbol, timeframe) } : null), [time, symbol, timeframe, t])
+  const when = useMemo(
+    () => (time && symbol ? { t, ...describeBarTime(time, symbol, timeframe) } : null),
+    [time, symbol, timeframe, t],
+  )
   const showsPrice = position?.price !== undefined && position.inPricePane !== false
   return (
     <div className="status-bar__readout">

@@ -24,7 +24,12 @@ export function FreshnessItem() {
 export function SignInForLivePrices() {
   const { t } = useI18n()
   return (
-    <Button variant="ghost" size="xs" className="bar-button" onClick={() => useAppStore.getState().openAccountModal('account')}>
+    <Button
+      variant="ghost"
+      size="xs"
+      className="bar-button"
+      onClick={() => useAppStore.getState().openAccountModal('account')}
+    >
       {t('toolbar.statusBar.signInForLive')}
     </Button>
   )
@@ -36,7 +41,13 @@ export function ZoomItem() {
   const resetView = () => chartSyncManager.controllerOf(chartIdOf(useAppStore.getState().activeChartIndex))?.resetView()
   return (
     <Tooltip content={t('toolbar.statusBar.resetZoom')}>
-      <Button variant="ghost" size="xs" className="bar-button zoom-item" aria-label={t('toolbar.statusBar.zoomAria', { percent })} onClick={resetView}>
+      <Button
+        variant="ghost"
+        size="xs"
+        className="bar-button zoom-item"
+        aria-label={t('toolbar.statusBar.zoomAria', { percent })}
+        onClick={resetView}
+      >
         {percent}%
       </Button>
     </Tooltip>

@@ -11,8 +11,15 @@ export function UserAvatar({ user, size = 24 }: { user: AuthUser; size?: number 
   const { t } = useI18n()
   const initial = firstGrapheme(user.nickname || user.username).toUpperCase() || '?'
   return (
-    <span className="user-avatar" style={{ width: size, height: size, fontSize: `${(INITIAL_SHARE * size).toFixed(1)}px` }}>
-      <AvatarImg src={user.avatar} fallback={initial} imgProps={{ alt: t('shellUi.userStatus.avatarAlt'), width: size, height: size }} />
+    <span
+      className="user-avatar"
+      style={{ width: size, height: size, fontSize: `${(INITIAL_SHARE * size).toFixed(1)}px` }}
+    >
+      <AvatarImg
+        src={user.avatar}
+        fallback={initial}
+        imgProps={{ alt: t('shellUi.userStatus.avatarAlt'), width: size, height: size }}
+      />
     </span>
   )
 }

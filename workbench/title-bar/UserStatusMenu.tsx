@@ -30,7 +30,12 @@ export function UserStatusMenu({ onClose }: MenuProps) {
         label={t('shellUi.userStatus.manageAccount')}
         onClick={choose(() => useAppStore.getState().openAccountModal('account'))}
       />
-      <MenuItem danger icon={<Icon icon={LogOut} />} label={t('shellUi.userStatus.logout')} onClick={choose(confirmLogout)} />
+      <MenuItem
+        danger
+        icon={<Icon icon={LogOut} />}
+        label={t('shellUi.userStatus.logout')}
+        onClick={choose(confirmLogout)}
+      />
     </>
   )
 }

@@ -20,7 +20,9 @@ export function InstrumentButton() {
   const opening = useOpenIndicatorStore((state) => state.opening)
   const shown = useAppStore(selectCurrentStock)
   const symbol = opening ?? shown
-  const { title, subtitle } = symbol ? instrumentTitle(symbol) : { title: t('toolbar.topbar.chooseInstrument'), subtitle: '' }
+  const { title, subtitle } = symbol
+    ? instrumentTitle(symbol)
+    : { title: t('toolbar.topbar.chooseInstrument'), subtitle: '' }
   const spinner = opening && <Spinner size="sm" decorative />
   const button = {
     'aria-label': symbol ? t('toolbar.topbar.instrumentAria', { name: title }) : title,
@@ -41,7 +43,12 @@ export function InstrumentButton() {
   const hint = withShortcut(t('toolbar.topbar.switchInstrument'), shortcutText)
   return (
     <Tooltip content={subtitle ? `${subtitle} · ${hint}` : hint} placement="bottom-start">
-      <Button variant="ghost" className="bar-button instrument-button" icon={spinner ?? <Icon icon={Search} />} {...button}>
+      <Button
+        variant="ghost"
+        className="bar-button instrument-button"
+        icon={spinner ?? <Icon icon={Search} />}
+        {...button}
+      >
         <strong>{title}</strong>
       </Button>
     </Tooltip>

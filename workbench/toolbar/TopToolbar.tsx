@@ -18,7 +18,13 @@ export function TopToolbar({ rows }: { rows: readonly ControlRow[] }) {
         const controls = shownRows.filter(({ group }) => group === id)
         if (controls.length === 0) return null
         return (
-          <div key={id} className="top-toolbar__group" data-group={id} role={labelKey && 'group'} aria-label={labelKey && t(labelKey)}>
+          <div
+            key={id}
+            className="top-toolbar__group"
+            data-group={id}
+            role={labelKey && 'group'}
+            aria-label={labelKey && t(labelKey)}
+          >
             {controls.map((row) => (
               <RowControl key={row.id} row={row} />
             ))}

@@ -19,7 +19,10 @@ const LOOKS: Record<ChartType, [word: string, icon: Glyph]> = {
   hollow: ['hollow', drawn('M7 5v4M4 9h6v8H4zM7 17v4M17 3v3M14 6h6v8h-6zM17 14v4')],
   volume_candle: ['volumeCandles', drawn('M5 7v3M3.5 10h3v7h-3zM5 17v4M16 3v3M11 6h10v9H11zM16 15v4')],
   line: ['line', drawn('M3 17l6-8 5 6 7-9')],
-  markers: ['withMarkers', drawn('M3 19l4-8M11 10l3 4M18 13l3-7M9 6a2 2 0 1 0 0 4 2 2 0 0 0 0-4M16 14a2 2 0 1 0 0 4 2 2 0 0 0 0-4')],
+  markers: [
+    'withMarkers',
+    drawn('M3 19l4-8M11 10l3 4M18 13l3-7M9 6a2 2 0 1 0 0 4 2 2 0 0 0 0-4M16 14a2 2 0 1 0 0 4 2 2 0 0 0 0-4'),
+  ],
   step: ['step', drawn('M3 19h5V9h6v5h4V5h3')],
   area: ['area', drawn('M3 14l6-7 5 5 7-8v16H3z', 'M3 14l6-7 5 5 7-8v16H3z')],
   hlc_area: ['hlcArea', drawn('M3 11l6-6 5 4 7-6M3 21l6-5 5 4 7-6', 'M3 11l6-6 5 4 7-6v11l-7 6-5-4-6 5z')],
@@ -31,7 +34,10 @@ const LOOKS: Record<ChartType, [word: string, icon: Glyph]> = {
   range: ['range', drawn('M5 11v10M2 19h3M12 7v10M9 11h3M12 15h3M19 3v10M19 5h3')],
   line_break: ['lineBreak', drawn('M3 13h6v8H3zM9 4h6v9H9zM15 13h6v5h-6z')],
   kagi: ['kagi', drawn('M4 20V8h5v9h6V4h5v10')],
-  point_figure: ['pointFigure', drawn('M3 4l6 6M9 4l-6 6M3 14l6 6M9 14l-6 6M17.5 8.5a3.5 3.5 0 1 0 0 7 3.5 3.5 0 0 0 0-7')],
+  point_figure: [
+    'pointFigure',
+    drawn('M3 4l6 6M9 4l-6 6M3 14l6 6M9 14l-6 6M17.5 8.5a3.5 3.5 0 1 0 0 7 3.5 3.5 0 0 0 0-7'),
+  ],
 }
 
 export const CHART_TYPE_OPTIONS: readonly ChartTypeOption[] = Object.entries(LOOKS).map(([type, [word, icon]]) => ({
@@ -51,7 +57,16 @@ export function useChartTypeFace(): Face {
 /** Makes an icon like those of the icon set, from an outline and a faintly filled shape on a grid of 24 units. */
 function drawn(outline: string, filled?: string): Glyph {
   return ({ size, ...rest }) => (
-    <svg width={size} height={size} viewBox="0 0 24 24" fill="none" stroke="currentColor" strokeLinecap="round" strokeLinejoin="round" {...rest}>
+    <svg
+      width={size}
+      height={size}
+      viewBox="0 0 24 24"
+      fill="none"
+      stroke="currentColor"
+      strokeLinecap="round"
+      strokeLinejoin="round"
+      {...rest}
+    >
       {filled && <path d={filled} fill="currentColor" fillOpacity={0.3} stroke="none" />}
       <path d={outline} />
     </svg>

@@ -14,7 +14,10 @@ interface ToastFlowOptions<Value> {
 }
 
 /** Shows a toast while the work runs, which turns into an error if it fails. It settles as the work does. */
-export async function toastFlow<Value>(work: Promise<Value>, { loading, failWhen, error }: ToastFlowOptions<Value>): Promise<Value> {
+export async function toastFlow<Value>(
+  work: Promise<Value>,
+  { loading, failWhen, error }: ToastFlowOptions<Value>,
+): Promise<Value> {
   const id = loading === false ? undefined : notify.loading(loading)
   const showFailure = (title: string, description?: string) => {
     if (id) notify.update(id, { type: 'error', title, description, duration: FAILURE_MS })
@@ -28,7 +31,8 @@ export async function toastFlow<Value>(work: Promise<Value>, { loading, failWhen
     return value
   } catch (failure) {
     if (typeof error === 'function') showFailure(error(failure))
-    else showFailure(error ?? t('platformUi.toast.flowFailed'), (failure instanceof Error && failure.message) || undefined)
+    else
+      showFailure(error ?? t('platformUi.toast.flowFailed'), (failure instanceof Error && failure.message) || undefined)
     throw failure
   }
 }

@@ -23,6 +23,16 @@ export interface AlertNotificationContent extends NotificationContent {
   persistent?: boolean
 }
 
+export interface WindowViewportSync {
+  startTime: number
+  endTime: number
+  candleWidth: number
+}
+
+export interface WindowCrosshairSync {
+  time: number
+}
+
 /** The members that the desktop host's bridge and its page-only substitute both offer. */
 export interface SharedBridge {
   minimizeWindow: () => unknown
@@ -73,6 +83,13 @@ export interface DesktopBridge extends Partial<SharedBridge>, Partial<TabBridge>
   syncWindowDrawingPreview?: (preview: object) => void
   onWindowSyncDrawingSnapshot?: (listener: (snapshot: unknown) => void) => Release
   onWindowSyncDrawingPreview?: (listener: (preview: unknown) => void) => Release
+  /** What a linked chart shows goes out through the first three, and reaches the other windows through the rest. */
+  syncWindowViewport?: (viewport: WindowViewportSync) => void
+  syncWindowCrosshair?: (crosshair: WindowCrosshairSync) => void
+  syncWindowCrosshairClear?: () => void
+  onWindowSyncViewport?: (listener: (viewport: WindowViewportSync) => void) => Release
+  onWindowSyncCrosshair?: (listener: (crosshair: WindowCrosshairSync) => void) => Release
+  onWindowSyncCrosshairClear?: (listener: () => void) => Release
   windowUpdateTitle?: (title: string) => void
   authSessionGet?: () => Promise<OperationsAuthSession | IpcErrorReply | null>
   authSessionCommit?: (session: OperationsAuthSession | null) => Promise<boolean | IpcErrorReply>

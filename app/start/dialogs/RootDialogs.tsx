@@ -9,7 +9,7 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useConnectionLimit } from './connectionLimit.ts'
 import { ConnectionLimitDialog } from './ConnectionLimitDialog.tsx'
-import { ExitGuardDialog } from './ExitGuardDialog.tsx'
+import { ExitGuardDialog } from '#features/account/exit/ExitGuardDialog.tsx'
 
 const AccountModal = lazyWithRetry(() => import('#features/account/AccountModal.tsx'), 'AccountModal', {
   displayKey: 'miscUi.appShell.accountCenter',
@@ -30,7 +30,7 @@ export function RootDialogs() {
           </Suspense>
         </ErrorBoundary>
       )}
-      {isLoggedIn && <ExitGuardDialog />}
+      <ExitGuardDialog />
       {isLoggedIn && limitNotice && <ConnectionLimitDialog {...limitNotice} />}
     </>
   )

@@ -7,7 +7,7 @@ import { isRealtimeHalted } from '#market-data/live/liveStatus.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { watchConnectionLimit } from './connectionLimit.ts'
-import { openExitGuard } from './exitGuard.ts'
+import { openExitGuard } from '#features/account/exit/exitGuard.ts'
 import { RootDialogs } from './RootDialogs.tsx'
 
 beforeEach(async () => {

@@ -83,7 +83,8 @@ function symbolTextOf({ isChartOnly, isMarketingEmbed, initialSymbol }: ChartOnl
   return text || (isMarketingEmbed ? EMBED_SYMBOL.text : '')
 }
 
-async function findSymbol(text: string): Promise<StockInfo | undefined> {
+/** Returns the instrument that a text names: a watched one, else the catalogue's, else a guess from its spelling. */
+export async function findSymbol(text: string): Promise<StockInfo | undefined> {
   if (!text) return undefined
   const watched = useAppStore.getState().watchlist.find((item) => item.code === text || toQualifiedCode(item) === text)
   return watched ?? (await askCatalogue(text)) ?? guessSymbol(text)

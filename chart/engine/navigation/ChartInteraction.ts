@@ -12,6 +12,7 @@ import type { SlotWindow } from '#chart/engine/viewport/window/placeWindow.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { defaultRightOffsetBars } from '#chart/engine/viewport/window/geometry.ts'
 import { ArrowFlash } from './ArrowFlash.ts'
 
 type ReplayCursorPlacement = 'kept' | 'followed' | 'centered'
@@ -26,7 +27,7 @@ const LOAD_MORE_BARS = { share: 0.55, least: 30, most: 200 }
  */
 export class ChartInteraction extends Owner {
   private readonly flash = this.own(new Slot<ArrowFlash>())
-  private isFollowingOtherChart = false
+  private isExternalMove = false
   private lastRangeSignature = ''
   private lastLoadMoreMs = -Infinity
 
@@ -107,29 +108,30 @@ export class ChartInteraction extends Owner {
       this.scrollToIndex(index)
       return 'centered'
     }
-    this.navigate((viewport) => viewport.setRangePreserveZoom(startIndex + shift, endIndex + shift, true))
+    this.navigateExternally((viewport) => viewport.setRangePreserveZoom(startIndex + shift, endIndex + shift, true))
     return 'followed'
   }
 
-  /** Shows the times that another chart shows, at this chart's own candle width. */
+  /**
+   * Follows another chart at this chart's own candle width. The same range seldom fits at that width, so its end stands
+   * at the right edge and the plot stays full.
+   */
   setExternalRangeByTime(startTime: number, endTime: number): void {
     if (this.lastIndex < 0 || !isTime(startTime) || !isTime(endTime)) return
-    const { start, end } = windowForTimes(this.context.viewport, startTime, endTime)
-    this.isFollowingOtherChart = true
-    this.navigate((viewport) => viewport.setRangePreserveZoom(start, end))
-    this.isFollowingOtherChart = false
+    const { start, end } = windowEndingAt(this.context.viewport, Math.max(startTime, endTime))
+    this.navigateExternally((viewport) => viewport.setRangePreserveZoom(start, end))
   }
 
-  /** Whether the change being reported came from another chart. The host must not send such a change back. */
+  /** Whether the change being reported is not the user's own move. The host must not pass it on to linked charts. */
   isApplyingExternalViewport(): boolean {
-    return this.isFollowingOtherChart
+    return this.isExternalMove
   }
 
   /** Puts the last bar at or before `time` at the right edge. False when too few bars precede it to fill the plot. */
   restoreRightEdgeByTime(time: number, candleWidth: number): boolean {
     if (!isTime(time)) return false
     let fits = false
-    this.navigate((viewport) => {
+    this.navigateExternally((viewport) => {
       fits = viewport.setRightEdgeWithCandleWidth(rightEdgeIndex(viewport, time), candleWidth)
     })
     return fits
@@ -212,6 +214,12 @@ export class ChartInteraction extends Owner {
     return this.context.viewport.getAllCandles().length - 1
   }
 
+  private navigateExternally(move: (viewport: ChartViewport) => void): void {
+    this.isExternalMove = true
+    this.navigate(move)
+    this.isExternalMove = false
+  }
+
   /** Moves the view and reports it. It stops any coasting first, which would carry the chart away from its target. */
   private navigate(move: (viewport: ChartViewport) => void): void {
     if (this.lastIndex < 0) return
@@ -241,22 +249,12 @@ function replayShift({ start, end }: SlotWindow, cursor: number, follow: boolean
   return cursor === start - 1 ? -1 : undefined
 }
 
-/**
- * Returns the slots between two times, moved into the bars. Times less than two slots apart get a full window around
- * them.
- */
-function windowForTimes(viewport: ChartViewport, timeA: number, timeB: number): SlotWindow {
-  const last = viewport.getAllCandles().length - 1
-  let start = viewport.timeToIndex(Math.min(timeA, timeB))
-  let end = viewport.timeToIndex(Math.max(timeA, timeB))
-  if (end - start < 2) {
-    const slots = Math.max(2, viewport.getVisibleCandleCount())
-    start = Math.round((start + end) / 2) - Math.floor(slots / 2)
-    end = start + slots
-  }
-  const span = end - start
-  if (end > last) return { start: Math.max(0, last - span), end: last }
-  return start < 0 ? { start: 0, end: Math.min(last, span) } : { start, end }
+/** A time after the bars goes no further than the margin that the chart has at its latest bar. */
+function windowEndingAt(viewport: ChartViewport, time: number): SlotWindow {
+  const slots = Math.max(1, viewport.getVisibleCandleCount())
+  const latestEnd = viewport.getAllCandles().length - 1 + defaultRightOffsetBars(slots)
+  const end = Math.min(Math.max(viewport.timeToIndex(time), slots - 1), latestEnd)
+  return { start: Math.max(0, end - slots + 1), end }
 }
 
 /** Returns the last bar at or before the time, or −1 before the first bar. */

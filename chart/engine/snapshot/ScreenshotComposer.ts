@@ -51,7 +51,7 @@ interface Picture {
 const LOAD_TIMEOUT_MS = 800
 
 /** From the page's own origin: a foreign image would make the canvas unreadable. */
-const chartWatermarkImages = {
+export const chartWatermarkImages = {
   /** For dark themes. */
   dark: `${import.meta.env.BASE_URL}brand/wordmark-on-dark.svg`,
   light: `${import.meta.env.BASE_URL}brand/wordmark-on-light.svg`,

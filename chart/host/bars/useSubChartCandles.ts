@@ -43,7 +43,12 @@ export class SubChartLoader extends Owner {
   ) {
     super()
     this.own(() => this.timer.clear())
-    this.own(watchWorkspace(() => this.readInputs(), () => this.followSession()))
+    this.own(
+      watchWorkspace(
+        () => this.readInputs(),
+        () => this.followSession(),
+      ),
+    )
     // The main chart's loader clears the request within a microtask, so it must be heard at once.
     this.own(
       useAppStore.subscribe(({ forceRefreshSymbol: code }, before) => {

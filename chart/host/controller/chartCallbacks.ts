@@ -7,6 +7,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
+import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
@@ -25,15 +26,18 @@ const workspace = useAppStore.getState
 export function chartCallbacks(chart: HostedChart): ChartCallbacks {
   return {
     onMouseMove(position) {
-      useMousePositionStore.getState().setMousePosition(position)
+      useMousePositionStore.getState().setMousePosition(position && { ...position, chartIndex: chart.chartIndex })
+      if (position) chartSyncManager.broadcastCrosshair(chart.chartId, position.time)
+      else chartSyncManager.broadcastCrosshairClear(chart.chartId)
       chart.legend.refresh()
     },
     // The engine reports its zoom with every frame of the main canvas, so this also sees the bars that it had queued.
     onZoomChange(percent) {
-      if (chart.chartIndex === 0) workspace().setZoomPercent(percent)
+      if (chart.chartIndex === workspace().activeChartIndex) workspace().setZoomPercent(percent)
       chart.noticeChanges()
     },
     onViewportChange() {
+      if (!chart.controller.isApplyingExternalViewport()) chartSyncManager.broadcastViewportChange(chart.chartId)
       if (chart.controller.hasComparisonSeries()) chart.legend.refresh()
     },
     onPanEnd: () => chart.history.endPan(),

@@ -27,7 +27,11 @@ export class CrossWindowChartSync extends Owner {
     const canSend = bridge.syncWindowViewport && bridge.syncWindowCrosshair && bridge.syncWindowCrosshairClear
     if (!canSend || !onWindowSyncViewport || !onWindowSyncCrosshair || !onWindowSyncCrosshairClear) return
 
-    this.own(onWindowSyncViewport((range) => this.apply('viewport sync', (chart) => syncManager.applyViewportToChart(chart, range))))
+    this.own(
+      onWindowSyncViewport((range) =>
+        this.apply('viewport sync', (chart) => syncManager.applyViewportToChart(chart, range)),
+      ),
+    )
     this.own(onWindowSyncCrosshair(({ time }) => this.apply('crosshair sync', (chart) => showCrosshair(chart, time))))
     this.own(onWindowSyncCrosshairClear(() => this.apply('crosshair clear', (chart) => showCrosshair(chart, 0))))
     syncManager.onViewportChange(SUBSCRIBER_ID, (_, { range: { startTime, endTime }, candleWidth }) => {

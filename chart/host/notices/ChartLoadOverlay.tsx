@@ -47,9 +47,10 @@ export function reloadChart({ session: { symbol } }: HostedChart): void {
 }
 
 function areaStateOf({ candles, symbol, loading, freshness, error, timeframe }: ChartSession) {
-  if (candles.length > 0) return 'drawn'
+  // The grid fills a chart that has no instrument with its own invitation.
+  if (candles.length > 0 || !symbol) return 'drawn'
   if (error) return 'failed'
-  if (!symbol || loading || freshness === 'switching' || freshness === 'refreshing') return 'loading'
+  if (loading || freshness === 'switching' || freshness === 'refreshing') return 'loading'
   // A chart of seconds begins empty, and fills from the stream.
   return timeframe === '1s' ? 'drawn' : 'empty'
 }

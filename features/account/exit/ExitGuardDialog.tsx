@@ -3,36 +3,44 @@ import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import { DialogBody, DialogCloseButton, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
-import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
+import {
+  DialogBody,
+  DialogCloseButton,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '#app/kit/dialog/dialogParts.tsx'
 import { useExitGuardStore, type ExitIntent } from './exitGuard.ts'
 import './ExitGuardDialog.css'
 
-const INTENT_TEXTS: Record<ExitIntent, { titleKey: string; descriptionKey: string }> = {
-  logout: { titleKey: 'accountUi.common.exitGuard.logoutTitle', descriptionKey: 'accountUi.common.exitGuard.logoutDescription' },
-  'window-close': { titleKey: 'accountUi.common.exitGuard.closeTitle', descriptionKey: 'accountUi.common.exitGuard.closeDescription' },
+const TEXTS: Record<ExitIntent, { title: string; description: string }> = {
+  logout: {
+    title: 'accountUi.common.exitGuard.logoutTitle',
+    description: 'accountUi.common.exitGuard.logoutDescription',
+  },
+  'window-close': {
+    title: 'accountUi.common.exitGuard.closeTitle',
+    description: 'accountUi.common.exitGuard.closeDescription',
+  },
 }
 
+/** Shows the question of `openExitGuard`. */
 export function ExitGuardDialog() {
   const { t } = useI18n()
   const { isOpen, intent, close } = useExitGuardStore()
-  const { titleKey, descriptionKey } = INTENT_TEXTS[intent]
+  const { title, description } = TEXTS[intent]
   return (
     <Dialog open={isOpen} onOpenChange={() => close('cancel')}>
       <DialogPortal>
         <DialogContent size="sm" className="exit-guard-dialog">
           <DialogHeader>
             <Badge tone="warning">{t('accountUi.common.exitGuard.badge')}</Badge>
-            <DialogTitle>{t(titleKey)}</DialogTitle>
+            <DialogTitle>{t(title)}</DialogTitle>
             <DialogCloseButton />
           </DialogHeader>
           <DialogBody>
-            <DialogDescription>{t(descriptionKey)}</DialogDescription>
-            <ul>
-              {unsavedContentRegistry.list().map(({ reason, description }) => (
-                <li key={reason}>{description}</li>
-              ))}
-            </ul>
+            <DialogDescription>{t(description)}</DialogDescription>
             <p className="exit-guard-dialog__hint">{t('accountUi.common.exitGuard.hint')}</p>
           </DialogBody>
           <DialogFooter>

@@ -9,5 +9,6 @@ export default {
     cancel: 'Cancel',
     discard: 'Discard',
     saveAndContinue: 'Save and continue',
+    saveFailed: 'Your work could not be saved, so it is still open',
   },
 }

@@ -9,5 +9,6 @@ export default {
     cancel: 'キャンセル',
     discard: '破棄',
     saveAndContinue: '保存して続行',
+    saveFailed: '保存できなかったため、開いたままにしています',
   },
 }

@@ -9,5 +9,6 @@ export default {
     cancel: '취소',
     discard: '버리기',
     saveAndContinue: '저장 후 계속',
+    saveFailed: '저장하지 못해 그대로 열어 두었습니다',
   },
 }

@@ -9,5 +9,6 @@ export default {
     cancel: '取消',
     discard: '放弃修改',
     saveAndContinue: '保存并继续',
+    saveFailed: '内容未能保存，仍保持打开',
   },
 }

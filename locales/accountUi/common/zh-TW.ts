@@ -9,5 +9,6 @@ export default {
     cancel: '取消',
     discard: '捨棄變更',
     saveAndContinue: '儲存並繼續',
+    saveFailed: '內容未能儲存，仍保持開啟',
   },
 }

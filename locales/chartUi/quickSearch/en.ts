@@ -2,4 +2,5 @@ export default {
   label: 'Matching instruments',
   searching: 'Searching…',
   noMatch: 'No instrument matches',
+  placeholder: 'Code or name',
 }

@@ -1,5 +1,5 @@
 export default {
-  "single": "Single",
-  "canvasSplit": "Chart layout",
-  "canvasSplitCurrent": "Chart layout: {label}"
+  single: 'Single',
+  canvasSplit: 'Chart layout',
+  canvasSplitCurrent: 'Chart layout: {label}',
 }

@@ -1,5 +1,5 @@
 export default {
-  "single": "1画面",
-  "canvasSplit": "チャートのレイアウト",
-  "canvasSplitCurrent": "チャートのレイアウト：{label}"
+  single: '1画面',
+  canvasSplit: 'チャートのレイアウト',
+  canvasSplitCurrent: 'チャートのレイアウト：{label}',
 }

@@ -1,5 +1,5 @@
 export default {
-  "single": "단일",
-  "canvasSplit": "차트 레이아웃",
-  "canvasSplitCurrent": "차트 레이아웃: {label}"
+  single: '단일',
+  canvasSplit: '차트 레이아웃',
+  canvasSplitCurrent: '차트 레이아웃: {label}',
 }

@@ -1,5 +1,5 @@
 export default {
-  "single": "单图",
-  "canvasSplit": "图表布局",
-  "canvasSplitCurrent": "图表布局：{label}"
+  single: '单图',
+  canvasSplit: '图表布局',
+  canvasSplitCurrent: '图表布局：{label}',
 }

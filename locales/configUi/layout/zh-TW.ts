@@ -1,5 +1,5 @@
 export default {
-  "single": "單圖",
-  "canvasSplit": "圖表版面",
-  "canvasSplitCurrent": "圖表版面：{label}"
+  single: '單圖',
+  canvasSplit: '圖表版面',
+  canvasSplitCurrent: '圖表版面：{label}',
 }

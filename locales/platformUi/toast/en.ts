@@ -1,8 +1,8 @@
 export default {
-  "flowFailed": "The action failed",
-  "loginRequired": "Sign in first",
-  "copied": "Copied",
-  "copiedWithLabel": "{label} copied",
-  "copyFailed": "Failed to copy",
-  "copyFailedWithReason": "Failed to copy: {reason}"
+  flowFailed: 'The action failed',
+  loginRequired: 'Sign in first',
+  copied: 'Copied',
+  copiedWithLabel: '{label} copied',
+  copyFailed: 'Failed to copy',
+  copyFailedWithReason: 'Failed to copy: {reason}',
 }

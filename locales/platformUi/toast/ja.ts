@@ -1,8 +1,8 @@
 export default {
-  "flowFailed": "操作に失敗しました",
-  "loginRequired": "先にログインしてください",
-  "copied": "コピーしました",
-  "copiedWithLabel": "{label}をコピーしました",
-  "copyFailed": "コピーできませんでした",
-  "copyFailedWithReason": "コピーできませんでした：{reason}"
+  flowFailed: '操作に失敗しました',
+  loginRequired: '先にログインしてください',
+  copied: 'コピーしました',
+  copiedWithLabel: '{label}をコピーしました',
+  copyFailed: 'コピーできませんでした',
+  copyFailedWithReason: 'コピーできませんでした：{reason}',
 }

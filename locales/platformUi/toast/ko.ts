@@ -1,8 +1,8 @@
 export default {
-  "flowFailed": "작업에 실패했습니다",
-  "loginRequired": "먼저 로그인하세요",
-  "copied": "복사했습니다",
-  "copiedWithLabel": "{label} 복사 완료",
-  "copyFailed": "복사하지 못했습니다",
-  "copyFailedWithReason": "복사하지 못했습니다: {reason}"
+  flowFailed: '작업에 실패했습니다',
+  loginRequired: '먼저 로그인하세요',
+  copied: '복사했습니다',
+  copiedWithLabel: '{label} 복사 완료',
+  copyFailed: '복사하지 못했습니다',
+  copyFailedWithReason: '복사하지 못했습니다: {reason}',
 }

@@ -1,4 +1,4 @@
 export default {
-  "staleQuote": "Delayed",
-  "pollingFallbackTooltip": "This price is updated at intervals"
+  staleQuote: 'Delayed',
+  pollingFallbackTooltip: 'This price is updated at intervals',
 }

@@ -1,4 +1,4 @@
 export default {
-  "staleQuote": "지연",
-  "pollingFallbackTooltip": "이 가격은 주기적으로 갱신됩니다"
+  staleQuote: '지연',
+  pollingFallbackTooltip: '이 가격은 주기적으로 갱신됩니다',
 }

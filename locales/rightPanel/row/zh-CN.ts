@@ -1,4 +1,4 @@
 export default {
-  "staleQuote": "延迟",
-  "pollingFallbackTooltip": "该价格为定时刷新"
+  staleQuote: '延迟',
+  pollingFallbackTooltip: '该价格为定时刷新',
 }

@@ -1,4 +1,4 @@
 export default {
-  "staleQuote": "延遲",
-  "pollingFallbackTooltip": "此價格為定時更新"
+  staleQuote: '延遲',
+  pollingFallbackTooltip: '此價格為定時更新',
 }

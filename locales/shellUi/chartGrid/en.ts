@@ -1,5 +1,5 @@
 export default {
-  "multiLayoutAria": "Charts",
-  "cellLabel": "Chart {index}",
-  "emptyTitle": "No instrument yet"
+  multiLayoutAria: 'Charts',
+  cellLabel: 'Chart {index}',
+  emptyTitle: 'No instrument yet',
 }

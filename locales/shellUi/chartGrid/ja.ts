@@ -1,5 +1,5 @@
 export default {
-  "multiLayoutAria": "チャート一覧",
-  "cellLabel": "チャート{index}",
-  "emptyTitle": "銘柄が未選択です"
+  multiLayoutAria: 'チャート一覧',
+  cellLabel: 'チャート{index}',
+  emptyTitle: '銘柄が未選択です',
 }

@@ -1,5 +1,5 @@
 export default {
-  "multiLayoutAria": "多图布局",
-  "cellLabel": "图表 {index}",
-  "emptyTitle": "尚未选择标的"
+  multiLayoutAria: '多图布局',
+  cellLabel: '图表 {index}',
+  emptyTitle: '尚未选择标的',
 }

@@ -1,5 +1,5 @@
 export default {
-  "multiLayoutAria": "多圖版面",
-  "cellLabel": "圖表 {index}",
-  "emptyTitle": "尚未選擇標的"
+  multiLayoutAria: '多圖版面',
+  cellLabel: '圖表 {index}',
+  emptyTitle: '尚未選擇標的',
 }

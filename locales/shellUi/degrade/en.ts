@@ -1,3 +1,3 @@
 export default {
-  "itemsAria": "What is affected"
+  itemsAria: 'What is affected',
 }

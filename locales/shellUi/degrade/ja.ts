@@ -1,3 +1,3 @@
 export default {
-  "itemsAria": "影響のある項目"
+  itemsAria: '影響のある項目',
 }

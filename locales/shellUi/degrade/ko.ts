@@ -1,3 +1,3 @@
 export default {
-  "itemsAria": "영향을 받는 항목"
+  itemsAria: '영향을 받는 항목',
 }

@@ -1,3 +1,3 @@
 export default {
-  "itemsAria": "受影响的项目"
+  itemsAria: '受影响的项目',
 }

@@ -1,3 +1,3 @@
 export default {
-  "itemsAria": "受影響的項目"
+  itemsAria: '受影響的項目',
 }

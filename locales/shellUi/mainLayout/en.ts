@@ -1,3 +1,3 @@
 export default {
-  "paneFailed": "This part could not be shown"
+  paneFailed: 'This part could not be shown',
 }

@@ -1,3 +1,3 @@
 export default {
-  "paneFailed": "この部分を表示できませんでした"
+  paneFailed: 'この部分を表示できませんでした',
 }

@@ -1,3 +1,3 @@
 export default {
-  "paneFailed": "이 부분을 표시하지 못했습니다"
+  paneFailed: '이 부분을 표시하지 못했습니다',
 }

@@ -1,3 +1,3 @@
 export default {
-  "paneFailed": "此部分未能显示"
+  paneFailed: '此部分未能显示',
 }

@@ -1,3 +1,3 @@
 export default {
-  "paneFailed": "此部分未能顯示"
+  paneFailed: '此部分未能顯示',
 }

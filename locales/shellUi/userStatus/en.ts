@@ -1,10 +1,10 @@
 export default {
-  "login": "Sign in",
-  "loginTooltip": "Sign in for live prices and sync",
-  "loginAria": "Sign in",
-  "menuAria": "Account menu",
-  "avatarAlt": "Profile picture",
-  "defaultName": "User",
-  "manageAccount": "Manage account",
-  "logout": "Sign out"
+  login: 'Sign in',
+  loginTooltip: 'Sign in for live prices and sync',
+  loginAria: 'Sign in',
+  menuAria: 'Account menu',
+  avatarAlt: 'Profile picture',
+  defaultName: 'User',
+  manageAccount: 'Manage account',
+  logout: 'Sign out',
 }

@@ -1,6 +1,6 @@
 export default {
-  "classic-dark": "クラシックダーク",
-  "classic-light": "クラシックライト",
-  "eye-dark": "ウォームダーク",
-  "eye-light": "ウォームライト"
+  'classic-dark': 'クラシックダーク',
+  'classic-light': 'クラシックライト',
+  'eye-dark': 'ウォームダーク',
+  'eye-light': 'ウォームライト',
 }

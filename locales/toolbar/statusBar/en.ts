@@ -1,7 +1,7 @@
 export default {
-  "dataSource": "Data source",
-  "priceAnnouncement": "{label}: {price}, {change}",
-  "resetZoom": "Reset the chart's view",
-  "zoomAria": "Zoom {percent}%. Reset the view.",
-  "signInForLive": "Sign in for live prices"
+  dataSource: 'Data source',
+  priceAnnouncement: '{label}: {price}, {change}',
+  resetZoom: "Reset the chart's view",
+  zoomAria: 'Zoom {percent}%. Reset the view.',
+  signInForLive: 'Sign in for live prices',
 }

@@ -1,7 +1,7 @@
 export default {
-  "dataSource": "データソース",
-  "priceAnnouncement": "{label}：{price}、{change}",
-  "resetZoom": "チャートの表示をリセット",
-  "zoomAria": "ズーム{percent}%。表示をリセットします。",
-  "signInForLive": "ログインしてリアルタイム表示"
+  dataSource: 'データソース',
+  priceAnnouncement: '{label}：{price}、{change}',
+  resetZoom: 'チャートの表示をリセット',
+  zoomAria: 'ズーム{percent}%。表示をリセットします。',
+  signInForLive: 'ログインしてリアルタイム表示',
 }

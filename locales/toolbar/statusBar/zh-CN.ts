@@ -1,7 +1,7 @@
 export default {
-  "dataSource": "数据源",
-  "priceAnnouncement": "{label}：{price}，{change}",
-  "resetZoom": "重置图表视图",
-  "zoomAria": "缩放 {percent}%。重置视图。",
-  "signInForLive": "登录查看实时行情"
+  dataSource: '数据源',
+  priceAnnouncement: '{label}：{price}，{change}',
+  resetZoom: '重置图表视图',
+  zoomAria: '缩放 {percent}%。重置视图。',
+  signInForLive: '登录查看实时行情',
 }

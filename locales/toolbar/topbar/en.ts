@@ -1,11 +1,11 @@
 export default {
-  "aria": "Chart toolbar",
-  "chooseInstrument": "Choose instrument",
-  "instrumentAria": "{name}, change instrument",
-  "switchInstrument": "Change instrument",
-  "trainingBlocksMultiChart": "Training uses a single chart. End it to split the view.",
-  "strategyLabel": "Strategy",
-  "strategyTooltip": "Scripts and backtests",
-  "openStrategy": "Strategy menu",
-  "strategyMenu": "Strategy"
+  aria: 'Chart toolbar',
+  chooseInstrument: 'Choose instrument',
+  instrumentAria: '{name}, change instrument',
+  switchInstrument: 'Change instrument',
+  trainingBlocksMultiChart: 'Training uses a single chart. End it to split the view.',
+  strategyLabel: 'Strategy',
+  strategyTooltip: 'Scripts and backtests',
+  openStrategy: 'Strategy menu',
+  strategyMenu: 'Strategy',
 }

@@ -1,11 +1,11 @@
 export default {
-  "aria": "차트 도구 모음",
-  "chooseInstrument": "종목 선택",
-  "instrumentAria": "{name}, 종목 변경",
-  "switchInstrument": "종목 변경",
-  "trainingBlocksMultiChart": "트레이닝은 단일 차트에서 진행됩니다. 종료한 뒤 분할하세요.",
-  "strategyLabel": "전략",
-  "strategyTooltip": "스크립트와 백테스트",
-  "openStrategy": "전략 메뉴 열기",
-  "strategyMenu": "전략"
+  aria: '차트 도구 모음',
+  chooseInstrument: '종목 선택',
+  instrumentAria: '{name}, 종목 변경',
+  switchInstrument: '종목 변경',
+  trainingBlocksMultiChart: '트레이닝은 단일 차트에서 진행됩니다. 종료한 뒤 분할하세요.',
+  strategyLabel: '전략',
+  strategyTooltip: '스크립트와 백테스트',
+  openStrategy: '전략 메뉴 열기',
+  strategyMenu: '전략',
 }

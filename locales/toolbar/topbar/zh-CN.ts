@@ -1,11 +1,11 @@
 export default {
-  "aria": "图表工具栏",
-  "chooseInstrument": "选择标的",
-  "instrumentAria": "{name}，切换标的",
-  "switchInstrument": "切换标的",
-  "trainingBlocksMultiChart": "训练仅支持单图。请先结束训练。",
-  "strategyLabel": "策略",
-  "strategyTooltip": "脚本与回测",
-  "openStrategy": "打开策略菜单",
-  "strategyMenu": "策略"
+  aria: '图表工具栏',
+  chooseInstrument: '选择标的',
+  instrumentAria: '{name}，切换标的',
+  switchInstrument: '切换标的',
+  trainingBlocksMultiChart: '训练仅支持单图。请先结束训练。',
+  strategyLabel: '策略',
+  strategyTooltip: '脚本与回测',
+  openStrategy: '打开策略菜单',
+  strategyMenu: '策略',
 }

@@ -1,11 +1,11 @@
 export default {
-  "aria": "圖表工具列",
-  "chooseInstrument": "選擇標的",
-  "instrumentAria": "{name}，切換標的",
-  "switchInstrument": "切換標的",
-  "trainingBlocksMultiChart": "訓練僅支援單圖。請先結束訓練。",
-  "strategyLabel": "策略",
-  "strategyTooltip": "腳本與回測",
-  "openStrategy": "開啟策略選單",
-  "strategyMenu": "策略"
+  aria: '圖表工具列',
+  chooseInstrument: '選擇標的',
+  instrumentAria: '{name}，切換標的',
+  switchInstrument: '切換標的',
+  trainingBlocksMultiChart: '訓練僅支援單圖。請先結束訓練。',
+  strategyLabel: '策略',
+  strategyTooltip: '腳本與回測',
+  openStrategy: '開啟策略選單',
+  strategyMenu: '策略',
 }

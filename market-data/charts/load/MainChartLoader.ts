@@ -1,16 +1,12 @@
-import { priceBasisOf } from '#market-data/bars/Series.ts'
 import type { ChartDataItem } from '#market-data/charts/chartEvents.ts'
-import { seriesKeyOf, watchWorkspace } from '#market-data/charts/chartItems.ts'
-import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
+import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { toStockInfo, type DefaultDatafeedAdapter } from '#market-data/charts/DefaultDatafeedAdapter.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
-import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { onNetworkBack } from '#services/live/pageSignals.ts'
@@ -18,7 +14,7 @@ import { useChartPreferencesStore } from '#state/preferences/useChartPreferences
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { externalFeedRegistry, isExternalFeed } from '#state/workspace/externalFeeds.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
-import { SeriesLoad } from './SeriesLoad.ts'
+import { awaitsLoad, SeriesLoad } from './SeriesLoad.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
@@ -64,8 +60,8 @@ export class MainChartLoader extends Owner {
     if (!wanted) return this.series.clear()
 
     const before = this.series.current
-    const isSameSeries = !!before && before.hasCurrentBasis && isSame(before.item, wanted) && !awaitsLoad()
-    if (isSameSeries && isReadAlike(before.item, wanted)) {
+    const isSameSeries = !!before && before.isOf(wanted) && !awaitsLoad(MAIN_CHART_ID)
+    if (isSameSeries && before.isReadLike(wanted)) {
       if (forceRefreshSymbol === toQualifiedCode(wanted.symbol)) before.load({ isShown: true })
       return
     }
@@ -167,7 +163,7 @@ function readInputs(): unknown[] {
     state.forceRefreshSymbol,
     useChartPreferencesStore.getState(),
     externalFeedRegistry.getState().charts,
-    awaitsLoad(),
+    awaitsLoad(MAIN_CHART_ID),
   ]
 }
 
@@ -176,23 +172,4 @@ function wantedSeries(): ChartDataItem | undefined {
   if (!currentSymbol || !isStoreLoaded || !marketDataReady || !dataSourceReady) return undefined
   if (isExternalFeed(MAIN_CHART_ID, currentSymbol) || UNLOADED_TIMEFRAMES.includes(timeframe)) return undefined
   return { chartId: MAIN_CHART_ID, symbol: toStockInfo(currentSymbol), timeframe }
-}
-
-/** A session that was pointed at another series and straight back has lost its bars, although it looks unchanged. */
-function awaitsLoad(): boolean {
-  const { freshness, loading } = chartSnapshotStore.getSession(MAIN_CHART_ID)
-  return freshness === 'switching' && !loading
-}
-
-function isSame(a: ChartDataItem, b: ChartDataItem): boolean {
-  return (
-    isSameInstrument(a.symbol, b.symbol) &&
-    a.timeframe === b.timeframe &&
-    priceBasisOf(a.symbol, a.timeframe) === priceBasisOf(b.symbol, b.timeframe)
-  )
-}
-
-/** A record that has just got its identifier is cached under another key, and one with other hours has other bars. */
-function isReadAlike(a: ChartDataItem, b: ChartDataItem): boolean {
-  return seriesKeyOf(a) === seriesKeyOf(b) && tradingScheduleOf(a.symbol) === tradingScheduleOf(b.symbol)
 }

@@ -3,7 +3,12 @@ import { BAR_SIZES, MAX_CANDLES_PER_ENTRY } from '#market-data/bars/options.ts'
 import { priceBasisOf } from '#market-data/bars/Series.ts'
 import type { ChartDataItem } from '#market-data/charts/chartEvents.ts'
 import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
-import { readBars, type BarsAnswer, type DefaultDatafeedAdapter } from '#market-data/charts/DefaultDatafeedAdapter.ts'
+import {
+  readBars,
+  type BarsAnswer,
+  type DefaultDatafeedAdapter,
+  type PeriodParams,
+} from '#market-data/charts/DefaultDatafeedAdapter.ts'
 import { sessionStatusOf } from '#market-data/charts/seriesStatus.ts'
 import {
   describeUnsupportedData,
@@ -23,6 +28,10 @@ import { isSignedIn } from '#services/auth/credentials.ts'
 import { finishFirstPageTiming, startFirstPageTiming } from '#services/data/firstPageTiming.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { ReplaceCandlesOptions } from '#state/workspace/sessions/sessionSlice.ts'
+import { seriesKeyOf } from '#market-data/charts/chartItems.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { resolveMainChartReplayCutoff } from './resolveMainChartReplayCutoff.ts'
 
 /** The delay doubles with each attempt. */
@@ -64,6 +73,7 @@ export class SeriesLoad extends Owner {
     private readonly datafeed: DefaultDatafeedAdapter,
     readonly item: ChartDataItem,
     public ownsBars: boolean,
+    private readonly priorityOf: () => PeriodParams['requestPriority'] = () => 'urgent',
   ) {
     super()
     const { chartId, symbol, timeframe } = item
@@ -92,6 +102,20 @@ export class SeriesLoad extends Owner {
     return priceBasisOf(this.item.symbol, this.item.timeframe) === this.priceBasis
   }
 
+  /** Whether the item names this series, at the same price adjustment. */
+  isOf({ symbol, timeframe }: ChartDataItem): boolean {
+    const isSame = isSameInstrument(this.item.symbol, symbol) && this.item.timeframe === timeframe
+    return isSame && this.hasCurrentBasis && priceBasisOf(symbol, timeframe) === this.priceBasis
+  }
+
+  /** A record that has just got its identifier is cached under another key, and one with other hours has other bars. */
+  isReadLike(item: ChartDataItem): boolean {
+    return (
+      seriesKeyOf(this.item) === seriesKeyOf(item) &&
+      tradingScheduleOf(this.item.symbol) === tradingScheduleOf(item.symbol)
+    )
+  }
+
   load(options: LoadOptions = {}): void {
     if (this.isDisposed) return
     if (this.isBusy) {
@@ -117,6 +141,10 @@ export class SeriesLoad extends Owner {
     const isStored = chartSnapshotStore.commitSnapshot(chartId, bars, { ...target, ...options })
     this.ownsBars ||= isStored
     return isStored
+  }
+
+  private get replayCutoffMs(): number | undefined {
+    return this.item.chartId === chartIdOf(0) ? resolveMainChartReplayCutoff(this.item.timeframe) : undefined
   }
 
   private get shownBars(): readonly Candle[] {
@@ -153,7 +181,7 @@ export class SeriesLoad extends Owner {
   private async showCachedBars(): Promise<void> {
     const { symbol, timeframe } = this.item
     // A replay looks for its moment in the first bars that arrive, and the cached ones may not reach it.
-    if (resolveMainChartReplayCutoff(timeframe) !== undefined) return
+    if (this.replayCutoffMs !== undefined) return
     const cached = await this.datafeed.dataService.getLocalCandles(symbol, timeframe)
     const hasAnswer = this.lastSuccessAt > 0
     if (cached && !hasAnswer && !this.isDisposed) {
@@ -164,9 +192,9 @@ export class SeriesLoad extends Owner {
   /** Even a cached series that counts as fresh may end in a bar that has closed since, so the service is always asked. */
   private async read(trustsCache = false): Promise<BarsAnswer> {
     const { datafeed, item } = this
-    const period = { signal: this.lifetime.signal, requestPriority: 'urgent', countBack: BAR_SIZES.firstPage } as const
+    const period = { signal: this.lifetime.signal, requestPriority: this.priorityOf(), countBack: BAR_SIZES.firstPage }
     const answer = await readBars(datafeed, item, { ...period, firstDataRequest: true, bypassLocalCache: !trustsCache })
-    const cutoffMs = resolveMainChartReplayCutoff(item.timeframe) ?? Infinity
+    const cutoffMs = this.replayCutoffMs ?? Infinity
     let { bars } = answer
     // A replay that changes its timeframe needs a bar that has ended by its moment, so the second one must begin by then.
     while (bars[1] && bars[1].time > cutoffMs && bars.length < MAX_CANDLES_PER_ENTRY) {
@@ -233,4 +261,10 @@ export class SeriesLoad extends Owner {
     if (bars[0]!.time > last.time) this.load({ trustsCache: true })
     else chartSnapshotStore.patchTail(chartId, bars, { symbol, timeframe })
   }
+}
+
+/** A session that was pointed at another series and straight back has lost its bars, although it looks unchanged. */
+export function awaitsLoad(chartId: string): boolean {
+  const { freshness, loading } = chartSnapshotStore.getSession(chartId)
+  return freshness === 'switching' && !loading
 }

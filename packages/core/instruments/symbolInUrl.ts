@@ -42,3 +42,9 @@ export function writeSymbolToUrl(
   }
   return `${location.pathname}?${query.toString()}${location.hash}`
 }
+
+export function removeSymbolFromUrl(location: { pathname: string; search: string; hash: string }): string {
+  const query = new URLSearchParams(location.search)
+  for (const key of [CODE_KEY, ...DETAIL_KEYS]) query.delete(key)
+  return `${location.pathname}${query.size > 0 ? '?' : ''}${query.toString()}${location.hash}`
+}

@@ -65,9 +65,9 @@ export async function selectChartSymbol(symbol: StockInfo, options: SelectSymbol
   }
   if (options.checkOnly) return 'opened'
   abortSymbolOpen()
-  const { activeChartIndex, setChartSymbolAt } = useAppStore.getState()
+  const { activeChartIndex } = useAppStore.getState()
   const { chartIndex = activeChartIndex, transient = options.trusted === 'startup' } = options
-  setChartSymbolAt(chartIndex, symbol, { transient })
+  show(chartIndex, symbol, transient)
   return 'opened'
 }
 
@@ -86,7 +86,7 @@ export async function openSymbolWithResolution(
     if (open.signal.aborted) return 'superseded'
     if (status === 'inactive') return refuse('stateUi.symbol.inactive', symbol, options)
     const resolved = withDetails(symbol, { instrumentId })
-    if (!options.checkOnly) useAppStore.getState().setChartSymbolAt(chartIndex, resolved, { transient })
+    if (!options.checkOnly) show(chartIndex, resolved, transient)
     return 'opened'
   } catch (error) {
     if (open.signal.aborted || isAbortError(error)) return 'superseded'
@@ -137,6 +137,11 @@ export function updateChartSymbol(chartIndex: number, symbolKey: string, details
 function withDetails(symbol: StockInfo, details: Partial<StockInfo>): StockInfo {
   const merged = { ...symbol, ...readStockDetails(details) }
   return isSameStoredValue(merged, symbol) ? symbol : merged
+}
+
+function show(chartIndex: number, symbol: StockInfo, transient: boolean | undefined): void {
+  useAppStore.getState().setChartSymbolAt(chartIndex, symbol, { transient })
+  eventBus.emit('workspace:symbol-opened', { chartIndex })
 }
 
 function endOpen(): void {

@@ -15,13 +15,20 @@ import type { Places } from '#workbench/places/places.ts'
 import type { ControlRow, PaneRow, RailRow } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
 import { Pane } from '#workbench/right-panel/RightPanel.tsx'
-import { isPaneRow, showChart, showPane, useActivePane, useCoversChart } from '#workbench/right-panel/rightPanelCommands.ts'
+import {
+  isPaneRow,
+  showChart,
+  showPane,
+  useActivePane,
+  useCoversChart,
+} from '#workbench/right-panel/rightPanelCommands.ts'
 import { StatusItems } from '#workbench/status-bar/StatusBar.tsx'
 import './NarrowFrame.css'
 
 export function NarrowHeader({ places }: { places: Places }) {
   const rows = useControlRows(places)
-  const controlsAt = (place: ControlRow['narrow']) => rows.map((row) => row.narrow === place && <RowControl key={row.id} row={row} />)
+  const controlsAt = (place: ControlRow['narrow']) =>
+    rows.map((row) => row.narrow === place && <RowControl key={row.id} row={row} />)
   return (
     <header className="narrow-header">
       <div className="narrow-header__headline">
@@ -57,8 +64,20 @@ export function BottomBar({ places }: { places: Places }) {
           onClick={() => showPane(row)}
         />
       ))}
-      <Tab icon={Ellipsis} label={t('chrome.more')} aria-haspopup="dialog" aria-expanded={showsMore} onClick={() => setShowsMore(true)} />
-      <BottomSheet open={showsMore} onClose={() => setShowsMore(false)} title={t('chrome.more')} className="menu-sheet" noPadding>
+      <Tab
+        icon={Ellipsis}
+        label={t('chrome.more')}
+        aria-haspopup="dialog"
+        aria-expanded={showsMore}
+        onClick={() => setShowsMore(true)}
+      />
+      <BottomSheet
+        open={showsMore}
+        onClose={() => setShowsMore(false)}
+        title={t('chrome.more')}
+        className="menu-sheet"
+        noPadding
+      >
         <MoreRows places={places} onClose={() => setShowsMore(false)} />
       </BottomSheet>
     </nav>

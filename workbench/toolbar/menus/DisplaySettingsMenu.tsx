@@ -22,8 +22,16 @@ interface SettingRow {
 }
 
 const SETTING_ROWS: readonly SettingRow[] = [
-  { labelKey: 'chartScaleCompare.priceScale.logTitle', descriptionKey: 'chartScaleCompare.priceScale.logDesc', ...scale('log') },
-  { labelKey: 'chartScaleCompare.priceScale.percentTitle', descriptionKey: 'chartScaleCompare.priceScale.percentDesc', ...scale('percent') },
+  {
+    labelKey: 'chartScaleCompare.priceScale.logTitle',
+    descriptionKey: 'chartScaleCompare.priceScale.logDesc',
+    ...scale('log'),
+  },
+  {
+    labelKey: 'chartScaleCompare.priceScale.percentTitle',
+    descriptionKey: 'chartScaleCompare.priceScale.percentDesc',
+    ...scale('percent'),
+  },
   {
     labelKey: 'configUi.toolbarMore.invertAxis',
     descriptionKey: 'configUi.toolbarMore.invertAxisDesc',
@@ -31,9 +39,21 @@ const SETTING_ROWS: readonly SettingRow[] = [
     firstRunAction: 'try-invert-scale',
     ...flag('invertScale'),
   },
-  { labelKey: 'configUi.toolbarMore.gridLines', descriptionKey: 'configUi.toolbarMore.gridLinesDesc', ...flag('showGrid') },
-  { labelKey: 'configUi.toolbarMore.highLowMarks', descriptionKey: 'configUi.toolbarMore.highLowMarksDesc', ...flag('showHighLowMarks') },
-  { labelKey: 'configUi.toolbarMore.dblClickIndicators', descriptionKey: 'configUi.toolbarMore.dblClickIndicatorsDesc', ...flag('dblClickTogglesIndicators') },
+  {
+    labelKey: 'configUi.toolbarMore.gridLines',
+    descriptionKey: 'configUi.toolbarMore.gridLinesDesc',
+    ...flag('showGrid'),
+  },
+  {
+    labelKey: 'configUi.toolbarMore.highLowMarks',
+    descriptionKey: 'configUi.toolbarMore.highLowMarksDesc',
+    ...flag('showHighLowMarks'),
+  },
+  {
+    labelKey: 'configUi.toolbarMore.dblClickIndicators',
+    descriptionKey: 'configUi.toolbarMore.dblClickIndicatorsDesc',
+    ...flag('dblClickTogglesIndicators'),
+  },
 ]
 
 export function DisplaySettingsMenu({ onClose }: MenuProps) {

@@ -42,7 +42,13 @@ function LayoutGridIcon({ rows, cols }: ChartLayout) {
   return (
     <svg width="16" height="16" viewBox="0 0 18 18" fill="none" stroke="currentColor" overflow="visible">
       {Array.from({ length: rows * cols }, (_, cell) => (
-        <rect key={cell} x={2 + (cell % cols) * (width + 1)} y={2 + Math.floor(cell / cols) * (height + 1)} width={width - 1} height={height - 1} />
+        <rect
+          key={cell}
+          x={2 + (cell % cols) * (width + 1)}
+          y={2 + Math.floor(cell / cols) * (height + 1)}
+          width={width - 1}
+          height={height - 1}
+        />
       ))}
     </svg>
   )

@@ -21,7 +21,9 @@ export function StrategyMenu({ onClose }: MenuProps) {
 
 function AnalysisItem({ row, onClose }: MenuProps & { row: AnalysisRow }) {
   const { t } = useI18n()
-  const isInUse = useAppStore(({ indicators }) => indicators.some(({ type, visible }) => type === row.indicatorType && visible !== false))
+  const isInUse = useAppStore(({ indicators }) =>
+    indicators.some(({ type, visible }) => type === row.indicatorType && visible !== false),
+  )
 
   function toggle(): void {
     onClose()
@@ -30,7 +32,15 @@ function AnalysisItem({ row, onClose }: MenuProps & { row: AnalysisRow }) {
     recordFirstRunAction('try-advanced-indicator')
   }
 
-  return <ChoiceItem {...useItemLook(row)} kind="checkbox" isChecked={isInUse} markLabel={t('toolbar.moreMenu.inUse')} onClick={toggle} />
+  return (
+    <ChoiceItem
+      {...useItemLook(row)}
+      kind="checkbox"
+      isChecked={isInUse}
+      markLabel={t('toolbar.moreMenu.inUse')}
+      onClick={toggle}
+    />
+  )
 }
 
 function CommandItem({ row, onClose }: MenuProps & { row: MenuItemRow }) {
@@ -43,5 +53,10 @@ function CommandItem({ row, onClose }: MenuProps & { row: MenuItemRow }) {
 
 function useItemLook({ icon, labelKey, descriptionKey, guideTarget }: AnalysisRow | MenuItemRow) {
   const { t } = useI18n()
-  return { icon: <Icon icon={icon} />, label: t(labelKey), description: t(descriptionKey), 'data-guide-target': guideTarget }
+  return {
+    icon: <Icon icon={icon} />,
+    label: t(labelKey),
+    description: t(descriptionKey),
+    'data-guide-target': guideTarget,
+  }
 }

@@ -6,7 +6,10 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { filterTimeframeFavorites, insertTimeframeByDuration } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
+import {
+  filterTimeframeFavorites,
+  insertTimeframeByDuration,
+} from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { maxPinnedTimeframes } from '#state/workspace/charts/timeframeLists.ts'
 import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'

@@ -11,7 +11,11 @@ import { Select } from '#app/kit/form/field/Select.tsx'
 import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { CUSTOM_TIMEFRAME_UNITS, CUSTOM_UNIT_TRAITS } from '#packages/core/markets/timeframes/customTimeframe.ts'
-import { BUILTIN_TIMEFRAME_IDS, CUSTOM_TIMEFRAME_MAX_VALUE, parseCustomTimeframe } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
+import {
+  BUILTIN_TIMEFRAME_IDS,
+  CUSTOM_TIMEFRAME_MAX_VALUE,
+  parseCustomTimeframe,
+} from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { maxPinnedTimeframes } from '#state/workspace/charts/timeframeLists.ts'
 import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -38,7 +42,13 @@ export function TimeframeMenu({ onClose }: MenuProps) {
     <div className="timeframe-menu">
       <div role="menu" aria-label={t('toolbar.tf.title')} onKeyDown={moveFocus}>
         {ids.map((id, index) => (
-          <TimeframeRow key={id} id={id} isCustom={index >= BUILTIN_TIMEFRAME_IDS.length} isTabStop={id === tabStop} onClose={onClose} />
+          <TimeframeRow
+            key={id}
+            id={id}
+            isCustom={index >= BUILTIN_TIMEFRAME_IDS.length}
+            isTabStop={id === tabStop}
+            onClose={onClose}
+          />
         ))}
       </div>
       <CustomTimeframeForm onClose={onClose} />
@@ -99,7 +109,17 @@ function TimeframeRow({ id, isCustom, isTabStop, onClose }: TimeframeRowProps) {
 }
 
 /** `disabled` is only a look: the click goes through, and the store says why it refuses the pin. */
-function TimeframePinButton({ pinned, disabled, limit, onToggle }: { pinned: boolean; disabled: boolean; limit: number; onToggle: () => void }) {
+function TimeframePinButton({
+  pinned,
+  disabled,
+  limit,
+  onToggle,
+}: {
+  pinned: boolean
+  disabled: boolean
+  limit: number
+  onToggle: () => void
+}) {
   const { t } = useI18n()
   const unpinnedText = disabled ? t('toolbar.tf.pinLimitToast', { limit }) : t('toolbar.tf.pinnedTip')
   const text = pinned ? t('toolbar.tf.unpinned') : unpinnedText
@@ -129,7 +149,12 @@ function CustomTimeframeForm({ onClose }: MenuProps) {
   function add(event: FormEvent): void {
     event.preventDefault()
     const state = useAppStore.getState()
-    const { error, ...timeframe } = parseCustomTimeframe(count, unit, t(CUSTOM_UNIT_TRAITS[unit].labelKey), state.customTimeframes)
+    const { error, ...timeframe } = parseCustomTimeframe(
+      count,
+      unit,
+      t(CUSTOM_UNIT_TRAITS[unit].labelKey),
+      state.customTimeframes,
+    )
     // A timeframe that exists already comes with its id, and is chosen in place of a second one.
     if (!timeframe.id) return setProblem(t('toolbar.tf.countError', { max: CUSTOM_TIMEFRAME_MAX_VALUE }))
     if (!isTimeframeAvailable(selectCurrentStock(state), timeframe.id)) {
@@ -141,7 +166,12 @@ function CustomTimeframeForm({ onClose }: MenuProps) {
   }
 
   return (
-    <form className="timeframe-menu__form" aria-label={t('toolbar.tf.custom')} onSubmit={add} onChange={() => setProblem('')}>
+    <form
+      className="timeframe-menu__form"
+      aria-label={t('toolbar.tf.custom')}
+      onSubmit={add}
+      onChange={() => setProblem('')}
+    >
       <Input
         fullWidth
         inputMode="numeric"
@@ -154,7 +184,10 @@ function CustomTimeframeForm({ onClose }: MenuProps) {
       />
       <Select
         aria-label={t('toolbar.tf.unit')}
-        options={CUSTOM_TIMEFRAME_UNITS.map((value) => ({ value, label: t(CUSTOM_UNIT_TRAITS[value].labelKey).trim() }))}
+        options={CUSTOM_TIMEFRAME_UNITS.map((value) => ({
+          value,
+          label: t(CUSTOM_UNIT_TRAITS[value].labelKey).trim(),
+        }))}
         value={unit}
         onChange={(event) => setUnit(event.target.value as Unit)}
       />

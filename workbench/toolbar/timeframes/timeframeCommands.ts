@@ -29,7 +29,8 @@ export function deleteCustomTimeframe(id: string): void {
   const { chartSessions, setChartSessionTimeframe, removeCustomTimeframe } = useAppStore.getState()
   for (const { chartId } of Object.values(chartSessions)) {
     // A chart that follows the main one has already changed with it, and should go on following it.
-    if (useAppStore.getState().getChartSession(chartId).timeframe === id) setChartSessionTimeframe(chartId, DEFAULT_TIMEFRAME)
+    if (useAppStore.getState().getChartSession(chartId).timeframe === id)
+      setChartSessionTimeframe(chartId, DEFAULT_TIMEFRAME)
   }
   removeCustomTimeframe(id)
 }

@@ -1,0 +1,146 @@
+import { useEffect, useRef } from 'react'
+import { findSymbol } from '#app/start/duties/workspaceUpkeep.ts'
+import { inferInstrumentType } from '#market-data/instruments/chartSymbolInfo.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { readSymbolFromUrl, removeSymbolFromUrl, writeSymbolToUrl } from '#packages/core/instruments/symbolInUrl.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { abortSymbolOpen, openSymbolFromAddress } from '#state/workspace/symbols/openSymbol.ts'
+import { normalizeRightPanelTab } from '#state/workspace/ui/uiSlice.ts'
+
+const TAB_KEY = 'tab'
+/** Somebody who steps through a list should not have to step back through all of it. */
+const HISTORY_ENTRY_INTERVAL_MS = 1000
+/** Longer than any instrument's code. */
+const MAX_CODE_LENGTH = 64
+
+type AddressSymbol = NonNullable<ReturnType<typeof readSymbolFromUrl>>
+
+const log = createLogger('AddressSync')
+
+/** Runs an `AddressSync` for each workspace that the page shows. */
+export function useAddressSync(enabled: boolean): void {
+  const userId = useAuthStore((state) => state.user?.id)
+  const lastUserId = useRef<string>(undefined)
+  useEffect(() => {
+    if (!enabled) return undefined
+    // What a user has left in the address is not meant for the next person. A guest who signs in is the same person.
+    const isAnotherPerson = lastUserId.current !== undefined && lastUserId.current !== userId
+    lastUserId.current = userId
+    const sync = new AddressSync(isAnotherPerson ? 'workspace' : 'address')
+    return () => sync.dispose()
+  }, [enabled, userId])
+}
+
+/**
+ * Keeps the main chart's instrument and the right panel's tab in the page's address, so that a reload, a shared link and
+ * the back button restore them. A transient instrument, such as that of a new workspace, is not written.
+ */
+export class AddressSync extends Owner {
+  private lastEntryAt = -Infinity
+  /** Counts the reads of the address. An answer for an earlier one is dropped. */
+  private readCount = 0
+  /** What is being opened because the address names it. It has its history entry already. */
+  private opening: StockInfo | undefined
+
+  /** `leader` says which of the two holds at the start. */
+  constructor(leader: 'address' | 'workspace') {
+    super()
+    if (leader === 'address') this.readAddress()
+    else this.writeAddress()
+    this.own(listen(window, 'popstate', () => this.readAddress()))
+    this.own(useAppStore.subscribe((state, before) => this.followWorkspace(state, before)))
+  }
+
+  private followWorkspace(state: AppState, before: AppState): void {
+    // While the workspace changes hands, its fields pass through values that nobody chose.
+    if (!state.isStoreLoaded) return
+    if (state.rightPanelActiveTab !== before.rightPanelActiveTab) writeTab(state.rightPanelActiveTab)
+    const { currentSymbol: symbol, currentSymbolTransient } = state
+    if (!symbol || currentSymbolTransient || (symbol === before.currentSymbol && !before.currentSymbolTransient)) return
+
+    const isNew = !isSameInstrument(symbol, before.currentSymbol) && !isSameInstrument(symbol, this.opening)
+    // The user's own choice wins over an address that is still being looked up.
+    if (isNew) this.readCount++
+    if (isNew && Date.now() - this.lastEntryAt >= HISTORY_ENTRY_INTERVAL_MS) {
+      if (before.currentSymbol && !readSymbolFromUrl(location))
+        replace(writeSymbolToUrl(location, before.currentSymbol))
+      history.pushState(null, '', writeSymbolToUrl(location, symbol))
+      this.lastEntryAt = Date.now()
+    } else {
+      replace(writeSymbolToUrl(location, symbol))
+    }
+  }
+
+  private readAddress(): void {
+    const { rightPanelActiveTab, setRightPanelActiveTab } = useAppStore.getState()
+    const tab = normalizeRightPanelTab(new URLSearchParams(location.search).get(TAB_KEY))
+    if (tab) setRightPanelActiveTab(tab)
+    else writeTab(rightPanelActiveTab)
+
+    if (this.opening) abortSymbolOpen()
+    this.opening = undefined
+    this.lastEntryAt = -Infinity
+    void this.open(readSymbolFromUrl(location), ++this.readCount)
+  }
+
+  /** Ends by writing what the chart shows, so that an instrument that cannot be opened leaves the address. */
+  private async open(named: AddressSymbol | null, read: number): Promise<void> {
+    const isCurrent = () => read === this.readCount && !this.isDisposed
+    try {
+      const symbol = named && named.code.length <= MAX_CODE_LENGTH && (await resolveSymbol(named))
+      if (!isCurrent()) return
+      if (symbol && addsToShown(symbol) && (await openSymbolFromAddress((this.opening = symbol))) === 'superseded')
+        return
+    } catch (error) {
+      log.warn('The instrument of the address could not be opened.', error)
+    }
+    if (!isCurrent()) return
+    this.opening = undefined
+    this.writeAddress()
+  }
+
+  private writeAddress(): void {
+    const { currentSymbol, currentSymbolTransient, rightPanelActiveTab } = useAppStore.getState()
+    const isNamed = !!currentSymbol && !currentSymbolTransient
+    replace(isNamed ? writeSymbolToUrl(location, currentSymbol) : removeSymbolFromUrl(location))
+    writeTab(rightPanelActiveTab)
+  }
+}
+
+/** The workspace's own record goes first, then what the address says. A bare code is looked up. */
+async function resolveSymbol(named: AddressSymbol): Promise<StockInfo | undefined> {
+  const { currentSymbol, watchlist } = useAppStore.getState()
+  const fields = ['code', 'market', 'type', 'instrumentId'] as const
+  const known = [currentSymbol, ...watchlist].find(
+    (symbol) =>
+      symbol?.code === named.code &&
+      fields.every((field) => !named[field] || !symbol[field] || named[field] === symbol[field]),
+  )
+  if (known) return { ...named, ...known, name: known.name || (named.name ?? '') }
+  const { code, market } = named
+  if (market) return { name: '', type: inferInstrumentType(code, market), ...named, market }
+  const found = await findSymbol(code)
+  return found && { ...found, name: found.name || (named.name ?? '') }
+}
+
+function addsToShown(symbol: StockInfo): boolean {
+  const { currentSymbol: shown, currentSymbolTransient } = useAppStore.getState()
+  if (!shown || currentSymbolTransient || !isSameInstrument(symbol, shown)) return true
+  return (['name', 'instrumentId', 'displaySymbol'] as const).some((field) => symbol[field] && !shown[field])
+}
+
+function writeTab(tab: string): void {
+  const address = new URL(location.href)
+  address.searchParams.set(TAB_KEY, tab)
+  replace(address.href)
+}
+
+function replace(address: string): void {
+  if (new URL(address, location.href).href !== location.href) history.replaceState(history.state, '', address)
+}
