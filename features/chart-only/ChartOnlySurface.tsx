@@ -1,13 +1,7 @@
-import { User } from 'lucide-react'
 import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Icon } from '#app/kit/button/Icon.tsx'
-import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { ChartContainer } from '#chart/host/ChartContainer.tsx'
 import { ChartTimeframeSelector } from '#chart/host/timeframe/ChartTimeframeSelector.tsx'
-import { requestLogin } from '#features/account/requestLogin.ts'
 import { unsupportedTimeframesOf } from '#market-data/instruments/isTimeframeSupported.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
@@ -37,22 +31,6 @@ function ChartOnlyBar() {
       {symbol && <h1>{symbol.name}</h1>}
       {code !== symbol?.name && <span className="chart-only__code">{code}</span>}
       <ChartTimeframeSelector chartId={chartIdOf(0)} currentTimeframe={timeframe} unsupportedTimeframes={unsupported} />
-      {/* A page that was opened for one chart has no dialogs. */}
-      {!chartOnlyQuery.isChartOnly && <AccountButton />}
     </header>
-  )
-}
-
-function AccountButton() {
-  const { t } = useI18n()
-  return (
-    <Tooltip content={t('shellUi.chartOnly.account')}>
-      <IconButton
-        className="chart-only__account"
-        icon={<Icon icon={User} />}
-        aria-label={t('shellUi.chartOnly.account')}
-        onClick={() => requestLogin()}
-      />
-    </Tooltip>
   )
 }

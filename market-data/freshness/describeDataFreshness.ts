@@ -24,8 +24,6 @@ export function describeDataFreshness(
   if (state === 'empty') return freshnessTag('loading', 'dataUi.freshness.loading')
   if (state === 'refreshing') return freshnessTag('updating', 'dataUi.freshness.updating')
   if (source === 'indexeddb') return freshnessTag('cache', 'dataUi.freshness.cache', 'dataUi.freshness.localCache')
-  if (source === 'aggregated')
-    return freshnessTag('cache', 'dataUi.freshness.cache', 'dataUi.freshness.aggregatedCache')
   if (timeframeClassOf(timeframe) !== 'intraday') return null
   if (isRealtime(symbol)) {
     return state === 'fresh'

@@ -54,7 +54,7 @@ export function useMarketDataStatus({ enabled = true } = {}) {
   const preClose = quote?.preClose ?? 0
   const change = quote && quote.price > 0 && preClose > 0 ? quote.price - preClose : null
   const quoteDegraded = error !== undefined && classifyQuoteSource(symbol) === 'poll'
-  const isSameQuote = !!item && item.timestamp === quote?.timestamp && item.price === quote?.price
+  const isSameQuote = !!item && item.time === quote?.timestamp && item.price === quote?.price
 
   function tag(): FreshnessTag | null {
     if (!enabled) return freshnessTag('loading', 'panelExtras.marketData.loading')

@@ -1,5 +1,6 @@
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
-import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
+import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
+import { THEMES } from '#packages/core/theme/themes.ts'
 import { chartWatermarkImages } from '#chart/engine/snapshot/ScreenshotComposer.ts'
 import { useChartSession } from '#chart/host/HostedChart.ts'
 import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
@@ -29,7 +30,7 @@ export function ChartCellWatermark() {
 /** The product's name in a corner of the plot. It shrinks with the grid's cells. */
 export function BrandWatermark({ chartCount }: { chartCount: number }) {
   const { dark, light, widthRatio, aspect } = chartWatermarkImages
-  const isLight = isLightTheme(useChartTheme())
+  const isLight = useThemeStore((state) => isLightTheme(THEMES[state.currentTheme]))
   const hasSymbol = useChartSession((session) => session.symbol !== null)
   const nominalWidth = Math.max(WORDMARK_WIDTH.least, Math.round(WORDMARK_WIDTH.single / Math.sqrt(chartCount)))
   const width = Math.round(nominalWidth * widthRatio)

@@ -4,7 +4,6 @@ export default {
   updating: 'Updating…',
   cache: 'Cached',
   localCache: 'Bars saved on this device',
-  aggregatedCache: 'Built from cached shorter bars',
   realtime: 'Live',
   officialRealtime: 'Live market data',
   realtimeUpdating: 'Earlier bars are being brought up to date',

@@ -4,7 +4,6 @@ export default {
   updating: '更新中…',
   cache: 'キャッシュ',
   localCache: 'この端末に保存された足',
-  aggregatedCache: 'キャッシュ済みの短い足から合成',
   realtime: 'リアルタイム',
   officialRealtime: 'リアルタイムの相場データ',
   realtimeUpdating: '過去の足を更新しています',

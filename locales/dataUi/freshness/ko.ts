@@ -4,7 +4,6 @@ export default {
   updating: '갱신 중…',
   cache: '캐시',
   localCache: '이 기기에 저장된 봉',
-  aggregatedCache: '캐시된 짧은 주기로 합성',
   realtime: '실시간',
   officialRealtime: '실시간 시세 데이터',
   realtimeUpdating: '이전 봉을 갱신하고 있습니다',

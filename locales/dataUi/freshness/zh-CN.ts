@@ -4,7 +4,6 @@ export default {
   updating: '更新中…',
   cache: '缓存',
   localCache: '保存在本机的 K 线',
-  aggregatedCache: '由缓存的更小周期合成',
   realtime: '实时',
   officialRealtime: '实时行情数据',
   realtimeUpdating: '历史 K 线正在更新',

@@ -4,7 +4,6 @@ export default {
   updating: '更新中…',
   cache: '快取',
   localCache: '儲存在本機的 K 棒',
-  aggregatedCache: '由快取的較小週期合成',
   realtime: '即時',
   officialRealtime: '即時行情資料',
   realtimeUpdating: '歷史 K 棒正在更新',

@@ -1,4 +1,3 @@
 export default {
   chartArea: 'Chart',
-  account: 'Account',
 }

@@ -1,4 +1,3 @@
 export default {
   chartArea: 'チャート',
-  account: 'アカウント',
 }

@@ -1,4 +1,3 @@
 export default {
   chartArea: '차트',
-  account: '계정',
 }

@@ -1,4 +1,3 @@
 export default {
   chartArea: '图表',
-  account: '账号',
 }

@@ -1,4 +1,3 @@
 export default {
   chartArea: '圖表',
-  account: '帳號',
 }
