@@ -41,7 +41,7 @@ export async function signIn(page: Page, { username, password }: { username: str
 export async function signOut(page: Page): Promise<void> {
   const dialog = await openAccountDialog(page)
   await dialog.getByRole('button', { name: 'Sign out' }).click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }).click()
+  await page.getByRole('dialog', { name: 'Sign out?' }).getByRole('button', { name: 'Sign out' }).click()
   await expectUser(page, null)
 }
 

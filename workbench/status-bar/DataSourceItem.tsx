@@ -11,6 +11,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { lazyScreen } from '#workbench/places/lazyScreen.tsx'
+import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 import { useDataSourceHealth, type DataSourceMode, type DataSourceStatus } from './DataSourceHealth.ts'
 
 const WARNING_LIFETIME_MS = 30_000
@@ -61,6 +62,7 @@ export function DataSourceItem() {
 /** A dot while all is well. Otherwise it says what is wrong, and opens a dialog that explains it. */
 export function DataSourceIndicator({ status, warning, onRetry }: DataSourceIndicatorProps) {
   const { t } = useI18n()
+  const isNarrow = useIsNarrow()
   const [isOpen, setOpen] = useState(false)
   useEffect(() => dialog.preload(), [])
   const isWarned = !!warning && ['normal', 'polling', 'unknown'].includes(status.mode)
@@ -76,6 +78,7 @@ export function DataSourceIndicator({ status, warning, onRetry }: DataSourceIndi
       <Tooltip content={tooltip}>
         <span role="img" className="status-dot" aria-label={t('shellUi.dataSource.statusAria', { label })}>
           {dot}
+          {isNarrow && tooltip}
         </span>
       </Tooltip>
     )

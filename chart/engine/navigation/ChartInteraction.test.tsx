@@ -75,12 +75,12 @@ test.each([
 })
 
 test.each([
-  { name: 'inside, given backwards', bars: [100, 40], shows: [40, 100] },
-  { name: 'of one moment', bars: [100, 100], shows: [64, 137] },
-  { name: 'after the bars', bars: [400, 450], shows: [249, 299] },
-  { name: 'before the bars', bars: [-90, -40], shows: [0, 50] },
+  { name: 'inside, given backwards', bars: [100, 40], shows: [28, 100] },
+  { name: 'of one moment', bars: [100, 100], shows: [28, 100] },
+  { name: 'after the bars', bars: [400, 450], shows: [231, 303] },
+  { name: 'before the bars', bars: [-90, -40], shows: [0, 72] },
   { name: 'that is no time', bars: [NaN, 40], shows: [114, 186] },
-])('another chart’s range $name', ({ bars: [from, to], shows }) => {
+])('another chart’s range $name ends at the right edge of a full plot', ({ bars: [from, to], shows }) => {
   const opened = openInTheMiddle()
   const timeOf = (index = NaN) => (Number.isNaN(index) ? NaN : opened.viewport.indexToTime(index))
   opened.chart.setExternalRangeByTime(timeOf(from), timeOf(to))

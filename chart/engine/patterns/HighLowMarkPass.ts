@@ -7,6 +7,7 @@ import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { legendBox } from '#chart/engine/legend/legendRow.ts'
 
 /** The types that draw highs and lows on the bar axis. */
 const MARKED_TYPES = new Set<ChartType>([
@@ -66,6 +67,9 @@ export class HighLowMarkPass extends RenderPass implements HighLowPainter {
 
     const size = FONT_SIZE[context.mobile ? 'phone' : 'desktop']
     const y = clamp(priceY, plot.y + size / 2 + 1, plotBottom - size / 2 - 1)
+    // In a low chart the extreme lies under the legend, where its label would show through the legend's figures.
+    const legend = legendBox(context)
+    if (y - size / 2 < legend.y + legend.height && x < legend.x + legend.width) return
     const inwards = x > plot.x + plot.width / 2 ? -1 : 1
     const from = x + inwards * (viewport.getCandleWidth() / 2 + LEADER.gap)
     const to = from + inwards * LEADER.length
