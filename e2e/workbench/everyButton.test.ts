@@ -64,7 +64,7 @@ async function press(control: Locator): Promise<void> {
 /** What a press may change. A menu that only closes does not count, nor does anything that changes with a tick. */
 function visibleState(page: Page): Promise<string> {
   return page.evaluate((layers) => {
-    const { chartSessions, loadingSymbols, ...workspace } = workspaceState()
+    const workspace = { ...workspaceState(), chartSessions: null, loadingSymbols: null }
     const opened = [...document.querySelectorAll(layers)].filter(
       (layer) => !layer.matches('[data-pressed-in], :has([data-pressed-in])'),
     )

@@ -9,6 +9,8 @@ import { logout } from '#services/auth/actions/accountActions.ts'
 import { failedResult } from '#services/auth/actions/runSignIn.ts'
 import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { cloudSync } from '#state/sync/CloudSync.ts'
 import { openExitGuard, type ExitChoice, type ExitIntent } from './exitGuard.ts'
 
 export const GUARDED_EXIT_STEP_TIMEOUT_MS = 2000
@@ -19,7 +21,10 @@ const log = createLogger('GuardedExit')
 export async function guardedClose(close: () => unknown): Promise<boolean> {
   const choice = await settleUnsavedWork('window-close')
   if (choice === 'cancel') return false
-  if (choice === 'save') await flushBeforeExit()
+  if (choice === 'save') {
+    eventBus.emit('kestrune:drawing-flush-request', {})
+    await flushBeforeExit({ full: true })
+  }
   await close()
   return true
 }
@@ -40,15 +45,28 @@ export async function confirmLogout(): Promise<boolean> {
   return true
 }
 
-/** Stores what is waiting to be stored. It never rejects, and a step that takes too long is left to finish by itself. */
-export async function flushBeforeExit(): Promise<void> {
+/**
+ * Stores what is waiting to be stored, here and in the cloud; `full` pushes every value and not only the changed ones.
+ * It never rejects, and a step that takes too long is left to finish by itself.
+ */
+export async function flushBeforeExit({ full = false } = {}): Promise<void> {
+  const bound = `（>${GUARDED_EXIT_STEP_TIMEOUT_MS}ms）`
   try {
-    const flushing = persistenceManager.flushPendingWrites().then(() => true)
-    const isFlushed = await raceWithTimeout(flushing, GUARDED_EXIT_STEP_TIMEOUT_MS)
-    if (!isFlushed) log.warn(`退出前本地刷盘超时（>${GUARDED_EXIT_STEP_TIMEOUT_MS}ms），继续执行云同步`)
+    if (!(await endsInTime(persistenceManager.flushPendingWrites())))
+      log.warn(`退出前本地刷盘超时${bound}，继续执行云同步`)
+    const push = full ? cloudSync.pushAllToCloud() : cloudSync.pushToCloud()
+    if (!(await endsInTime(push))) log.warn(`退出同步超时${bound}，继续执行后续流程`)
   } catch (error) {
     log.warn('退出前推送云同步失败，将回退 keepalive：', messageOf(error))
   }
+  cloudSync.flushSync()
+}
+
+function endsInTime(step: Promise<unknown>): Promise<boolean | undefined> {
+  return raceWithTimeout(
+    step.then(() => true),
+    GUARDED_EXIT_STEP_TIMEOUT_MS,
+  )
 }
 
 /** Asks about unsaved work, if there is any, and does what the user chooses. Work that fails to save cancels the exit. */
