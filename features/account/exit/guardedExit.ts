@@ -59,7 +59,7 @@ export async function flushBeforeExit({ full = false } = {}): Promise<void> {
   } catch (error) {
     log.warn('退出前推送云同步失败，将回退 keepalive：', messageOf(error))
   }
-  cloudSync.flushSync()
+  cloudSync.flushSync({ isLeaving: true })
 }
 
 function endsInTime(step: Promise<unknown>): Promise<boolean | undefined> {
