@@ -1,4 +1,5 @@
 import { ACTIONS } from './actions.ts'
+import { lazyScreen } from './lazyScreen.tsx'
 import { MODALS } from './modals.ts'
 import { RAIL } from './rail.ts'
 import type { DockRow, DutyRow, StatusItemRow } from './rows.ts'
@@ -8,7 +9,19 @@ import { DataSourceItem } from '#workbench/status-bar/DataSourceItem.tsx'
 import { FreshnessItem, SignInForLivePrices, ZoomItem } from '#workbench/status-bar/statusItems.tsx'
 
 /** What lies left of the charts and below them. */
-const DOCKS: readonly DockRow[] = []
+const DOCKS: readonly DockRow[] = [
+  {
+    id: 'drawing-tools',
+    side: 'left',
+    when: ({ isNarrow }) => !isNarrow,
+    labelKey: 'configUi.drawing.title',
+    screen: lazyScreen(
+      () => import('#features/drawings/toolbar/DrawingToolbar.tsx'),
+      'DrawingToolbar',
+      'configUi.drawing.title',
+    ),
+  },
+]
 
 const STATUS_ITEMS: readonly StatusItemRow[] = [
   { id: 'freshness', group: 'status', Item: FreshnessItem, when: ({ isSignedIn }) => isSignedIn },

@@ -1,4 +1,4 @@
-import { ChartCandlestick, CodeXml, LayoutGrid, SlidersHorizontal, Telescope } from 'lucide-react'
+import { ChartCandlestick, CodeXml, LayoutGrid, Pencil, SlidersHorizontal, Telescope } from 'lucide-react'
 import { useChartTypeFace } from '#workbench/toolbar/chartTypes.tsx'
 import { InstrumentButton } from '#workbench/toolbar/InstrumentButton.tsx'
 import { useLayoutFace } from '#workbench/toolbar/layoutLabel.ts'
@@ -94,6 +94,20 @@ export const TOOLBAR: readonly ControlRow[] = [
     ),
     placement: 'bottom-end',
     openEvent: 'layout:open-selector',
+  },
+  {
+    id: 'drawing-tools',
+    group: 'canvas',
+    narrow: 'top',
+    when: ({ isNarrow }) => isNarrow,
+    labelKey: 'configUi.drawing.title',
+    icon: Pencil,
+    menuRole: 'dialog',
+    menu: lazyScreen(
+      () => import('#features/drawings/toolbar/DrawingSheet.tsx'),
+      'DrawingSheet',
+      'configUi.drawing.title',
+    ),
   },
   {
     id: 'display',

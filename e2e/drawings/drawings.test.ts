@@ -1,0 +1,62 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { PHONE } from '#e2e/harness/openPage.ts'
+import { openChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { drawingsOf, pickTool, untilDrawable } from './drawingJourney.ts'
+
+const [A, B] = [
+  { x: 100, y: 320 },
+  { x: 260, y: 240 },
+]
+const ON_LINE = { x: 140, y: 300 }
+
+async function reload(page: Page): Promise<void> {
+  await page.reload()
+  await waitForSeries(page)
+}
+
+test('a line is drawn, restyled, written on and locked; each step is undone and redone; a reload keeps it', async () => {
+  const page = await openChart()
+  const at = await untilDrawable(page)
+  await pickTool(page, 'Lines', 'Trend line')
+  for (const place of [A, B]) await page.mouse.click(...at(place))
+  await page.getByRole('button', { name: 'Line color' }).click()
+  await page.getByRole('button', { name: '#eab308' }).click()
+  await page.mouse.dblclick(...at(ON_LINE))
+  await page.getByRole('textbox', { name: 'Text of the drawing' }).fill('Support')
+  await page.keyboard.press('Control+Enter')
+  await page.mouse.click(...at(ON_LINE), { button: 'right' })
+  await page.getByRole('menuitem', { name: 'Lock' }).click()
+  const drawn = await drawingsOf(page)
+  expect(drawn).toMatchObject([{ text: 'Support', locked: true, style: { lineColor: '#eab308' } }])
+
+  for (let step = 0; step < 4; step++) await page.keyboard.press('Control+z')
+  expect(await drawingsOf(page)).toEqual([])
+  for (let step = 0; step < 4; step++) await page.keyboard.press('Control+y')
+  await reload(page)
+  await expect.poll(() => drawingsOf(page)).toEqual(drawn)
+})
+
+test('what is being typed when the page closes is kept', async () => {
+  const page = await openChart()
+  const at = await untilDrawable(page)
+  await page.keyboard.press('Alt+t')
+  for (const place of [A, B]) await page.mouse.click(...at(place))
+  await page.getByRole('button', { name: 'Edit text' }).click()
+  await page.getByRole('textbox', { name: 'Text of the drawing' }).fill('Half a thou')
+  await reload(page)
+  await expect.poll(() => drawingsOf(page)).toMatchObject([{ text: 'Half a thou' }])
+})
+
+test('a finger draws from the sheet, and undoes there', async () => {
+  const page = await openChart('/', PHONE)
+  const at = await untilDrawable(page)
+  await page.getByRole('button', { name: 'Drawing tools' }).tap()
+  await page.getByRole('menuitemradio', { name: 'Trend line' }).tap()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  for (const place of [A, B]) await page.touchscreen.tap(...at(place))
+  expect(await drawingsOf(page)).toHaveLength(1)
+  await page.getByRole('button', { name: 'Drawing tools' }).tap()
+  await page.getByRole('button', { name: 'Undo' }).tap()
+  expect(await drawingsOf(page)).toEqual([])
+})
