@@ -10,12 +10,16 @@ const [A, B] = [
 const ON_LINE = { x: 124, y: 298 }
 
 test.each([
-  { language: 'en', colorScheme: 'dark', deviceScaleFactor: 1.5 },
-  { language: 'zh-CN', colorScheme: 'light', deviceScaleFactor: 1 },
-] as const)('the bar, the panel, the editor and the menu in $language', async (options) => {
+  { language: 'en', theme: 0, deviceScaleFactor: 1.5 },
+  { language: 'zh-CN', theme: 1, deviceScaleFactor: 1 },
+  { language: 'ja', theme: 3, deviceScaleFactor: 2 },
+] as const)('the bar, the panel, the editor and the menu in $language', async ({ theme, ...options }) => {
   const page = await openChart('/', options)
   const shoot = (name: string) => photograph(page, `drawings/${options.language}-${name}`, { animations: 'disabled' })
   const at = await untilDrawable(page)
+  await page.locator('[data-row="theme"]').click()
+  await page.getByRole('menuitemradio').nth(theme).click()
+  await page.keyboard.press('Escape')
   await page.locator('[data-guide-target="trendline-btn"]').click()
   await page.getByRole('menuitemradio').first().hover()
   await shoot('flyout')
@@ -42,7 +46,7 @@ test.each([
 })
 
 test('the sheets of a phone', async () => {
-  const page = await openChart('/', { ...PHONE, deviceScaleFactor: 1.5, colorScheme: 'dark' })
+  const page = await openChart('/', { ...PHONE, deviceScaleFactor: 1.5 })
   const shoot = (name: string) => photograph(page, `drawings/phone-${name}`, { animations: 'disabled' })
   const at = await untilDrawable(page)
   await page.getByRole('button', { name: 'Drawing tools' }).tap()
@@ -54,4 +58,34 @@ test('the sheets of a phone', async () => {
   await shoot('line')
   await page.getByRole('button', { name: 'Properties' }).tap()
   await shoot('properties')
+})
+
+test('plain, hovered, selected, locked and faint lines on an inverted scale', async () => {
+  const page = await openChart('/', { deviceScaleFactor: 2, viewport: { width: 800, height: 500 } })
+  const at = await untilDrawable(page)
+  await page.evaluate(() => workspaceState().updateChartSettings({ invertScale: true }))
+  await page.waitForFunction(() => hostedChart.controller.getViewport().getInvertScale())
+  await page.evaluate(async () => {
+    await new Promise(requestAnimationFrame)
+    const { manager } = hostedChart.status.getState().drawings!
+    const looks = [
+      { lineWidth: 1 },
+      {},
+      {},
+      { lineStyle: 'dashed' },
+      { lineStyle: 'dotted', extendRight: true },
+      { timeframeVisibility: { '*': false } },
+    ]
+    const added = manager.addExternalDrawings(
+      looks.map((style, row) => {
+        const points = [100, 400].map((x) => manager.scene.pointUnder({ x, y: 100 + 40 * row + x / 10 }))
+        return { id: `line${row}`, type: 'trendLine', points, style, locked: row === 1 }
+      }),
+    )
+    manager.selectDrawing(added[2]!)
+    hostedChart.controller.setDrawingPeekHiddenOnTimeframe(true)
+  })
+  await page.mouse.move(...at({ x: 390, y: 179 }))
+  await page.waitForFunction(() => hostedChart.controller.getDrawingManager()?.getHoveredDrawing())
+  await photograph(page, 'drawings/states')
 })

@@ -2,6 +2,7 @@ import { DrawingObject, HIT_TOLERANCE_PX } from '#chart/drawings/model/DrawingOb
 import type { Shift } from '#chart/drawings/model/DrawingScene.ts'
 import {
   boundsOfPoints,
+  centreClearOfLine,
   midpointOf,
   pointToLineDistance,
   strokeSegment,
@@ -35,7 +36,7 @@ export class TrendLineDrawing extends DrawingObject {
     const [from, to] = this.paintedEnds(first, second)
     strokeSegment(ctx, from, to, this.scene.plot)
     if (this.isDrawing || this.selected) this.renderMeasurement(ctx, first, second)
-    if (!this.isEditing && (this.text || this.metadata)) this.renderText(ctx, midpointOf(first, second))
+    if (!this.isEditing && (this.text || this.metadata)) this.renderText(ctx, first, second)
     this.renderControlPoints(ctx)
   }
 
@@ -92,7 +93,8 @@ export class TrendLineDrawing extends DrawingObject {
     ]
   }
 
-  private renderText(ctx: Surface, middle: Point): void {
+  private renderText(ctx: Surface, first: Point, second: Point): void {
+    const middle = midpointOf(first, second)
     const bottom = middle.y - TEXT.gapPx
     if (isAiDrawing(this)) return this.renderNameLabel(ctx, middle.x, bottom, 'center', 'above')
     const { fontSize = TEXT.fontSize, fontColor, lineColor } = this.style
@@ -101,7 +103,9 @@ export class TrendLineDrawing extends DrawingObject {
     ctx.textAlign = 'center'
     ctx.textBaseline = 'bottom'
     const lines = wrapTextLines(ctx, this.text, this.scene.plot.width).reverse()
-    lines.forEach((line, row) => ctx.fillText(line, middle.x, bottom - row * fontSize * TEXT.lineHeightFactor))
+    const width = Math.max(...lines.map((line) => measureTextCached(ctx, line)))
+    const x = centreClearOfLine(first, second, width, TEXT.gapPx)
+    lines.forEach((line, row) => ctx.fillText(line, x, bottom - row * fontSize * TEXT.lineHeightFactor))
   }
 
   /** The box stands above the middle, and below it when a text or its editor is there. */
@@ -114,8 +118,10 @@ export class TrendLineDrawing extends DrawingObject {
     const { fontSize, heightPx: height, insetPx, gapPx } = MEASUREMENT
     ctx.font = drawingFont(fontSize)
     const width = measureTextCached(ctx, asZeros(text)) + 2 * insetPx
-    const y = this.isEditing || this.nameText() ? middle.y + gapPx : middle.y - gapPx - height
-    const box = keepInside({ x: middle.x - width / 2, y, width, height }, scene.plot)
+    const isBelow = this.isEditing || this.nameText() !== ''
+    const x = centreClearOfLine(first, second, width, isBelow ? -gapPx : gapPx) - width / 2
+    const y = isBelow ? middle.y + gapPx : middle.y - gapPx - height
+    const box = keepInside({ x, y, width, height }, scene.plot)
     fillBox(ctx, box, scene.colors.tooltipBg)
     ctx.fillStyle = priceMoveColor(scene, second.price - first.price)
     ctx.textAlign = 'center'

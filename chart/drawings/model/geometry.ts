@@ -54,6 +54,16 @@ export function midpointOf(a: Point, b: Point): Point {
   return { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 }
 }
 
+/**
+ * Returns the x of the centre of a box that stands `gapPx` above the middle of a line, or below it with a negative gap.
+ * On a level line that is the middle. On a slope the box steps aside, as far as it must to keep off the line.
+ */
+export function centreClearOfLine(a: Point, b: Point, widthPx: number, gapPx: number): number {
+  const clearPx = (gapPx * (b.x - a.x)) / (a.y - b.y)
+  const stepPx = Math.max(0, widthPx / 2 - Math.abs(clearPx)) || 0
+  return (a.x + b.x) / 2 - (clearPx < 0 ? -stepPx : stepPx)
+}
+
 export const pointToLineDistance = distanceWithin(0, 1)
 export const pointToRayDistance = distanceWithin(0, Infinity)
 export const pointToInfiniteLineDistance = distanceWithin(-Infinity, Infinity)

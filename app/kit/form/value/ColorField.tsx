@@ -78,7 +78,7 @@ export function ColorField({ label, value, onChange, presets = COLOR_PRESETS, au
         {choices.map((choice) => (
           <IconButton
             key={choice.value}
-            icon={<Swatch color={choice.color} />}
+            icon={<Swatch color={choice.color} isAutomatic={choice.value === automatic?.value} />}
             aria-label={choice.name}
             title={choice.name}
             aria-pressed={choice.value === value.toLowerCase()}
@@ -99,6 +99,6 @@ export function ColorField({ label, value, onChange, presets = COLOR_PRESETS, au
   )
 }
 
-function Swatch({ color }: { color: string }) {
-  return <span className="ks-swatch" style={{ '--swatch': color } as CSSProperties} />
+function Swatch({ color, isAutomatic }: { color: string; isAutomatic?: boolean }) {
+  return <span className="ks-swatch" data-automatic={isAutomatic} style={{ '--swatch': color } as CSSProperties} />
 }

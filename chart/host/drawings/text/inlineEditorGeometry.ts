@@ -1,4 +1,5 @@
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
+import { centreClearOfLine } from '#chart/drawings/model/geometry.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 
@@ -34,7 +35,14 @@ const PLACERS = new Map<string, Placer>([
   [
     'trendLine',
     (a, b) =>
-      b && { x: (a.x + b.x - 180) / 2, y: (a.y + b.y) / 2 - 68, width: 180, height: 60, mode: 'text', autoGrow: true },
+      b && {
+        x: centreClearOfLine(a, b, 180, 8) - 90,
+        y: (a.y + b.y) / 2 - 68,
+        width: 180,
+        height: 60,
+        mode: 'text',
+        autoGrow: true,
+      },
   ],
   [
     'rectangle',
