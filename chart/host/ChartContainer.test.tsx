@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -17,6 +17,7 @@ import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { ChartContainer } from './ChartContainer.tsx'
 import { useHostedChart, type HostedChart } from './HostedChart.ts'
 import { ChartLegendStore } from './legend/ChartLegendStore.ts'
+import { useLegendRightInset, useLegendTopInset } from './legend/legendInsets.ts'
 
 const CHART_ID = 'chart-0'
 const STOCK: StockInfo = { code: '600519', name: 'Stock', market: 'SH', type: 'stock' }
@@ -221,4 +222,26 @@ test('a failed worker is replaced by a chart on the page with the same bars, and
   await screen.unmount()
   const { snapshots, subPanelLayouts } = ChartLegendStore.getState()
   expect({ snapshots, subPanelLayouts }).toEqual({ snapshots: {}, subPanelLayouts: {} })
+})
+
+test("the engine keeps clear of the page's legend and header for as long as these show", async () => {
+  function Cover({ isShown }: { isShown: boolean }) {
+    const ref = useRef<HTMLDivElement>(null)
+    useLegendTopInset(useHostedChart(), ref, isShown)
+    useLegendRightInset(useHostedChart(), ref, isShown)
+    return <div ref={ref} style={{ position: 'absolute', top: 0, right: 70, width: 100, height: 60 }} />
+  }
+  const covered = (isShown: boolean) => (
+    <div style={{ width: 800, height: 500 }}>
+      <ChartContainer>
+        <Probe />
+        <Cover isShown={isShown} />
+      </ChartContainer>
+    </div>
+  )
+  const screen = await render(covered(true))
+  const context = chart.controller.getContext()
+  expect([context.legendTopInset, context.legendRightInset]).toEqual([60 - viewport().getConfig().padding.top, 170])
+  await screen.rerender(covered(false))
+  expect([context.legendTopInset, context.legendRightInset]).toEqual([0, 0])
 })

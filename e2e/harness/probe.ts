@@ -1,8 +1,10 @@
 // Joins the product's page in the build of `probedProduct.ts`. It shows a journey what a canvas cannot tell it.
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
 import { parseSymbolText, buildSymbolInfo } from '#market-data/instruments/chartSymbolInfo.ts'
+import { loadStockList } from '#market-data/instruments/searchUniverse.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { quoteKeyOf, subscribeToQuotes } from '#market-data/quotes/quotesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 
@@ -19,6 +21,17 @@ const probe = {
     const result = await selectChartSymbol({ code, market, name, type })
     useAppStore.getState().setTimeframe(timeframe)
     return result
+  },
+
+  /** Subscribes mainland stocks as a list would. Returns a function that tells how many quotes of them have come. */
+  async watchStocks(count: number) {
+    const stocks = (await loadStockList()).slice(0, count)
+    let received = 0
+    for (const stock of stocks) {
+      realtimeDataManager.subscribe(stock)
+      subscribeToQuotes([quoteKeyOf(stock)], () => received++)
+    }
+    return () => received
   },
 
   mainChart() {

@@ -21,9 +21,12 @@ const ADD_PROBE: Plugin = {
 export function buildProbedProduct(): string {
   const workingFolder = mkdtempSync(join(tmpdir(), 'kestrune-probed-'))
   beforeAll(async () => {
-    const options = { outDir: join(workingFolder, 'dist/page') }
-    await build({ logLevel: 'error', plugins: [ADD_PROBE], environments: { client: { build: options } } })
+    await buildProbedPage(join(workingFolder, 'dist/page'))
     return () => rmSync(workingFolder, { recursive: true })
   }, BUILD_TIMEOUT_MS)
   return workingFolder
+}
+
+export async function buildProbedPage(outDir: string): Promise<void> {
+  await build({ logLevel: 'error', plugins: [ADD_PROBE], environments: { client: { build: { outDir } } } })
 }

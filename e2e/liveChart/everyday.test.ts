@@ -3,11 +3,10 @@ import type { Page } from 'playwright'
 import { expect, test, vi } from 'vitest'
 import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
-import { photograph } from '#e2e/harness/openPage.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
-import { openChart, showTimeframe, typeSymbol, viewOf, waitForSeries } from './openChart.ts'
+import { openChart, photographChart, showTimeframe, typeSymbol, viewOf, waitForSeries } from './openChart.ts'
 
 /** Its market never closes. */
 const COIN = 'BTC/USDT'
@@ -21,7 +20,7 @@ test('the bars live, and a reload brings back instrument, timeframe and settings
   await page.getByRole('button', { name: 'Log scale' }).click()
   const { lastClose } = await viewOf(page)
   await expect.poll(async () => (await viewOf(page)).lastClose, { timeout: 60_000 }).not.toBe(lastClose)
-  await photograph(page, 'live-chart/living')
+  await photographChart(page, 'living')
 
   await page.reload()
   await waitForSeries(page, { code: COIN, timeframe: '5m' })
@@ -52,7 +51,7 @@ test('the keyboard alone finds an instrument by its code or its pinyin, and noth
 
   await keyboard.type('000001')
   await complete.waitFor()
-  await photograph(page, 'live-chart/quick-search')
+  await photographChart(page, 'quick-search')
   await keyboard.press('ArrowDown')
   await keyboard.press('Enter')
   await expect
@@ -78,7 +77,7 @@ test('five earlier pages arrive without a jump, and the moment there outlasts a 
   const { rightEdgeTime: day } = await viewOf(page)
   expect(moment - day).toBeGreaterThanOrEqual(0)
   expect(moment - day).toBeLessThan(DAY_MS)
-  await photograph(page, 'live-chart/scrolled-back')
+  await photographChart(page, 'scrolled-back')
 
   await chooseTimeframe(page, '5 min', '5m')
   const { rightEdgeTime: returned } = await viewOf(page)
@@ -109,7 +108,7 @@ test('indicators are added, hidden, recoloured and removed, with the results of 
     )
   }
   await vi.waitFor(expectResults, { timeout: 20_000 })
-  await photograph(page, 'live-chart/indicators')
+  await photographChart(page, 'indicators')
 
   await page.evaluate(() => {
     const { updateIndicator, removeIndicator } = workspaceState()

@@ -1,12 +1,12 @@
 // The chart against services that lose, repeat and correct data, and that fail altogether.
 import { expect, test } from 'vitest'
-import { photograph } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import type { Probe } from '#e2e/harness/probe.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { expectLivingBars, expectServiceBars, mainChart, openSeries, RECOVERY } from './liveChart.ts'
+import { exposeChart, photographChart } from './openChart.ts'
 
 declare const probe: Probe
 
@@ -19,7 +19,7 @@ const workingFolder = buildProbedProduct()
 async function openChart() {
   const stage = await OwnStage.open({ timeMs: minute(0), workingFolder })
   const account = await stage.registerAccount()
-  const page = await stage.openProduct('/', { account })
+  const page = await stage.openProduct('/', { account, prepare: (opened) => opened.addInitScript(exposeChart) })
   await openSeries(page, '000001.SH', SERIES.interval)
   await expectLivingBars(page)
   return { stage, account, page }
@@ -33,7 +33,7 @@ test('after a cut stream, missing bars, a correction and repeated sequences, the
 
   await stage.addFaults({ kind: 'route', path: DATA_ROUTES.stream, status: 503 }, { kind: 'cut' })
   await page.waitForFunction(() => probe.streamState() !== 'connected')
-  await photograph(page, 'live-chart/stream-cut')
+  await photographChart(page, 'stream-cut')
   await stage.setTime(minute(5.5))
   await stage.clearFaults()
   await stage.addFaults(
@@ -49,7 +49,7 @@ test('after a cut stream, missing bars, a correction and repeated sequences, the
   await stage.addFaults(await correct(minute(-3)), { kind: 'invalidatedBar', ...SERIES, startMs: minute(-20) })
   await expectServiceBars(page, stage, account)
   await expectLivingBars(page)
-  await photograph(page, 'live-chart/healed')
+  await photographChart(page, 'healed')
 }, 240_000)
 
 test('a start without the data service shows cached bars and a notice, and comes alive without a click', async () => {
@@ -64,10 +64,28 @@ test('a start without the data service shows cached bars and a notice, and comes
   expect(failed).toMatchObject({ freshness: 'stale', bars: expect.arrayContaining([firstBar]) })
   const notice = page.getByText(failed.error!)
   await notice.waitFor()
-  await photograph(page, 'live-chart/service-down')
+  await photographChart(page, 'service-down')
 
   await stage.clearFaults()
   await notice.waitFor({ state: 'hidden', timeout: RECOVERY.timeout })
   await expectServiceBars(page, stage, account)
+  await expectLivingBars(page)
+}, 240_000)
+
+test('without the network, and then without the services, the chart says so and heals', async () => {
+  const { stage, account, page } = await openChart()
+  const notice = page.locator('.chart-notice[data-tone=warning]')
+  const outages = [
+    { begin: () => page.context().setOffline(true), end: () => page.context().setOffline(false) },
+    { begin: () => stage.stop(), end: () => stage.start() },
+  ]
+  for (const [index, { begin, end }] of outages.entries()) {
+    await begin()
+    await notice.waitFor()
+    await stage.setTime(minute(4 * (index + 1)))
+    await end()
+    await notice.waitFor({ state: 'hidden', timeout: RECOVERY.timeout })
+    await expectServiceBars(page, stage, account)
+  }
   await expectLivingBars(page)
 }, 240_000)

@@ -1,7 +1,7 @@
 // Opens the product so that a journey can ask the engine what its canvases show.
 import type { Page } from 'playwright'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
-import { openProduct, type PageOptions } from '#e2e/harness/openPage.ts'
+import { openProduct, photograph, type PageOptions } from '#e2e/harness/openPage.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 
 declare global {
@@ -58,4 +58,13 @@ export function viewOf(page: Page) {
     const { candles, end } = hostedChart.controller.getViewport().getVisibleRange()
     return { barCount: candles.length, rightEdgeTime: candles.time[end]!, lastClose: candles.close.at(-1) }
   })
+}
+
+/** Takes the picture once the worker has drawn all that the page has. */
+export async function photographChart(page: Page, name: string): Promise<void> {
+  await page.evaluate(async () => {
+    await new Promise(requestAnimationFrame)
+    await hostedChart.controller.getContext().workerBridge?.capture()
+  })
+  await photograph(page, `live-chart/${name}`)
 }

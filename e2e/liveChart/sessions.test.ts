@@ -1,9 +1,9 @@
 // The chart at the edges of trading hours. The clocks of the services and of the page are set together.
 import { expect, test } from 'vitest'
-import { photograph } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
 import { expectLivingBars, expectServiceBars, mainChart, openSeries, RECOVERY } from './liveChart.ts'
+import { exposeChart, photographChart } from './openChart.ts'
 
 const beijing = (time: string) => Date.parse(`2026-${time.replace(' ', 'T')}+08:00`)
 const newYork = (time: string) => Date.parse(`2026-${time.replace(' ', 'T')}-05:00`)
@@ -56,7 +56,7 @@ test.each([
   async ({ symbol, timeframe, opensAt, steps }) => {
     const stage = await OwnStage.open({ timeMs: opensAt, workingFolder })
     const account = await stage.registerAccount()
-    const page = await stage.openProduct('/', { account })
+    const page = await stage.openProduct('/', { account, prepare: (opened) => opened.addInitScript(exposeChart) })
     await openSeries(page, symbol, timeframe)
     await expectLivingBars(page)
 
@@ -69,7 +69,7 @@ test.each([
       await expect.poll(lastBar, RECOVERY).toEqual(expected)
       await expectServiceBars(page, stage, account)
       if (expected.isLive) await expectLivingBars(page)
-      await photograph(page, `live-chart/${symbol}-${timeframe}-${index}`)
+      await photographChart(page, `${symbol}-${timeframe}-${index}`)
     }
   },
   300_000,

@@ -1,0 +1,114 @@
+// The built product in a browser: how soon it shows its first bars, and what a busy market costs it.
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { gzipSync } from 'node:zlib'
+import { chromium, type Browser, type Page } from 'playwright'
+import { build } from 'vite'
+import { openBrowserSession } from '#e2e/harness/accounts.ts'
+import type { Probe } from '#e2e/harness/probe.ts'
+import { buildProbedPage } from '#e2e/harness/probedProduct.ts'
+import { browserArgumentsFor } from '#e2e/harness/ServicesProcess.ts'
+import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
+import { TestServices } from '#local-services/services.testing.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { findBrowser } from '#tools/browser.js'
+import { median, reportFigure } from '#tools/testing/compareSpeed.ts'
+
+declare const probe: Probe
+declare const firstBarsAt: Promise<number>
+
+const STARTS = 7
+const START_MS = Date.parse('2026-03-03T09:35:00+08:00')
+const LOAD = { instruments: 100, ticksPerSecond: 500, durationMs: 20 * SECOND_MS }
+const TEXTS = /\/(en|ja|ko|zh-CN|zh-TW)-[\w-]+\.js$/
+
+const pageFolder = mkdtempSync(join(tmpdir(), 'kestrune-bench-'))
+const services = await TestServices.open({ pageFolder })
+const address = { productOrigin: services.pageOrigin, dataOrigin: services.dataOrigin, outputFile: '' }
+const browser = await chromium.launch({ executablePath: findBrowser(), args: browserArgumentsFor(address) })
+try {
+  await build({ logLevel: 'error', environments: { client: { build: { outDir: pageFolder } } } })
+  await timeStarts()
+  await buildProbedPage(pageFolder)
+  await timeBusyMarket()
+} finally {
+  await browser.close()
+  await services.close()
+  rmSync(pageFolder, { recursive: true })
+}
+
+async function openSignedIn(): Promise<Page> {
+  const { cookies, localStorage } = await openBrowserSession(await services.register(), address)
+  const storageState = { cookies, origins: [{ origin: address.productOrigin, localStorage }] }
+  return (await browser.newContext({ viewport: { width: 1440, height: 900 }, storageState })).newPage()
+}
+
+async function timeStarts(): Promise<void> {
+  const [coldMs, warmMs, sizesKb] = [[], [], []] as [number[], number[], number[]]
+  for (let i = 0; i < STARTS; i++) {
+    const page = await openSignedIn()
+    await page.addInitScript(timeFirstBars)
+    const scripts = new Set<string>()
+    page.context().on('request', (request) => scripts.add(new URL(request.url()).pathname))
+    const open = () => page.goto(address.productOrigin).then(() => page.evaluate(() => firstBarsAt))
+    coldMs.push(await open())
+    const code = [...scripts].filter((path) => path.endsWith('.js') && !TEXTS.test(path))
+    sizesKb.push(code.reduce((sum, path) => sum + gzipSync(readFileSync(join(pageFolder, path))).length / 1000, 0))
+    // The page writes its caches a moment after it has drawn.
+    await wait(SECOND_MS)
+    warmMs.push(await open())
+    await page.context().close()
+  }
+  reportFigure({ name: 'first bars drawn, with an empty cache', value: median(coldMs), goal: 1200, unit: 'ms' })
+  reportFigure({ name: 'first bars drawn, with a filled cache', value: median(warmMs), goal: 600, unit: 'ms' })
+  reportFigure({ name: 'script until then, compressed, without texts', value: median(sizesKb), goal: 350, unit: 'kB' })
+}
+
+/** Runs in the page. The bars count as drawn when the worker has painted them, not when it has been given them. */
+function timeFirstBars(): void {
+  const drawn = new Promise<number>((resolve) => {
+    globalThis.onChartCreated = ({ controller, barsChanged }) =>
+      barsChanged.add(async () => {
+        if (controller.getViewport().getAllCandles().length === 0) return
+        await new Promise(requestAnimationFrame)
+        await controller.getContext().workerBridge?.capture()
+        resolve(performance.now())
+      })
+  })
+  Object.assign(window, { firstBarsAt: drawn })
+}
+
+async function timeBusyMarket(): Promise<void> {
+  const page = await openSignedIn()
+  const speed = (LOAD.ticksPerSecond / LOAD.instruments) * (TICK_MS / SECOND_MS)
+  const clock = { startMs: START_MS, speed, realStartMs: Date.now() }
+  services.clock.set(clock)
+  await page.addInitScript(({ startMs, speed, realStartMs }) => {
+    const realNow = Date.now
+    Date.now = () => startMs + (realNow() - realStartMs) * speed
+  }, clock)
+  await page.goto(address.productOrigin)
+  await page.waitForFunction(() => 'probe' in window && probe.mainChart().freshness === 'fresh')
+  await page.evaluate(() => probe.open('600519.SH', '1m'))
+  const counter = await page.evaluateHandle((count) => probe.watchStocks(count), LOAD.instruments)
+  await page.waitForFunction((received) => received() > 1000, counter)
+
+  const sample = async () => ({
+    cpuSeconds: await rendererCpuSeconds(browser),
+    ticks: await counter.evaluate((received) => received()),
+    seconds: performance.now() / SECOND_MS,
+  })
+  const before = await sample()
+  await wait(LOAD.durationMs)
+  const after = await sample()
+  const perSecond = (name: 'cpuSeconds' | 'ticks') => (after[name] - before[name]) / (after.seconds - before.seconds)
+  const name = `the page with its workers, at ${Math.round(perSecond('ticks'))} ticks a second`
+  reportFigure({ name, value: 100 * perSecond('cpuSeconds'), goal: 25, unit: '% of a core' })
+}
+
+async function rendererCpuSeconds(of: Browser): Promise<number> {
+  const { processInfo } = await (await of.newBrowserCDPSession()).send('SystemInfo.getProcessInfo')
+  return processInfo.reduce((sum, { type, cpuTime }) => sum + (type === 'renderer' ? cpuTime : 0), 0)
+}
