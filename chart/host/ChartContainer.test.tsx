@@ -7,13 +7,18 @@ import '#app/kit/theme/theme.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { getKlineService, type KlineService } from '#market-data/bars/KlineService.ts'
+import { BAR_GAP_EVENT } from '#market-data/charts/chartEvents.ts'
 import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
+import { useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
+import { REALTIME_BAR_EVENT } from '#market-data/live/liveEvents.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
-import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { barAt, openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { ChartContainer } from './ChartContainer.tsx'
 import { useHostedChart, type HostedChart } from './HostedChart.ts'
 import { ChartLegendStore } from './legend/ChartLegendStore.ts'
@@ -244,4 +249,36 @@ test("the engine keeps clear of the page's legend and header for as long as thes
   expect([context.legendTopInset, context.legendRightInset]).toEqual([60 - viewport().getConfig().padding.top, 170])
   await screen.rerender(covered(false))
   expect([context.legendTopInset, context.legendRightInset]).toEqual([0, 0])
+})
+
+test("a drill's revealed bars follow its question, and go again", async () => {
+  await mount()
+  workspace().setReplayMode(true)
+  workspace().setReplayTrainingMode(true)
+  workspace().setReplayIndex(299)
+  const { setTrainingRevealed } = useTrainingFutureStore.getState()
+  setTrainingRevealed({ chartId: CHART_ID, timeframe: '1d', boundaryTime: DAYS[499]!.time, candles: DAYS.slice(500, 505) })
+  await expect.poll(drawnCloses).toEqual(closesOf(DAYS.slice(200, 505)))
+  setTrainingRevealed(null)
+  await expect.poll(drawnCloses).toEqual(closesOf(DAYS.slice(200, 500)))
+})
+
+test.each([
+  { name: 'the next bar is taken', minute: 1, adjust: 'qfq', added: 1, gaps: 0 },
+  { name: 'a later bar is taken, and the hole before it reported', minute: 3, adjust: 'qfq', added: 1, gaps: 1 },
+  { name: 'a raw bar waits for the factor of a backward-adjusted chart', minute: 1, adjust: 'hfq', added: 0, gaps: 0 },
+] as const)('of the stream, $name', async ({ minute, adjust, added, gaps }) => {
+  const lastTime = Date.parse('2026-03-03T10:30:00+08:00')
+  useChartPreferencesStore.setState({ klineAdjust: adjust })
+  workspace().setTimeframe('1m')
+  await mount(generateBars({ count: 50, lastTime }))
+  const onGap = vi.fn()
+  onTestFinished(listen(window, BAR_GAP_EVENT, onGap))
+
+  const time = lastTime + minute * MINUTE_MS
+  const bar = { ...barAt(time), startTime: time, endTime: time + MINUTE_MS, timeLabel: 'open' }
+  const fact = { state: 'forming', factState: 'forming', factOrigin: 'test', revision: 1, serverTime: time }
+  const detail = { ...fact, symbol: symbolCodeKey(STOCK), timeframe: '1m', bar }
+  window.dispatchEvent(new CustomEvent(REALTIME_BAR_EVENT, { detail }))
+  expect({ added: chart.session.candles.length - 50, gaps: onGap.mock.calls.length }).toEqual({ added, gaps })
 })

@@ -3,6 +3,8 @@ import type { Page } from 'playwright'
 import { expect, test, vi } from 'vitest'
 import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { registerAccount } from '#e2e/harness/accounts.ts'
+import { signIn, signOut } from '#e2e/start/visitor.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -122,6 +124,28 @@ test('indicators are added, hidden, recoloured and removed, with the results of 
     strength: ['#ff6d00'],
     others: [],
   })
+})
+
+test("nothing of one user's chart remains for the next", async () => {
+  const page = await openChart()
+  const look = () =>
+    page.evaluate(() => {
+      const { session, controller } = hostedChart
+      const { subIndicators, viewport, currentTimeframe } = controller.getContext()
+      const [firstOpen, { scaleType }] = [viewport.getAllCandles().open[0], workspaceState().chartSettings]
+      return { code: session.symbol?.code, currentTimeframe, panels: subIndicators.length, scaleType, firstOpen }
+    })
+  const untouched = await look()
+  await typeSymbol(page, 'btcusdt', COIN)
+  await showTimeframe(page, '15m')
+  await page.getByRole('button', { name: 'Log scale' }).click()
+  await page.evaluate((entry) => workspaceState().addIndicator(entry), createIndicatorInstance('RSI'))
+  expect(await look()).toMatchObject({ panels: 1, scaleType: 'log' })
+
+  await signOut(page)
+  await signIn(page, await registerAccount())
+  await expect.poll(look, { timeout: 30_000 }).toEqual(untouched)
+  await photographChart(page, 'next-user')
 })
 
 /** Returns the view as it is before any earlier page can have come. */

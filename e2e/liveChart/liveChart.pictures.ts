@@ -49,7 +49,7 @@ test.each([
 
 test('waiting and failed', async () => {
   const held: Route[] = []
-  const barsRoute = `**${DATA_ROUTES.bars}?*`
+  const barsRoute = new RegExp(`${DATA_ROUTES.bars}|/static/`)
   const page = await openProduct(ONE_CHART, {
     language: 'en',
     prepare: (opened) => opened.route(barsRoute, (route) => held.push(route)),
