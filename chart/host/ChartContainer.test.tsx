@@ -257,7 +257,12 @@ test("a drill's revealed bars follow its question, and go again", async () => {
   workspace().setReplayTrainingMode(true)
   workspace().setReplayIndex(299)
   const { setTrainingRevealed } = useTrainingFutureStore.getState()
-  setTrainingRevealed({ chartId: CHART_ID, timeframe: '1d', boundaryTime: DAYS[499]!.time, candles: DAYS.slice(500, 505) })
+  setTrainingRevealed({
+    chartId: CHART_ID,
+    timeframe: '1d',
+    boundaryTime: DAYS[499]!.time,
+    candles: DAYS.slice(500, 505),
+  })
   await expect.poll(drawnCloses).toEqual(closesOf(DAYS.slice(200, 505)))
   setTrainingRevealed(null)
   await expect.poll(drawnCloses).toEqual(closesOf(DAYS.slice(200, 500)))

@@ -47,8 +47,8 @@ export function ChartContainer({
       {chart && (
         <HostedChartContext value={chart}>
           <ChartStage>
-            <ChartLoadOverlay />
             <PriceScaleCorner />
+            <ChartLoadOverlay />
             <ChartNotices />
             <ChartFeatureLayer isActive={isActive} compact={compact} showsLegend={showsLegend && !compact} />
             {children}

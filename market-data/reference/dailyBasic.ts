@@ -1,10 +1,10 @@
 // The daily statistics of mainland stocks.
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { queryReferenceDataset } from './referenceClient.ts'
+import { toTsCode } from './toTsCode.ts'
 
 export interface DailyBasicPoint {
   /** YYYYMMDD. */
@@ -25,7 +25,7 @@ export async function fetchDailyBasicSeriesWithFallback(
   endDate: string,
   signal?: AbortSignal,
 ): Promise<DailyBasicPoint[]> {
-  const tsCode = toQualifiedCode(symbol)
+  const tsCode = toTsCode(symbol)
   const filters = { ts_code: tsCode, start_date: startDate, end_date: endDate }
   const rows = await queryReferenceDataset('daily_basic', filters, { signal })
   return rows
