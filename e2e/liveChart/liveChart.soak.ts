@@ -25,6 +25,8 @@ const TIMEFRAMES = ['1d', '1h', '5m', '1m']
 const SAMPLES = 10
 /** The caches keep the bars that the seventeen hours have added, and the code is compiled further. */
 const ALLOWED_HEAP_GROWTH = 1.25
+/** Runs of some 500 switches ended with four more nodes and the same markup. A leak in a switch would leave hundreds. */
+const ALLOWED_EXTRA_NODES = 8
 
 const workingFolder = buildProbedProduct()
 
@@ -52,7 +54,8 @@ test(
 
     await expectLivingBars(page)
     expect.soft(after.heapKb, 'heap').toBeLessThan(before.heapKb * ALLOWED_HEAP_GROWTH)
-    for (const count of ['listeners', 'timers', 'workers', 'nodes'] as const) {
+    expect.soft(after.nodes, 'nodes').toBeLessThanOrEqual(before.nodes + ALLOWED_EXTRA_NODES)
+    for (const count of ['listeners', 'timers', 'workers'] as const) {
       expect.soft(after[count], count).toBeLessThanOrEqual(before[count])
     }
   },
