@@ -29,4 +29,6 @@ export default {
   rightPanelSupportAria: 'Support',
   tabOpened: '{label}, open',
   tabIdle: '{label}: {title}',
+  settings: 'Settings',
+  openSettings: 'Open settings',
 }

@@ -29,4 +29,6 @@ export default {
   rightPanelSupportAria: 'サポート',
   tabOpened: '{label}、表示中',
   tabIdle: '{label}：{title}',
+  settings: '設定',
+  openSettings: '設定を開く',
 }

@@ -29,4 +29,6 @@ export default {
   rightPanelSupportAria: '지원',
   tabOpened: '{label}, 열림',
   tabIdle: '{label}: {title}',
+  settings: '설정',
+  openSettings: '설정 열기',
 }

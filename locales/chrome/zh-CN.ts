@@ -29,4 +29,6 @@ export default {
   rightPanelSupportAria: '帮助',
   tabOpened: '{label}，已展开',
   tabIdle: '{label}：{title}',
+  settings: '设置',
+  openSettings: '打开设置',
 }

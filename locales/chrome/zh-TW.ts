@@ -29,4 +29,6 @@ export default {
   rightPanelSupportAria: '說明',
   tabOpened: '{label}，已展開',
   tabIdle: '{label}：{title}',
+  settings: '設定',
+  openSettings: '開啟設定',
 }

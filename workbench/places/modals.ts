@@ -1,3 +1,4 @@
+import { closeSettings, useIsSettingsOpen } from '#features/settings/openSettings.ts'
 import { closeShortcuts, useShowShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
 import { lazyScreen } from './lazyScreen.tsx'
 import type { ModalRow } from './rows.ts'
@@ -5,8 +6,21 @@ import type { ModalRow } from './rows.ts'
 /** Once a row has this id, it opens wherever an instrument is chosen, in place of the chart's quick search. */
 export const STOCK_PICKER_ROW_ID = 'stock-picker'
 
+export const SETTINGS_SCREEN = lazyScreen(
+  () => import('#features/settings/SettingsModal.tsx'),
+  'SettingsModal',
+  'settings.title',
+)
+
 /** The dialogs that exist once in a window. */
 export const MODALS: readonly ModalRow[] = [
+  {
+    id: 'settings',
+    screen: SETTINGS_SCREEN,
+    useIsOpen: useIsSettingsOpen,
+    close: closeSettings,
+    loadingKey: 'settings.title',
+  },
   {
     id: 'shortcut-help',
     screen: lazyScreen(

@@ -1,7 +1,9 @@
-import { Palette, User } from 'lucide-react'
+import { Palette, Settings, User } from 'lucide-react'
+import { openSettings, useSettingsFace } from '#features/settings/openSettings.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useAccountFace } from '#workbench/title-bar/UserAvatar.tsx'
 import { lazyScreen } from './lazyScreen.tsx'
+import { SETTINGS_SCREEN } from './modals.ts'
 import type { ControlRow } from './rows.ts'
 
 /** The buttons at the right of the title bar. */
@@ -14,6 +16,17 @@ export const TITLE_ACTIONS: readonly ControlRow[] = [
     icon: Palette,
     menu: lazyScreen(() => import('#workbench/title-bar/ThemePicker.tsx'), 'ThemePicker', 'chrome.themeColor'),
     placement: 'bottom-end',
+  },
+  {
+    id: 'settings',
+    group: 'global',
+    labelKey: 'chrome.settings',
+    ariaLabelKey: 'chrome.openSettings',
+    icon: Settings,
+    guideTarget: 'settings-btn',
+    useFace: useSettingsFace,
+    opens: SETTINGS_SCREEN,
+    run: () => openSettings(),
   },
   {
     id: 'sign-in',

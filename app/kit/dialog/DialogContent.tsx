@@ -17,6 +17,8 @@ export interface DialogContentProps {
   gradient?: boolean
   /** Without a backdrop the panel is not modal: the page keeps scrolling, and Tab may leave the panel. */
   backdrop?: boolean | 'transparent' | DialogBackdropProps
+  /** For a large dialog: below 768 px it takes the whole window. */
+  fillsNarrowWindow?: boolean
   className?: string
   children: ReactNode
 }
@@ -25,6 +27,7 @@ export function DialogContent({
   size = 'md',
   gradient = true,
   backdrop = true,
+  fillsNarrowWindow = false,
   className,
   children,
 }: DialogContentProps) {
@@ -59,6 +62,7 @@ export function DialogContent({
             'ks-dialog__content',
             `ks-dialog__content--${size}`,
             `ks-dialog__content--${isClosing ? 'exit' : 'enter'}`,
+            fillsNarrowWindow && 'ks-dialog__content--fills',
             isDragging && 'ks-dialog__content--dragging',
             className,
           )}

@@ -1,0 +1,49 @@
+import { Suspense, useEffect, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
+import { TabbedDialog } from '#app/kit/settings/TabbedDialog.tsx'
+import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
+import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { closeSettings, SETTINGS_TAB_IDS, useRequestedSettingKey } from './openSettings.ts'
+import { scrollToSettingKey } from './scrollToSettingKey.ts'
+import { SETTINGS_TABS } from './settingsTabs.ts'
+
+/** It is mounted while it is open. With `settingsModalFocused` it shows the requested tab alone. */
+export function SettingsModal() {
+  const { t } = useI18n()
+  const chosenId = useAppStore((state) => state.settingsModalInitialTab)
+  const choose = useAppStore((state) => state.setSettingsModalInitialTab)
+  const isFocused = useAppStore((state) => state.settingsModalFocused)
+  const settingKey = useRequestedSettingKey()
+  const [body, setBody] = useState<HTMLDivElement | null>(null)
+  useEffect(() => {
+    if (!body || !settingKey) return undefined
+    return scrollToSettingKey(body, settingKey, () => useRequestedSettingKey.setState(undefined, true))
+  }, [body, settingKey])
+
+  const tabs = SETTINGS_TAB_IDS.flatMap((id) => {
+    const row = SETTINGS_TABS[id]
+    return row && !(row.needsKeyboard && isPhoneSurfaceShown()) ? { ...row, id, label: t(`settings.tabs.${id}`) } : []
+  })
+  const shown = tabs.find(({ id }) => id === chosenId) ?? tabs[0]!
+  return (
+    <Dialog open onOpenChange={closeSettings}>
+      <DialogPortal>
+        <TabbedDialog
+          ref={setBody}
+          className="settings-modal"
+          title={isFocused ? shown.label : t('settings.title')}
+          description={t('settings.description')}
+          tabs={isFocused ? [shown] : tabs}
+          value={shown.id}
+          onValueChange={choose}
+        >
+          <Suspense fallback={<LoadingFallback />}>
+            <shown.Content />
+          </Suspense>
+        </TabbedDialog>
+      </DialogPortal>
+    </Dialog>
+  )
+}

@@ -1,0 +1,27 @@
+import { Keyboard, Languages, Palette } from 'lucide-react'
+import type { ComponentType } from 'react'
+import type { Glyph } from '#app/kit/button/Icon.tsx'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { AppearanceTab } from './appearance/AppearanceTab.tsx'
+import { LanguageTab } from './appearance/LanguageSection.tsx'
+import type { SettingsTabId } from './openSettings.ts'
+
+interface SettingsTabRow {
+  icon: Glyph
+  /** A list of `SettingsSection`s. Every tab but those that the dialog opens with loads when it is first shown. */
+  Content: ComponentType
+  needsKeyboard?: boolean
+}
+
+/** The label of a tab is the text "settings.tabs.<id>". */
+export const SETTINGS_TABS: Partial<Record<SettingsTabId, SettingsTabRow>> = {
+  appearance: { icon: Palette, Content: AppearanceTab },
+  language: { icon: Languages, Content: LanguageTab },
+  shortcuts: {
+    icon: Keyboard,
+    Content: lazyWithRetry(() => import('./shortcuts/ShortcutsTab.tsx'), 'ShortcutsTab', {
+      displayKey: 'settings.tabs.shortcuts',
+    }),
+    needsKeyboard: true,
+  },
+}

@@ -1,0 +1,6 @@
+export default {
+  device: 'この端末',
+  account: 'アカウント',
+  allCharts: 'すべてのチャート',
+  desktopOnly: 'デスクトップのみ',
+}

@@ -1,0 +1,8 @@
+export default {
+  appearance: 'Appearance',
+  language: 'Language',
+  chart: 'Chart',
+  drawing: 'Drawing',
+  alerts: 'Alerts',
+  shortcuts: 'Shortcuts',
+}
