@@ -5,12 +5,12 @@ import { TabbedDialog } from '#app/kit/settings/TabbedDialog.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { closeSettings, SETTINGS_TAB_IDS, useRequestedSettingKey } from './openSettings.ts'
+import { SETTINGS_TAB_IDS, useRequestedSettingKey } from './openSettings.ts'
 import { scrollToSettingKey } from './scrollToSettingKey.ts'
 import { SETTINGS_TABS } from './settingsTabs.ts'
 
 /** It is mounted while it is open. With `settingsModalFocused` it shows the requested tab alone. */
-export function SettingsModal() {
+export function SettingsModal({ open, onClose }: { open: boolean; onClose: () => void }) {
   const { t } = useI18n()
   const chosenId = useAppStore((state) => state.settingsModalInitialTab)
   const choose = useAppStore((state) => state.setSettingsModalInitialTab)
@@ -28,7 +28,7 @@ export function SettingsModal() {
   })
   const shown = tabs.find(({ id }) => id === chosenId) ?? tabs[0]!
   return (
-    <Dialog open onOpenChange={closeSettings}>
+    <Dialog open={open} onOpenChange={onClose}>
       <DialogPortal>
         <TabbedDialog
           ref={setBody}

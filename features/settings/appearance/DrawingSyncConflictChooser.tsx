@@ -34,7 +34,12 @@ function ConflictList({ conflicts }: { conflicts: string[] }) {
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const generation = useRef(0)
-  useEffect(() => () => void generation.current++, [])
+  useEffect(
+    () => () => {
+      generation.current++
+    },
+    [],
+  )
   const labelOf = (key: string) => `${t('settings.appearance.syncConflictDrawing')} · ${key}`
 
   async function resolve(key: string, { side, labelKey, questionKey }: (typeof CHOICES)[number]): Promise<void> {
