@@ -1,12 +1,12 @@
 import { closeSettings, useIsSettingsOpen } from '#features/settings/openSettings.ts'
 import { closeShortcuts, useShowShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
-import { lazyScreen } from './lazyScreen.tsx'
-import type { ModalRow } from './rows.ts'
+import { lazyScreen, type Screen } from './lazyScreen.tsx'
+import type { ModalProps, ModalRow } from './rows.ts'
 
 /** Once a row has this id, it opens wherever an instrument is chosen, in place of the chart's quick search. */
 export const STOCK_PICKER_ROW_ID = 'stock-picker'
 
-export const SETTINGS_SCREEN = lazyScreen(
+export const SETTINGS_SCREEN: Screen<ModalProps> = lazyScreen(
   () => import('#features/settings/SettingsModal.tsx'),
   'SettingsModal',
   'settings.title',
