@@ -12,6 +12,7 @@ import { addBootRoutes } from './bootRoutes.ts'
 import { addEventRoutes } from './events/eventRoutes.ts'
 import type { Operations } from './Operations.ts'
 import { addPages } from './pages/addPages.ts'
+import { addScriptRoutes } from './workspace/scriptRoutes.ts'
 import { addUploadRoutes } from './uploads/uploadRoutes.ts'
 import { addDrawingRoutes } from './workspace/drawingRoutes.ts'
 import { addSyncRoutes } from './workspace/syncRoutes.ts'
@@ -28,6 +29,7 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addWatchlistRoutes,
   addSyncRoutes,
   addDrawingRoutes,
+  addScriptRoutes,
 ]
 
 const log = createLogger('Operations')

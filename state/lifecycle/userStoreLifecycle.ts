@@ -83,6 +83,7 @@ async function pullAndMerge(context: NamespaceContext): Promise<boolean> {
   const identity = await cloudSync.pullFromCloud()
   const isCurrent = () => cloudSync.isIdentityContextCurrent(identity) && persistenceManager.isCurrent(context)
   if (!isCurrent()) return false
+  eventBus.emit('workspace:cloud-pulled')
   await refreshUserStores()
   if (!isCurrent()) return false
   await mergeAppStoreFromCloud(startedAt, Date.now(), isCurrent)

@@ -15,6 +15,8 @@ declare module '#services/events/pageEvents.ts' {
     'workspace:first-run-action': { action: FirstRunAction }
     /** The user has picked an instrument for a chart, which may be the one that it showed already. */
     'workspace:symbol-opened': { chartIndex: number }
+    /** The cloud's values are in storage. A store that is kept by hand reads its keys again. */
+    'workspace:cloud-pulled': undefined
     /** The signed-in user's stores are loaded and have been brought up to date. */
     'auth:user-stores-ready': { namespace: string; timestamp: number }
   }

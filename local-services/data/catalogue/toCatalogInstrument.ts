@@ -1,6 +1,7 @@
 import { SERVED_CHANNELS } from '#local-services/data/stream/options.ts'
 import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
+import { DEFAULT_CRYPTO_QTY_STEP } from '#packages/core/markets/tradingProfiles.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
@@ -21,7 +22,7 @@ export function toCatalogInstrument(instrument: Instrument, day: Day): CatalogIn
     marketGroup: instrument.marketGroup,
     sessionProfile: instrument.schedule.profile.label,
     priceTick: instrument.tickSize,
-    lotSize: instrument.lotSize,
+    lotSize: instrument.assetClass === 'crypto' ? DEFAULT_CRYPTO_QTY_STEP : instrument.lotSize,
     currency: instrument.currency,
     status: statusOn(instrument, day) === 'inactive' ? 'inactive' : 'active',
     providerBindings: [{ source: provider, exchange, sourceSymbol: displaySymbol, capabilities: [...SERVED_CHANNELS] }],

@@ -68,6 +68,8 @@ export const OPERATIONS_ROUTES = {
   watchlist: '/api/v1/watchlist',
   /** GET, also with `?keys=`: `CloudSyncSnapshot`. POST `CloudSyncPushRequest`: `CloudSyncPushResult`. */
   sync: '/api/v1/users/sync',
+  /** POST `ScriptSyncRequest`: `ScriptSyncResponse`. */
+  scriptsSync: '/api/v1/scripts/sync',
   /**
    * GET: `DrawingDocuments`. POST `{ drawingsMap }`, which only creates: `DrawingBatchResult`.
    * With `/<key>`, GET: `DrawingDocument`, and PUT `DrawingSaveRequest`: `{ updatedAt }`.

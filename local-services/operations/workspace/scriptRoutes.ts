@@ -1,0 +1,144 @@
+import { randomUUID } from 'node:crypto'
+import { readChoice, readList, readRecord, readText, readTexts, readWhole } from '#local-services/http/readRequest.ts'
+import { InvalidField } from '#local-services/http/Refusal.ts'
+import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import {
+  MAX_SCRIPT_LENGTH,
+  MAX_SCRIPTS_OF_ACCOUNT,
+  type RejectedScript,
+  type ScriptContent,
+  type ScriptSyncResponse,
+} from '#packages/core/wire/scriptSync.ts'
+
+const MAX_BODY_BYTES = 16 * 2 ** 20
+const MAX_TITLE_LENGTH = 500
+const MAX_DESCRIPTION_LENGTH = 10_000
+const MAX_TAGS = 100
+/** Room for a full account's scripts and for those that its device cannot store here. */
+const MAX_ITEMS = 10 * MAX_SCRIPTS_OF_ACCOUNT
+
+/** A script's content under its id. The document's revision is the script's stamp. */
+const SCRIPT = 'script'
+/** Marks the id of a deleted script, so that a device that still has it is told, and doesn't create it again. */
+const DELETED_SCRIPT = 'deletedScript'
+/** The id that was given for a device's local id, so that a request whose reply was lost creates nothing twice. */
+const SCRIPT_ORIGIN = 'scriptOrigin'
+
+interface Item {
+  id?: string
+  localId: string
+  stamp?: number
+  content: ScriptContent
+}
+
+export function addScriptRoutes(api: Api): void {
+  api.signedIn('POST', OPERATIONS_ROUTES.scriptsSync, syncScripts, { maxBodyBytes: MAX_BODY_BYTES })
+}
+
+function syncScripts({ body, docs }: SignedInCall): ScriptSyncResponse {
+  const items = readList('scripts', body['scripts'], MAX_ITEMS)
+  const deletedIds = readTexts('deletedCloudIds', body['deletedCloudIds'] ?? [], MAX_ITEMS)
+  const sync = new ScriptSync(docs)
+  // Deletions come first, because they make room.
+  for (const id of deletedIds) sync.remove(id)
+  for (const item of items) sync.take(item)
+  return sync.finish()
+}
+
+class ScriptSync {
+  private readonly stored
+  private readonly sentStamps = new Map<string, number | undefined>()
+  private readonly reply: ScriptSyncResponse = {
+    created: [],
+    updated: [],
+    deleted: [],
+    createdMappings: [],
+    pulled: [],
+    rejected: [],
+  }
+
+  constructor(private readonly docs: Documents) {
+    this.stored = new Map(docs.list<ScriptContent>(SCRIPT).map((doc) => [doc.key, doc]))
+  }
+
+  remove(id: string): void {
+    this.reply.deleted.push(id)
+    if (!this.stored.delete(id)) return
+    this.docs.remove(SCRIPT, id)
+    this.docs.put(DELETED_SCRIPT, id, true)
+  }
+
+  take(value: unknown): void {
+    const item = readItem(value)
+    if ('reason' in item) this.reply.rejected.push(item)
+    else if (item.id && this.stored.has(item.id)) this.update(item.id, item)
+    else if (item.id && this.docs.get(DELETED_SCRIPT, item.id)) this.reply.deleted.push(item.id)
+    else this.create(item)
+  }
+
+  finish(): ScriptSyncResponse {
+    const pulled = [...this.stored.values()]
+      .filter(({ key, rev }) => this.sentStamps.get(key) !== rev)
+      .map(({ key, rev, body }) => ({ ...body, id: key, updatedAt: new Date(rev).toISOString() }))
+    return { ...this.reply, deleted: [...new Set(this.reply.deleted)], pulled }
+  }
+
+  private update(id: string, { stamp, content }: Item): void {
+    const { rev, body } = this.stored.get(id)!
+    this.sentStamps.set(id, stamp)
+    if (stamp !== rev || isSameJson(body, content)) return
+    this.stored.set(id, this.docs.put(SCRIPT, id, content))
+    this.reply.updated.push(id)
+  }
+
+  private create({ localId, content }: Item): void {
+    let cloudId = this.docs.get<string>(SCRIPT_ORIGIN, localId)?.body
+    if (cloudId === undefined || !this.stored.has(cloudId)) {
+      if (this.stored.size >= MAX_SCRIPTS_OF_ACCOUNT)
+        return void this.reply.rejected.push({ localId, reason: 'tooMany' })
+      cloudId = randomUUID()
+      this.stored.set(cloudId, this.docs.put(SCRIPT, cloudId, content))
+      this.docs.put(SCRIPT_ORIGIN, localId, cloudId)
+      this.reply.created.push(cloudId)
+    }
+    this.reply.createdMappings.push({ localId, cloudId })
+  }
+}
+
+/** One bad item must not keep a user's other scripts from being saved, so it is named and not thrown. */
+function readItem(value: unknown): Item | RejectedScript {
+  const { localId: givenId, code } = fieldsOf(value)
+  const localId = typeof givenId === 'string' ? givenId : ''
+  if (typeof code === 'string' && code.length > MAX_SCRIPT_LENGTH) return { localId, reason: 'tooLong' }
+  try {
+    const fields = readRecord('Each script', value)
+    if (typeof code !== 'string') throw new InvalidField('code', 'must be a text')
+    const { id, description = '' } = fields
+    return {
+      id: id === undefined ? undefined : readId('id', id),
+      localId: readId('localId', localId),
+      stamp: readWhole('cloudUpdatedAt', fields['cloudUpdatedAt']),
+      content: {
+        title: readText('title', fields['title'], MAX_TITLE_LENGTH),
+        description: readText('description', description, MAX_DESCRIPTION_LENGTH),
+        code,
+        kind: readChoice('kind', fields['kind'] ?? 'strategy', ['strategy', 'indicator']),
+        language: readChoice('language', fields['language'] ?? 'pine', ['pine']),
+        tags: readTexts('tags', fields['tags'] ?? [], MAX_TAGS),
+      },
+    }
+  } catch (error) {
+    if (error instanceof InvalidField) return { localId, reason: 'malformed' }
+    throw error
+  }
+}
+
+function readId(name: string, value: unknown): string {
+  const id = readText(name, value)
+  if (id.includes('\0')) throw new InvalidField(name, 'must not hold a NUL character')
+  return id
+}

@@ -1,0 +1,7 @@
+export default {
+  catalog: {
+    notSaved: 'The script could not be saved. Please try again.',
+    originalMissing: 'The original script no longer exists. Save it as a new one.',
+    writeNotStarted: 'The change could not be saved. Please try again.',
+  },
+}

@@ -1,0 +1,7 @@
+export default {
+  catalog: {
+    notSaved: '脚本未能保存，请重试。',
+    originalMissing: '原脚本已不存在，请另存为新脚本。',
+    writeNotStarted: '修改未能保存，请重试。',
+  },
+}

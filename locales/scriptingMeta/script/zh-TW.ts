@@ -1,0 +1,7 @@
+export default {
+  catalog: {
+    notSaved: '腳本未能儲存，請重試。',
+    originalMissing: '原腳本已不存在，請另存為新腳本。',
+    writeNotStarted: '修改未能儲存，請重試。',
+  },
+}

@@ -1,0 +1,4 @@
+export default {
+  forkCopy: '{title} (copy)',
+  forkFromBuiltin: 'Based on the template "{title}"',
+}

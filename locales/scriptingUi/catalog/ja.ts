@@ -1,0 +1,4 @@
+export default {
+  forkCopy: '{title}（コピー）',
+  forkFromBuiltin: 'テンプレート「{title}」をもとに作成',
+}

@@ -1,0 +1,4 @@
+export default {
+  enableScript: 'Add script',
+  disableScript: 'Remove script',
+}

@@ -1,0 +1,4 @@
+export default {
+  enableScript: 'スクリプトを追加',
+  disableScript: 'スクリプトを削除',
+}

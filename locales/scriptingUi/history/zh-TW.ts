@@ -1,0 +1,4 @@
+export default {
+  enableScript: '啟用腳本',
+  disableScript: '停用腳本',
+}

@@ -1,0 +1,131 @@
+import { t } from '#app/i18n/i18n.ts'
+import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { resolveFuturesProductCode } from '#packages/core/markets/codes/futuresSymbols.ts'
+import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
+import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
+import { DEFAULT_CRYPTO_QTY_STEP } from '#packages/core/markets/tradingProfiles.ts'
+import { positiveOr } from '#packages/core/math/positiveOr.ts'
+import type { BacktestConfig, BacktestTradeDirection } from './BacktestConfig.ts'
+
+const RULE_VERSION = 1
+
+/** Shortest first. */
+export const BACKTEST_TIMEFRAMES = ['1m', '5m', '15m', '30m', '1h', '4h', '1d', '1w', '1M']
+
+const MARKET_LABEL_KEYS: Record<string, string> = {
+  HK: 'sweepUi.backtest.marketHk',
+  US: 'sweepUi.backtest.marketUsStock',
+  FUTURES: 'sweepUi.backtest.marketFutures',
+  FUT: 'sweepUi.backtest.marketFutures',
+}
+
+/** The market FX holds every instrument that trades around the clock. */
+const FX_LABEL_KEYS: Record<string, string> = {
+  crypto: 'sweepUi.backtest.marketCrypto',
+  stock: 'sweepUi.backtest.marketUsStock',
+  commodity: 'sweepUi.backtest.marketCommodity',
+  futures: 'sweepUi.backtest.marketCommodity',
+}
+
+export type BacktestInstrument = StockInfo & { qtyStep?: number; minQty?: number }
+
+/** What a backtest must know of one instrument. A step or a minimum of 0 means that there is none. */
+export interface MarketBacktestRule {
+  market: string
+  marketLabel: string
+  ruleVersion: number
+  tickSize: number
+  /** The value of one price point of one unit. */
+  pointValue: number
+  /** The instrument is a contract whose multiplier is not known, and `pointValue` is 1 in its place. */
+  pointValueMissing: boolean
+  qtyStep: number
+  minQty: number
+  defaultTradeDirection: BacktestTradeDirection
+  tradeDirectionCapability: Record<BacktestTradeDirection, boolean>
+  supportedTimeframes: string[]
+  unsupportedTimeframes: ReadonlySet<string>
+  ruleTips: string[]
+}
+
+interface BacktestRequest {
+  timeframe: string
+  tradeDirection: BacktestTradeDirection
+  backtestConfig: BacktestConfig
+}
+
+export function marketRuleLabel(market: string, type = ''): string {
+  if (isAShareMarket(market)) return t('sweepUi.backtest.marketAShare')
+  if (market === 'FX' || market === 'FOREX') return t(FX_LABEL_KEYS[type] ?? 'sweepUi.backtest.marketForex')
+  return t(MARKET_LABEL_KEYS[market] ?? 'sweepUi.backtest.marketUnknown')
+}
+
+export function resolveMarketBacktestRule(symbol: BacktestInstrument | null): MarketBacktestRule {
+  const market = symbol?.market ?? ''
+  const product = market === 'FUTURES' ? productByCode.get(resolveFuturesProductCode(symbol?.code) ?? '') : undefined
+  const pointValueMissing = !product && (market === 'FUTURES' || symbol?.type === 'futures')
+  const tickSize = positiveOr(symbol?.tickSize, product?.priceTick ?? 0)
+  const coinStep = symbol?.type === 'crypto' ? positiveOr(symbol.lotSize, DEFAULT_CRYPTO_QTY_STEP) : 0
+  const supportedTimeframes = BACKTEST_TIMEFRAMES.filter((id) => !symbol || isTimeframeSupported(symbol, id))
+  const unsupportedTimeframes = new Set(BACKTEST_TIMEFRAMES.filter((id) => !supportedTimeframes.includes(id)))
+
+  const ruleTips = [t('scriptingUi.rules.matchingSemantics'), t('scriptingUi.rules.noMarketLimits')]
+  if (tickSize > 0) ruleTips.push(t('scriptingUi.rules.tickSize', { tick: tickSize }))
+  if (pointValueMissing) ruleTips.push(t('scriptingUi.rules.noContractMultiplier'))
+  if (unsupportedTimeframes.has('1h')) ruleTips.push(t('scriptingUi.rules.noMinuteData'))
+
+  return {
+    market,
+    marketLabel: marketRuleLabel(market, symbol?.type),
+    ruleVersion: RULE_VERSION,
+    tickSize,
+    pointValue: product?.multiplier ?? 1,
+    pointValueMissing,
+    qtyStep: positiveOr(symbol?.qtyStep, coinStep),
+    minQty: positiveOr(symbol?.minQty, 0),
+    defaultTradeDirection: 'both',
+    tradeDirectionCapability: { both: true, long_only: true, short_only: true },
+    supportedTimeframes,
+    unsupportedTimeframes,
+    ruleTips,
+  }
+}
+
+/** A timeframe that the instrument lacks gives way to the next longer one. `adjustments` tells the user what changed. */
+export function adjustBacktestRequestForMarket(request: BacktestRequest & { symbol: BacktestInstrument | null }) {
+  const { symbol, tradeDirection } = request
+  const rules = resolveMarketBacktestRule(symbol)
+  const wanted = normalizeTimeframe(request.timeframe)
+  const longer = rules.supportedTimeframes.find((id) => getMinutes(id) >= getMinutes(wanted))
+  const timeframe = !symbol || isTimeframeSupported(symbol, wanted) ? wanted : (longer ?? '1d')
+
+  const adjustments: string[] = []
+  if (timeframe !== wanted) {
+    const params = { from: request.timeframe, to: timeframe, market: rules.marketLabel }
+    adjustments.push(t('sweepUi.backtest.timeframeAdjusted', params))
+  }
+  if (tradeDirection === 'short_only') adjustments.push(t('sweepUi.backtest.shortOnlyAdjustment'))
+  const backtestConfig = withMarketRule(request.backtestConfig, rules, tradeDirection)
+  return { rules, timeframe, tradeDirection, backtestConfig, adjustments }
+}
+
+/** The instrument decides its steps, except for a tick size that the user gave. */
+export function withMarketRule(
+  config: BacktestConfig,
+  { market, tickSize, pointValue, qtyStep, minQty }: MarketBacktestRule,
+  tradeDirection: BacktestTradeDirection,
+): BacktestConfig {
+  return {
+    ...config,
+    market,
+    tickSize: positiveOr(config.tickSize, positiveOr(tickSize, 0)) || undefined,
+    pointValue,
+    qtyStep,
+    minQty,
+    allowShort: tradeDirection !== 'long_only',
+    marketSimMode: 'off',
+  }
+}

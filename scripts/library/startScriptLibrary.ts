@@ -1,0 +1,43 @@
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { onNetworkBack } from '#services/live/pageSignals.ts'
+import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
+import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { StrategyCatalog } from './catalog/StrategyCatalog.ts'
+import { loadPersistedScripts } from './store/loadPersistedScripts.ts'
+import { SCRIPTS_KEY } from './store/ScriptListWriter.ts'
+import { scriptCloudSync, scriptListWriter } from './store/ScriptStore.ts'
+
+const SYNC_AFTER_CHANGE_MS = 2000
+
+const log = createLogger('ScriptLibrary')
+
+/** Reads the current user's scripts, and from then on follows the user, the cloud and the other tabs. */
+export function startScriptLibrary(): Release {
+  const load = () => void loadPersistedScripts()
+  const releases = [
+    onUserNamespaceChange(load),
+    eventBus.on('workspace:cloud-pulled', load),
+    // The session may be confirmed only after the first load, and the pull that follows it may fail.
+    eventBus.on('auth:user-stores-ready', () => void scriptCloudSync.syncToCloud()),
+    scriptListWriter.changed.add(() => scriptCloudSync.syncAfter(SYNC_AFTER_CHANGE_MS)),
+    () => scriptCloudSync.cancel(),
+  ]
+  if (typeof window !== 'undefined') {
+    releases.push(
+      onNetworkBack(() => void scriptCloudSync.syncToCloud()),
+      listen(window, 'storage', followOtherTab),
+    )
+  }
+  void loadPersistedScripts().then(StrategyCatalog.initialize)
+  return releaseAll(...releases)
+}
+
+function followOtherTab({ key }: StorageEvent): void {
+  if (key !== KEY_PREFIX + persistenceManager.getNamespacedKey(SCRIPTS_KEY)) return
+  scriptListWriter
+    .read(persistenceManager.captureNamespaceContext())
+    .catch((error) => log.warn("Another tab's scripts could not be read.", error))
+}

@@ -1,0 +1,85 @@
+/**
+ * The user's scripts and all that is remembered about them. The store belongs to one user at a time: when the user
+ * changes it is emptied at once, editor included, and `startScriptLibrary` reads the next one's.
+ */
+import { create } from 'zustand'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { ScriptCloudSync } from '../sync/ScriptCloudSync.ts'
+import { activeScriptsSlice } from './activeScriptsSlice.ts'
+import { editorSlice, getDefaultScriptCode } from './editorSlice.ts'
+import { librarySlice } from './librarySlice.ts'
+import { savedScriptsSlice } from './savedScriptsSlice.ts'
+import { ScriptListWriter } from './ScriptListWriter.ts'
+import type { ScriptFields, ScriptSlice } from './ScriptState.ts'
+
+const INITIAL_FIELDS: ScriptFields = {
+  isLoaded: false,
+  savedScripts: [],
+  localScriptWriteBaselines: {},
+  deletedCloudScriptIds: [],
+  cloudSyncStatus: 'idle',
+  lastSyncAt: null,
+  editorVisible: false,
+  scriptSidebarVisible: false,
+  currentLanguage: 'pine',
+  currentCode: getDefaultScriptCode(),
+  currentScriptId: null,
+  selectedTemplateId: null,
+  parseErrors: [],
+  activeScriptIds: [],
+  scriptVisibilityById: {},
+  scriptInputOverridesById: {},
+  strategyLibrary: [],
+  installedScriptIds: [],
+  scriptFolders: [],
+  favoriteTemplateIds: [],
+  backtestConfig: {},
+  explicitBacktestConfigFields: [],
+  backtestComputeRange: 'all',
+  backtestComputeStartDate: '',
+  backtestComputeEndDate: '',
+  backtestViewRange: 'all',
+  backtestViewStartDate: '',
+  backtestViewEndDate: '',
+  backtestRange: 'all',
+  backtestStartDate: '',
+  backtestEndDate: '',
+  tradeDirection: 'both',
+  showScriptSignalShapes: true,
+}
+
+const slice: ScriptSlice = {
+  get: (): ScriptFields => useScriptStore.getState(),
+  set: (patch): void => useScriptStore.setState(patch),
+  save(patch): void {
+    const state = slice.get()
+    const changed = Object.entries(patch).filter(([name, value]) => value !== state[name as keyof ScriptFields])
+    if (changed.length === 0) return
+    slice.set(patch)
+    for (const [name, value] of changed) void persistenceManager.persist(name, value, { intent: 'user' })
+  },
+}
+
+export const scriptListWriter = new ScriptListWriter(slice)
+export const scriptCloudSync = new ScriptCloudSync(slice, scriptListWriter)
+
+const ACTIONS = {
+  ...savedScriptsSlice(slice, scriptListWriter),
+  ...editorSlice(slice),
+  ...activeScriptsSlice(slice),
+  ...librarySlice(slice),
+  syncToCloud: (): Promise<void> => scriptCloudSync.syncToCloud(),
+}
+
+export type ScriptState = ScriptFields & typeof ACTIONS
+
+export const useScriptStore = create<ScriptState>(() => ({ ...INITIAL_FIELDS, ...ACTIONS }))
+
+function reset(): void {
+  scriptCloudSync.cancel()
+  slice.set(INITIAL_FIELDS)
+}
+
+onUserNamespaceChange(reset)
+onStartFresh(reset)

@@ -1,0 +1,154 @@
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { fieldsOf, isJsonObject, isOneOf, listOf, type Fields } from '#packages/core/records/readFields.ts'
+import {
+  explicitFieldsOf,
+  normalizeBacktestConfig,
+  readBacktestRange,
+  TRADE_DIRECTIONS,
+} from '#scripts/backtest/BacktestConfig.ts'
+import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { isNewer, keepOneOfEach } from '../SavedScript.ts'
+import { DRAFT_KEY, getDefaultScriptCode } from './editorSlice.ts'
+import { libraryIdentityOf } from './librarySlice.ts'
+import type { InputOverrideValue, ScriptFields, ScriptFolder, StrategyLibraryEntry } from './ScriptState.ts'
+import { scriptCloudSync, scriptListWriter, useScriptStore } from './ScriptStore.ts'
+
+const MAX_DRAFT_AGE_MINUTES = 1440
+
+type FieldReaders = { [Name in keyof ScriptFields]?: (stored: unknown) => ScriptFields[Name] | undefined }
+
+/** The fields that are stored under their own names. A reader returns undefined for a value of the wrong shape. */
+const READERS: FieldReaders = {
+  strategyLibrary: readLibrary,
+  installedScriptIds: readTexts,
+  favoriteTemplateIds: readTexts,
+  activeScriptIds: readTexts,
+  scriptFolders: (stored) => (Array.isArray(stored) ? stored.filter(isFolder) : undefined),
+  scriptVisibilityById: (stored) => pickValues(stored, (value) => typeof value === 'boolean'),
+  scriptInputOverridesById: readOverrides,
+  tradeDirection: (stored) => (isOneOf(stored, TRADE_DIRECTIONS) ? stored : undefined),
+  showScriptSignalShapes: (stored) => (typeof stored === 'boolean' ? stored : undefined),
+}
+
+const BACKTEST_KEYS = [
+  'backtestConfig',
+  'explicitBacktestConfigFields',
+  ...['backtestCompute', 'backtestView', 'backtest'].flatMap((stem) => [
+    `${stem}Range`,
+    `${stem}StartDate`,
+    `${stem}EndDate`,
+  ]),
+]
+
+/** What this tab shows on its charts stays as the user left it here, whatever another tab has stored since. */
+const KEPT_ONCE_CHANGED = ['scriptVisibilityById', 'activeScriptIds', 'scriptInputOverridesById']
+
+const log = createLogger('ScriptStore')
+
+/** Reads the current user's scripts, and again whenever the cloud may have changed them. It never rejects. */
+export async function loadPersistedScripts(): Promise<void> {
+  const context = persistenceManager.captureNamespaceContext()
+  const before = useScriptStore.getState()
+  try {
+    const keys = [...Object.keys(READERS), ...BACKTEST_KEYS, DRAFT_KEY]
+    const [stored] = await Promise.all([persistenceManager.loadMany(keys, { context }), scriptListWriter.read(context)])
+    persistenceManager.assertNamespaceContext(context)
+    scriptCloudSync.removeDuplicates('on load', context)
+
+    const state = useScriptStore.getState()
+    const isOutdated = ([name, value]: [string, unknown]) => {
+      const held = state[name as keyof ScriptFields]
+      // A field that changed while storage was read is newer than what was read.
+      if (value === undefined || held !== before[name as keyof ScriptFields] || isSameJson(held, value)) return false
+      return !(KEPT_ONCE_CHANGED.includes(name) && persistenceManager.isLocallyModified(name))
+    }
+    const read = Object.entries(READERS).map(([name, reader]): [string, unknown] => [name, reader(stored[name])])
+    const fields = Object.fromEntries([...read, ...Object.entries(readBacktestFields(stored))].filter(isOutdated))
+    const isEditorUntouched = !state.isLoaded && state.currentCode === getDefaultScriptCode()
+    useScriptStore.setState({ ...fields, ...(isEditorUntouched && readDraft(stored[DRAFT_KEY])), isLoaded: true })
+    storePrunedLibrary(listOf(stored['strategyLibrary']).length, fields, context)
+    void scriptCloudSync.syncToCloud()
+  } catch (error) {
+    if (!(error instanceof NamespaceChangedError)) log.warn('Failed to load persisted data:', error)
+  }
+}
+
+export function isInputOverrideValue(value: unknown): value is InputOverrideValue {
+  return typeof value === 'string' || typeof value === 'boolean' || isFiniteNumber(value)
+}
+
+function readDraft(stored: unknown): Partial<ScriptFields> | undefined {
+  const { code, scriptId, timestamp } = fieldsOf(stored)
+  if (typeof code !== 'string' || !code || !isFiniteNumber(timestamp)) return undefined
+  const ageMinutes = Math.floor((Date.now() - timestamp) / 60_000)
+  if (ageMinutes >= MAX_DRAFT_AGE_MINUTES) return undefined
+  log.info('已恢复编辑器草稿', { ageMinutes })
+  return { currentCode: code, currentScriptId: typeof scriptId === 'string' ? scriptId : null }
+}
+
+function readLibrary(stored: unknown): StrategyLibraryEntry[] | undefined {
+  if (!Array.isArray(stored)) return undefined
+  const defaults = { title: '', description: '', code: '', kind: 'strategy', language: 'pine', tags: [] }
+  const entries = stored
+    .filter((entry) => typeof fieldsOf(entry)['id'] === 'string')
+    .map((entry): StrategyLibraryEntry => ({ ...defaults, ...entry }))
+  const distinct = keepOneOfEach(entries, ({ id }) => id, isNewer)
+  return keepOneOfEach(distinct, libraryIdentityOf, isNewer)
+}
+
+function storePrunedLibrary(
+  storedCount: number,
+  { strategyLibrary }: Partial<ScriptFields>,
+  context: NamespaceContext,
+) {
+  if (!strategyLibrary || strategyLibrary.length >= storedCount) return
+  log.warn(`Pruned strategyLibrary on load: ${storedCount} → ${strategyLibrary.length}`)
+  void persistenceManager.persist('strategyLibrary', strategyLibrary, { context })
+}
+
+function readBacktestFields(stored: Fields): Partial<ScriptFields> {
+  const text = (...keys: string[]) => keys.map((key) => stored[key]).find((value) => typeof value === 'string')
+  const range = readBacktestRange(text('backtestComputeRange', 'backtestRange')) ?? 'all'
+  const startDate = text('backtestComputeStartDate', 'backtestStartDate') ?? ''
+  const endDate = text('backtestComputeEndDate', 'backtestEndDate') ?? ''
+  const config = isJsonObject(stored['backtestConfig']) ? normalizeBacktestConfig(stored['backtestConfig']) : undefined
+  return {
+    backtestConfig: config,
+    explicitBacktestConfigFields:
+      config && (readTexts(stored['explicitBacktestConfigFields']) ?? explicitFieldsOf(config)),
+    backtestComputeRange: range,
+    backtestComputeStartDate: startDate,
+    backtestComputeEndDate: endDate,
+    backtestViewRange: readBacktestRange(text('backtestViewRange')) ?? range,
+    backtestViewStartDate: text('backtestViewStartDate') ?? startDate,
+    backtestViewEndDate: text('backtestViewEndDate') ?? endDate,
+    backtestRange: range,
+    backtestStartDate: startDate,
+    backtestEndDate: endDate,
+  }
+}
+
+function readOverrides(stored: unknown): ScriptFields['scriptInputOverridesById'] | undefined {
+  if (!isJsonObject(stored)) return undefined
+  const scripts = Object.entries(stored).map(
+    ([id, values]) => [id, pickValues(values, isInputOverrideValue) ?? {}] as const,
+  )
+  return Object.fromEntries(scripts.filter(([, values]) => Object.keys(values).length > 0))
+}
+
+function pickValues<Value>(stored: unknown, isValid: (value: unknown) => value is Value) {
+  if (!isJsonObject(stored)) return undefined
+  return Object.fromEntries(Object.entries(stored).filter(([, value]) => isValid(value))) as Record<string, Value>
+}
+
+function readTexts(stored: unknown): string[] | undefined {
+  return Array.isArray(stored) ? stored.filter((value) => typeof value === 'string') : undefined
+}
+
+function isFolder(value: unknown): value is ScriptFolder {
+  const { id, name } = fieldsOf(value)
+  return typeof id === 'string' && typeof name === 'string'
+}

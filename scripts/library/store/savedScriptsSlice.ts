@@ -1,0 +1,51 @@
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { makeUniqueScriptTitle, nextUpdatedAt, type SavedScript } from '../SavedScript.ts'
+import { withoutActivations } from './activeScriptsSlice.ts'
+import type { ScriptListWriter } from './ScriptListWriter.ts'
+import type { ScriptSlice, ScriptWriteOptions } from './ScriptState.ts'
+
+export function savedScriptsSlice({ get, set, save }: ScriptSlice, writer: ScriptListWriter) {
+  function writeList(scripts: SavedScript[], id: string, write: ScriptWriteOptions | undefined): void {
+    const written = writer.write(scripts, contextOf(write), id)
+    write?.onPersist?.(written)
+    writer.changed.emit()
+  }
+
+  return {
+    /** A title that is taken gets a number. `source` only names the caller. */
+    addScript(script: SavedScript, options: { write?: ScriptWriteOptions; source?: string } = {}): true {
+      const { savedScripts } = get()
+      const title = makeUniqueScriptTitle(script.title, savedScripts)
+      writeList([...savedScripts, { ...script, title }], script.id, options.write)
+      return true
+    },
+
+    updateScript(id: string, patch: Partial<SavedScript>, write?: ScriptWriteOptions): void {
+      const update = (script: SavedScript) => ({ ...script, ...patch, updatedAt: nextUpdatedAt(script) })
+      writeList(
+        get().savedScripts.map((script) => (script.id === id ? update(script) : script)),
+        id,
+        write,
+      )
+    },
+
+    removeScript(id: string, write?: ScriptWriteOptions): void {
+      const context = contextOf(write)
+      const { savedScripts, currentScriptId } = get()
+      const cloudId = savedScripts.find((script) => script.id === id)?.cloudId
+      const marked = cloudId ? writer.changeDeletedIds([cloudId], [], context) : undefined
+      const kept = savedScripts.filter((script) => script.id !== id)
+      const written = writer.write(kept, context, id)
+      write?.onPersist?.(Promise.all([written, marked]).then(([receipt]) => receipt))
+      if (currentScriptId === id) set({ currentScriptId: null })
+      save(withoutActivations(get(), [id]))
+      writer.changed.emit()
+    },
+  }
+}
+
+function contextOf(write: ScriptWriteOptions | undefined) {
+  const context = write?.context ?? persistenceManager.captureNamespaceContext()
+  persistenceManager.assertNamespaceContext(context)
+  return context
+}

@@ -1,0 +1,226 @@
+import { t } from '#app/i18n/i18n.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import {
+  MAX_SCRIPT_LENGTH,
+  MAX_SCRIPTS_OF_ACCOUNT,
+  type RejectedScript,
+  type ScriptSyncItem,
+  type ScriptSyncRequest,
+  type ScriptSyncResponse,
+} from '#packages/core/wire/scriptSync.ts'
+import { currentUserId } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { apiRequest } from '#services/http/apiRequest.ts'
+import type { NamespaceContext } from '#state/persistence/namespaces.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import {
+  contentHashOf,
+  contentOf,
+  dedupeScriptsForSync,
+  makeUniqueScriptTitle,
+  type SavedScript,
+} from '../SavedScript.ts'
+import { withoutActivations } from '../store/activeScriptsSlice.ts'
+import { DRAFT_KEY, draftOf } from '../store/editorSlice.ts'
+import type { ScriptListWriter } from '../store/ScriptListWriter.ts'
+import type { ScriptSlice } from '../store/ScriptState.ts'
+import { mergeCloudScripts } from './mergeCloudScripts.ts'
+
+const ORPHAN_SYNC_DELAY_MS = 200
+const STATUS_SHOWN_MS = 3000
+
+const REJECTION_KEYS: Record<RejectedScript['reason'], string> = {
+  tooMany: 'scriptingUi.cloud.tooMany',
+  tooLong: 'scriptingUi.cloud.tooLong',
+  malformed: 'scriptingUi.cloud.malformed',
+}
+
+export interface ScriptSyncError {
+  reason: 'auth' | 'network' | 'server' | 'unknown'
+  code?: string
+  message: string
+}
+
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    'script:synced': undefined
+  }
+}
+
+const log = createLogger('ScriptSync')
+
+/**
+ * Keeps the saved scripts in step with the service. One request sends them all, and its reply is applied to the list as
+ * it is by then. One sync runs at a time, and all that are asked for meanwhile become one more.
+ */
+export class ScriptCloudSync {
+  private readonly nextSync = new Timer()
+  private readonly statusReset = new Timer()
+  private running: { isWantedAgain: boolean } | undefined
+
+  constructor(
+    private readonly store: ScriptSlice,
+    private readonly writer: ScriptListWriter,
+  ) {}
+
+  /** It never rejects: the outcome shows in `cloudSyncStatus`. */
+  async syncToCloud(): Promise<void> {
+    if (this.running) return void (this.running.isWantedAgain = true)
+    const context = persistenceManager.captureNamespaceContext()
+    if (!this.store.get().isLoaded || !isOwnedBySession(context)) return
+    const sync = (this.running = { isWantedAgain: false })
+    this.nextSync.clear()
+    this.statusReset.clear()
+    this.store.set({ cloudSyncStatus: 'syncing' })
+    try {
+      await this.exchange(context)
+    } catch (error) {
+      if (this.running === sync) this.report(classifyScriptSyncError(error))
+    }
+    if (this.running !== sync) return
+    this.running = undefined
+    this.statusReset.start(STATUS_SHOWN_MS, () => this.store.set({ cloudSyncStatus: 'idle' }))
+    if (sync.isWantedAgain) this.syncAfter(0)
+  }
+
+  syncAfter(delayMs: number): void {
+    this.nextSync.start(delayMs, () => void this.syncToCloud())
+  }
+
+  /** For a change of user. The reply of a sync that is under way is dropped. */
+  cancel(): void {
+    this.running = undefined
+    this.nextSync.clear()
+    this.statusReset.clear()
+  }
+
+  removeDuplicates(occasion: string, context: NamespaceContext): void {
+    const { savedScripts } = this.store.get()
+    const { scripts, removedCloudIds } = dedupeScriptsForSync(savedScripts)
+    if (scripts.length === savedScripts.length) return
+    const counts = `${savedScripts.length} → ${scripts.length}, removedCloudIds=${removedCloudIds.length}`
+    log.warn(`Deduplicated scripts ${occasion}: ${counts}`)
+    void this.writer.changeDeletedIds(removedCloudIds, [], context)
+    void this.writer.write(scripts, context)
+  }
+
+  private async exchange(context: NamespaceContext): Promise<void> {
+    await this.writer.read(context)
+    // The session may have changed hands during the read, and the request would carry the next user's token.
+    if (!isOwnedBySession(context)) return
+    this.removeDuplicates('before sync', context)
+    const { savedScripts, deletedCloudScriptIds, lastSyncAt } = this.store.get()
+    const sent = savedScripts.filter(hasTitle)
+    const body: ScriptSyncRequest = {
+      scripts: sent.map(toItem),
+      deletedCloudIds: deletedCloudScriptIds,
+      lastSyncAt: lastSyncAt ?? undefined,
+    }
+    const reply = await apiRequest<ScriptSyncResponse>(OPERATIONS_ROUTES.scriptsSync, { method: 'POST', body })
+    // Another tab may have saved meanwhile. The read also throws when the user has changed.
+    await this.writer.read(context)
+    persistenceManager.assertNamespaceContext(context)
+    this.apply(reply, sent, context)
+  }
+
+  private apply(reply: ScriptSyncResponse, sent: SavedScript[], context: NamespaceContext): void {
+    const state = this.store.get()
+    const isHeld = (localId: string) => state.savedScripts.some(({ id }) => id === localId)
+    const orphans = reply.createdMappings.filter(({ localId }) => !isHeld(localId)).map(({ cloudId }) => cloudId)
+    const merged = mergeCloudScripts({
+      scripts: state.savedScripts.flatMap((script) => followService(script, reply)),
+      pulled: reply.pulled,
+      pendingDeleteIds: [...orphans, ...state.deletedCloudScriptIds],
+      sentHashes: new Map(sent.map((script) => [script.id, contentHashOf(script)])),
+      editor: state,
+      completedAt: Date.now(),
+      versionCopyTitle: (title) => t('scriptingUi.cloud.versionCopy', { title }),
+      dedupTitle: makeUniqueScriptTitle,
+    })
+
+    const { scripts, editorReplacement } = merged
+    const isChanged =
+      scripts.length !== state.savedScripts.length || scripts.some((s, i) => s !== state.savedScripts[i])
+    if (isChanged) void this.writer.write(scripts, context)
+    if (orphans.length + reply.deleted.length > 0) void this.writer.changeDeletedIds(orphans, reply.deleted, context)
+    this.forget(state.savedScripts.map(({ id }) => id).filter((id) => !scripts.some((script) => script.id === id)))
+    if (editorReplacement !== undefined) {
+      this.store.set({ currentCode: editorReplacement, parseErrors: [] })
+      void persistenceManager.persist(DRAFT_KEY, draftOf(this.store.get()), { context })
+    }
+    this.store.set({ cloudSyncStatus: 'success', lastSyncAt: new Date().toISOString() })
+
+    eventBus.emit('script:synced')
+    for (const rejected of reply.rejected) reportRejected(rejected, sent)
+    const { created, deleted, updated, pulled } = reply
+    log.info(
+      `Cloud sync complete: created=${created.length}, deleted=${deleted.length}, updated=${updated.length}, ` +
+        `pulled=${pulled.length}, replacedFromCloud=${merged.replacedFromCloud}, ` +
+        `cloudVersionCopies=${merged.cloudVersionCopies}, orphansQueuedForDelete=${orphans.length}`,
+    )
+    const isToBeSentAsNew = ({ id, cloudId }: SavedScript) => !cloudId && sent.some((s) => s.id === id && s.cloudId)
+    const hasDuplicates = dedupeScriptsForSync(scripts).scripts.length < scripts.length
+    if (merged.cloudVersionCopies > 0 || hasDuplicates || scripts.some(isToBeSentAsNew)) this.writer.changed.emit()
+    if (orphans.length > 0) this.syncAfter(ORPHAN_SYNC_DELAY_MS)
+  }
+
+  /** For scripts that another device has deleted. The editor keeps its text. */
+  private forget(ids: string[]): void {
+    if (ids.includes(this.store.get().currentScriptId ?? '')) this.store.set({ currentScriptId: null })
+    this.store.save(withoutActivations(this.store.get(), ids))
+  }
+
+  private report(failure: ScriptSyncError): void {
+    log.warn('Cloud sync failed:', failure)
+    this.store.set({ cloudSyncStatus: 'error' })
+    if (failure.reason === 'auth' || failure.reason === 'unknown') eventBus.emit('script:sync-error', failure)
+  }
+}
+
+export function classifyScriptSyncError(error: unknown): ScriptSyncError {
+  const message = (error instanceof Error && error.message) || t('scriptingUi.cloud.failed')
+  if (!(error instanceof HttpError)) return { reason: 'unknown', message }
+  const { code, status } = error
+  if (status === 401) return { reason: 'auth', code, message: t('scriptingUi.cloud.authExpired') }
+  if (error.isNetworkError) return { reason: 'network', code, message: t('scriptingUi.cloud.network') }
+  if (status >= 500) return { reason: 'server', code, message: t('scriptingUi.cloud.server') }
+  return { reason: 'unknown', code, message }
+}
+
+function isOwnedBySession(context: NamespaceContext): boolean {
+  return persistenceManager.isCurrent(context) && context.namespace !== null && context.namespace === currentUserId()
+}
+
+function hasTitle({ id, title }: SavedScript): boolean {
+  if (!title) log.warn(`Skipping script with invalid title: id=${id}`)
+  return !!title
+}
+
+function toItem(script: SavedScript): ScriptSyncItem {
+  const { id, cloudId, cloudUpdatedAt } = script
+  // `toJSON` gives null for a time that no date can hold.
+  const updatedAt = new Date(script.updatedAt).toJSON() ?? new Date().toISOString()
+  return { ...contentOf(script), id: cloudId, localId: id, updatedAt, cloudUpdatedAt }
+}
+
+/** Gives a script its new cloud id. One that was deleted elsewhere goes, unless it has changes: then it counts as new. */
+function followService(script: SavedScript, { createdMappings, deleted }: ScriptSyncResponse): SavedScript[] {
+  const unsynced = { ...script, cloudId: undefined, cloudUpdatedAt: undefined, cloudHash: undefined }
+  const cloudId = createdMappings.find(({ localId }) => localId === script.id)?.cloudId
+  if (cloudId) return [cloudId === script.cloudId ? script : { ...unsynced, cloudId }]
+  if (!script.cloudId || !deleted.includes(script.cloudId)) return [script]
+  return contentHashOf(script) === script.cloudHash ? [] : [unsynced]
+}
+
+function reportRejected({ localId, reason }: RejectedScript, sent: SavedScript[]): void {
+  const title = sent.find(({ id }) => id === localId)?.title ?? ''
+  const limit = reason === 'tooMany' ? MAX_SCRIPTS_OF_ACCOUNT : MAX_SCRIPT_LENGTH
+  eventBus.emit('script:sync-error', {
+    reason: 'limit',
+    code: reason,
+    message: t(REJECTION_KEYS[reason], { title, limit }),
+  })
+}

@@ -1,0 +1,69 @@
+import type { CloudScript } from '#packages/core/wire/scriptSync.ts'
+import { contentHashOf, contentOf, newScriptId, type SavedScript } from '../SavedScript.ts'
+
+interface MergeInput {
+  scripts: readonly SavedScript[]
+  pulled: readonly CloudScript[]
+  pendingDeleteIds: readonly string[]
+  /** By local id, the content hash of what the request sent. */
+  sentHashes: ReadonlyMap<string, string>
+  editor: { currentScriptId: string | null; currentCode: string }
+  completedAt: number
+  versionCopyTitle: (title: string) => string
+  dedupTitle: (title: string, scripts: readonly SavedScript[]) => string
+}
+
+interface MergeResult {
+  scripts: SavedScript[]
+  replacedFromCloud: number
+  cloudVersionCopies: number
+  /** The new text of the script that is open in the editor. */
+  editorReplacement?: string
+}
+
+/** Takes the service's scripts into the list. Where both sides changed one, the service's text becomes a copy. */
+export function mergeCloudScripts(input: MergeInput): MergeResult {
+  const { pulled, pendingDeleteIds, sentHashes, editor, completedAt } = input
+  const scripts = [...input.scripts]
+  const result: MergeResult = { scripts, replacedFromCloud: 0, cloudVersionCopies: 0 }
+  const conflicts: CloudScript[] = []
+
+  for (const record of pulled) {
+    if (pendingDeleteIds.includes(record.id)) continue
+    const stamp = Date.parse(record.updatedAt)
+    const agreed = { cloudUpdatedAt: Number.isNaN(stamp) ? undefined : stamp, cloudHash: contentHashOf(record) }
+    const index = scripts.findIndex((script) => script.cloudId === record.id)
+    const local = scripts[index]
+    if (!local) {
+      // Two tabs that pull the same script give it the same id.
+      const id = `script_${record.id}`
+      scripts.push({ ...scriptFrom(record, completedAt), ...agreed, id, cloudId: record.id })
+      continue
+    }
+    if (Number.isNaN(stamp)) continue
+
+    const localHash = contentHashOf(local)
+    const isOpen = editor.currentScriptId === local.id
+    const isEditorDirty = isOpen && editor.currentCode !== local.code
+    if (agreed.cloudHash === localHash || agreed.cloudHash === sentHashes.get(local.id)) {
+      scripts[index] = { ...local, ...agreed }
+    } else if (localHash === local.cloudHash && !isEditorDirty) {
+      scripts[index] = { ...local, ...contentOf(record), ...agreed, updatedAt: stamp }
+      result.replacedFromCloud++
+      if (isOpen) result.editorReplacement = record.code
+    } else {
+      scripts[index] = { ...local, ...agreed, updatedAt: Math.max(local.updatedAt, stamp + 1, completedAt) }
+      conflicts.push(record)
+    }
+  }
+
+  for (const record of conflicts) {
+    const title = input.dedupTitle(input.versionCopyTitle(record.title), scripts)
+    scripts.push({ ...scriptFrom(record, completedAt), title })
+  }
+  return { ...result, cloudVersionCopies: conflicts.length }
+}
+
+function scriptFrom(record: CloudScript, nowMs: number): SavedScript {
+  return { id: newScriptId(), ...contentOf(record), createdAt: nowMs, updatedAt: nowMs }
+}

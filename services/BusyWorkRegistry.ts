@@ -1,0 +1,35 @@
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+
+export interface BusyWork {
+  reason: string
+  description: string
+  /** The time of the last registration, in milliseconds. */
+  since: number
+}
+
+const log = createLogger('BusyWorkRegistry')
+
+const entries = new Map<string, BusyWork>()
+
+/** Work that an automatic reload would destroy, such as a backtest. The updates wait while anything is registered. */
+export const BusyWorkRegistry = {
+  register(reason: string, description: string): void {
+    if (!reason) return
+    entries.set(reason, { reason, description, since: Date.now() })
+    log.debug('注册 busy', { reason, description })
+  },
+
+  unregister(reason: string): void {
+    if (entries.delete(reason)) log.debug('注销 busy', { reason })
+  },
+
+  hasAny: (): boolean => entries.size > 0,
+
+  /** In the order of first registration. */
+  list: (): BusyWork[] => [...entries.values()],
+
+  reset: (): void => entries.clear(),
+}
+
+onStartFresh(BusyWorkRegistry.reset)
