@@ -22,7 +22,7 @@ export function toCatalogInstrument(instrument: Instrument, day: Day): CatalogIn
     marketGroup: instrument.marketGroup,
     sessionProfile: instrument.schedule.profile.label,
     priceTick: instrument.tickSize,
-    lotSize: instrument.assetClass === 'crypto' ? DEFAULT_CRYPTO_QTY_STEP : instrument.lotSize,
+    lotSize: instrument.type === 'crypto' ? DEFAULT_CRYPTO_QTY_STEP : instrument.lotSize,
     currency: instrument.currency,
     status: statusOn(instrument, day) === 'inactive' ? 'inactive' : 'active',
     providerBindings: [{ source: provider, exchange, sourceSymbol: displaySymbol, capabilities: [...SERVED_CHANNELS] }],

@@ -10,9 +10,9 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { localizedBuiltinTemplates } from '#scripts/templates/localizeScriptTemplate.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { newScriptId, type SavedScript } from '../SavedScript.ts'
-import type { InstalledScriptData, ScriptWriteOptions, ScriptWriteReceipt } from '../store/ScriptState.ts'
-import { useScriptStore } from '../store/ScriptStore.ts'
+import { newScriptId, type SavedScript } from '#scripts/library/SavedScript.ts'
+import type { InstalledScriptData, ScriptWriteOptions, ScriptWriteReceipt } from '#scripts/library/store/ScriptState.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import {
   activationIdFromCatalogId,
   catalogIdFromLegacyId,
@@ -200,7 +200,7 @@ async function whenPersisted(
   notStartedKey: string,
 ): Promise<PersistedScript> {
   let written: Promise<ScriptWriteReceipt> | undefined
-  const id = change({ context, onPersist: (promise) => (written = promise) })
+  const id = change({ context, onPersist: (promise) => void (written = promise) })
   if (!written) throw new Error(t(notStartedKey))
   return { id, ...(await written) }
 }
@@ -216,7 +216,10 @@ function removeScript(id: string): void {
 
 function forkBuiltin(id: string): string | undefined {
   const template = getById(id)
-  if (template?.source !== 'builtin') return void log.warn('forkBuiltin: 仅支持内置模板:', id)
+  if (template?.source !== 'builtin') {
+    log.warn('forkBuiltin: 仅支持内置模板:', id)
+    return undefined
+  }
   const { title, code, kind, tags } = template
   const description = t('scriptingUi.catalog.forkFromBuiltin', { title })
   return addScript({ title: t('scriptingUi.catalog.forkCopy', { title }), code, kind, description, tags: [...tags] })

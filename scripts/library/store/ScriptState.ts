@@ -2,7 +2,7 @@ import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import type { BacktestConfig, BacktestRange, BacktestTradeDirection } from '#scripts/backtest/BacktestConfig.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
-import type { SavedScript } from '../SavedScript.ts'
+import type { SavedScript } from '#scripts/library/SavedScript.ts'
 
 export type InputOverrideValue = number | string | boolean
 

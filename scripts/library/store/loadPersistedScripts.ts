@@ -10,7 +10,7 @@ import {
 } from '#scripts/backtest/BacktestConfig.ts'
 import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { isNewer, keepOneOfEach } from '../SavedScript.ts'
+import { isNewer, keepOneOfEach } from '#scripts/library/SavedScript.ts'
 import { DRAFT_KEY, getDefaultScriptCode } from './editorSlice.ts'
 import { libraryIdentityOf } from './librarySlice.ts'
 import type { InputOverrideValue, ScriptFields, ScriptFolder, StrategyLibraryEntry } from './ScriptState.ts'

@@ -22,11 +22,11 @@ import {
   dedupeScriptsForSync,
   makeUniqueScriptTitle,
   type SavedScript,
-} from '../SavedScript.ts'
-import { withoutActivations } from '../store/activeScriptsSlice.ts'
-import { DRAFT_KEY, draftOf } from '../store/editorSlice.ts'
-import type { ScriptListWriter } from '../store/ScriptListWriter.ts'
-import type { ScriptSlice } from '../store/ScriptState.ts'
+} from '#scripts/library/SavedScript.ts'
+import { withoutActivations } from '#scripts/library/store/activeScriptsSlice.ts'
+import { DRAFT_KEY, draftOf } from '#scripts/library/store/editorSlice.ts'
+import type { ScriptListWriter } from '#scripts/library/store/ScriptListWriter.ts'
+import type { ScriptSlice } from '#scripts/library/store/ScriptState.ts'
 import { mergeCloudScripts } from './mergeCloudScripts.ts'
 
 const ORPHAN_SYNC_DELAY_MS = 200

@@ -1,5 +1,5 @@
 import type { CloudScript } from '#packages/core/wire/scriptSync.ts'
-import { contentHashOf, contentOf, newScriptId, type SavedScript } from '../SavedScript.ts'
+import { contentHashOf, contentOf, newScriptId, type SavedScript } from '#scripts/library/SavedScript.ts'
 
 interface MergeInput {
   scripts: readonly SavedScript[]
