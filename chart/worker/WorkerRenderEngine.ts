@@ -60,10 +60,11 @@ export class WorkerRenderEngine {
 
   init(canvas: OffscreenCanvas): void {
     const ctx = canvas.getContext('2d')
-    const groundCache = new OffscreenCanvas(1, 1).getContext('2d')
-    if (!ctx || !groundCache) throw new Error('WorkerRenderEngine: failed to get 2d context from OffscreenCanvas')
+    const [groundCache, glideCache] = [1, 2].map(() => new OffscreenCanvas(1, 1).getContext('2d'))
+    if (!ctx || !groundCache || !glideCache)
+      throw new Error('WorkerRenderEngine: failed to get 2d context from OffscreenCanvas')
     const context = this.buildWorkerRenderContext(ctx)
-    this.stage = { canvas, context, painter: new MainCanvasPainter(context, MAIN_LAYERS, groundCache) }
+    this.stage = { canvas, context, painter: new MainCanvasPainter(context, MAIN_LAYERS, groundCache, glideCache) }
     this.syncRendererState(this.surroundings)
   }
 

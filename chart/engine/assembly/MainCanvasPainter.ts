@@ -1,40 +1,60 @@
-import { clearSurface, clipTo, drawOn, type Rect, type Surface } from '#chart/engine/frames/Surface.ts'
+import {
+  clearSurface,
+  clipTo,
+  drawOn,
+  type Rect,
+  type ScratchSurface,
+  type Surface,
+} from '#chart/engine/frames/Surface.ts'
+import { tickChangesWholeSeries } from '#chart/engine/series/rules/drawRules.ts'
 import type { FrameContext } from './createChartRenderers.ts'
-import { drawLayers, type Layer } from './layers.ts'
-
-/** A surface outside the page, whose canvas may be resized at will. */
-type ScratchSurface = Omit<Surface, 'canvas'> & {
-  readonly canvas: CanvasImageSource & { width: number; height: number }
-}
+import { GlideStrip } from './GlideStrip.ts'
+import { drawGround, drawLayers, type Layer } from './layers.ts'
 
 /**
  * Draws the main canvas, on the page's thread or in the render worker. A frame is partial when the dirty tracker holds
  * only small rectangles, the viewport has not moved and no layer objects; it then draws every layer once for each
- * rectangle, clipped to it. Every other frame is drawn in full.
+ * rectangle, clipped to it. Every other frame is drawn in full, except that the frames in which only the live bar
+ * glides on come from the `GlideStrip`.
  */
 export class MainCanvasPainter {
   /** The viewport's version in the picture on the canvas. It is undefined while that picture is unfinished. */
   private drawnVersion: number | undefined
   private isGroundCached = false
+  private readonly glideStrip: GlideStrip
 
   constructor(
     private readonly context: FrameContext,
     private readonly layers: readonly Layer[],
     private readonly groundCache: ScratchSurface,
-  ) {}
+    glideCache: ScratchSurface,
+  ) {
+    this.glideStrip = new GlideStrip(context, layers, glideCache)
+  }
 
   /** Draws what the dirty tracker holds, and clears the tracker. */
   paint(): void {
     const { context } = this
     const version = context.viewport.getVersion()
     const regions = context.dirtyTracker.getDirtyRegions()
-    const isPartial = version === this.drawnVersion && this.allowsPartialFrame(regions)
+    const isViewUnchanged = version === this.drawnVersion
     context.dirtyTracker.clear()
 
     this.drawnVersion = undefined
-    if (isPartial) for (const region of regions) this.paintRegion(region)
+    if (isViewUnchanged && this.glideStrip.covers(regions)) this.paintGlide()
+    else if (isViewUnchanged && this.allowsPartialFrame(regions)) for (const region of regions) this.paintRegion(region)
     else this.paintAll()
     this.drawnVersion = version
+  }
+
+  private get isGliding(): boolean {
+    return this.context.renderers.candlestickRenderer.hasActiveRealtimeMotion()
+  }
+
+  /** The images' lines are smoothed a little differently from a full frame's, so a glide ends with a full frame. */
+  private paintGlide(): void {
+    this.glideStrip.paint()
+    if (!this.isGliding) this.paintAll()
   }
 
   /** Whether drawing only these regions gives the picture of a full frame, given that the view has not moved. */
@@ -44,9 +64,14 @@ export class MainCanvasPainter {
     return (
       regions.length > 0 &&
       regions.every((region) => region.width < width && region.height < height) &&
-      !this.layers.some(
-        (layer) => layer.when?.(context) !== false && layer.needsFullRedraw?.(context.renderers, context),
-      )
+      !this.hasObjectingLayer()
+    )
+  }
+
+  private hasObjectingLayer(): boolean {
+    const { context } = this
+    return this.layers.some(
+      (layer) => layer.when?.(context) !== false && layer.needsFullRedraw?.(context.renderers, context),
     )
   }
 
@@ -56,6 +81,11 @@ export class MainCanvasPainter {
     clearSurface(context.ctx, context.pixelRatio)
     drawGround(context)
     drawLayers(context, this.layers)
+    this.glideStrip.forget()
+    if (!this.isGliding || tickChangesWholeSeries(context.chartType) || !this.hasObjectingLayer()) return
+    // The strip is painted in this frame too, so that a moment of the glide looks the same however it was reached.
+    this.glideStrip.capture()
+    this.paintGlide()
   }
 
   /**
@@ -65,6 +95,7 @@ export class MainCanvasPainter {
   private paintRegion(region: Rect): void {
     const { context } = this
     const { ctx, pixelRatio } = context
+    this.glideStrip.forget()
     ctx.save()
     clipTo(ctx, [region], pixelRatio)
     ctx.clearRect(0, 0, ctx.canvas.width / pixelRatio, ctx.canvas.height / pixelRatio)
@@ -92,13 +123,4 @@ export class MainCanvasPainter {
     ctx.drawImage(canvas, 0, 0)
     ctx.restore()
   }
-}
-
-/** Draws background, grid and axes onto a cleared surface. */
-function drawGround({ ctx, theme, pixelRatio, renderers }: FrameContext): void {
-  ctx.save()
-  ctx.fillStyle = theme.colors.background
-  ctx.fillRect(0, 0, ctx.canvas.width / pixelRatio, ctx.canvas.height / pixelRatio)
-  renderers.gridRenderer.render()
-  ctx.restore()
 }

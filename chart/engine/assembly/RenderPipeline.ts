@@ -30,6 +30,7 @@ export class RenderPipeline extends Owner {
       context,
       [...MAIN_LAYERS, ...PAGE_LAYERS],
       context.canvasManager.staticCache.ctx,
+      context.canvasManager.glideCache.ctx,
     )
     this.scheduler = this.own(
       new FrameScheduler(context.clock, {

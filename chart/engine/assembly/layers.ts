@@ -24,16 +24,18 @@ export interface Layer {
 const hasBarSlots = (state: Readonly<ChartState>) => !isDerivedChartType(state.chartType)
 const isLive = (state: Readonly<ChartState>) => !state.isReplay
 
+export const PRICE_SERIES_LAYER: Layer = {
+  clip: 'plot',
+  draw: (_, context) => drawPriceSeries(context),
+  needsFullRedraw: (_, { chartType }) => tickChangesWholeSeries(chartType),
+}
+
 /** The main canvas above background and grid, bottom to top. A partial frame draws them all, clipped. */
 export const MAIN_LAYERS: readonly Layer[] = [
   { draw: (_, context) => void (context.labelBoxes = []) },
   { clip: 'plot', draw: (r) => r.scriptRenderer?.drawScriptBgcolors() },
   { clip: 'plot', when: hasBarSlots, draw: (r) => r.indicatorRenderer?.renderOverlayFills() },
-  {
-    clip: 'plot',
-    draw: (_, context) => drawPriceSeries(context),
-    needsFullRedraw: (_, { chartType }) => tickChangesWholeSeries(chartType),
-  },
+  PRICE_SERIES_LAYER,
   {
     clip: 'plot',
     when: (state) => state.showVolumeProfile && hasBarSlots(state),
@@ -113,6 +115,17 @@ export const OVERLAY_LAYERS: readonly Layer[] = [
   { when: isLive, draw: (r) => r.marksRenderer?.drawAnnotationTooltip() },
   { when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawOverlay() },
 ]
+
+/** Draws background, grid and axes onto a cleared surface. */
+export function drawGround({ ctx, theme, viewport, renderers }: FrameContext): void {
+  const { width, height } = viewport.getConfig()
+  ctx.save()
+  ctx.fillStyle = theme.colors.background
+  // At a fractional pixel ratio the canvas can be a little larger than the chart.
+  ctx.fillRect(0, 0, width + 1, height + 1)
+  renderers.gridRenderer.render()
+  ctx.restore()
+}
 
 export function drawLayers(context: FrameContext, layers: readonly Layer[]): void {
   const { ctx, viewport, renderers, pixelRatio } = context

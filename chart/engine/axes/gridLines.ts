@@ -1,3 +1,4 @@
+import type { Surface } from '#chart/engine/frames/Surface.ts'
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
@@ -12,7 +13,8 @@ import type { TimeAxisMark, TimeTick } from './time/TimeTick.ts'
 const MAX_INTERVAL_BARS = 10_000
 /** Where no time labels say where the lines belong. */
 const AUTO_COLUMNS = 6
-const DARK_DASH = [2, 6]
+const DARK_DASH = [2, 6] as const
+const DASH_PERIOD_PX = DARK_DASH[0] + DARK_DASH[1]
 /** Lines fade over this share of their length at both ends, down to this share of their alpha. */
 const FADE = { length: 0.12, alpha: 0.15 }
 
@@ -50,22 +52,49 @@ export function renderGridLines({ ctx, viewport, theme }: PassContext, lines: { 
   const { x: left, y: top, width, height } = getPlotClipRect(viewport.getConfig())
   const right = left + width
   const bottom = top + height
-  const strokeFaded = (gradient: CanvasGradient) => {
-    const edge = colorWithAlpha(theme.colors.grid, FADE.alpha)
-    gradient.addColorStop(0, edge)
-    gradient.addColorStop(FADE.length, theme.colors.grid)
-    gradient.addColorStop(1 - FADE.length, theme.colors.grid)
-    gradient.addColorStop(1, edge)
-    ctx.strokeStyle = gradient
-    ctx.stroke()
-  }
+  const color = theme.colors.grid
+  const ys = lines.ys.filter((y) => y >= top && y <= bottom)
+  const xs = lines.xs.filter((x) => x >= left && x <= right)
 
   ctx.save()
   const line = beginHairline(ctx, { dash: isLightTheme(theme) ? [] : DARK_DASH })
-  for (const y of lines.ys) if (y >= top && y <= bottom) line.horizontal(y, left, right)
-  strokeFaded(ctx.createLinearGradient(left, 0, right, 0))
-  ctx.beginPath()
-  for (const x of lines.xs) if (x >= left && x <= right) line.vertical(x, top, bottom)
-  strokeFaded(ctx.createLinearGradient(0, top, 0, bottom))
+  strokeFaded(ctx, color, left, right, ctx.createLinearGradient(left, 0, right, 0), (from, to) => {
+    for (const y of ys) line.horizontal(y, from, to)
+  })
+  strokeFaded(ctx, color, top, bottom, ctx.createLinearGradient(0, top, 0, bottom), (from, to) => {
+    for (const x of xs) line.vertical(x, from, to)
+  })
   ctx.restore()
+}
+
+/**
+ * A gradient is dear to paint, so only the two faded ends get one, and the stretch between them is flat. The stretches
+ * meet after whole dashes, which keeps the pattern unbroken.
+ */
+function strokeFaded(
+  ctx: Surface,
+  color: string,
+  start: number,
+  end: number,
+  gradient: CanvasGradient,
+  addLines: (from: number, to: number) => void,
+): void {
+  const edge = colorWithAlpha(color, FADE.alpha)
+  gradient.addColorStop(0, edge)
+  gradient.addColorStop(FADE.length, color)
+  gradient.addColorStop(1 - FADE.length, color)
+  gradient.addColorStop(1, edge)
+  const dashCount = (end - start) / DASH_PERIOD_PX
+  const flatStart = Math.min(end, start + Math.ceil(dashCount * FADE.length) * DASH_PERIOD_PX)
+  const flatEnd = Math.max(flatStart, start + Math.floor(dashCount * (1 - FADE.length)) * DASH_PERIOD_PX)
+
+  ctx.beginPath()
+  addLines(start, flatStart)
+  addLines(flatEnd, end)
+  ctx.strokeStyle = gradient
+  ctx.stroke()
+  ctx.beginPath()
+  addLines(flatStart, flatEnd)
+  ctx.strokeStyle = color
+  ctx.stroke()
 }

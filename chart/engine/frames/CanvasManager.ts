@@ -17,8 +17,9 @@ export class CanvasManager extends Owner {
   /** In worker mode its `ctx` belongs to a detached dummy: a canvas that has a context cannot be transferred. */
   readonly main: CanvasLayer
   readonly overlay: CanvasLayer
-  /** Not in the page; the grid cache sizes it. */
+  /** These two are not in the page; the main canvas's painter sizes them. */
   readonly staticCache: CanvasLayer
+  readonly glideCache: CanvasLayer
 
   private readonly optional = new Map<OptionalLayer, CanvasLayer>()
   private size = { width: 0, height: 0, pixelRatio: 1 }
@@ -35,10 +36,12 @@ export class CanvasManager extends Owner {
       : toLayer(canvas, 'Failed to get 2D context')
     const overlay = toLayer(create(), 'Failed to get overlay 2D context')
     const staticCache = toLayer(create(), 'Failed to get static cache 2D context')
+    const glideCache = toLayer(create(), 'Failed to get static cache 2D context')
     super()
     this.main = { canvas, ctx }
     this.overlay = overlay
     this.staticCache = staticCache
+    this.glideCache = glideCache
 
     const { position } = getComputedStyle(container)
     if ((position || container.style.position || 'static') === 'static') container.style.position = 'relative'

@@ -5,6 +5,11 @@ export type Surface = Omit<OffscreenCanvasRenderingContext2D, 'canvas'> & {
   readonly canvas: { readonly width: number; readonly height: number }
 }
 
+/** A surface outside the page, whose canvas may be resized at will. */
+export type ScratchSurface = Omit<Surface, 'canvas'> & {
+  readonly canvas: CanvasImageSource & { width: number; height: number }
+}
+
 export interface Rect {
   x: number
   y: number

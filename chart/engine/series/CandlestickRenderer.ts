@@ -54,8 +54,9 @@ export class CandlestickRenderer {
     this.tailMotion = new TailMotion(clock)
   }
 
-  render(chartType: string = 'candle'): void {
-    const bars = this.getRealtimeSmoothedCandles()
+  /** With `fromX`, the bars to the left of it are left out. */
+  render(chartType: string = 'candle', fromX?: number): void {
+    const bars = this.getRealtimeSmoothedCandles(fromX)
     if (bars.length === 0) return
     this.buffers.clear()
     this.ctx.save()
@@ -67,12 +68,12 @@ export class CandlestickRenderer {
   }
 
   /** Returns the visible bars as they look at this moment. The next call overwrites them. */
-  getRealtimeSmoothedCandles(): VisibleBars {
+  getRealtimeSmoothedCandles(fromX?: number): VisibleBars {
     const { viewport, bars } = this
     const { candles, start, end } = viewport.getVisibleRange()
     // A range set from outside can hold more bars than fit at the smallest candle width.
     const { padding, width } = viewport.getConfig()
-    const first = Math.max(start, viewport.xToIndex(padding.left) - 1)
+    const first = Math.max(start, viewport.xToIndex(fromX ?? padding.left) - 1)
     const last = Math.min(end, viewport.xToIndex(width - padding.right) + 1)
     bars.show(candles, first, last)
 

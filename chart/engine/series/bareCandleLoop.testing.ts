@@ -25,12 +25,13 @@ export function bareCandleLoop({ length, open, high, low, close }: BarColumns): 
       ctx.beginPath()
       for (let i = start; i < end; i++) {
         if (close[i]! >= open[i]! !== rises) continue
-        const x = 2 * (i - start)
-        ctx.rect(x, (max - high[i]!) * scale, 1, (high[i]! - low[i]!) * scale)
-        ctx.rect(x, (max - Math.max(open[i]!, close[i]!)) * scale, 1, Math.abs(close[i]! - open[i]!) * scale)
+        // A candle of one pixel is no wider than its wick, so one stroke draws all of it.
+        const x = 2 * (i - start) + 0.5
+        ctx.moveTo(x, Math.round((max - high[i]!) * scale))
+        ctx.lineTo(x, Math.round((max - low[i]!) * scale))
       }
-      ctx.fillStyle = rises ? '#f23645' : '#089981'
-      ctx.fill()
+      ctx.strokeStyle = rises ? '#f23645' : '#089981'
+      ctx.stroke()
     }
   }
 }

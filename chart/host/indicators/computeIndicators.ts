@@ -1,5 +1,9 @@
 // Turns the workspace's indicator entries and a chart's bars into results.
-import { computeCandleSignature } from '#chart/indicators/engine/computeCandleSignature.ts'
+import {
+  beginSignature,
+  computeCandleSignature,
+  type SignatureProgress,
+} from '#chart/indicators/engine/computeCandleSignature.ts'
 import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
 import { normalizeIndicatorParams } from '#chart/indicators/engine/normalizeIndicatorParams.ts'
 import { calculateIndicatorsParallel } from '#chart/indicators/pool/calculateIndicatorsParallel.ts'
@@ -29,16 +33,18 @@ interface IndicatorRun {
   bars: BarColumns
   symbolKey: string
   signal: AbortSignal
+  /** By price source. Pass the same map for as long as the bars change only at their end. */
+  signatures?: Map<string, SignatureProgress>
 }
 
 const log = createLogger('ChartIndicators')
 
 /** Computes the visible entries, and the hidden ones that feed them. What the workers compute comes in `pooled`. */
-export function computeIndicators({ entries, bars, symbolKey, signal }: IndicatorRun): {
+export function computeIndicators({ entries, bars, symbolKey, signal, signatures = new Map() }: IndicatorRun): {
   results: IndicatorResults
   pooled: Promise<IndicatorResults> | undefined
 } {
-  const seriesOf = sourceSeriesCache(bars)
+  const seriesOf = sourceSeriesCache(bars, signatures)
   const results: IndicatorResults = new Map()
   const started = new Set<IndicatorConfig>()
 
@@ -96,14 +102,15 @@ function inputTypeOf(entry: IndicatorConfig): string | undefined {
 }
 
 /** Indicators on one source share its series and the signature of that. */
-function sourceSeriesCache(bars: BarColumns) {
+function sourceSeriesCache(bars: BarColumns, signatures: Map<string, SignatureProgress>) {
   const cache = new Map<string, { candles: BarColumns; signature: string }>()
   return (entry: IndicatorConfig) => {
     const source = Object.hasOwn(PRICE_SOURCES, sourceOf(entry)) ? sourceOf(entry) : 'close'
     if (!cache.has(source)) {
       const priceAt = PRICE_SOURCES[source]
       const candles = priceAt ? { ...bars, close: bars.close.map((_, i) => priceAt(bars, i)) } : bars
-      cache.set(source, { candles, signature: computeCandleSignature(candles) })
+      if (!signatures.has(source)) signatures.set(source, beginSignature())
+      cache.set(source, { candles, signature: computeCandleSignature(candles, signatures.get(source)) })
     }
     return cache.get(source)!
   }

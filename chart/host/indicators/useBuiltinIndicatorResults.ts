@@ -1,3 +1,4 @@
+import type { SignatureProgress } from '#chart/indicators/engine/computeCandleSignature.ts'
 import type { SubIndicatorInput } from '#chart/engine/context/records.ts'
 import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
@@ -38,6 +39,7 @@ class IndicatorFeed extends Owner {
   private poolRun: AbortController | undefined
   private shown: ShownResults = new Map()
   private computedOn = { generation: -1, version: -1, length: 0 }
+  private readonly signatures = new Map<string, SignatureProgress>()
 
   constructor(private readonly chart: HostedChart) {
     super()
@@ -67,6 +69,7 @@ class IndicatorFeed extends Owner {
   private run(): void {
     if (this.isDisposed) return
     this.cancel()
+    if (this.bars.generation !== this.computedOn.generation) this.signatures.clear()
     this.computedOn = this.bars.mark()
     removeDeprecatedIndicator()
     const entries = indicatorsOnChart(this.chart).filter(({ type }) => type !== 'VOL' && !isAdvancedIndicatorType(type))
@@ -87,6 +90,7 @@ class IndicatorFeed extends Owner {
       bars,
       symbolKey,
       signal: run.signal,
+      signatures: this.signatures,
     })
     // The engine shows an earlier result only while the bars that it came from are still the chart's.
     const merge = (fresh: IndicatorResults): ShownResults =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
-import { computeCandleSignature } from './computeCandleSignature.ts'
+import { beginSignature, computeCandleSignature } from './computeCandleSignature.ts'
 import { randomWalk } from './randomWalk.testing.ts'
 
 test('known signatures', () => {
@@ -30,4 +30,14 @@ test('every kind of NaN is the same empty value', () => {
     return computeCandleSignature(bars)
   })
   expect(new Set(signatures).size).toBe(1)
+})
+
+test('going on from the closed bars gives the same signature as reading all', () => {
+  const all = randomWalk(50)
+  const closedBars = beginSignature()
+  for (const length of [1, 1, 2, 30, 30, 50]) {
+    all.close[length - 1]! += 1
+    const bars = { ...all, length }
+    expect(computeCandleSignature(bars, closedBars)).toBe(computeCandleSignature(bars))
+  }
 })

@@ -13,17 +13,36 @@ const EMPTY_HIGH_WORD = 0x7ff80000
 const fields = new Float64Array(6)
 const words = new Int32Array(fields.buffer)
 
+/** The two hashes after the first `count` bars. */
+export interface SignatureProgress {
+  count: number
+  fnv: number
+  mix: number
+}
+
+export function beginSignature(): SignatureProgress {
+  return { count: 0, fnv: FNV_OFFSET | 0, mix: MIX_SEED | 0 }
+}
+
 /**
  * Identifies the content of a bar series, as "count:hash:hash"; every indicator cache judges freshness by it.
  * It reads every bar, so a caller with several requests for the same bars computes it once and passes it along.
+ *
+ * A caller whose series changes only at its end passes the same `closedBars` each time. The hash then goes on from the
+ * bar that was the last one before, and gives the same signature.
  */
-export function computeCandleSignature(bars: BarColumns): string {
-  const { length, time, open, high, low, close, volume } = bars
+export function computeCandleSignature(bars: BarColumns, closedBars = beginSignature()): string {
+  const { length } = bars
   if (length === 0) return 'empty'
+  Object.assign(closedBars, hashUntil(bars, closedBars, length - 1))
+  const { fnv, mix } = hashUntil(bars, closedBars, length)
+  return `${length}:${toHex(fnv)}:${toHex(mix)}`
+}
 
-  let fnv = FNV_OFFSET | 0
-  let mix = MIX_SEED | 0
-  for (let i = 0; i < length; i++) {
+function hashUntil(bars: BarColumns, from: SignatureProgress, count: number): SignatureProgress {
+  const { time, open, high, low, close, volume } = bars
+  let { fnv, mix } = from
+  for (let i = from.count; i < count; i++) {
     fields[0] = time[i]!
     fields[1] = open[i]!
     fields[2] = high[i]!
@@ -38,7 +57,7 @@ export function computeCandleSignature(bars: BarColumns): string {
       mix = mixStep(mixStep(mix, lowWord), highWord)
     }
   }
-  return `${length}:${toHex(fnv)}:${toHex(mix)}`
+  return { count, fnv, mix }
 }
 
 function fnvStep(hash: number, word: number): number {

@@ -13,8 +13,12 @@ const BAND_LEFT_OVERHANG_PX = 2
 /** Marks all that the last bar can touch: from the bar before it, where lines set out, through the panels and the price axis. */
 export function markLiveBarDirty({ viewport, dirtyTracker, mobile }: TrackedContext): void {
   const { width, height } = viewport.getConfig()
-  const x = viewport.indexToX(viewport.getAllCandles().length - 2) - STROKE_MARGIN_PX
+  const x = liveBarLeftEdge(viewport)
   dirtyTracker.markDirty({ x, y: 0, width: width - x, height: height - timeAxisHeight(mobile) })
+}
+
+export function liveBarLeftEdge(viewport: TrackedContext['viewport']): number {
+  return viewport.indexToX(viewport.getAllCandles().length - 2) - STROKE_MARGIN_PX
 }
 
 /** Returns the live price; NaN without bars or a quote. */

@@ -151,7 +151,9 @@ export class VolumeRenderer extends RenderPass {
       if (sum > 0) ctx.lineTo(viewport.indexToX(i), base - Math.min(1, sum / period / max) * innerHeight)
     }
     ctx.strokeStyle = MA_COLOR
-    ctx.lineWidth = MA_WIDTH
+    // A line of one device pixel is painted five times as fast as one that is a little wider.
+    const { cssWidth, deviceWidth } = crispLineMetrics(ctx).lineWidth(MA_WIDTH)
+    ctx.lineWidth = deviceWidth === 1 ? cssWidth : MA_WIDTH
     ctx.lineJoin = 'bevel'
     ctx.stroke()
   }
