@@ -6,6 +6,7 @@ import {
 import { fetchWatchlistQuotesWithFallback } from '#market-data/quotes/reads/fetchSecurityQuotes.ts'
 import type { Security } from '#market-data/quotes/reads/Security.ts'
 import { fetchBoardDetailSnapshot } from '#market-data/reference/boardDetail.ts'
+import { fetchBoardMembers, fetchBoardsOfStock } from '#market-data/reference/boardMembers.ts'
 import { fetchBoardMoneyFlow, type BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
 import { fetchLimitList } from '#market-data/reference/fetchLimitList.ts'
 
@@ -20,6 +21,9 @@ export const marketDataApi = {
   searchPickerCatalogGroups: searchCatalogScopes,
   fetchBoardMoneyFlow: ({ kind, window }: { kind: BoardKind; window: number }) => fetchBoardMoneyFlow(kind, window),
   fetchBoardDetailSnapshot,
+  fetchIndustryStocks: fetchBoardMembers,
+  fetchConceptStocks: fetchBoardMembers,
+  fetchBoardsOfStock,
   fetchLimitList: async ({ tradeDate }: { tradeDate: string }) => ({
     items: await fetchLimitList(tradeDate),
     tradeDate,

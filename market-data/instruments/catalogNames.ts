@@ -1,6 +1,7 @@
 // The names in other languages that catalogue rows have brought, for screens that hold only an identifier or a symbol.
 import { isUsEquityInstrument } from '#packages/core/instruments/classifyInstrument.ts'
 import { normalizeInstrumentId } from '#packages/core/instruments/instrumentId.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -35,6 +36,13 @@ export function registerCatalogNames(row: CatalogInstrument): void {
 /** Takes an identifier or a display symbol. The same object is returned until the names change. */
 export function catalogNamesOf(idOrSymbol: string | undefined): CatalogNames | undefined {
   return namesByKey.get(normalizeInstrumentId(idOrSymbol))
+}
+
+/** The record's own name is in the edition's language, and stands in where the catalogue has told no other. */
+export function localizedNameOf(stock: StockInfo & Partial<CatalogNames>, locale: string): string {
+  if (EDITION === 'cn' && locale === 'zh-CN') return stock.name
+  const names = stock.localizedNames ?? catalogNamesOf(stock.instrumentId ?? stock.displaySymbol)?.localizedNames
+  return names?.[locale] ?? stock.name
 }
 
 export function onCatalogNamesChange(listener: () => void): Release {

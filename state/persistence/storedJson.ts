@@ -2,6 +2,9 @@
  * Small values of the current user that are needed at once, such as a panel's position. They live in the page's
  * key-value store, on the desktop too, and never follow the account to another device.
  */
+import { useMemo, useSyncExternalStore } from 'react'
+import { Listeners } from '#packages/core/lifetime/Listeners.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { KEY_PREFIX } from './adapters/PageEntries.ts'
@@ -11,6 +14,7 @@ import { persistenceManager } from './PersistenceManager.ts'
 import { nameOf } from './SyncCopies.ts'
 
 const log = createLogger('storedJson')
+const changes = new Listeners<[]>('stored values', log)
 
 /** The result is outside data: the caller checks its shape. */
 export function readStoredJson(key: string, fallback?: unknown, namespace?: string): unknown {
@@ -21,6 +25,7 @@ export function readStoredJson(key: string, fallback?: unknown, namespace?: stri
 export function writeStoredJson(key: string, value: unknown, namespace?: string): void {
   try {
     persistenceManager.storage.entries.set(entryNameOf(key, namespace), toJson(value))
+    changes.emit()
   } catch (error) {
     log.warn(`"${key}" could not be stored.`, error)
   }
@@ -28,6 +33,17 @@ export function writeStoredJson(key: string, value: unknown, namespace?: string)
 
 export function removeStoredJson(key: string): void {
   persistenceManager.storage.entries.remove(entryNameOf(key))
+  changes.emit()
+}
+
+/** Follows a value through every write in this page and every change of user. `read` checks its shape, and must be stable. */
+export function useStoredJson<Value>(key: string, read: (stored: unknown) => Value): Value {
+  const text = useSyncExternalStore(onChange, () => persistenceManager.storage.entries.get(entryNameOf(key)))
+  return useMemo(() => read(text === null ? undefined : parseJson(text)), [text, read])
+}
+
+function onChange(listener: () => void): Release {
+  return releaseAll(changes.add(listener), persistenceManager.onNamespaceChange(listener))
 }
 
 function entryNameOf(key: string, namespace = describeNamespace(persistenceManager.getNamespace())): string {

@@ -14,6 +14,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
 import { showsSymbol } from '#state/workspace/sessions/sessionSeries.ts'
+import { reportRender } from './reportRender.ts'
 
 /** The bars that the engine was last given. The list may have changed in place since, so its ends are kept apart. */
 interface AppliedBars {
@@ -90,11 +91,14 @@ class CandleSync extends Owner {
     try {
       this.apply(session)
     } catch (error) {
+      reportRender(chart.controller, session, { error })
       const symbolKey = symbol && toQualifiedCode(symbol)
       const details = { symbolKey, timeframe, mode: lastMutation?.mode, error: messageOf(error) }
       log.error('K 线同步失败，尝试全量 setCandles fallback', details)
       if (!this.replaceAfterFailure(candles)) return
     }
+    // Only the first bars of a series are reported, or every tick would send an event.
+    if (candles.length > 0 && !this.applied?.length) reportRender(chart.controller, session)
     const [firstTime, lastTime] = [candles[0]?.time ?? NaN, candles.at(-1)?.time ?? NaN]
     this.applied = { candles, dataVersion, length: candles.length, firstTime, lastTime }
     if (chart.status.getState().renderError) chart.status.setState({ renderError: null })

@@ -1,3 +1,4 @@
+import { pinyin } from 'pinyin-pro'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { INDEX_CONTRACT_DIGITS } from '#packages/core/markets/futures/futuresProducts.ts'
@@ -5,6 +6,8 @@ import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { CATALOG_FILTER_KEYS, type CatalogRowFilter } from '#packages/core/wire/catalogue.ts'
 
 const DATED_SYMBOL = /^([a-z]+)(\d{4})(\.[a-z]+)$/
+const CHINESE = /\p{Script=Han}/u
+const MAY_BE_PINYIN = /^[a-z][a-z\d]*$/
 
 /** Best first. */
 const MATCHES: ((spellings: string[], text: string) => boolean)[] = [
@@ -14,6 +17,7 @@ const MATCHES: ((spellings: string[], text: string) => boolean)[] = [
 ]
 
 const spellingsByInstrument = new WeakMap<Instrument, string[]>()
+const readingsByName = new Map<string, string[]>()
 
 /**
  * Returns the instruments that the text names exactly: by identifier, else by symbol, else by alias or name. More than
@@ -25,14 +29,14 @@ export function lookUp(catalogue: Catalogue, lookup: string): Instrument[] {
   return named ? [named] : catalogue.instruments.filter((instrument) => spellingsOf(instrument).includes(text))
 }
 
-/** Best matches first, else in the catalogue's order. Every instrument matches the empty query. */
+/** Best matches first and those by pinyin last, else in the catalogue's order. Every instrument matches the empty query. */
 export function searchCatalogue(catalogue: Catalogue, query: string): readonly Instrument[] {
   const text = lowerText(query)
   if (!text) return catalogue.instruments
-  const ranked = MATCHES.flatMap((matches) =>
-    catalogue.instruments.filter((instrument) => matches(spellingsOf(instrument), text)),
-  )
-  return [...new Set([...lookUp(catalogue, text), ...ranked])]
+  const rankBy = (spell: (instrument: Instrument) => string[]) =>
+    MATCHES.flatMap((matches) => catalogue.instruments.filter((instrument) => matches(spell(instrument), text)))
+  const byPinyin = MAY_BE_PINYIN.test(text) ? rankBy(readingsOf) : []
+  return [...new Set([...lookUp(catalogue, text), ...rankBy(spellingsOf), ...byPinyin])]
 }
 
 /** Returns the filter as a test, with its texts brought to lower case once instead of for each instrument. */
@@ -64,4 +68,15 @@ function spellingsOf(instrument: Instrument): string[] {
     spellingsByInstrument.set(instrument, spellings)
   }
   return spellings
+}
+
+/** The full pinyin and the initials of the Chinese name, with "v" for "ü" as keyboards have it. */
+function readingsOf({ names: { zh } }: Instrument): string[] {
+  let readings = readingsByName.get(zh)
+  if (!readings) {
+    const syllables = CHINESE.test(zh) ? pinyin(zh.replaceAll(/\s/g, ''), { toneType: 'none', type: 'array', v: true }) : []
+    readings = [syllables.join(''), syllables.map((syllable) => syllable[0]).join('')].map(lowerText)
+    readingsByName.set(zh, readings)
+  }
+  return readings
 }

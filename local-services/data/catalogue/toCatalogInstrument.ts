@@ -39,6 +39,6 @@ export function isAdjustable({ assetClass }: Instrument): boolean {
   return ADJUSTABLE_CLASSES.includes(assetClass)
 }
 
-export function nameOf({ names }: Instrument): string {
+export function nameOf({ names }: Pick<Instrument, 'names'>): string {
   return byEdition({ cn: names.zh, global: names.en })
 }

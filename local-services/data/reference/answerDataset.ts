@@ -2,6 +2,7 @@ import { compactDate } from '#local-services/data/dates.ts'
 import { notFound, notImplemented } from '#local-services/http/Refusal.ts'
 import type { WithLazyList } from '#local-services/http/succeedWithList.ts'
 import type { ReferenceReply } from '#packages/core/wire/reference.ts'
+import { boardFlows, boardMembers } from './boards.ts'
 import { marketHours, tradeCalendar, tradingDays, tradingSchedule } from './calendars.ts'
 import { auctionRow, dailyBasicRow, dailyRow, screenerRow } from './dailyRows.ts'
 import type { Dataset, DatasetRequest } from './Dataset.ts'
@@ -24,6 +25,9 @@ const DATASETS: ReadonlyMap<string, Dataset> = new Map(
     limit_list_d: rowsByDay('cn-stock', limitRow),
     stk_auction: rowsByDay('cn-stock', auctionRow),
     screener: rowsByDay('cn-stock', screenerRow),
+    ths_member: boardMembers,
+    moneyflow_ind_ths: boardFlows('industry', 'industry'),
+    moneyflow_cnt_ths: boardFlows('concept', 'name'),
   }),
 )
 
@@ -33,8 +37,8 @@ const UNSERVED_DATASETS = new Set(
   express fina_indicator forecast fund_nav fut_holding fut_settle fut_weekly_detail fut_wsr hk_fina_indicator hm_detail
   hsgt_top10 income index_classify index_member index_weight infoway_dividend_payout infoway_earning_status
   infoway_earnings infoway_revenue infoway_security_intelligence infoway_statistics infoway_symbol_info major_news
-  margin_detail moneyflow moneyflow_cnt_ths moneyflow_hsgt moneyflow_ind_ths news sge_daily share_float stk_factor
-  stk_holdernumber stk_holdertrade ths_index ths_member top10_floatholders top10_holders top_inst top_list`.split(
+  margin_detail moneyflow moneyflow_hsgt news sge_daily share_float stk_factor
+  stk_holdernumber stk_holdertrade ths_index top10_floatholders top10_holders top_inst top_list`.split(
     /\s+/,
   ),
 )

@@ -82,7 +82,7 @@ function aShare({ group, market, opened }: Board, codeNumber: number, number: nu
     tickSize: 0.01,
     lotSize: 100,
     concepts: [...new Set([number % CONCEPTS.length, Math.floor(number / 7) % CONCEPTS.length])].map(
-      (i) => CONCEPTS[i]!,
+      (i) => CONCEPTS[i]!.zh,
     ),
     ...inventCompany(
       symbol,

@@ -20,23 +20,9 @@ export const INDUSTRIES: Industry[] = names(
   '食品饮料 Food and beverages, 银行 Banks, 半导体 Semiconductors, 医药生物 Health care, 汽车 Automobiles, 计算机 Software, 电力设备 Power equipment, 房地产 Real estate, 有色金属 Metals, 传媒 Media, 非银金融 Financial services, 家用电器 Home appliances, 基础化工 Chemicals, 机械设备 Machinery, 国防军工 Defense, 通信 Telecommunications, 交通运输 Transport, 农林牧渔 Agriculture, 煤炭石油 Coal and oil, 商贸零售 Retail',
 ).map((industry, i) => ({ ...industry, trade: TRADES[i]! }))
 
-export const CONCEPTS = [
-  '人工智能',
-  '新能源车',
-  '光伏',
-  '储能',
-  '机器人',
-  '低空经济',
-  '数据中心',
-  '创新药',
-  '国企改革',
-  '高股息',
-  '消费电子',
-  '卫星互联网',
-  '跨境电商',
-  '稀土永磁',
-  '智能驾驶',
-]
+export const CONCEPTS = names(
+  '人工智能 Artificial intelligence, 新能源车 Electric vehicles, 光伏 Solar power, 储能 Energy storage, 机器人 Robotics, 低空经济 Low-altitude economy, 数据中心 Data centers, 创新药 Novel drugs, 国企改革 State enterprise reform, 高股息 High dividends, 消费电子 Consumer electronics, 卫星互联网 Satellite internet, 跨境电商 Cross-border commerce, 稀土永磁 Rare-earth magnets, 智能驾驶 Autonomous driving',
+)
 
 const FIRST_SYLLABLES = names(
   '岚 Lan, 澄 Cheng, 屹 Yi, 珩 Heng, 砚 Yan, 栖 Qi, 沐 Mu, 钧 Jun, 璟 Jing, 朔 Shuo, 韶 Shao, 霁 Ji, 昀 Yun, 淳 Chun, 峤 Qiao, 瀚 Han, 旻 Min, 竺 Zhu, 涟 Lian, 黛 Dai, 汀 Ting, 棠 Tang, 骞 Qian',

@@ -57,7 +57,6 @@ const CATEGORY_FILTERS = new Map(
     'hk-stock/index': listed('hk-index'),
     'hk-stock/*': listed('hk-stock'),
     futures: { assetClass: 'cn-futures' },
-    'futures/continuous': { assetClass: 'cn-futures', productKind: 'futures-continuous' },
     'futures/monthly': { assetClass: 'cn-futures', productKind: 'futures' },
     global: { assetClasses: GLOBAL_ASSET_CLASSES },
     ...Object.fromEntries(Object.entries(GLOBAL_FILTERS).map(([key, filter]) => [`global/${key}`, filter])),
@@ -74,7 +73,7 @@ const CATEGORY_FILTERS = new Map(
   }),
 )
 
-const CATEGORIES_FILTERED_BY_PAGE = ['a-stock', 'etf', 'index']
+const CATEGORIES_FILTERED_BY_PAGE = ['a-stock', 'etf', 'index', 'futures']
 const LISTED_TYPES = ['stock', 'etf', 'index']
 const FILTER_BY_TYPE = new Map<string, CatalogFilter>([
   ['futures', { assetClass: 'cn-futures' }],

@@ -84,7 +84,9 @@ export function subcategoryOf(row: CatalogInstrument): string | undefined {
     case 'cn-index':
       return group === 'broad-base' ? group : 'thematic-index'
     case 'cn-futures':
-      return lowerText(row.productKind) === 'futures-continuous' ? 'continuous' : 'monthly'
+      // The gold exchange's products and the index contracts have the product kind of a dated contract, but no month.
+      if (group === 'gold-exchange') return undefined
+      return group === 'continuous' || lowerText(row.productKind) === 'futures-continuous' ? 'continuous' : 'monthly'
     case 'hk-stock':
       return 'main-board'
     case 'hk-etf':

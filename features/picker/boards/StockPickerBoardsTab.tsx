@@ -1,0 +1,188 @@
+import { ArrowDown, ArrowUp, ChevronLeft, Factory, Lightbulb, ListTree } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { formatYiAmount } from '#app/i18n/numbers/amounts.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Badge } from '#app/kit/button/Badge.tsx'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { classNames } from '#app/kit/classNames.ts'
+import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
+import { Input } from '#app/kit/form/field/Input.tsx'
+import { Select } from '#app/kit/form/field/Select.tsx'
+import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { notify } from '#app/kit/toast/notify.ts'
+import { PickerListPlaceholder, PickerLoading } from '#features/picker/list/PickerListPlaceholder.tsx'
+import { displayCodeOf, type PickerInstrument } from '#features/picker/PickerInstrument.ts'
+import { MAX_KEYWORD_LENGTH } from '#features/picker/search/usePickerSearch.ts'
+import { SEARCH_DEBOUNCE_MS } from '#features/picker/search/useScopedCatalogSearch.ts'
+import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
+import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { BoardMembers } from './BoardMembers.tsx'
+import { useBoardCatalogSearch } from './useBoardCatalogSearch.ts'
+import { BOARD_ORDERS, useBoardMoneyFlow, type BoardOrder, type PickerBoard } from './useBoardMoneyFlow.ts'
+import './StockPickerBoardsTab.css'
+
+const KIND_ICONS = { industry: Factory, concept: Lightbulb }
+const KINDS: BoardKind[] = ['industry', 'concept']
+/** In trading days. */
+const WINDOWS = [1, 5, 20]
+
+interface StockPickerBoardsTabProps {
+  autoFocusFilter?: boolean
+  layout?: 'desktop' | 'mobile'
+  /** The element that takes the filter field, in place of the tab's own bar. */
+  searchHost?: HTMLElement | null
+}
+
+/** Industries and concepts ranked by their money flow, beside the members of the chosen one. A phone shows one side at a time. */
+export function StockPickerBoardsTab({ autoFocusFilter = false, layout = 'desktop', searchHost }: StockPickerBoardsTabProps) {
+  const { t } = useI18n()
+  const isPhone = layout === 'mobile'
+  const [kind, setKind] = useState<BoardKind>('industry')
+  const [window, setWindow] = useState(1)
+  const [order, setOrder] = useState<BoardOrder>('flow-desc')
+  const [filter, setFilter] = useState('')
+  /** A located stock has several boards, of which the first of the shown kind counts. */
+  const [choice, setChoice] = useState<{ boardCodes: string[]; locatedCode?: string }>({ boardCodes: [] })
+  const latestLocating = useRef('')
+  const flow = useBoardMoneyFlow(kind, window, order)
+  const found = useBoardCatalogSearch(filter, true, { debounceMs: SEARCH_DEBOUNCE_MS })
+  const selected = flow.boards.find(({ code }) => choice.boardCodes.includes(code))
+  const boards = flow.boards.filter(({ name }) => name.toLowerCase().includes(found.keyword.toLowerCase()))
+
+  function choose(board?: PickerBoard): void {
+    latestLocating.current = ''
+    setChoice({ boardCodes: board ? [board.code] : [] })
+  }
+
+  async function locate(stock: PickerInstrument): Promise<void> {
+    const locatedCode = (latestLocating.current = toQualifiedCode(stock))
+    try {
+      const boardCodes = await marketDataApi.fetchBoardsOfStock(locatedCode)
+      if (latestLocating.current !== locatedCode) return
+      setChoice({ boardCodes, locatedCode })
+      setFilter('')
+    } catch (failure) {
+      notify.warning(t('chartUi.picker.locateFailed', { name: stock.name }), { description: messageOf(failure) })
+    }
+  }
+
+  function renderBoards() {
+    if (flow.loading) return <PickerLoading textKey="chartUi.picker.loadingBoardFlowText" />
+    if (flow.boards.length === 0) {
+      return <PickerListPlaceholder message={t('chartUi.indicatorHooks.boardFlowLoadFailed')} errorDetail={flow.partialReason ?? undefined} onRetry={flow.reload} />
+    }
+    if (boards.length + found.items.length === 0 && !found.loading) {
+      return <PickerListPlaceholder message={t('chartUi.picker.noSymbolMatch', { keyword: found.keyword })} />
+    }
+    return (
+      <div className="boards__scroll">
+        {boards.map((board) => (
+          <BoardListItem key={board.code} board={board} isSelected={board === selected} onClick={() => choose(board === selected && !isPhone ? undefined : board)} />
+        ))}
+        {found.items.length > 0 && <h3 className="boards__heading">{t('chartUi.picker.locateMember')}</h3>}
+        {found.items.map((stock) => (
+          <button key={stock.code} type="button" className="board-item" onClick={() => void locate(stock)}>
+            <span className="board-item__name">{stock.name}</span>
+            <small>{displayCodeOf(stock)}</small>
+          </button>
+        ))}
+      </div>
+    )
+  }
+
+  const filterField = (
+    <Input
+      className="boards__filter"
+      size="sm"
+      fullWidth
+      clearable
+      autoFocus={autoFocusFilter}
+      aria-label={t('chartUi.picker.filterBoards')}
+      placeholder={t('chartUi.picker.filterBoards')}
+      maxLength={MAX_KEYWORD_LENGTH}
+      value={filter}
+      onChange={(event) => setFilter(event.target.value)}
+    />
+  )
+
+  return (
+    <div className={classNames('boards', isPhone && 'boards--phone')}>
+      {isPhone && selected ? (
+        <Button variant="ghost" className="boards__back" icon={<Icon icon={ChevronLeft} />} onClick={() => choose()}>
+          {selected.name}
+        </Button>
+      ) : (
+        <div className="boards__bar">
+          <Segmented size="sm" aria-label={t('chartUi.picker.boardKind')} options={KINDS.map((value) => ({ value, label: t(`dataUi.categories.${value}`) }))} value={kind} onChange={setKind} />
+          <Segmented
+            size="sm"
+            aria-label={t('chartUi.picker.flowWindow')}
+            options={WINDOWS.map((count) => ({ value: String(count), label: t('chartUi.picker.windowDays', { count }) }))}
+            value={String(window)}
+            onChange={(value) => setWindow(Number(value))}
+          />
+          <Select
+            size="sm"
+            aria-label={t('chartUi.picker.boardOrder')}
+            options={Object.keys(BOARD_ORDERS).map((value) => ({ value, label: t(`chartUi.picker.orders.${value}`) }))}
+            value={order}
+            onChange={(event) => setOrder(event.target.value as BoardOrder)}
+          />
+          {searchHost ? createPortal(filterField, searchHost) : <div className="boards__filter-place">{filterField}</div>}
+        </div>
+      )}
+      {flow.partialReason && flow.boards.length > 0 && <InlineNotice className="picker-list__notice">{flow.partialReason}</InlineNotice>}
+      <div className="boards__sides">
+        {!(isPhone && selected) && <div className="boards__list">{renderBoards()}</div>}
+        {(selected || !isPhone) && (
+          <div className="boards__members">
+            {selected && flow.tradeDate ? (
+              <BoardMembers key={selected.code} board={selected} tradeDate={flow.tradeDate} locatedCode={choice.locatedCode} isPhone={isPhone} />
+            ) : (
+              <div className="picker-placeholder">
+                <EmptyState icon={<Icon icon={ListTree} size="lg" />} title={t('chartUi.picker.chooseBoard')} />
+              </div>
+            )}
+          </div>
+        )}
+      </div>
+      <p className="boards__date">
+        {flow.tradeDate && t('chartUi.picker.flowDate', { date: dateKeyOfDay(dayOfDateKey(flow.tradeDate)) })}
+      </p>
+    </div>
+  )
+}
+
+function BoardListItem({ board, isSelected, onClick }: { board: PickerBoard; isSelected: boolean; onClick: () => void }) {
+  const { t } = useI18n()
+  const { kind, name, netAmount, upRatio, memberCount } = board
+  return (
+    <button type="button" className="board-item" aria-pressed={isSelected} onClick={onClick}>
+      <span className="board-item__name">
+        <Icon icon={KIND_ICONS[kind]} size="sm" aria-hidden />
+        <span title={name}>{name}</span>
+      </span>
+      {netAmount !== null && <FlowBadge amountInYi={netAmount} />}
+      <small className="board-item__facts">
+        {upRatio !== undefined && `${t('chartUi.picker.advance')} ${Math.round(upRatio * 100)}% · `}
+        {`${memberCount} ${t('chartUi.picker.unitCount')}`}
+      </small>
+    </button>
+  )
+}
+
+function FlowBadge({ amountInYi }: { amountInYi: number }) {
+  if (Number(amountInYi.toFixed(2)) === 0) return <Badge kind="data" size="sm">{formatYiAmount(0)}</Badge>
+  const isInflow = amountInYi > 0
+  return (
+    <Badge kind="data" size="sm" tone={isInflow ? 'up' : 'down'} icon={<Icon icon={isInflow ? ArrowUp : ArrowDown} size="sm" />}>
+      {(isInflow ? '+' : '') + formatYiAmount(amountInYi)}
+    </Badge>
+  )
+}

@@ -1,0 +1,67 @@
+import { useEffect, useState } from 'react'
+import { t } from '#app/i18n/i18n.ts'
+import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
+import { pickQuoteForSecurity } from '#market-data/quotes/reads/AggregatedQuote.ts'
+import { toSecurity } from '#market-data/quotes/reads/Security.ts'
+import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import type { LoadOutcome, MemberQuote } from './boardLoaders.ts'
+
+const POLL_INTERVAL_MS = 6000
+
+interface MemberQuotes extends LoadOutcome {
+  /** By ts code. */
+  lookup: ReadonlyMap<string, MemberQuote>
+  partial: boolean
+}
+
+const NO_QUOTES: MemberQuotes = { lookup: new Map(), error: null, stale: false, partial: false }
+
+const log = createLogger('BoardPicker')
+
+/** A member for which a poll brings nothing keeps its last quote. */
+export function useBoardMemberQuotes(members: readonly { tsCode: string; stock: StockInfo }[], enabled = true): MemberQuotes {
+  const [state, setState] = useState(NO_QUOTES)
+  // The codes stand for the members, so that a new list of the same ones does not restart the polling.
+  const codes = members.map(({ tsCode }) => tsCode).join()
+
+  useEffect(() => {
+    setState(NO_QUOTES)
+    if (!enabled || members.length === 0) return
+    const run = new AbortController()
+    const securities = members.map(({ stock }) => toSecurity(stock))
+    let isPolling = false
+
+    async function poll(): Promise<void> {
+      if (isPolling) return
+      isPolling = true
+      try {
+        const { quotes } = await marketDataApi.fetchQuotes({ securities, signal: run.signal })
+        const fresh = members.flatMap(({ tsCode }, index) => {
+          const quote = pickQuoteForSecurity(quotes, securities[index]!)
+          return quote ? [[tsCode, { close: quote.price, pctChg: quote.changePercent }] as const] : []
+        })
+        if (run.signal.aborted) return
+        setState((before) => {
+          const lookup = new Map([...before.lookup, ...fresh])
+          return { lookup, error: null, stale: lookup.size > fresh.length, partial: fresh.length < members.length }
+        })
+      } catch (failure) {
+        if (run.signal.aborted) return
+        log.warn('加载板块成分股实时行情失败', failure)
+        const error = messageOf(failure) || t('chartUi.picker.memberQuoteLoadFailed')
+        setState(({ lookup }) => ({ lookup, error, stale: lookup.size > 0, partial: true }))
+      } finally {
+        isPolling = false
+      }
+    }
+
+    void poll()
+    return releaseAll(startVisibilityAwarePoll(poll, POLL_INTERVAL_MS), () => run.abort())
+  }, [codes, enabled])
+
+  return state
+}

@@ -1,0 +1,91 @@
+import { useEffect, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { isExchangeOpenOn } from '#packages/core/markets/calendars/tradingDays.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { keptBoardMoneyFlow, loadBoardMoneyFlow, type BoardMoneyFlowSnapshot } from './boardLoaders.ts'
+
+/** A day's flows come out at this minute of Beijing time. */
+const PUBLISHED_AT_MINUTE = 19 * 60
+/** The wait while flows are overdue, incomplete or failing. */
+const RETRY_MS = 60_000
+
+export interface PickerBoard {
+  code: string
+  name: string
+  kind: BoardKind
+  /** In 亿元. */
+  netAmount: number | null
+  /** The share of members that rose, from 0 to 1. */
+  upRatio?: number
+  memberCount: number
+}
+
+const byFlow = (direction: 1 | -1) => (a: PickerBoard, b: PickerBoard) =>
+  a.netAmount === null || b.netAmount === null
+    ? Number(a.netAmount === null) - Number(b.netAmount === null)
+    : direction * (a.netAmount - b.netAmount)
+
+export const BOARD_ORDERS = {
+  'flow-desc': byFlow(-1),
+  'flow-asc': byFlow(1),
+  'count-desc': (a, b) => b.memberCount - a.memberCount,
+  name: (a, b) => a.name.localeCompare(b.name, 'zh-Hans-CN'),
+} satisfies Record<string, (a: PickerBoard, b: PickerBoard) => number>
+
+export type BoardOrder = keyof typeof BOARD_ORDERS
+
+export function sortBoards(boards: readonly PickerBoard[], order: BoardOrder): PickerBoard[] {
+  return boards.toSorted(BOARD_ORDERS[order])
+}
+
+export function useBoardMoneyFlow(kind: BoardKind, window: number, order: BoardOrder, enabled = true) {
+  const { t } = useI18n()
+  const key = `${kind}:${window}`
+  const [reloads, setReloads] = useState(0)
+  const [answer, setAnswer] = useState<{ key: string; error: string | null; stale: boolean }>()
+
+  useEffect(() => {
+    if (!enabled) return
+    const timer = new Timer()
+    let isCurrent = true
+    async function loadAndArm(): Promise<void> {
+      const { snapshot, error, stale } = await loadBoardMoneyFlow(kind, window)
+      if (!isCurrent) return
+      setAnswer({ key, error, stale })
+      timer.start(error ? RETRY_MS : flowRefreshDelayMs(snapshot, Date.now()), loadAndArm)
+    }
+    void loadAndArm()
+    return () => {
+      isCurrent = false
+      timer.clear()
+    }
+  }, [key, kind, window, enabled, reloads])
+
+  const snapshot = enabled ? keptBoardMoneyFlow(kind, window) : undefined
+  const { error = null, stale = false } = answer?.key === key ? answer : {}
+  const boards = [...(snapshot?.data ?? [])].map(([code, board]) => ({ ...board, code, kind }))
+  const failureText = error && t(stale ? 'chartUi.indicatorHooks.flowStale' : 'chartUi.indicatorHooks.flowLoadFailedWithError', { error })
+  return {
+    boards: sortBoards(boards, order),
+    loading: enabled && !snapshot && answer?.key !== key,
+    tradeDate: snapshot?.tradeDate,
+    partial: !!snapshot?.partial || error !== null,
+    error,
+    stale,
+    partialReason: failureText || (snapshot?.partial ? t('chartUi.indicatorHooks.flowIncomplete') : null),
+    reload: () => setReloads(reloads + 1),
+  }
+}
+
+/** Complete flows stay as they are until the evening of the next trading day. */
+export function flowRefreshDelayMs(snapshot: Omit<BoardMoneyFlowSnapshot, 'data'> | undefined, nowMs: number): number {
+  if (!snapshot?.tradeDate || snapshot.partial) return RETRY_MS
+  let day = dayOfDateKey(snapshot.tradeDate) + 1
+  while (!isExchangeOpenOn('cn-stock', day)) day++
+  const untilDueMs = instantOnDay(day, PUBLISHED_AT_MINUTE, BEIJING_TIME_ZONE) - nowMs
+  return untilDueMs > 0 ? untilDueMs : RETRY_MS
+}

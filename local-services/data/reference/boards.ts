@@ -1,0 +1,95 @@
+// The industry and concept boards of the A-shares: who belongs to them, and the money that flowed into them.
+import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
+import { compactDate } from '#local-services/data/dates.ts'
+import { invalid, notFound } from '#local-services/http/Refusal.ts'
+import { CONCEPTS, INDUSTRIES } from '#local-services/market/catalogue/companies.ts'
+import { statusOn, type Instrument, type Names } from '#local-services/market/catalogue/Instrument.ts'
+import { netFlowOf } from '#local-services/market/readings/netFlowOf.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { upperText } from '#packages/core/records/trimmedText.ts'
+import { changePercent } from './dailyRows.ts'
+import { readDay, type Dataset, type DatasetRequest } from './Dataset.ts'
+
+const YUAN_PER_YI = 1e8
+const PUBLISHED_AT_MINUTE = 19 * 60
+const BOARD_CODE = /^\d{6}\.TI$/
+const STOCK_CODE = /^\d{6}\.(SH|SZ|BJ)$/
+
+interface Board {
+  code: string
+  names: Names
+  has: (share: Instrument) => boolean
+}
+
+/** A board's code follows from its place in its list, so those lists may only grow at their ends. */
+const BOARDS = {
+  industry: INDUSTRIES.map((names, i): Board => ({ code: `${881101 + i}.TI`, names, has: (share) => share.industry === names.zh })),
+  concept: CONCEPTS.map((names, i): Board => ({ code: `${885301 + i}.TI`, names, has: (share) => !!share.concepts?.includes(names.zh) })),
+}
+
+/** Takes `ts_code` for the members of a board, or `con_code` for the boards of a stock. */
+export const boardMembers: Dataset = (request) => {
+  const [boardCode, stockCode] = [readCode(request, 'ts_code', BOARD_CODE), readCode(request, 'con_code', STOCK_CODE)]
+  if (!boardCode && !stockCode) throw invalid('ts_code or con_code is needed.')
+  const boards = [...BOARDS.industry, ...BOARDS.concept].filter(({ code }) => !boardCode || code === boardCode)
+  if (boards.length === 0) throw notFound(`board ${boardCode}`)
+  const shares = sharesOn(request, request.market.catalogueAt(request.nowMs).day).filter(
+    ({ displaySymbol }) => !stockCode || displaySymbol === stockCode,
+  )
+  const rows = boards.flatMap(({ code, has }) =>
+    shares.filter(has).map((share) => ({
+      ts_code: code,
+      con_code: share.displaySymbol,
+      con_name: nameOf(share),
+      in_date: compactDate(share.listedDay),
+    })),
+  )
+  return { rows }
+}
+
+/** Takes `trade_date`. Amounts are in 亿元, and a day's rows come out in its evening. */
+export function boardFlows(kind: keyof typeof BOARDS, nameColumn: string): Dataset {
+  return (request) => {
+    const { market, nowMs } = request
+    const day = readDay(request.query, 'trade_date')
+    if (day === undefined) throw invalid('trade_date is needed.')
+    const isPublished = nowMs >= instantOnDay(day, PUBLISHED_AT_MINUTE, BEIJING_TIME_ZONE)
+    const shares = isPublished ? sharesOn(request, day) : []
+
+    const rows = BOARDS[kind].flatMap((board) => {
+      const members = shares.filter(board.has)
+      const traded = members.flatMap((share) => {
+        const report = market.day(share, day, nowMs)
+        return report ? { share, rise: changePercent(report), flow: netFlowOf(market.seed, share, report) } : []
+      })
+      if (traded.length === 0) return []
+      const bought = traded.reduce((sum, { flow }) => sum + Math.max(0, flow), 0)
+      const sold = traded.reduce((sum, { flow }) => sum + Math.max(0, -flow), 0)
+      return {
+        trade_date: compactDate(day),
+        ts_code: board.code,
+        [nameColumn]: nameOf(board),
+        company_num: members.length,
+        lead_stock: nameOf(traded.reduce((lead, other) => (other.rise > lead.rise ? other : lead)).share),
+        net_buy_amount: bought / YUAN_PER_YI,
+        net_sell_amount: sold / YUAN_PER_YI,
+        net_amount: (bought - sold) / YUAN_PER_YI,
+      }
+    })
+    return { rows, range: { first: day, last: day } }
+  }
+}
+
+function sharesOn({ market, nowMs }: DatasetRequest, day: Day): Instrument[] {
+  return market
+    .catalogueAt(nowMs)
+    .instruments.filter((one) => one.assetClass === 'cn-stock' && one.listedDay <= day && statusOn(one, day) !== 'inactive')
+}
+
+function readCode({ query }: DatasetRequest, name: string, shape: RegExp): string {
+  const code = upperText(query[name])
+  if (code && !shape.test(code)) throw invalid(`${name} must be one code with its suffix.`)
+  return code
+}
