@@ -11,9 +11,20 @@ import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import type { PickerCategory } from '#market-data/instruments/categories/pickerCategories.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { beginPickerInteraction, closePickerInteraction, recordPickerStep } from '#services/reporting/pickerMarketObservability.ts'
+import {
+  beginPickerInteraction,
+  closePickerInteraction,
+  recordPickerStep,
+} from '#services/reporting/pickerMarketObservability.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { BOARDS_CATEGORY, isProductsCategory, PICKER_HISTORY_SCOPE, pickerLockedCategoryKeys, pickerSearchScopes, resolvePickerCategory } from './categories/categoryRules.ts'
+import {
+  BOARDS_CATEGORY,
+  isProductsCategory,
+  PICKER_HISTORY_SCOPE,
+  pickerLockedCategoryKeys,
+  pickerSearchScopes,
+  resolvePickerCategory,
+} from './categories/categoryRules.ts'
 import { usePickerCategories } from './categories/usePickerCategories.ts'
 import { PickerInstrumentList, type PickerInstrumentListProps } from './list/PickerInstrumentList.tsx'
 import { PickerLoading } from './list/PickerListPlaceholder.tsx'
@@ -23,7 +34,11 @@ import { usePickerSelect } from './select/usePickerSelect.ts'
 import { StockPickerProductsTab } from './StockPickerProductsTab.tsx'
 import './StockPickerPopup.css'
 
-const StockPickerBoardsTab = lazyWithRetry(() => import('./boards/StockPickerBoardsTab.tsx'), 'StockPickerBoardsTab', 'dataUi.categories.sector')
+const StockPickerBoardsTab = lazyWithRetry(
+  () => import('./boards/StockPickerBoardsTab.tsx'),
+  'StockPickerBoardsTab',
+  'dataUi.categories.sector',
+)
 
 /** Any screen opens it with the workspace's `openStockPicker`. */
 export function StockPickerPopup() {
@@ -59,15 +74,24 @@ function PickerBody({ isPhone }: { isPhone: boolean }) {
   const [keyword, setKeyword] = useState('')
   const fieldRef = useRef<HTMLInputElement>(null)
   const { categories } = usePickerCategories()
-  const locked = pickerLockedCategoryKeys(categories, useAuthStore((state) => state.isLoggedIn))
-  const activeKey = resolvePickerCategory(useAppStore((state) => state.stockPickerTab), categories, locked)
+  const locked = pickerLockedCategoryKeys(
+    categories,
+    useAuthStore((state) => state.isLoggedIn),
+  )
+  const activeKey = resolvePickerCategory(
+    useAppStore((state) => state.stockPickerTab),
+    categories,
+    locked,
+  )
   const active = categories.find(({ key }) => key === activeKey)
   const { handleSelect } = usePickerSelect()
   const search = usePickerSearch({ keyword, scopes: pickerSearchScopes(categories, locked), onSelect: handleSelect })
 
   const focusField = () => fieldRef.current?.focus({ preventScroll: true })
   // On a phone the focus would raise the keyboard over the list that the user has just asked for.
-  useEffect(() => void (isPhone || focusField()), [isPhone, activeKey])
+  useEffect(() => {
+    if (!isPhone) focusField()
+  }, [isPhone, activeKey])
 
   function offerKeyword(offered: string): void {
     setKeyword(offered)
@@ -93,7 +117,15 @@ function PickerBody({ isPhone }: { isPhone: boolean }) {
       <div className="picker__body">
         {/* The list keeps its place while a search covers it. */}
         <div className="picker__layer" inert={search.searching}>
-          {active && <BrowseArea key={active.key} category={active} isPhone={isPhone} onSelect={handleSelect} onUseKeyword={offerKeyword} />}
+          {active && (
+            <BrowseArea
+              key={active.key}
+              category={active}
+              isPhone={isPhone}
+              onSelect={handleSelect}
+              onUseKeyword={offerKeyword}
+            />
+          )}
         </div>
         {search.searching && (
           <div className="picker__layer">
@@ -149,6 +181,15 @@ function BrowseArea({ category, isPhone, ...actions }: BrowseAreaProps) {
       </Suspense>
     )
   }
-  const list = { ...actions, categoryKey: category.key, categoryLabel: category.label, historyScope: PICKER_HISTORY_SCOPE }
-  return isProductsCategory(category) ? <StockPickerProductsTab {...list} subcategories={category.subcategories} /> : <PickerInstrumentList {...list} />
+  const list = {
+    ...actions,
+    categoryKey: category.key,
+    categoryLabel: category.label,
+    historyScope: PICKER_HISTORY_SCOPE,
+  }
+  return isProductsCategory(category) ? (
+    <StockPickerProductsTab {...list} subcategories={category.subcategories} />
+  ) : (
+    <PickerInstrumentList {...list} />
+  )
 }

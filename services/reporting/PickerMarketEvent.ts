@@ -3,24 +3,82 @@ import { fieldsOf, isOneOf, type Fields } from '#packages/core/records/readField
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 
 const EVENTS = [
-  'picker.open', 'picker.close', 'picker.category.switch', 'picker.categories.request', 'picker.categories.result', 'picker.catalog.request', 'picker.catalog.result', 'picker.search', 'picker.symbol.click', 'market.kline.request', 'market.kline.response', 'market.kline.render', 'market.depth.request', 'market.depth.response', 'market.depth.render', 'market.tail_k.received', 'market.tail_k.render',
+  'picker.open',
+  'picker.close',
+  'picker.category.switch',
+  'picker.categories.request',
+  'picker.categories.result',
+  'picker.catalog.request',
+  'picker.catalog.result',
+  'picker.search',
+  'picker.symbol.click',
+  'market.kline.request',
+  'market.kline.response',
+  'market.kline.render',
+  'market.depth.request',
+  'market.depth.response',
+  'market.depth.render',
+  'market.tail_k.received',
+  'market.tail_k.render',
 ] as const
 
-const RESULTS = ['success', 'technical_failure', 'empty_data', 'expected_rejection', 'operational_limit', 'client_cancelled'] as const
+const RESULTS = [
+  'success',
+  'technical_failure',
+  'empty_data',
+  'expected_rejection',
+  'operational_limit',
+  'client_cancelled',
+] as const
 
 /** In characters. */
 const TEXT_LIMITS = {
-  interactionId: 128, failureClass: 128, filterReason: 128, stage: 64, categoryKey: 64, categoryLabel: 64, subcategoryKey: 64, subcategoryLabel: 64, symbol: 64, symbolName: 128, timeframe: 8, source: 64, transport: 8, reason: 128, errorCode: 128, chartType: 32, clientVersion: 32, clientBuildId: 96,
+  interactionId: 128,
+  failureClass: 128,
+  filterReason: 128,
+  stage: 64,
+  categoryKey: 64,
+  categoryLabel: 64,
+  subcategoryKey: 64,
+  subcategoryLabel: 64,
+  symbol: 64,
+  symbolName: 128,
+  timeframe: 8,
+  source: 64,
+  transport: 8,
+  reason: 128,
+  errorCode: 128,
+  chartType: 32,
+  clientVersion: 32,
+  clientBuildId: 96,
 }
 
-const NUMBERS = ['keywordLength', 'durationMs', 'rowCount', 'rawRowCount', 'filteredRowCount', 'fromMs', 'toMs', 'firstBarTime', 'lastBarTime', 'countBack', 'bidLevels', 'askLevels', 'dataAgeMs', 'successCount', 'renderedBrickCount', 'httpStatus'] as const
+const NUMBERS = [
+  'keywordLength',
+  'durationMs',
+  'rowCount',
+  'rawRowCount',
+  'filteredRowCount',
+  'fromMs',
+  'toMs',
+  'firstBarTime',
+  'lastBarTime',
+  'countBack',
+  'bidLevels',
+  'askLevels',
+  'dataAgeMs',
+  'successCount',
+  'renderedBrickCount',
+  'httpStatus',
+] as const
 
 const FLAGS = ['keywordPresent', 'degraded', 'renderFallback', 'workerMode'] as const
 
 type Optional<Name extends string, Value> = { [Field in Name]?: Value | undefined }
 
 export interface PickerMarketEvent
-  extends Optional<keyof typeof TEXT_LIMITS, string>,
+  extends
+    Optional<keyof typeof TEXT_LIMITS, string>,
     Optional<(typeof NUMBERS)[number], number>,
     Optional<(typeof FLAGS)[number], boolean> {
   event: (typeof EVENTS)[number]

@@ -8,7 +8,10 @@ import { DropdownPortal, type DropdownPortalProps } from './DropdownPortal.tsx'
 /** The sheet may be opened from a dialog, so it takes the layer of the drop-down that it stands in for. */
 const SHEET_Z_INDEX = 1200
 
-interface MenuOrSheetProps extends Pick<DropdownPortalProps, 'anchorRef' | 'isOpen' | 'onClose' | 'placement' | 'className'> {
+interface MenuOrSheetProps extends Pick<
+  DropdownPortalProps,
+  'anchorRef' | 'isOpen' | 'onClose' | 'placement' | 'className'
+> {
   label: string
   children: ReactNode
 }
@@ -17,7 +20,9 @@ interface MenuOrSheetProps extends Pick<DropdownPortalProps, 'anchorRef' | 'isOp
 export function MenuOrSheet({ label, className, children, ...menu }: MenuOrSheetProps) {
   return usePhoneLayout() ? (
     <BottomSheet open={menu.isOpen} onClose={menu.onClose} title={label} layerZIndex={SHEET_Z_INDEX} noPadding>
-      <SheetItems label={label} className={className}>{children}</SheetItems>
+      <SheetItems label={label} className={className}>
+        {children}
+      </SheetItems>
     </BottomSheet>
   ) : (
     <DropdownPortal {...menu} role="menu" ariaLabel={label} className={classNames('ks-menu', className)} autoFocus>

@@ -1,5 +1,5 @@
 // The members of one board: live prices beside the limit facts of the last closed day.
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
 import { MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
@@ -19,7 +19,14 @@ import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.t
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
-import { loadConceptMembers, loadIndustryMembers, loadLimitSentiment, loadMarketQuoteMap, type BoardMember, type MemberQuote } from './boardLoaders.ts'
+import {
+  loadConceptMembers,
+  loadIndustryMembers,
+  loadLimitSentiment,
+  loadMarketQuoteMap,
+  type BoardMember,
+  type MemberQuote,
+} from './boardLoaders.ts'
 import { useBoardMemberQuotes } from './useBoardMemberQuotes.ts'
 import type { PickerBoard } from './useBoardMoneyFlow.ts'
 
@@ -55,7 +62,11 @@ export function BoardMembers({ board, tradeDate, locatedCode, isPhone }: BoardMe
   if (!loaded) return <PickerLoading />
   if (members.length === 0) {
     return loaded.error ? (
-      <PickerListPlaceholder message={t('chartUi.picker.loadFailedRetry')} errorDetail={loaded.error} onRetry={() => setReloads(reloads + 1)} />
+      <PickerListPlaceholder
+        message={t('chartUi.picker.loadFailedRetry')}
+        errorDetail={loaded.error}
+        onRetry={() => setReloads(reloads + 1)}
+      />
     ) : (
       <PickerListPlaceholder message={t('chartUi.picker.categoryEmpty', { category: board.name })} />
     )
@@ -106,10 +117,13 @@ function BoardMemberRow({ member, quote, limit, isActive, isLocated, isPhone, pi
   const { t } = useI18n()
   const { tsCode, name, inDate = '', stock } = member
   const ref = useRef<HTMLLIElement>(null)
-  useEffect(() => void (isLocated && ref.current?.scrollIntoView({ block: 'center' })), [isLocated])
+  useEffect(() => {
+    if (isLocated) ref.current?.scrollIntoView({ block: 'center' })
+  }, [isLocated])
+  const [today] = useState(() => zonedDay(Date.now(), BEIJING_TIME_ZONE))
   const isWatched = picker.watchlistCodes.has(toQualifiedCode(stock))
   const joinedDay = dayOfDateKey(inDate)
-  const isNew = zonedDay(Date.now(), BEIJING_TIME_ZONE) - joinedDay <= NEW_MEMBER_DAYS
+  const isNew = today - joinedDay <= NEW_MEMBER_DAYS
   const facts = limitFactsOf(limit)
 
   return (
@@ -127,14 +141,23 @@ function BoardMemberRow({ member, quote, limit, isActive, isLocated, isPhone, pi
         <span title={name}>{name || tsCode}</span>
         <small>{tsCode}</small>
         {isNew && (
-          <Badge size="sm" tone="accent" title={t('chartUi.picker.newMemberTooltip', { days: NEW_MEMBER_DAYS, date: dateKeyOfDay(joinedDay) })}>
+          <Badge
+            size="sm"
+            tone="accent"
+            title={t('chartUi.picker.newMemberTooltip', { days: NEW_MEMBER_DAYS, date: dateKeyOfDay(joinedDay) })}
+          >
             {t('chartUi.picker.newBadge')}
           </Badge>
         )}
       </span>
       <span data-sign={Math.sign(quote?.pctChg ?? 0)}>{formatPickerPrice(quote?.close, stock)}</span>
       <span data-sign={Math.sign(quote?.pctChg ?? 0)}>{formatPercentLabel(quote?.pctChg)}</span>
-      {!isPhone && facts.map((fact, index) => <span key={index} className="board-member__fact">{fact}</span>)}
+      {!isPhone &&
+        facts.map((fact, index) => (
+          <span key={index} className="board-member__fact">
+            {fact}
+          </span>
+        ))}
       <StarButton
         isWatched={isWatched}
         aria-pressed={isWatched}
@@ -142,14 +165,18 @@ function BoardMemberRow({ member, quote, limit, isActive, isLocated, isPhone, pi
         onClick={(event) => picker.handleToggleStar(event, stock)}
       />
       {isPhone && limit && (
-        <small className="board-member__facts">{LIMIT_FACTS.map((key, index) => `${t(key)} ${facts[index]}`).join(' · ')}</small>
+        <small className="board-member__facts">
+          {LIMIT_FACTS.map((key, index) => `${t(key)} ${facts[index]}`).join(' · ')}
+        </small>
       )}
     </li>
   )
 }
 
 /** The facts are those of a limit up. A row of the limit down counts its days and its sealed orders too. */
-export function limitFactsOf(row: Pick<LimitListRow, 'limit' | 'limitTimes' | 'fdAmount' | 'firstTime'> | undefined): string[] {
+export function limitFactsOf(
+  row: Pick<LimitListRow, 'limit' | 'limitTimes' | 'fdAmount' | 'firstTime'> | undefined,
+): string[] {
   const isSealed = row?.limit === 'U'
   const time = row && row.limit !== 'D' && row.firstTime.padStart(6, '0')
   return [
@@ -162,9 +189,10 @@ export function limitFactsOf(row: Pick<LimitListRow, 'limit' | 'limitTimes' | 'f
 /** Loads again whenever `subject` changes. The loader must not reject. */
 function useAnswer<Answer>(load: () => Promise<Answer>, subject: unknown): Answer | undefined {
   const [last, setLast] = useState<{ subject: unknown; answer: Answer }>()
+  const loadLatest = useEffectEvent(load)
   useEffect(() => {
     let isCurrent = true
-    void load().then((answer) => isCurrent && setLast({ subject, answer }))
+    void loadLatest().then((answer) => isCurrent && setLast({ subject, answer }))
     return () => void (isCurrent = false)
   }, [subject])
   return last && last.subject === subject ? last.answer : undefined

@@ -40,7 +40,11 @@ interface StockPickerBoardsTabProps {
 }
 
 /** Industries and concepts ranked by their money flow, beside the members of the chosen one. A phone shows one side at a time. */
-export function StockPickerBoardsTab({ autoFocusFilter = false, layout = 'desktop', searchHost }: StockPickerBoardsTabProps) {
+export function StockPickerBoardsTab({
+  autoFocusFilter = false,
+  layout = 'desktop',
+  searchHost,
+}: StockPickerBoardsTabProps) {
   const { t } = useI18n()
   const isPhone = layout === 'mobile'
   const [kind, setKind] = useState<BoardKind>('industry')
@@ -75,7 +79,13 @@ export function StockPickerBoardsTab({ autoFocusFilter = false, layout = 'deskto
   function renderBoards() {
     if (flow.loading) return <PickerLoading textKey="chartUi.picker.loadingBoardFlowText" />
     if (flow.boards.length === 0) {
-      return <PickerListPlaceholder message={t('chartUi.indicatorHooks.boardFlowLoadFailed')} errorDetail={flow.partialReason ?? undefined} onRetry={flow.reload} />
+      return (
+        <PickerListPlaceholder
+          message={t('chartUi.indicatorHooks.boardFlowLoadFailed')}
+          errorDetail={flow.partialReason ?? undefined}
+          onRetry={flow.reload}
+        />
+      )
     }
     if (boards.length + found.items.length === 0 && !found.loading) {
       return <PickerListPlaceholder message={t('chartUi.picker.noSymbolMatch', { keyword: found.keyword })} />
@@ -83,7 +93,12 @@ export function StockPickerBoardsTab({ autoFocusFilter = false, layout = 'deskto
     return (
       <div className="boards__scroll">
         {boards.map((board) => (
-          <BoardListItem key={board.code} board={board} isSelected={board === selected} onClick={() => choose(board === selected && !isPhone ? undefined : board)} />
+          <BoardListItem
+            key={board.code}
+            board={board}
+            isSelected={board === selected}
+            onClick={() => choose(board === selected && !isPhone ? undefined : board)}
+          />
         ))}
         {found.items.length > 0 && <h3 className="boards__heading">{t('chartUi.picker.locateMember')}</h3>}
         {found.items.map((stock) => (
@@ -119,11 +134,20 @@ export function StockPickerBoardsTab({ autoFocusFilter = false, layout = 'deskto
         </Button>
       ) : (
         <div className="boards__bar">
-          <Segmented size="sm" aria-label={t('chartUi.picker.boardKind')} options={KINDS.map((value) => ({ value, label: t(`dataUi.categories.${value}`) }))} value={kind} onChange={setKind} />
+          <Segmented
+            size="sm"
+            aria-label={t('chartUi.picker.boardKind')}
+            options={KINDS.map((value) => ({ value, label: t(`dataUi.categories.${value}`) }))}
+            value={kind}
+            onChange={setKind}
+          />
           <Segmented
             size="sm"
             aria-label={t('chartUi.picker.flowWindow')}
-            options={WINDOWS.map((count) => ({ value: String(count), label: t('chartUi.picker.windowDays', { count }) }))}
+            options={WINDOWS.map((count) => ({
+              value: String(count),
+              label: t('chartUi.picker.windowDays', { count }),
+            }))}
             value={String(window)}
             onChange={(value) => setWindow(Number(value))}
           />
@@ -134,16 +158,28 @@ export function StockPickerBoardsTab({ autoFocusFilter = false, layout = 'deskto
             value={order}
             onChange={(event) => setOrder(event.target.value as BoardOrder)}
           />
-          {searchHost ? createPortal(filterField, searchHost) : <div className="boards__filter-place">{filterField}</div>}
+          {searchHost ? (
+            createPortal(filterField, searchHost)
+          ) : (
+            <div className="boards__filter-place">{filterField}</div>
+          )}
         </div>
       )}
-      {flow.partialReason && flow.boards.length > 0 && <InlineNotice className="picker-list__notice">{flow.partialReason}</InlineNotice>}
+      {flow.partialReason && flow.boards.length > 0 && (
+        <InlineNotice className="picker-list__notice">{flow.partialReason}</InlineNotice>
+      )}
       <div className="boards__sides">
         {!(isPhone && selected) && <div className="boards__list">{renderBoards()}</div>}
         {(selected || !isPhone) && (
           <div className="boards__members">
             {selected && flow.tradeDate ? (
-              <BoardMembers key={selected.code} board={selected} tradeDate={flow.tradeDate} locatedCode={choice.locatedCode} isPhone={isPhone} />
+              <BoardMembers
+                key={selected.code}
+                board={selected}
+                tradeDate={flow.tradeDate}
+                locatedCode={choice.locatedCode}
+                isPhone={isPhone}
+              />
             ) : (
               <div className="picker-placeholder">
                 <EmptyState icon={<Icon icon={ListTree} size="lg" />} title={t('chartUi.picker.chooseBoard')} />
@@ -159,7 +195,15 @@ export function StockPickerBoardsTab({ autoFocusFilter = false, layout = 'deskto
   )
 }
 
-function BoardListItem({ board, isSelected, onClick }: { board: PickerBoard; isSelected: boolean; onClick: () => void }) {
+function BoardListItem({
+  board,
+  isSelected,
+  onClick,
+}: {
+  board: PickerBoard
+  isSelected: boolean
+  onClick: () => void
+}) {
   const { t } = useI18n()
   const { kind, name, netAmount, upRatio, memberCount } = board
   return (
@@ -178,10 +222,20 @@ function BoardListItem({ board, isSelected, onClick }: { board: PickerBoard; isS
 }
 
 function FlowBadge({ amountInYi }: { amountInYi: number }) {
-  if (Number(amountInYi.toFixed(2)) === 0) return <Badge kind="data" size="sm">{formatYiAmount(0)}</Badge>
+  if (Number(amountInYi.toFixed(2)) === 0)
+    return (
+      <Badge kind="data" size="sm">
+        {formatYiAmount(0)}
+      </Badge>
+    )
   const isInflow = amountInYi > 0
   return (
-    <Badge kind="data" size="sm" tone={isInflow ? 'up' : 'down'} icon={<Icon icon={isInflow ? ArrowUp : ArrowDown} size="sm" />}>
+    <Badge
+      kind="data"
+      size="sm"
+      tone={isInflow ? 'up' : 'down'}
+      icon={<Icon icon={isInflow ? ArrowUp : ArrowDown} size="sm" />}
+    >
       {(isInflow ? '+' : '') + formatYiAmount(amountInYi)}
     </Badge>
   )

@@ -68,7 +68,9 @@ export async function loadBoardMoneyFlow(kind: BoardKind, window: number) {
   const { value, ...outcome } = await load<BoardMoneyFlowSnapshot>(key, {
     async read() {
       const { boards, tradeDate, partial } = await marketDataApi.fetchBoardMoneyFlow({ kind, window })
-      const data = new Map(boards.map(({ code, name, netAmount, memberCount = 0 }) => [code, { name, netAmount, memberCount }]))
+      const data = new Map(
+        boards.map(({ code, name, netAmount, memberCount = 0 }) => [code, { name, netAmount, memberCount }]),
+      )
       return { data, tradeDate: tradeDate ?? '', partial }
     },
     lifetimeMs: FLOW_LIFETIME_MS,
@@ -121,7 +123,10 @@ export async function loadMarketQuoteMap(): Promise<ReadonlyMap<string, MemberQu
     async read() {
       const rows = await queryReferenceDataset('daily')
       return new Map(
-        rows.map((row) => [trimmedText(row['ts_code']), { close: numberOrNull(row['close']), pctChg: numberOrNull(row['pct_chg']) }]),
+        rows.map((row) => [
+          trimmedText(row['ts_code']),
+          { close: numberOrNull(row['close']), pctChg: numberOrNull(row['pct_chg']) },
+        ]),
       )
     },
     lifetimeMs: DAILY_LIFETIME_MS,
@@ -139,7 +144,10 @@ async function loadList<Item>(key: string, source: Source<Item[]>): Promise<Load
 }
 
 /** Never rejects. Calls for one key share a request. */
-async function load<Value>(key: string, { read, lifetimeMs, failureKey, report }: Source<Value>): Promise<Loaded<Value>> {
+async function load<Value>(
+  key: string,
+  { read, lifetimeMs, failureKey, report }: Source<Value>,
+): Promise<Loaded<Value>> {
   const last = kept.get(key)
   if (last && Date.now() - last.fetchedAt < lifetimeMs) return { value: last.value as Value, error: null, stale: false }
   if (!underWay.has(key)) {
@@ -153,7 +161,10 @@ async function load<Value>(key: string, { read, lifetimeMs, failureKey, report }
         return { value: last?.value, error: messageOf(failure) || t(failureKey), stale: last !== undefined }
       },
     )
-    underWay.set(key, outcome.finally(() => underWay.delete(key)))
+    underWay.set(
+      key,
+      outcome.finally(() => underWay.delete(key)),
+    )
   }
   return underWay.get(key) as Promise<Loaded<Value>>
 }

@@ -14,13 +14,16 @@ export function useBoardCatalogSearch(typed: string, enabled: boolean, { limit =
     if (!keyword) return
     const request = new AbortController()
     const { signal } = request
-    const debounce = setTimeout(async () => {
-      const { items } = await marketDataApi.fetchPickerCatalog({ category: 'a-stock', keyword, limit, signal }).catch((failure) => {
-        if (!signal.aborted) log.warn('The search for members failed.', failure)
-        return { items: [] }
-      })
+    async function search(): Promise<void> {
+      const { items } = await marketDataApi
+        .fetchPickerCatalog({ category: 'a-stock', keyword, limit, signal })
+        .catch((failure) => {
+          if (!signal.aborted) log.warn('The search for members failed.', failure)
+          return { items: [] }
+        })
       if (!signal.aborted) setAnswer({ keyword, items })
-    }, debounceMs)
+    }
+    const debounce = setTimeout(() => void search(), debounceMs)
     return () => {
       clearTimeout(debounce)
       request.abort()

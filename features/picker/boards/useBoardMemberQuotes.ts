@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
+import { useStableValue } from '#app/kit/useStableValue.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import { pickQuoteForSecurity } from '#market-data/quotes/reads/AggregatedQuote.ts'
 import { toSecurity } from '#market-data/quotes/reads/Security.ts'
@@ -23,13 +24,14 @@ const NO_QUOTES: MemberQuotes = { lookup: new Map(), error: null, stale: false, 
 const log = createLogger('BoardPicker')
 
 /** A member for which a poll brings nothing keeps its last quote. */
-export function useBoardMemberQuotes(members: readonly { tsCode: string; stock: StockInfo }[], enabled = true): MemberQuotes {
+export function useBoardMemberQuotes(
+  listed: readonly { tsCode: string; stock: StockInfo }[],
+  enabled = true,
+): MemberQuotes {
   const [state, setState] = useState(NO_QUOTES)
-  // The codes stand for the members, so that a new list of the same ones does not restart the polling.
-  const codes = members.map(({ tsCode }) => tsCode).join()
+  const members = useStableValue(listed, listed.map(({ tsCode }) => tsCode).join())
 
   useEffect(() => {
-    setState(NO_QUOTES)
     if (!enabled || members.length === 0) return
     const run = new AbortController()
     const securities = members.map(({ stock }) => toSecurity(stock))
@@ -47,7 +49,12 @@ export function useBoardMemberQuotes(members: readonly { tsCode: string; stock: 
         if (run.signal.aborted) return
         setState((before) => {
           const lookup = new Map([...before.lookup, ...fresh])
-          return { lookup, error: null, stale: lookup.size > fresh.length, partial: fresh.length < members.length }
+          return {
+            lookup,
+            error: null,
+            stale: members.filter(({ tsCode }) => lookup.has(tsCode)).length > fresh.length,
+            partial: fresh.length < members.length,
+          }
         })
       } catch (failure) {
         if (run.signal.aborted) return
@@ -61,7 +68,7 @@ export function useBoardMemberQuotes(members: readonly { tsCode: string; stock: 
 
     void poll()
     return releaseAll(startVisibilityAwarePoll(poll, POLL_INTERVAL_MS), () => run.abort())
-  }, [codes, enabled])
+  }, [members, enabled])
 
   return state
 }

@@ -56,7 +56,7 @@ export function useBoardMoneyFlow(kind: BoardKind, window: number, order: BoardO
       const { snapshot, error, stale } = await loadBoardMoneyFlow(kind, window)
       if (!isCurrent) return
       setAnswer({ key, error, stale })
-      timer.start(error ? RETRY_MS : flowRefreshDelayMs(snapshot, Date.now()), loadAndArm)
+      timer.start(error ? RETRY_MS : flowRefreshDelayMs(snapshot, Date.now()), () => void loadAndArm())
     }
     void loadAndArm()
     return () => {
@@ -68,7 +68,8 @@ export function useBoardMoneyFlow(kind: BoardKind, window: number, order: BoardO
   const snapshot = enabled ? keptBoardMoneyFlow(kind, window) : undefined
   const { error = null, stale = false } = answer?.key === key ? answer : {}
   const boards = [...(snapshot?.data ?? [])].map(([code, board]) => ({ ...board, code, kind }))
-  const failureText = error && t(stale ? 'chartUi.indicatorHooks.flowStale' : 'chartUi.indicatorHooks.flowLoadFailedWithError', { error })
+  const failureText =
+    error && t(stale ? 'chartUi.indicatorHooks.flowStale' : 'chartUi.indicatorHooks.flowLoadFailedWithError', { error })
   return {
     boards: sortBoards(boards, order),
     loading: enabled && !snapshot && answer?.key !== key,

@@ -1,5 +1,6 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useStableValue } from '#app/kit/useStableValue.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import type { PickerCapabilities } from '#market-data/instruments/categories/fetchPickerCategories.ts'
 import { defaultPickerCategories } from '#market-data/instruments/categories/pickerCategories.ts'
@@ -14,7 +15,11 @@ const REFRESH_INTERVAL_MS = 60_000
 /** Spreads the refreshes of many open pickers. */
 const JITTER_SPAN_MS = 20_000
 
-const DEFAULT_CAPABILITIES: PickerCapabilities = { infowayEnabled: false, infowayDepthEnabled: false, depthByMarket: {} }
+const DEFAULT_CAPABILITIES: PickerCapabilities = {
+  infowayEnabled: false,
+  infowayDepthEnabled: false,
+  depthByMarket: {},
+}
 
 interface Refreshed {
   capabilities?: PickerCapabilities
@@ -26,9 +31,7 @@ interface Refreshed {
  * the service's: they are kept fresh while the hook is enabled, and the last good ones outlast a failure.
  */
 export function usePickerCategories(enabled = true) {
-  const { t } = useI18n()
-  // The labels follow the language, as `t` does.
-  const categories = useMemo(() => defaultPickerCategories(), [t])
+  const categories = useStableValue(defaultPickerCategories(), useI18n().locale)
   const [state, setState] = useState<Refreshed>(() => ({
     capabilities: marketDataApi.getPickerCategoriesSnapshot()?.capabilities,
     error: null,
@@ -49,7 +52,8 @@ function keepFresh(show: (news: Refreshed) => void): Release {
   async function refresh(): Promise<void> {
     if (document.hidden) return
     const startedAt = (attemptedAt = Date.now())
-    const step = () => ({ event: 'picker.categories.result', stage: 'categories', durationMs: Date.now() - startedAt }) as const
+    const step = () =>
+      ({ event: 'picker.categories.result', stage: 'categories', durationMs: Date.now() - startedAt }) as const
     recordPickerStep({ event: 'picker.categories.request', result: 'success', stage: 'categories' })
     try {
       const { categories, capabilities } = await marketDataApi.fetchPickerCategories({ forceRefresh: true })

@@ -39,7 +39,12 @@ interface RecentHistoryChipsProps {
 export function SearchHistoryChips({ history, onUse, onClear }: HistoryChipsProps<string>) {
   const { t } = useI18n()
   return (
-    <ChipRow label={t('chartUi.picker.searchHistory')} chips={keywordChips(history, onUse)} clearLabel={t('chartUi.picker.clearSearchHistoryAria')} onClear={onClear} />
+    <ChipRow
+      label={t('chartUi.picker.searchHistory')}
+      chips={keywordChips(history, onUse)}
+      clearLabel={t('chartUi.picker.clearSearchHistoryAria')}
+      onClear={onClear}
+    />
   )
 }
 
@@ -50,12 +55,23 @@ export function SelectHistoryChips({ history, onUse, onClear }: HistoryChipsProp
     return { ...chip, text: EDITION === 'cn' ? chip.fullText : displayCodeOf(stock) }
   })
   return (
-    <ChipRow label={t('chartUi.picker.searchChoiceHistory')} chips={chips} clearLabel={t('chartUi.picker.clearSelectHistoryAria')} onClear={onClear} />
+    <ChipRow
+      label={t('chartUi.picker.searchChoiceHistory')}
+      chips={chips}
+      clearLabel={t('chartUi.picker.clearSelectHistoryAria')}
+      onClear={onClear}
+    />
   )
 }
 
 /** The instruments of a new watchlist serve as hot picks, since the catalogue is sure to hold them. */
-export function HotPickChips({ stocks = DEFAULT_WATCHLIST_SYMBOLS, onUse }: { stocks?: readonly StockInfo[]; onUse: (stock: StockInfo) => void }) {
+export function HotPickChips({
+  stocks = DEFAULT_WATCHLIST_SYMBOLS,
+  onUse,
+}: {
+  stocks?: readonly StockInfo[]
+  onUse: (stock: StockInfo) => void
+}) {
   const { t, locale } = useI18n()
   return <ChipRow label={t('chartUi.picker.hotPicks')} chips={stocks.map((stock) => stockChip(stock, locale, onUse))} />
 }
@@ -66,7 +82,12 @@ export function RecentHistoryChips(props: RecentHistoryChipsProps) {
   const shown = new Set(stocks.map(({ text }) => text.toLowerCase()))
   const keywords = props.searchHistory.filter((keyword) => !shown.has(keyword.trim().toLowerCase()))
   return (
-    <ChipRow label={t('chartUi.picker.recentHistory')} chips={[...stocks, ...keywordChips(keywords, props.onUseKeyword)]} clearLabel={t('chartUi.picker.clearRecentAria')} onClear={props.onClear} />
+    <ChipRow
+      label={t('chartUi.picker.recentHistory')}
+      chips={[...stocks, ...keywordChips(keywords, props.onUseKeyword)]}
+      clearLabel={t('chartUi.picker.clearRecentAria')}
+      onClear={props.onClear}
+    />
   )
 }
 
@@ -83,7 +104,14 @@ function ChipRow({ label, chips, clearLabel, onClear }: ChipRowProps) {
       <span aria-hidden>{label}</span>
       <div className="picker-chips__row">
         {chips.map(({ text, fullText, onClick }) => (
-          <Button key={fullText ?? text} size="xs" variant="ghost" title={fullText} aria-label={fullText} onClick={onClick}>
+          <Button
+            key={fullText ?? text}
+            size="xs"
+            variant="ghost"
+            title={fullText}
+            aria-label={fullText}
+            onClick={onClick}
+          >
             {text}
           </Button>
         ))}

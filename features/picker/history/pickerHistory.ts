@@ -12,7 +12,7 @@ export function useSearchHistory(scope: string) {
   const key = `pickerHistory:search:${scope}`
   return {
     history: useStoredJson(key, asStringList),
-    rememberSearch(typed: string) {
+    rememberSearch: (typed: string) => {
       const keyword = typed.trim()
       if (!keyword) return
       const others = asStringList(readStoredJson(key)).filter((old) => old.toLowerCase() !== keyword.toLowerCase())
@@ -26,7 +26,7 @@ export function useSelectHistory(scope: string) {
   const key = `pickerHistory:select:${scope}`
   return {
     history: useStoredJson(key, readPicks),
-    rememberSelect(stock: StockInfo) {
+    rememberSelect: (stock: StockInfo) => {
       if (!stock.code) return
       const others = readPicks(readStoredJson(key)).filter((old) => toQualifiedCode(old) !== toQualifiedCode(stock))
       writeStoredJson(key, [stock, ...others].slice(0, MAX_PICKS))

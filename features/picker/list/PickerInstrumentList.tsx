@@ -3,7 +3,12 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { GLOBAL_CATEGORY } from '#features/picker/categories/categoryRules.ts'
-import { HotPickChips, RecentHistoryChips, SearchHistoryChips, SelectHistoryChips } from '#features/picker/history/HistoryChips.tsx'
+import {
+  HotPickChips,
+  RecentHistoryChips,
+  SearchHistoryChips,
+  SelectHistoryChips,
+} from '#features/picker/history/HistoryChips.tsx'
 import { useSearchHistory, useSelectHistory } from '#features/picker/history/pickerHistory.ts'
 import type { PickerInstrument } from '#features/picker/PickerInstrument.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
@@ -70,7 +75,12 @@ function CategoryList(props: PickerInstrumentListProps) {
     const examples = searches.history.length > 0 ? searches.history : examplesOfCategory(categoryKey)
     const hints = { examples, onUseExample: onUseKeyword }
     return error ? (
-      <PickerListPlaceholder message={t('chartUi.picker.loadFailedRetry')} errorDetail={error} onRetry={reload} {...hints} />
+      <PickerListPlaceholder
+        message={t('chartUi.picker.loadFailedRetry')}
+        errorDetail={error}
+        onRetry={reload}
+        {...hints}
+      />
     ) : (
       <PickerListPlaceholder message={t('chartUi.picker.categoryEmpty', { category: categoryLabel })} {...hints} />
     )
@@ -78,7 +88,12 @@ function CategoryList(props: PickerInstrumentListProps) {
 
   return (
     <div className="picker-list">
-      <QuickChips scope={historyScope} offersHotPicks={CATEGORIES_WITH_HOT_PICKS.includes(categoryKey)} onUseStock={pick} onUseKeyword={onUseKeyword} />
+      <QuickChips
+        scope={historyScope}
+        offersHotPicks={CATEGORIES_WITH_HOT_PICKS.includes(categoryKey)}
+        onUseStock={pick}
+        onUseKeyword={onUseKeyword}
+      />
       {error && items.length > 0 && (
         <InlineNotice className="picker-list__notice">
           <span title={error}>{t('chartUi.picker.refreshFailedStale')}</span>
@@ -153,24 +168,29 @@ function useListing(props: PickerInstrumentListProps): Listing & { reload: () =>
     const request = new AbortController()
     const { signal } = request
     const measure = measureCatalogRequest({ categoryKey, categoryLabel, subcategoryKey })
-    setListing(({ items }) => ({ items, loading: true }))
-    marketDataApi.fetchPickerCatalog({ category: categoryKey, subcategory: subcategoryKey, limit: LIST_LIMIT, signal }).then(
-      ({ items }) => {
-        if (signal.aborted) return measure.cancelled()
-        setListing({ items, loading: false })
-        measure.answered(items.length)
-      },
-      (failure) => {
-        if (signal.aborted) return measure.cancelled()
-        setListing(({ items }) => ({ items, loading: false, error: messageOf(failure) }))
-        measure.failed(failure)
-      },
-    )
+    marketDataApi
+      .fetchPickerCatalog({ category: categoryKey, subcategory: subcategoryKey, limit: LIST_LIMIT, signal })
+      .then(
+        ({ items }) => {
+          if (signal.aborted) return measure.cancelled()
+          setListing({ items, loading: false })
+          measure.answered(items.length)
+        },
+        (failure) => {
+          if (signal.aborted) return measure.cancelled()
+          setListing(({ items }) => ({ items, loading: false, error: messageOf(failure) }))
+          measure.failed(failure)
+        },
+      )
     return () => request.abort()
   }, [isProvided, categoryKey, categoryLabel, subcategoryKey, reloads])
 
   const shown = providedItems ? { items: providedItems, loading: providedLoading, error: providedError } : listing
-  return { ...shown, reload: () => setReloads(reloads + 1) }
+  function reload(): void {
+    setListing({ items: listing.items, loading: true })
+    setReloads(reloads + 1)
+  }
+  return { ...shown, reload }
 }
 
 function ownScopeOf({ categoryKey, subcategoryKey }: PickerInstrumentListProps): string {

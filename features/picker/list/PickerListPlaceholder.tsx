@@ -28,10 +28,20 @@ interface PickerListPlaceholderProps {
   onUseExample?: (keyword: string) => void
 }
 
-export function PickerListPlaceholder({ message, errorDetail, examples = [], onRetry, onUseExample }: PickerListPlaceholderProps) {
+export function PickerListPlaceholder({
+  message,
+  errorDetail,
+  examples = [],
+  onRetry,
+  onUseExample,
+}: PickerListPlaceholderProps) {
   return (
     <div className="picker-placeholder" title={errorDetail}>
-      {onRetry ? <ErrorState message={message} onRetry={onRetry} /> : <EmptyState icon={<Icon icon={SearchX} size="lg" />} title={message} />}
+      {onRetry ? (
+        <ErrorState message={message} onRetry={onRetry} />
+      ) : (
+        <EmptyState icon={<Icon icon={SearchX} size="lg" />} title={message} />
+      )}
       {onUseExample && <ExampleChips history={examples.slice(0, MAX_EXAMPLES)} onUse={onUseExample} />}
     </div>
   )

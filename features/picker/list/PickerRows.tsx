@@ -110,7 +110,13 @@ export function PickerRows({ label, isBusy, isStale, ...rows }: PickerRowsProps)
       >
         <div style={{ height: list.getTotalSize() }} role="presentation">
           {list.getVirtualItems().map(({ index, start, size }) => (
-            <PickerInstrumentRow key={toQualifiedCode(items[index]!)} {...rows} index={index} style={{ top: start, height: size }} onSelectIndex={hover} />
+            <PickerInstrumentRow
+              key={toQualifiedCode(items[index]!)}
+              {...rows}
+              index={index}
+              style={{ top: start, height: size }}
+              onSelectIndex={hover}
+            />
           ))}
         </div>
       </div>
@@ -119,9 +125,19 @@ export function PickerRows({ label, isBusy, isStale, ...rows }: PickerRowsProps)
   )
 }
 
-export function StarButton({ isWatched, ...button }: { isWatched: boolean } & Omit<ComponentProps<typeof IconButton>, 'icon'>) {
+export function StarButton({
+  isWatched,
+  ...button
+}: { isWatched: boolean } & Omit<ComponentProps<typeof IconButton>, 'icon'>) {
   return (
-    <IconButton size="sm" className="picker-star" icon={<Icon icon={Star} size="sm" />} title={button['aria-label']} data-watched={isWatched || undefined} {...button} />
+    <IconButton
+      size="sm"
+      className="picker-star"
+      icon={<Icon icon={Star} size="sm" />}
+      title={button['aria-label']}
+      data-watched={isWatched || undefined}
+      {...button}
+    />
   )
 }
 
@@ -148,7 +164,9 @@ function PickerInstrumentRow({ index, style, ...rows }: RowsProps & { index: num
       // Not on entering: new rows that appear under a resting pointer must not change what Enter opens.
       onMouseMove={() => rows.onSelectIndex(index)}
     >
-      {!globalLayout && <span className="picker-row__rank">{rows.showTopRank && index < RANKED_ROWS && index + 1}</span>}
+      {!globalLayout && (
+        <span className="picker-row__rank">{rows.showTopRank && index < RANKED_ROWS && index + 1}</span>
+      )}
       {!globalLayout && code}
       <span className="picker-row__name">
         <span>{localizedNameOf(item, locale)}</span>
@@ -178,7 +196,15 @@ export function subTextOf(item: PickerInstrument): string | undefined {
   return item.pickerSubcategoryLabel || item.productKindLabel
 }
 
-function GlobalFacts({ item, quote, showKind }: { item: PickerInstrument; quote?: PickerRowQuote; showKind?: boolean }) {
+function GlobalFacts({
+  item,
+  quote,
+  showKind,
+}: {
+  item: PickerInstrument
+  quote?: PickerRowQuote
+  showKind?: boolean
+}) {
   const { t } = useI18n()
   const facts = joinFacts(
     quote && formatPickerPrice(quote.last, item),

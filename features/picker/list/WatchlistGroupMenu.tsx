@@ -27,7 +27,15 @@ interface WatchlistGroupMenuProps {
   selectionOnly?: boolean
 }
 
-export function WatchlistGroupMenu({ groups, isWatched, selectedGroupIds = [], onSelectGroup, onRemove, selectionOnly = false, ...menu }: WatchlistGroupMenuProps) {
+export function WatchlistGroupMenu({
+  groups,
+  isWatched,
+  selectedGroupIds = [],
+  onSelectGroup,
+  onRemove,
+  selectionOnly = false,
+  ...menu
+}: WatchlistGroupMenuProps) {
   const { t } = useI18n()
   const texts = MENU_TEXTS[selectionOnly ? 'selecting' : isWatched ? 'watched' : 'unwatched']
   const isManaging = isWatched && !selectionOnly

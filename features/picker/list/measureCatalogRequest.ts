@@ -14,7 +14,12 @@ export function measureCatalogRequest(place: PickerPlace, keyword = '') {
         ...(rowCount > 0 ? { result: 'success' } : { result: 'empty_data', failureClass: 'catalog_empty' }),
       }),
     failed: (failure: unknown) =>
-      recordPickerStep({ ...ending(), result: 'technical_failure', failureClass: 'catalog_request_failed', errorCode: errorNameOf(failure) }),
+      recordPickerStep({
+        ...ending(),
+        result: 'technical_failure',
+        failureClass: 'catalog_request_failed',
+        errorCode: errorNameOf(failure),
+      }),
     cancelled: () => recordPickerStep({ ...ending(), result: 'client_cancelled' }),
   }
 }

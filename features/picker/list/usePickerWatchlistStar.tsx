@@ -34,9 +34,22 @@ export function usePickerWatchlistStar() {
 
   const groupMenuStockKey = menu && watchlistEntryKey(menu.stock)
   const groupMenu = menu && (
-    <StarMenu key={groupMenuStockKey} {...menu} isWatched={watchlistCodes.has(groupMenuStockKey!)} onClose={closeGroupMenu} />
+    <StarMenu
+      key={groupMenuStockKey}
+      {...menu}
+      isWatched={watchlistCodes.has(groupMenuStockKey!)}
+      onClose={closeGroupMenu}
+    />
   )
-  return { fallbackSelect, watchlistCodes, hasWatchlistGroups, groupMenuStockKey, handleStarClick, closeGroupMenu, groupMenu }
+  return {
+    fallbackSelect,
+    watchlistCodes,
+    hasWatchlistGroups,
+    groupMenuStockKey,
+    handleStarClick,
+    closeGroupMenu,
+    groupMenu,
+  }
 }
 
 function StarMenu({ stock, anchorRef, isWatched, onClose }: OpenMenu & { isWatched: boolean; onClose: () => void }) {

@@ -54,7 +54,12 @@ export function PickerSearchInput({ model, onChange, ...field }: PickerSearchInp
   )
 }
 
-export function PickerSearchScopeTags({ model, className, size = 'xs', showLoginScopeHint = false }: PickerSearchScopeTagsProps) {
+export function PickerSearchScopeTags({
+  model,
+  className,
+  size = 'xs',
+  showLoginScopeHint = false,
+}: PickerSearchScopeTagsProps) {
   const { t } = useI18n()
   const { scopeTags, merged } = model
   const hasMore = scopeTags.some((tag) => tag.hasMore)
@@ -70,22 +75,38 @@ export function PickerSearchScopeTags({ model, className, size = 'xs', showLogin
   }))
   return (
     <div className={classNames('picker-scopes', className)} data-stale={model.stale || undefined}>
-      <FilterChips aria-label={t('chartUi.picker.marketFilterAria')} size={size} options={options} value={model.effectiveScope} onChange={model.setActiveScope} />
+      <FilterChips
+        aria-label={t('chartUi.picker.marketFilterAria')}
+        size={size}
+        options={options}
+        value={model.effectiveScope}
+        onChange={model.setActiveScope}
+      />
       {model.loading && merged.length > 0 && (
-        <span role="status" className="picker-scopes__waiting">{t('chartUi.picker.searchingMore')}</span>
+        <span role="status" className="picker-scopes__waiting">
+          {t('chartUi.picker.searchingMore')}
+        </span>
       )}
       {showLoginScopeHint && <span>{t('chartUi.picker.loginForAllMarkets')}</span>}
     </div>
   )
 }
 
-export function PickerSearchResults({ model, onUseKeyword }: { model: PickerSearchModel; onUseKeyword: (keyword: string) => void }) {
+export function PickerSearchResults({
+  model,
+  onUseKeyword,
+}: {
+  model: PickerSearchModel
+  onUseKeyword: (keyword: string) => void
+}) {
   const { t } = useI18n()
   const { merged, listItems, loading, keyword } = model
   const hints = { examples: model.emptyExamples, onUseExample: onUseKeyword }
   if (merged.length === 0 && loading) return <PickerLoading />
-  if (model.failed) return <PickerListPlaceholder message={t('chartUi.picker.loadFailedRetry')} onRetry={model.retry} {...hints} />
-  if (listItems.length === 0) return <PickerListPlaceholder message={t('chartUi.picker.noSymbolMatch', { keyword })} {...hints} />
+  if (model.failed)
+    return <PickerListPlaceholder message={t('chartUi.picker.loadFailedRetry')} onRetry={model.retry} {...hints} />
+  if (listItems.length === 0)
+    return <PickerListPlaceholder message={t('chartUi.picker.noSymbolMatch', { keyword })} {...hints} />
   return (
     <PickerRows
       label={t('chartUi.picker.resultsAria')}

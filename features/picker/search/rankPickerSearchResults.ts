@@ -55,7 +55,9 @@ export function rankPickerSearchResults(
 /** A pair counts as named by its first half: whoever types BTC or XAU means BTC/USDT or XAU/USD. */
 function mainlandRank(item: PickerInstrument, keyword: string, tier: MatchTier, scopeOrder: number): number[] {
   const isPromoted = tier > 0 && lowerText(item.code).startsWith(`${lowerText(keyword)}/`)
-  const exchangeOrder = EXCHANGE_ORDER.includes(item.market) ? EXCHANGE_ORDER.indexOf(item.market) : EXCHANGE_ORDER.length
+  const exchangeOrder = EXCHANGE_ORDER.includes(item.market)
+    ? EXCHANGE_ORDER.indexOf(item.market)
+    : EXCHANGE_ORDER.length
   const isMainListing = item.productType === 'futures-continuous'
   return [isPromoted ? 0 : tier, scopeOrder, exchangeOrder, Number(isPromoted), Number(!isMainListing)]
 }

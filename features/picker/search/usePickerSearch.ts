@@ -80,11 +80,24 @@ export function usePickerSearch({ keyword: typed, scopes, onSelect }: PickerSear
   }
 
   return {
-    searching, keyword, resultsKeyword, stale, loading, failed,
+    searching,
+    keyword,
+    resultsKeyword,
+    stale,
+    loading,
+    failed,
     retry: () => setRetries(retries + 1),
-    merged, scopeTags, effectiveScope, setActiveScope, listItems, selectedIndex, setSelectedIndex, rowIdPrefix,
+    merged,
+    scopeTags,
+    effectiveScope,
+    setActiveScope,
+    listItems,
+    selectedIndex,
+    setSelectedIndex,
+    rowIdPrefix,
     activeRowId: searching && listItems.length > 0 ? `${rowIdPrefix}-${selectedIndex}` : undefined,
-    handleRowClick, handleKeyDown,
+    handleRowClick,
+    handleKeyDown,
     emptyExamples: examplesBeside(keyword, history, scopes),
     star,
   }

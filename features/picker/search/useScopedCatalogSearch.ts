@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useStableValue } from '#app/kit/useStableValue.ts'
 import type { PickerSearchScope } from '#features/picker/categories/categoryRules.ts'
 import { measureCatalogRequest } from '#features/picker/list/measureCatalogRequest.ts'
 import type { PickerInstrument } from '#features/picker/PickerInstrument.ts'
@@ -25,12 +26,11 @@ interface Search {
   scopes: readonly PickerSearchScope[]
   /** The rows carry labels, so an answer belongs to a language. */
   locale: string
+  scopesKey: string
 }
 
 interface Settled {
-  keyword: string
-  scopesKey: string
-  retries: number
+  search: Search
   results: ScopeResult[]
 }
 
@@ -46,33 +46,32 @@ export function useScopedCatalogSearch(keyword: string, scopes: readonly PickerS
   const { locale } = useI18n()
   const scopesKey = `${locale}|${scopes.map(({ key }) => key).join()}`
   const [settled, setSettled] = useState<Settled>()
-  // `scopesKey` stands for the scopes and the language, so that a caller need not keep its list stable.
-  const search = useMemo(() => ({ keyword, scopes, locale }), [keyword, scopesKey, retries])
+  const search = useStableValue({ keyword, scopes, locale, scopesKey }, `${scopesKey}|${retries}|${keyword}`)
   const kept = useMemo(() => keptResults(search), [search])
   const isKept = !keyword || kept.length === scopes.length
+  if (isKept && settled?.search !== search) setSettled({ search, results: kept })
 
   useEffect(() => {
-    const settle = (results: ScopeResult[]) => setSettled({ keyword, scopesKey, retries, results })
-    if (isKept) return settle(kept)
+    if (isKept) return
     const request = new AbortController()
-    const debounce = setTimeout(async () => {
-      await fetchMissing(search, request.signal)
-      if (!request.signal.aborted) settle(keptResults(search))
+    const debounce = setTimeout(() => {
+      void fetchMissing(search, request.signal).then(() => {
+        if (!request.signal.aborted) setSettled({ search, results: keptResults(search) })
+      })
     }, SEARCH_DEBOUNCE_MS)
     return () => {
       clearTimeout(debounce)
       request.abort()
     }
-  }, [search])
+  }, [search, isKept])
 
-  const last = settled?.scopesKey === scopesKey ? settled : undefined
+  const last = settled?.search.scopesKey === scopesKey ? settled : undefined
   const current = { resultsKeyword: keyword, stale: false, loading: false, failed: false }
   if (isKept) return { ...current, results: kept }
-  if (last?.keyword === keyword && last.retries === retries) {
-    return { ...current, results: last.results, failed: last.results.length === 0 }
-  }
+  if (last?.search === search) return { ...current, results: last.results, failed: last.results.length === 0 }
   if (!last || kept.some(({ items }) => items.length > 0)) return { ...current, results: kept, loading: true }
-  return { ...current, results: last.results, resultsKeyword: last.keyword, stale: last.keyword !== keyword, loading: true }
+  const resultsKeyword = last.search.keyword
+  return { ...current, results: last.results, resultsKeyword, stale: resultsKeyword !== keyword, loading: true }
 }
 
 function keptResults(search: Search): ScopeResult[] {

@@ -35,7 +35,8 @@ export function pricePrecisionFor(instrument: PricedInstrument | null | undefine
     const [mantissa = '', exponent = 0] = String(tickSize).split('e')
     return Math.min(MOST_DECIMALS, Math.max(0, (mantissa.split('.')[1]?.length ?? 0) - Number(exponent)))
   }
-  if (classifyAssetFamily({ market, symbol: code, assetType: type, kind }) === 'forex') return YEN_PAIR.test(code) ? 3 : 5
+  if (classifyAssetFamily({ market, symbol: code, assetType: type, kind }) === 'forex')
+    return YEN_PAIR.test(code) ? 3 : 5
   return isCnEtfInstrument(market, code, type) ? 3 : USUAL_DECIMALS
 }
 
@@ -50,7 +51,9 @@ export function formatPickerPrice(price: MaybeNumber, instrument: PricedInstrume
 }
 
 function isMainlandStock({ code, market, type }: PricedInstrument): boolean {
-  return isCnMarketCode(market) && !BOND_TYPES.includes(lowerText(type)) && !FINER_CODES.test(/\d{6}/.exec(code)?.[0] ?? '')
+  return (
+    isCnMarketCode(market) && !BOND_TYPES.includes(lowerText(type)) && !FINER_CODES.test(/\d{6}/.exec(code)?.[0] ?? '')
+  )
 }
 
 function isPositive(value: MaybeNumber): value is number {

@@ -74,7 +74,9 @@ function spellingsOf(instrument: Instrument): string[] {
 function readingsOf({ names: { zh } }: Instrument): string[] {
   let readings = readingsByName.get(zh)
   if (!readings) {
-    const syllables = CHINESE.test(zh) ? pinyin(zh.replaceAll(/\s/g, ''), { toneType: 'none', type: 'array', v: true }) : []
+    const syllables = CHINESE.test(zh)
+      ? pinyin(zh.replaceAll(/\s/g, ''), { toneType: 'none', type: 'array', v: true })
+      : []
     readings = [syllables.join(''), syllables.map((syllable) => syllable[0]).join('')].map(lowerText)
     readingsByName.set(zh, readings)
   }

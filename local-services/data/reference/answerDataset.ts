@@ -38,9 +38,7 @@ const UNSERVED_DATASETS = new Set(
   hsgt_top10 income index_classify index_member index_weight infoway_dividend_payout infoway_earning_status
   infoway_earnings infoway_revenue infoway_security_intelligence infoway_statistics infoway_symbol_info major_news
   margin_detail moneyflow moneyflow_hsgt news sge_daily share_float stk_factor
-  stk_holdernumber stk_holdertrade ths_index top10_floatholders top10_holders top_inst top_list`.split(
-    /\s+/,
-  ),
+  stk_holdernumber stk_holdertrade ths_index top10_floatholders top10_holders top_inst top_list`.split(/\s+/),
 )
 
 export function answerDataset(dataset: string, request: DatasetRequest): WithLazyList<ReferenceReply, 'rows'> {

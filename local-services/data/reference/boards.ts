@@ -25,8 +25,16 @@ interface Board {
 
 /** A board's code follows from its place in its list, so those lists may only grow at their ends. */
 const BOARDS = {
-  industry: INDUSTRIES.map((names, i): Board => ({ code: `${881101 + i}.TI`, names, has: (share) => share.industry === names.zh })),
-  concept: CONCEPTS.map((names, i): Board => ({ code: `${885301 + i}.TI`, names, has: (share) => !!share.concepts?.includes(names.zh) })),
+  industry: INDUSTRIES.map((names, i): Board => ({
+    code: `${881101 + i}.TI`,
+    names,
+    has: (share) => share.industry === names.zh,
+  })),
+  concept: CONCEPTS.map((names, i): Board => ({
+    code: `${885301 + i}.TI`,
+    names,
+    has: (share) => !!share.concepts?.includes(names.zh),
+  })),
 }
 
 /** Takes `ts_code` for the members of a board, or `con_code` for the boards of a stock. */
@@ -85,7 +93,9 @@ export function boardFlows(kind: keyof typeof BOARDS, nameColumn: string): Datas
 function sharesOn({ market, nowMs }: DatasetRequest, day: Day): Instrument[] {
   return market
     .catalogueAt(nowMs)
-    .instruments.filter((one) => one.assetClass === 'cn-stock' && one.listedDay <= day && statusOn(one, day) !== 'inactive')
+    .instruments.filter(
+      (one) => one.assetClass === 'cn-stock' && one.listedDay <= day && statusOn(one, day) !== 'inactive',
+    )
 }
 
 function readCode({ query }: DatasetRequest, name: string, shape: RegExp): string {

@@ -4,4 +4,5 @@ export default {
   gradeLow: 'Low',
   cancel: 'Cancel',
   save: 'Save',
+  close: 'Close',
 }

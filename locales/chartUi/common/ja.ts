@@ -4,4 +4,5 @@ export default {
   gradeLow: '低',
   cancel: 'キャンセル',
   save: '保存',
+  close: '閉じる',
 }

@@ -4,4 +4,5 @@ export default {
   gradeLow: '낮음',
   cancel: '취소',
   save: '저장',
+  close: '닫기',
 }

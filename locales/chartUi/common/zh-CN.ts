@@ -4,4 +4,5 @@ export default {
   gradeLow: '低',
   cancel: '取消',
   save: '保存',
+  close: '关闭',
 }

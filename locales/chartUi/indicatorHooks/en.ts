@@ -7,4 +7,9 @@ export default {
   historyNoCursor: 'No further bars were found',
   replaceDrawingSet: 'Replace drawings',
   appendDrawingSet: 'Add drawing set',
+  boardFlowLoadFailed: 'Failed to load the board flows',
+  boardNativeUnavailable: 'Board flows are unavailable ({key})',
+  flowStale: 'The money flow could not be refreshed, so the last one is shown: {error}',
+  flowLoadFailedWithError: 'Failed to load the money flow: {error}',
+  flowIncomplete: 'Some days of this period are missing from the money flow.',
 }

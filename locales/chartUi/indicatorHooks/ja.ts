@@ -7,4 +7,9 @@ export default {
   historyNoCursor: 'これ以上のデータは見つかりませんでした',
   replaceDrawingSet: '描画セットで置き換え',
   appendDrawingSet: '描画セットを追加',
+  boardFlowLoadFailed: 'セクター資金フローを読み込めませんでした',
+  boardNativeUnavailable: 'セクター資金フローを利用できません（{key}）',
+  flowStale: '資金フローを更新できないため、前回のデータを表示しています：{error}',
+  flowLoadFailedWithError: '資金フローを読み込めませんでした：{error}',
+  flowIncomplete: 'この期間の一部の取引日は資金フローのデータがありません。',
 }

@@ -7,4 +7,9 @@ export default {
   historyNoCursor: '더 이상 봉을 찾지 못했습니다',
   replaceDrawingSet: '드로잉 세트로 교체',
   appendDrawingSet: '드로잉 세트 추가',
+  boardFlowLoadFailed: '섹터 자금 흐름을 불러오지 못했습니다',
+  boardNativeUnavailable: '섹터 자금 흐름을 이용할 수 없습니다 ({key})',
+  flowStale: '자금 흐름을 새로 고치지 못해 이전 데이터를 표시합니다: {error}',
+  flowLoadFailedWithError: '자금 흐름을 불러오지 못했습니다: {error}',
+  flowIncomplete: '이 기간 중 일부 거래일의 자금 데이터가 없습니다.',
 }

@@ -7,4 +7,9 @@ export default {
   historyNoCursor: '未找到更多 K 线',
   replaceDrawingSet: '替换绘图组合',
   appendDrawingSet: '追加绘图组合',
+  boardFlowLoadFailed: '板块资金加载失败',
+  boardNativeUnavailable: '板块资金暂不可用（{key}）',
+  flowStale: '资金流向未能刷新，当前显示上次的数据：{error}',
+  flowLoadFailedWithError: '资金流向加载失败：{error}',
+  flowIncomplete: '该区间内部分交易日的资金数据缺失。',
 }

@@ -7,4 +7,9 @@ export default {
   historyNoCursor: '找不到更多 K 棒',
   replaceDrawingSet: '取代繪圖組合',
   appendDrawingSet: '加入繪圖組合',
+  boardFlowLoadFailed: '板塊資金載入失敗',
+  boardNativeUnavailable: '板塊資金暫時無法使用（{key}）',
+  flowStale: '資金流向未能更新，目前顯示上次的資料：{error}',
+  flowLoadFailedWithError: '資金流向載入失敗：{error}',
+  flowIncomplete: '此區間內部分交易日的資金資料缺漏。',
 }

@@ -5,4 +5,5 @@ export default {
   copiedWithLabel: '{label} copied',
   copyFailed: 'Failed to copy',
   copyFailedWithReason: 'Failed to copy: {reason}',
+  watchlistDuplicate: '{name} is already in your watchlist',
 }

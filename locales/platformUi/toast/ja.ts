@@ -5,4 +5,5 @@ export default {
   copiedWithLabel: '{label}をコピーしました',
   copyFailed: 'コピーできませんでした',
   copyFailedWithReason: 'コピーできませんでした：{reason}',
+  watchlistDuplicate: '{name}はすでにウォッチリストにあります',
 }

@@ -5,4 +5,5 @@ export default {
   copiedWithLabel: '{label} 복사 완료',
   copyFailed: '복사하지 못했습니다',
   copyFailedWithReason: '복사하지 못했습니다: {reason}',
+  watchlistDuplicate: '{name} 종목은 이미 관심종목에 있습니다',
 }

@@ -5,4 +5,5 @@ export default {
   copiedWithLabel: '已复制{label}',
   copyFailed: '复制失败',
   copyFailedWithReason: '复制失败：{reason}',
+  watchlistDuplicate: '{name} 已在自选中',
 }

@@ -5,4 +5,5 @@ export default {
   copiedWithLabel: '已複製{label}',
   copyFailed: '複製失敗',
   copyFailedWithReason: '複製失敗：{reason}',
+  watchlistDuplicate: '{name} 已在自選中',
 }

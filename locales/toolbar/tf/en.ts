@@ -22,4 +22,5 @@ export default {
     '1q': '3M',
     '1y': '1Y',
   },
+  loginRequiredTip: 'Sign in to use {label}',
 }

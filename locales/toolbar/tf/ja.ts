@@ -22,4 +22,5 @@ export default {
     '1q': '四半期',
     '1y': '年足',
   },
+  loginRequiredTip: '{label}はログイン後に利用できます',
 }

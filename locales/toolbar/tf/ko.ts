@@ -22,4 +22,5 @@ export default {
     '1q': '분기',
     '1y': '연봉',
   },
+  loginRequiredTip: '{label} 항목은 로그인 후 이용할 수 있습니다',
 }

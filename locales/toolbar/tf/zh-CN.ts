@@ -22,4 +22,5 @@ export default {
     '1q': '季线',
     '1y': '年线',
   },
+  loginRequiredTip: '登录后可使用{label}',
 }

@@ -22,4 +22,5 @@ export default {
     '1q': '季線',
     '1y': '年線',
   },
+  loginRequiredTip: '登入後可使用{label}',
 }

@@ -1,0 +1,3 @@
+export default {
+  delayed: '지연',
+}
