@@ -3,7 +3,8 @@ import { test } from 'vitest'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { PHONE, photograph } from '#e2e/harness/openPage.ts'
 import { showTimeframe } from '#e2e/liveChart/openChart.ts'
-import { chooseFromMenu, NINE_INSTRUMENTS, openWorkbench, showGrid } from './openWorkbench.ts'
+import { NINE_INSTRUMENTS, showGrid } from './grid.ts'
+import { chooseFromMenu, openWorkbench } from './openWorkbench.ts'
 
 const ETHER = '/?symbol=ETH/USDT'
 const DESKTOP = { viewport: { width: 1440, height: 900 }, deviceScaleFactor: 2 }

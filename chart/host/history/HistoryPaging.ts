@@ -54,8 +54,11 @@ export class HistoryPaging extends Owner {
       controller.markNoMoreHistory()
       return true
     }
+    // A linked chart is scrolled by the active one, and needs the same history.
+    const { activeChartIndex, chartSyncEnabled } = useAppStore.getState()
+    if (activeChartIndex !== chartIndex && !chartSyncEnabled) return false
     // While the series is read again, the bars on the chart may still be those of the price adjustment before.
-    if (useAppStore.getState().activeChartIndex !== chartIndex || !symbol || !candles[0] || loading) return false
+    if (!symbol || !candles[0] || loading) return false
     void this.loadPage(symbol, candles[0].time)
     return true
   }

@@ -1,0 +1,54 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { closedBars, openCharts, sessionOf, SETTLE_MS } from '#market-data/charts/charts.testing.ts'
+import { getDatafeed } from '#market-data/charts/DefaultDatafeedAdapter.ts'
+import { listedStock, pass } from '#market-data/dataService.testing.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { workspace } from '#state/workspace/workspace.testing.ts'
+import { SubChartLoader } from './useSubChartCandles.ts'
+
+async function openSecondChart() {
+  const charts = await openCharts({ timeframe: '1d' })
+  const stock = listedStock('000001.SZ')
+  workspace().setChartLayout({ rows: 1, cols: 2 })
+  workspace().setChartSymbolAt(1, stock)
+  const loader = new SubChartLoader('chart-1', getDatafeed())
+  onTestFinished(() => loader.dispose())
+  const countReads = async (action: () => unknown, durationMs?: number) =>
+    (await charts.readsAfter(action, durationMs)).filter((query) => Object.values(query).includes(stock.instrumentId!))
+      .length
+  return { ...charts, loader, countReads }
+}
+
+test('an inactive chart waits while the active one loads, and does not load again when it becomes active', async () => {
+  const { network, countReads } = await openSecondChart()
+  network.barsDelayMs = 600
+  expect(await countReads(() => workspace().triggerForceRefresh(), 500)).toBe(0)
+  await pass(2 * SETTLE_MS)
+  const { shown, market } = closedBars(20, 'chart-1')
+  expect(shown).toEqual(market)
+  expect(await countReads(() => workspace().setActiveChartIndex(1))).toBe(0)
+})
+
+test('two reconnections within half a minute reload it once', async () => {
+  const { countReads } = await openSecondChart()
+  await pass(40_000)
+  const reconnect = () => eventBus.emit('realtime:reconnected', undefined as never)
+  expect(await countReads(reconnect, 10_000)).toBe(1)
+  expect(await countReads(reconnect)).toBe(0)
+})
+
+test('a late answer reaches neither the next instrument nor a chart that has gone', async () => {
+  const { network, loader } = await openSecondChart()
+  network.barsDelayMs = 600
+  await pass(300)
+  workspace().setChartSymbolAt(1, listedStock('600519.SH'))
+  await pass(2 * SETTLE_MS)
+  const { shown, market } = closedBars(20, 'chart-1')
+  expect(shown).toEqual(market)
+
+  workspace().setChartTimeframeOverride(1, '1w')
+  await pass(300)
+  loader.dispose()
+  await pass(2 * SETTLE_MS)
+  expect(sessionOf('chart-1').freshness).not.toBe('fresh')
+})

@@ -1,0 +1,146 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { NINE_INSTRUMENTS, showGrid, waitForCharts } from './grid.ts'
+import { cellOf, chooseFromMenu, openWorkbench, pickInstrument } from './openWorkbench.ts'
+
+const [SHARE = '', , , BITCOIN = '', ETHER = ''] = NINE_INSTRUMENTS
+
+const widthOf = async (page: Page, chartIndex: number) => (await cellOf(page, chartIndex).boundingBox())!.width
+const activeIndexOf = (page: Page) => page.evaluate(() => workspaceState().activeChartIndex)
+const endTimesOf = (page: Page) =>
+  page.evaluate(() => gridCharts.map(({ controller }) => controller.getViewport().getRange().endTime))
+
+test('four charts get their instruments and sizes, and have them again after a reload', async () => {
+  const page = await openWorkbench()
+  const mainChart = await page.evaluateHandle(() => hostedChart)
+  const mainCode = await mainChart.evaluate(({ session }) => session.symbol!.code)
+  await chooseFromMenu(page, 'layout', '2×2')
+  await pickInstrument(cellOf(page, 1).locator('.chart-cell__instrument'), 'btcusdt')
+  await expect.poll(() => cellOf(page, 1).locator('strong').first().textContent()).toBe('BTC/USDT')
+  // What is typed on a chart opens there.
+  await cellOf(page, 2).click()
+  await page.keyboard.type('00700')
+  await page.keyboard.press('Enter')
+  await waitForCharts(page, [mainCode, 'BTC/USDT', '00700'])
+  await page.getByRole('button', { name: '1W' }).click()
+
+  const divider = (await page.locator('.chart-grid__divider[aria-orientation="vertical"]').boundingBox())!
+  await page.mouse.move(divider.x + 3, divider.y + 100)
+  await page.mouse.down()
+  await page.mouse.move(0, divider.y + 100, { steps: 4 })
+  await page.mouse.up()
+  await expect.poll(() => widthOf(page, 0)).toBeCloseTo(1280 / 5, 0)
+  expect(await mainChart.evaluate(({ isDisposed }) => isDisposed)).toBe(false)
+
+  await page.reload()
+  await waitForCharts(page, [mainCode, 'BTC/USDT', '00700'])
+  await expect.poll(() => widthOf(page, 0)).toBeCloseTo(1280 / 5, 0)
+  expect(await page.evaluate(() => gridCharts.map(({ session }) => session.timeframe))).toEqual([
+    '1d',
+    '1d',
+    '1w',
+    '1d',
+  ])
+})
+
+test('linked charts follow the user, also back to where the leader was, and keep their plots full', async () => {
+  const page = await openWorkbench()
+  await showGrid(page, { rows: 1, cols: 3 }, [BITCOIN, ETHER, SHARE])
+  await page.evaluate(() => workspaceState().setChartTimeframeOverride(2, '1m'))
+  await waitForCharts(page, ['BTC/USDT', 'ETH/USDT', '600519'])
+  await chooseFromMenu(page, 'display', 'Link charts')
+  const scroll = (chartIndex: number, barsBack: number) =>
+    page.evaluate(
+      (move) => {
+        const { controller } = gridCharts[move.chartIndex]!
+        controller.scrollToIndex(controller.getViewport().getAllCandles().length - move.barsBack)
+      },
+      { chartIndex, barsBack },
+    )
+
+  await scroll(0, 100)
+  const [ledTo] = await endTimesOf(page)
+  await scroll(1, 200)
+  expect((await endTimesOf(page))[0]).toBeLessThan(ledTo!)
+  await scroll(0, 100)
+  expect((await endTimesOf(page)).slice(0, 2)).toEqual([ledTo, ledTo])
+
+  // The chart of minutes has come to its oldest bar, and loads earlier ones. That moves nobody.
+  const minuteBars = await page.evaluateHandle(() => gridCharts[2]!.controller.getViewport())
+  await page.waitForFunction((viewport) => viewport.getStartIndex() > 0, minuteBars)
+  expect((await endTimesOf(page)).slice(0, 2)).toEqual([ledTo, ledTo])
+  expect(await minuteBars.evaluate((view) => view.getEndIndex() - view.getStartIndex())).toBeGreaterThan(20)
+
+  const crosshairTimes = () =>
+    page.evaluate(() => gridCharts.slice(0, 2).map(({ controller }) => controller.getContext().mousePosition?.time))
+  await cellOf(page, 0).hover()
+  await expect.poll(async () => new Set(await crosshairTimes())).toEqual(new Set([expect.any(Number)]))
+  await page.mouse.move(600, 10)
+  await expect.poll(crosshairTimes).toEqual([undefined, undefined])
+})
+
+test('after ten layouts while bars load, each chart has its own bars, and those that went have ended', async () => {
+  const page = await openWorkbench()
+  await showGrid(page, { rows: 3, cols: 3 }, NINE_INSTRUMENTS)
+  await cellOf(page, 8).click()
+  await page.evaluate(async () => {
+    for (const [rows, cols] of [
+      [1, 1],
+      [3, 3],
+      [1, 2],
+      [2, 3],
+      [1, 1],
+      [3, 2],
+      [2, 1],
+      [3, 3],
+      [1, 1],
+      [2, 2],
+    ] as const) {
+      workspaceState().setChartLayout({ rows, cols })
+      await new Promise(requestAnimationFrame)
+    }
+  })
+  await showGrid(page, { rows: 2, cols: 2 }, NINE_INSTRUMENTS.slice(0, 4))
+  const charts = await page.evaluate(() =>
+    gridCharts.map(({ isDisposed, controller, session }) =>
+      isDisposed ? 'ended' : controller.getViewport().getAllCandles().close[0] === session.candles[0]?.close,
+    ),
+  )
+  expect(charts).toEqual([true, true, true, true, 'ended', 'ended', 'ended', 'ended', 'ended'])
+  expect(await activeIndexOf(page)).toBe(0)
+})
+
+test('the arrow keys choose a cell only when it was reached by Tab, and Enter hands the keys to its chart', async () => {
+  const page = await openWorkbench()
+  await chooseFromMenu(page, 'layout', '2×2')
+  await cellOf(page, 0).click()
+  await page.keyboard.press('ArrowRight')
+  expect(await activeIndexOf(page)).toBe(0)
+
+  await page.locator('[data-row="display"]').focus()
+  while (!(await cellOf(page, 0).evaluate((cell) => cell === document.activeElement))) await page.keyboard.press('Tab')
+  for (const key of ['ArrowRight', 'ArrowRight', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  expect(await activeIndexOf(page)).toBe(3)
+  await page.keyboard.type('6005')
+  await cellOf(page, 3).locator('.quick-search').waitFor()
+})
+
+test('ticks and a moving pointer change nothing in the bars around the charts', async () => {
+  const page = await openWorkbench()
+  await showGrid(page, { rows: 1, cols: 2 }, [BITCOIN, ETHER])
+  const changes = await page.evaluateHandle(() => {
+    const seen: string[] = []
+    const observer = new MutationObserver((records) =>
+      seen.push(...records.map(({ target }) => target.textContent ?? '')),
+    )
+    for (const part of document.querySelectorAll('.title-bar, .top-toolbar, .chart-cell__header')) {
+      observer.observe(part, { subtree: true, childList: true, attributes: true, characterData: true })
+    }
+    return seen
+  })
+  const close = await page.evaluate(() => hostedChart.session.candles.at(-1)!.close)
+  await page.mouse.move(100, 300)
+  await page.mouse.move(1100, 400, { steps: 20 })
+  await page.waitForFunction((before) => hostedChart.session.candles.at(-1)!.close !== before, close)
+  expect(await changes.jsonValue()).toEqual([])
+})

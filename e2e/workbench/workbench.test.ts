@@ -1,0 +1,146 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { photograph } from '#e2e/harness/openPage.ts'
+import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { chooseFromMenu, openWorkbench, pickInstrument } from './openWorkbench.ts'
+
+const queryOf = (page: Page) => Object.fromEntries(new URL(page.url()).searchParams)
+const symbolOf = (page: Page) => page.evaluate(() => workspaceState().currentSymbol)
+
+test('a timeframe of 90 minutes, its pin, chart type, scale and theme are as they were after a reload', async () => {
+  const page = await openWorkbench()
+  const timeframeMenu = page.locator('[data-row="timeframe-menu"]')
+  await timeframeMenu.click()
+  await page.getByRole('textbox', { name: 'Number' }).fill('0')
+  await page.keyboard.press('Enter')
+  await page.getByRole('alert').getByText('Enter a whole number').waitFor()
+  await page.getByRole('textbox', { name: 'Number' }).fill('90')
+  await page.keyboard.press('Enter')
+  await waitForSeries(page, { timeframe: 'custom_90m' })
+
+  await timeframeMenu.click()
+  await page.getByRole('menuitemcheckbox', { name: 'Unpin' }).first().click()
+  await page.getByRole('menuitemcheckbox').last().click()
+  await page.keyboard.press('Escape')
+  await chooseFromMenu(page, 'chart-type', 'Hollow candles')
+  await chooseFromMenu(page, 'display', 'Log scale')
+  await chooseFromMenu(page, 'theme', 'Warm light')
+  await page.getByRole('button', { name: '1D' }).click()
+
+  await page.reload()
+  await waitForSeries(page, { timeframe: '1d' })
+  expect(await page.locator('.timeframes__button').allTextContents()).toEqual(['1h', '90m', '1D', '1W'])
+  expect(await page.evaluate(() => workspaceState().chartSettings)).toMatchObject({
+    chartType: 'hollow',
+    scaleType: 'log',
+  })
+  expect(await page.getAttribute('html', 'data-theme-id')).toBe('eye-light')
+})
+
+test('the back button tells the index 000001 from the stock, however fast it is pressed', async () => {
+  const page = await openWorkbench('/?symbol=000001&market=SZ&type=stock')
+  await expect.poll(() => symbolOf(page)).toMatchObject({ code: '000001', market: 'SZ' })
+  await page.keyboard.press('F3')
+  await expect
+    .poll(() => queryOf(page))
+    .toMatchObject({ symbol: '000001', market: 'SH', type: 'index', tab: 'watchlist' })
+
+  await page.goBack()
+  await expect.poll(() => symbolOf(page)).toMatchObject({ market: 'SZ', type: 'stock' })
+  const entryCount = await page.evaluate(() => history.length)
+  for (let step = 0; step < 10; step++) {
+    await page.goForward()
+    await page.goBack()
+  }
+  await page.goForward()
+  await expect.poll(() => symbolOf(page)).toMatchObject({ market: 'SH', type: 'index' })
+  expect(await page.evaluate(() => history.length)).toBe(entryCount)
+})
+
+test('a bare US code in the address is asked of the catalogue', async () => {
+  const page = await openWorkbench('/?symbol=AAPL')
+  await expect.poll(() => queryOf(page)).toMatchObject({ symbol: 'AAPL', market: 'US' })
+})
+
+test.each([
+  { name: 'an unknown symbol', query: 'symbol=NOSUCH&market=US' },
+  { name: 'an endless symbol', query: `symbol=${'9'.repeat(10_000)}` },
+  { name: 'a tab named __proto__', query: 'tab=__proto__' },
+])('an address with $name falls back to what is shown', async ({ query }) => {
+  const page = await openWorkbench('/?symbol=000001&market=SZ&type=stock')
+  await waitForSeries(page, { code: '000001' })
+  await page.goto(new URL(`/?${query}`, page.url()).href)
+  await expect.poll(() => queryOf(page)).toMatchObject({ symbol: '000001', tab: 'watchlist' })
+})
+
+test('the instrument of a user who signs out is not left to the guest', async () => {
+  const page = await openWorkbench()
+  await pickInstrument(page.locator('.instrument-button'), '00700')
+  await expect.poll(() => queryOf(page)['symbol']).toBe('00700')
+  await chooseFromMenu(page, 'account', 'Sign out')
+  await page.getByRole('dialog').getByRole('button', { name: 'Sign out' }).click()
+  await page.getByRole('button', { name: 'Sign in for live prices' }).waitFor()
+  await expect.poll(() => queryOf(page)).toEqual({ tab: 'watchlist' })
+  expect((await symbolOf(page))?.code).not.toBe('00700')
+})
+
+test('the status bar says that the data service has stopped, and that it is back', async () => {
+  const stage = await OwnStage.open()
+  const page = await openWorkbench('/', { expectedErrors: /fetch|network/i }, (path, options) =>
+    stage.openProduct(path, options),
+  )
+  const healthy = page.getByRole('img', { name: 'Market data: Connected' })
+  await healthy.waitFor()
+  await stage.stop()
+  await page.getByRole('button', { name: /^Market data/ }).click({ timeout: 60_000 })
+  const dialog = page.getByRole('dialog', { name: 'Market data status' })
+  await dialog.getByRole('button', { name: 'Check again' }).click()
+  await dialog.getByText('The data service').waitFor()
+  await photograph(page, 'workbench/data-source')
+  await stage.start()
+  await healthy.waitFor({ timeout: 60_000 })
+  await dialog.waitFor({ state: 'detached' })
+}, 180_000)
+
+test('a menu whose code does not load fails alone, and can be tried again', async () => {
+  const page = await openWorkbench('/', { expectedErrors: /ChartTypeMenu|pane "chart-type"/ })
+  await page.route('**/assets/ChartTypeMenu-*', (route) => route.abort())
+  await page.locator('[data-row="chart-type"]').click()
+  const retry = page.locator('.ks-lazy-error button')
+  await retry.waitFor({ timeout: 30_000 })
+  await photograph(page, 'workbench/failed-menu')
+  await waitForSeries(page)
+  await page.unrouteAll()
+  await retry.click()
+  await page.getByRole('menuitemradio', { name: 'Renko' }).waitFor()
+})
+
+test('a window that is dragged narrow and back, with a menu open, keeps its chart and never scrolls sideways', async () => {
+  const page = await openWorkbench()
+  const chart = await page.evaluateHandle(() => hostedChart)
+  await page.locator('[data-row="display"]').click()
+  for (const width of [800, 320, 1440]) {
+    await page.setViewportSize({ width, height: 800 })
+    await page.locator(width < 768 ? '.bottom-bar' : '.status-bar').waitFor()
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width)
+  }
+  expect(await chart.evaluate(({ isDisposed }) => isDisposed)).toBe(false)
+  await chooseFromMenu(page, 'chart-type', 'Renko')
+})
+
+test('the shortcut list opens for a guest, holds only keys that work, and can be searched', async () => {
+  const page = await openWorkbench('/', { account: undefined })
+  await page.keyboard.press('Control+/')
+  const dialog = page.getByRole('dialog', { name: 'Keyboard shortcuts' })
+  const rows = dialog.locator('.shortcut-help__row')
+  await dialog.getByRole('textbox').fill('ctrl+/')
+  expect(await rows.allTextContents()).toEqual(['Shortcut listShift?orCtrl/'])
+  await dialog.getByRole('button', { name: 'Chart', exact: true }).click()
+  await dialog.getByText('No matching shortcuts').waitFor()
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+
+  await page.keyboard.press('F8')
+  await waitForSeries(page, { timeframe: '1w' })
+})

@@ -1,0 +1,47 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import { ExitGuardDialog } from '#features/account/exit/ExitGuardDialog.tsx'
+import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
+import { WindowControls } from './WindowControls.tsx'
+
+async function openWindow(isMac: boolean) {
+  const host = { closeWindow: vi.fn(), report: (() => {}) as (isMaximized: boolean) => void }
+  const before = globalThis.desktopBridge
+  globalThis.desktopBridge = {
+    closeWindow: host.closeWindow,
+    isMaximized: () => Promise.resolve(false),
+    onMaximizeChange: (listener) => ((host.report = listener), vi.fn()),
+  }
+  onTestFinished(() => void (globalThis.desktopBridge = before))
+  await speak('en')
+  await render(
+    <>
+      <WindowControls isMac={isMac} />
+      <ExitGuardDialog />
+    </>,
+  )
+  return host
+}
+
+test.each([
+  { isMac: true, labels: ['Close window', 'Minimize window', 'Exit full screen'] },
+  { isMac: false, labels: ['Minimize window', 'Restore window', 'Close window'] },
+])('the controls of a maximized window (Mac: $isMac)', async ({ isMac, labels }) => {
+  const host = await openWindow(isMac)
+  host.report(true)
+  await expect
+    .poll(() => [...document.querySelectorAll('.window-controls button')].map(({ ariaLabel }) => ariaLabel))
+    .toEqual(labels)
+})
+
+test('closing asks about unsaved work first', async () => {
+  const host = await openWindow(false)
+  unsavedContentRegistry.register('draft', 'A script')
+  await page.getByRole('button', { name: 'Close window' }).click()
+  expect(host.closeWindow).not.toHaveBeenCalled()
+  await page.getByRole('button', { name: 'Discard' }).click()
+  await expect.poll(() => host.closeWindow.mock.calls.length).toBe(1)
+})
