@@ -80,6 +80,8 @@ function visibleState(page: Page): Promise<string> {
 }
 
 async function closeLayers(page: Page): Promise<void> {
+  // A dialog whose code is still loading would open over the next button.
+  await expect.poll(() => page.locator('.ks-loading-fallback').count()).toBe(0)
   await expect
     .poll(async () => {
       const layers = await page.locator(LAYERS).allTextContents()

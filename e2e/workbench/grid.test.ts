@@ -65,9 +65,17 @@ test('linked charts follow the user, also back to where the leader was, and keep
   await scroll(0, 100)
   expect((await endTimesOf(page)).slice(0, 2)).toEqual([ledTo, ledTo])
 
-  // The chart of minutes has come to its oldest bar, and loads earlier ones. That moves nobody.
+  // The chart of minutes has come to its oldest bar, and loads earlier ones while the user goes on. That moves nobody.
   const minuteBars = await page.evaluateHandle(() => gridCharts[2]!.controller.getViewport())
-  await page.waitForFunction((viewport) => viewport.getStartIndex() > 0, minuteBars)
+  const barCount = () => minuteBars.evaluate((view) => view.getAllCandles().length)
+  const countBefore = await barCount()
+  await expect
+    .poll(() =>
+      scroll(0, 101)
+        .then(() => scroll(0, 100))
+        .then(barCount),
+    )
+    .toBeGreaterThan(countBefore)
   expect((await endTimesOf(page)).slice(0, 2)).toEqual([ledTo, ledTo])
   expect(await minuteBars.evaluate((view) => view.getEndIndex() - view.getStartIndex())).toBeGreaterThan(20)
 

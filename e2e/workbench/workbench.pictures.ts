@@ -17,7 +17,7 @@ async function furnish(page: Page): Promise<void> {
   await showTimeframe(page, '4h')
   const indicators = ['EMA', 'MACD'].map((type) => createIndicatorInstance(type))
   await page.evaluate((list) => list.forEach((indicator) => workspaceState().addIndicator(indicator)), indicators)
-  await page.waitForLoadState('load')
+  await page.evaluate(() => workspaceState().updateChartSettings({ showVolume: true }))
 }
 
 test('one chart in the four themes, and every menu', async () => {

@@ -120,6 +120,8 @@ export class ChartInteraction extends Owner {
     if (this.lastIndex < 0 || !isTime(startTime) || !isTime(endTime)) return
     const { start, end } = windowEndingAt(this.context.viewport, Math.max(startTime, endTime))
     this.navigateExternally((viewport) => viewport.setRangePreserveZoom(start, end))
+    // A chart that is held at its oldest bar does not move, and so would never ask for earlier ones again.
+    this.ensureEarlierHistory()
   }
 
   /** Whether the change being reported is not the user's own move. The host must not pass it on to linked charts. */

@@ -37,7 +37,7 @@ export function chartCallbacks(chart: HostedChart): ChartCallbacks {
       chart.noticeChanges()
     },
     onViewportChange() {
-      if (!chart.controller.isApplyingExternalViewport()) chartSyncManager.broadcastViewportChange(chart.chartId)
+      chartSyncManager.broadcastViewportChange(chart.chartId)
       if (chart.controller.hasComparisonSeries()) chart.legend.refresh()
     },
     onPanEnd: () => chart.history.endPan(),

@@ -102,7 +102,7 @@ export class ChartSyncManager {
 
   broadcastViewportChange(sourceId: string): void {
     const source = this.leader(sourceId)
-    if (!source) return
+    if (!source || source.controller.isApplyingExternalViewport()) return
     const viewport = source.controller.getViewport()
     const event = { range: viewport.getRange(), candleWidth: viewport.getCandleWidth() }
     const { startTime, endTime } = event.range
