@@ -8,7 +8,8 @@ import { openWorkbench } from './openWorkbench.ts'
 
 const BARS = '.title-bar, .top-toolbar, .rail, .status-bar, .narrow-header, .bottom-bar'
 const LAYERS = '[role="dialog"], [role="menu"], .quick-search'
-const PRESSABLE = ':not([aria-disabled="true"], [aria-current="true"], [role="menuitemradio"][aria-checked="true"])'
+const PRESSABLE =
+  ':not(:disabled, [aria-disabled="true"], [aria-current="true"], [role="menuitemradio"][aria-checked="true"])'
 /** A sweep presses about a hundred items. */
 const SWEEP_TIMEOUT_MS = 300_000
 
@@ -31,7 +32,10 @@ test.each<{ name: string; options: PageOptions }>([
       await press(button)
       if (hasMenu) await pressItems(page, rowId ? page.locator(`[data-row="${rowId}"]`) : button)
       await closeLayers(page)
-      await page.evaluate(() => workspaceState().setChartLayout({ rows: 1, cols: 1 }))
+      await page.evaluate(() => {
+        workspaceState().setChartLayout({ rows: 1, cols: 1 })
+        workspaceState().setTimeframe('1d')
+      })
       await waitForSeries(page)
     }
   },

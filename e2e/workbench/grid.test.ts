@@ -24,17 +24,18 @@ test('four charts get their instruments and sizes, and have them again after a r
   await waitForCharts(page, [mainCode, 'BTC/USDT', '00700'])
   await page.getByRole('button', { name: '1W' }).click()
 
+  const gridWidth = (await page.locator('.chart-grid').boundingBox())!.width
   const divider = (await page.locator('.chart-grid__divider[aria-orientation="vertical"]').boundingBox())!
   await page.mouse.move(divider.x + 3, divider.y + 100)
   await page.mouse.down()
   await page.mouse.move(0, divider.y + 100, { steps: 4 })
   await page.mouse.up()
-  await expect.poll(() => widthOf(page, 0)).toBeCloseTo(1280 / 5, 0)
+  await expect.poll(() => widthOf(page, 0)).toBeCloseTo(gridWidth / 5, 0)
   expect(await mainChart.evaluate(({ isDisposed }) => isDisposed)).toBe(false)
 
   await page.reload()
   await waitForCharts(page, [mainCode, 'BTC/USDT', '00700'])
-  await expect.poll(() => widthOf(page, 0)).toBeCloseTo(1280 / 5, 0)
+  await expect.poll(() => widthOf(page, 0)).toBeCloseTo(gridWidth / 5, 0)
   expect(await page.evaluate(() => gridCharts.map(({ session }) => session.timeframe))).toEqual([
     '1d',
     '1d',

@@ -75,19 +75,26 @@ async function timeFirstBars(page: Page, path: string) {
   }
 }
 
-/** Runs in the page. Each move reaches another bar. */
+/** Runs in the page. Each move reaches another bar, and the frames that it asks for run at once. */
 async function timePointerMoves(): Promise<Pair> {
   const moves = 200
+  // A frame that is already due would keep its chart from asking for another.
+  await new Promise(requestAnimationFrame).then(() => new Promise((resolve) => setTimeout(resolve)))
   const controllers = gridCharts.map(({ controller }) => controller)
   const viewport = hostedChart.controller.getViewport()
   const { canvas } = hostedChart.controller.getContext().canvasManager.overlay
   const { left, top } = canvas.getBoundingClientRect()
   const texts = [0, 1].map(() => document.body.appendChild(document.createElement('span')))
+  const frames: FrameRequestCallback[] = []
+  const requestFrame = requestAnimationFrame
+  globalThis.requestAnimationFrame = (callback) => -frames.push(callback)
+  const runFrames = () => frames.splice(0).forEach((callback) => callback(performance.now()))
   const time = async (move: (index: number) => void) => {
     const startMs = performance.now()
     for (let step = 0; step < moves; step++) {
       move(viewport.getStartIndex() + 2 + (step % 20))
-      for (const controller of controllers) controller.getContext().renderPipeline.drawDueFrame()
+      runFrames()
+      runFrames()
       // React renders in a microtask.
       await Promise.resolve()
     }
@@ -104,6 +111,8 @@ async function timePointerMoves(): Promise<Pair> {
     for (const text of texts) text.textContent = String(index)
   })
   for (const text of texts) text.remove()
+  globalThis.requestAnimationFrame = requestFrame
+  runFrames()
   return [subjectMs, baselineMs]
 }
 

@@ -87,8 +87,9 @@ export class SubChartLoader extends Owner {
     this.series.clear()
     if (!wanted) return
     this.series.set(new SeriesLoad(this.datafeed, wanted, ownsBars, () => (this.isActive ? 'high' : 'normal')))
-    if (this.isActive) this.load({ isShown: true })
-    else this.timer.start(YIELD_MS.first, () => this.load({ isShown: true }))
+    if (this.isActive) return this.load({ isShown: true })
+    if (!ownsBars) void this.series.current?.showCachedBars()
+    this.timer.start(YIELD_MS.first, () => this.load({ isShown: true }))
   }
 
   private load(options: LoadOptions = {}): void {

@@ -143,6 +143,18 @@ export class SeriesLoad extends Owner {
     return isStored
   }
 
+  /** The first load does this by itself. A load that has to wait its turn calls it earlier. */
+  async showCachedBars(): Promise<void> {
+    const { symbol, timeframe } = this.item
+    // A replay looks for its moment in the first bars that arrive, and the cached ones may not reach it.
+    if (this.replayCutoffMs !== undefined) return
+    const cached = await this.datafeed.dataService.getLocalCandles(symbol, timeframe)
+    const hasAnswer = this.lastSuccessAt > 0
+    if (cached && !hasAnswer && !this.isDisposed) {
+      this.commit(cached.slice(-BAR_SIZES.firstPage), { freshness: 'stale', klineStatus: 'stale_visible' })
+    }
+  }
+
   private get replayCutoffMs(): number | undefined {
     return this.item.chartId === chartIdOf(0) ? resolveMainChartReplayCutoff(this.item.timeframe) : undefined
   }
@@ -176,17 +188,6 @@ export class SeriesLoad extends Owner {
       finishFirstPageTiming(timing, { result: 'error', source: 'network', bars: 0, failureClass: this.errorCode })
     }
     setSymbolLoading(symbolCodeKey(symbol), false)
-  }
-
-  private async showCachedBars(): Promise<void> {
-    const { symbol, timeframe } = this.item
-    // A replay looks for its moment in the first bars that arrive, and the cached ones may not reach it.
-    if (this.replayCutoffMs !== undefined) return
-    const cached = await this.datafeed.dataService.getLocalCandles(symbol, timeframe)
-    const hasAnswer = this.lastSuccessAt > 0
-    if (cached && !hasAnswer && !this.isDisposed) {
-      this.commit(cached.slice(-BAR_SIZES.firstPage), { freshness: 'stale', klineStatus: 'stale_visible' })
-    }
   }
 
   /** Even a cached series that counts as fresh may end in a bar that has closed since, so the service is always asked. */
