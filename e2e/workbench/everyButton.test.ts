@@ -45,7 +45,7 @@ test.each<{ name: string; options: PageOptions }>([
 /** Presses each item of the menu that the button has opened. */
 async function pressItems(page: Page, button: Locator): Promise<void> {
   const items = page.locator('[role^="menuitem"]:not(.timeframe-menu__pin)')
-  await items.first().waitFor()
+  await page.locator(LAYERS).first().waitFor()
   for (let index = (await items.count()) - 1; index >= 0; index--) {
     if ((await items.count()) === 0) await button.click()
     await items.first().waitFor()
@@ -74,12 +74,13 @@ function visibleState(page: Page): Promise<string> {
       (layer) => !layer.matches('[data-pressed-in], :has([data-pressed-in])'),
     )
     const view = hostedChart.controller.getViewport().getCandleWidth()
+    const tool = hostedChart.status.getState().drawings?.manager.getCurrentTool()
     const page = [
       document.documentElement.dataset['theme'],
       !!document.fullscreenElement,
       !!document.querySelector('.narrow-pane'),
     ]
-    return JSON.stringify([workspace, opened.length, view, page])
+    return JSON.stringify([workspace, opened.length, view, tool, page])
   }, LAYERS)
 }
 
