@@ -119,17 +119,12 @@ function openChart(types: string[]) {
 function openPeer({ bars, entries }: ReturnType<typeof openChart>): () => void {
   const container = openContainer()
   const peer = init(container)
-  const hasMacd = entries.length > 0
-  const grids = hasMacd
-    ? [
-        [2, 60],
-        [64, 14],
-        [80, 16],
-      ]
-    : [
-        [2, 76],
-        [80, 16],
-      ]
+  // Top and height in percent.
+  const grids = [
+    [2, 60],
+    [64, 14],
+    [80, 16],
+  ].slice(0, entries.length > 0 ? 3 : 2)
   const onGrid = (index: number) => ({ xAxisIndex: index, yAxisIndex: index })
   const line = (values: ArrayLike<number>, grid: number) => ({
     type: 'line',
@@ -142,6 +137,7 @@ function openPeer({ bars, entries }: ReturnType<typeof openChart>): () => void {
     type: 'bar',
     data: Array.from(values),
     large: true,
+    barWidth: 1,
     ...onGrid(grid),
   })
   const volumeAverage = indicatorEngine.calculateOnValues(bars.volume, 'MA', { periods: [20] }).values['ma20']!
@@ -149,7 +145,13 @@ function openPeer({ bars, entries }: ReturnType<typeof openChart>): () => void {
   peer.setOption({
     animation: false,
     backgroundColor: CLASSIC_DARK_THEME.colors.background,
-    grid: grids.map(([top, height]) => ({ left: 0, right: 68, top: `${top}%`, height: `${height}%` })),
+    grid: grids.map(([top, height]) => ({
+      outerBoundsMode: 'none',
+      left: 0,
+      right: 68,
+      top: `${top}%`,
+      height: `${height}%`,
+    })),
     xAxis: grids.map((_, gridIndex) => ({
       type: 'category',
       data: times,
