@@ -10,6 +10,8 @@ import { MAX_CATALOG_PAGE_ROWS, MAX_LOOKUPS_PER_REQUEST, MAX_SEARCH_GROUPS } fro
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
 import { MAX_IMAGE_BYTES, OPERATIONS_ROUTES as OPERATIONS } from '#packages/core/wire/operationsRoutes.ts'
 import { MAX_QUOTES_PER_REQUEST } from '#packages/core/wire/quotes.ts'
+import { MAX_KEYS_PER_UPLOAD } from '#packages/core/wire/storeSync.ts'
+import { MAX_WATCHLIST_ENTRIES } from '#packages/core/wire/watchlist.ts'
 import { reportFigure } from '#tools/testing/compareSpeed.ts'
 import { beijing, COIN, SHARE } from './data/dataService.testing.ts'
 import { TICK_MS } from './market/prices/DayPath.ts'
@@ -51,6 +53,7 @@ await start()
 await timeSubscriptions()
 await timeDataRoutes()
 await timeOperationsRoutes()
+await timeWorkspaceRoutes()
 await timeTicksUnderLoad()
 globalThis.gc!()
 const { heapUsed, arrayBuffers } = process.memoryUsage()
@@ -177,6 +180,25 @@ async function timeTicksUnderLoad(): Promise<void> {
   await load
   reportFigure({ name: 'the latest tick during ten long requests at once', value: latestMs, goal: 200, unit: 'ms' })
   stream.close()
+}
+
+/** An upload of several MiB may take twice as long as parsing it, which the last figure shows. */
+async function timeWorkspaceRoutes(): Promise<void> {
+  const lineOf = (id: number) => ({
+    id: `line-${id}`,
+    type: 'trendLine',
+    points: listOf(2, (time) => ({ time, price: id })),
+  })
+  const drawingsMap = Object.fromEntries(listOf(MAX_KEYS_PER_UPLOAD, (key) => [`S${key}`, listOf(20, lineOf)]))
+  await time('a first upload of 500 drawing documents', OPERATIONS.drawings, { body: { drawingsMap } })
+  await time('a read of them all', OPERATIONS.drawings)
+  const items = listOf(MAX_WATCHLIST_ENTRIES, (order) => ({ symbol: `S${order}`, order }))
+  await time('the order of a full watchlist', OPERATIONS.watchlist, { method: 'PUT', body: { items } })
+  const body = { stores: { 'drawing-templates': { data: listOf(40_000, lineOf) } } }
+  await time('a push of 4 MiB', OPERATIONS.sync, { body })
+  await time('the same push again', OPERATIONS.sync, { body })
+  const text = JSON.stringify(body)
+  await timeStall('parsing that push', async () => JSON.parse(text))
 }
 
 function time(what: string, path: string, { body, ...sending }: Sending = {}): Promise<void> {

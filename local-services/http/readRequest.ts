@@ -51,6 +51,12 @@ export function readRecord(name: string, value: unknown): Body {
   return value
 }
 
+export function readEntries(name: string, value: unknown, maxLength: number): [string, unknown][] {
+  const record = readRecord(name, value)
+  if (Object.keys(record).length > maxLength) throw new InvalidField(name, `may hold ${maxLength} keys at most`)
+  return Object.entries(record)
+}
+
 export function readText(name: string, value: unknown, maxLength = MAX_TEXT_LENGTH): string {
   if (typeof value !== 'string') throw new InvalidField(name, 'must be a text')
   if (value.length > maxLength) throw new InvalidField(name, `may have ${maxLength} characters at most`)

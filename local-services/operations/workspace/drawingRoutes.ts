@@ -1,10 +1,11 @@
-import { readList, readRecord, readText, readWhole } from '#local-services/http/readRequest.ts'
+import { readEntries, readList, readText, readWhole } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { tooLarge, type Api, type SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
   MAX_DRAWING_DOCUMENT_BYTES,
+  MAX_KEYS_PER_UPLOAD,
   MAX_SYNC_BODY_BYTES,
   type DrawingBatchResult,
   type DrawingDocument,
@@ -46,7 +47,7 @@ function saveOne({ params, body, docs }: SignedInCall): { updatedAt: number } {
 function createMany({ body, docs }: SignedInCall): DrawingBatchResult {
   const created: [string, number][] = []
   const existingKeys: string[] = []
-  for (const [key, list] of Object.entries(readRecord('drawingsMap', body['drawingsMap']))) {
+  for (const [key, list] of readEntries('drawingsMap', body['drawingsMap'], MAX_KEYS_PER_UPLOAD)) {
     const drawings = readDrawings(list)
     if (docs.get(KIND, readKey(key))) existingKeys.push(key)
     else created.push([key, docs.put(KIND, key, drawings).rev])

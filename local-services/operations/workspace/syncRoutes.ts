@@ -1,11 +1,13 @@
-import { readRecord, readWhole } from '#local-services/http/readRequest.ts'
+import { readEntries, readRecord, readWhole } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
-import { contentSnapshot } from '#packages/core/storage/storedForm.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { fromStoredForm } from '#packages/core/storage/storedForm.ts'
 import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
+  MAX_KEYS_PER_UPLOAD,
   MAX_SYNC_BODY_BYTES,
   MAX_SYNCED_VALUE_BYTES,
   type CloudSyncPushResult,
@@ -35,7 +37,7 @@ function takePush({ body, docs }: SignedInCall): CloudSyncPushResult {
     invalidKeys: [],
     serverUpdatedAt: {},
   }
-  for (const [key, entry] of Object.entries(readRecord('stores', body['stores']))) {
+  for (const [key, entry] of readEntries('stores', body['stores'], MAX_KEYS_PER_UPLOAD)) {
     const { outcome, revision } = isSyncedKey(key) ? takeValue(docs, key, entry) : { outcome: 'invalidKeys' as const }
     result[outcome].push(key)
     if (revision !== undefined) result.serverUpdatedAt[key] = revision
@@ -55,7 +57,7 @@ function takeValue(
 
   const stored = docs.get(KIND, key)
   // Equal content keeps its revision, so that idle devices never make each other pull.
-  if (stored && contentSnapshot(stored.body) === contentSnapshot(data))
+  if (stored && isSameJson(fromStoredForm(stored.body), fromStoredForm(data)))
     return { outcome: 'updated', revision: stored.rev }
   if (stored && stored.rev !== base) return { outcome: 'conflicts', revision: stored.rev }
   return { outcome: 'updated', revision: docs.put(KIND, key, data).rev }

@@ -1,7 +1,7 @@
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import { contentSnapshot } from '#packages/core/storage/storedForm.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import type { DrawingsMap } from '#state/drawings/drawingKeys.ts'
 import type { DrawingSyncState } from '#state/drawings/DrawingsState.ts'
 import { readDrawingRecoveryArea, writeDrawingRecoveryArea } from '#state/drawings/storage/recoveryArea.ts'
@@ -45,7 +45,7 @@ export class DrawingLedger {
     if (drafts.length > 0) log.info(`绘图恢复区恢复 ${drafts.length} 个 symbol 的未保存草稿/冲突`)
     for (const [key, list] of drafts) {
       this.ownDrafts.set(key, list)
-      if (isSameList(list, cached[key])) continue
+      if (isSameJson(list, cached[key])) continue
       // The cache's revision says nothing about what the draft contains.
       forgetCachedRevisions(this.namespace, [key])
       this.host.cacheList(key, list)
@@ -128,7 +128,7 @@ export class DrawingLedger {
       if (!this.isPending(key)) {
         // Another tab may have put a later draft of its own there.
         const stored = readDrawingRecoveryArea(this.namespace)?.drawingsMap ?? {}
-        if (isSameList(ownValue(stored, key), this.ownDrafts.get(key))) this.discardDraft(key)
+        if (isSameJson(ownValue(stored, key), this.ownDrafts.get(key))) this.discardDraft(key)
         return
       }
       const list = this.listOf(key) ?? []
@@ -141,10 +141,6 @@ export class DrawingLedger {
       forgetCachedRevisions(this.namespace, [key])
     }
   }
-}
-
-export function isSameList(a: readonly unknown[] | undefined, b: readonly unknown[] | undefined): boolean {
-  return a === b || (a?.length === b?.length && contentSnapshot(a) === contentSnapshot(b))
 }
 
 function withKey(keys: string[], key: string, isIn: boolean): string[] {

@@ -5,6 +5,8 @@ import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { MAX_KEYS_PER_UPLOAD } from '#packages/core/wire/storeSync.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { currentUserId, isSignedIn } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { drawingSymbolKey } from '#state/drawings/drawingKeys.ts'
@@ -12,7 +14,7 @@ import type { DrawingListState } from '#state/drawings/DrawingsState.ts'
 import { expireDrawingTombstones, keepTombstones } from '#state/drawings/editing/tombstones.ts'
 import { describeNamespace, isAnonymousNamespace, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { DrawingLedger, isSameList, type LedgerHost } from './DrawingLedger.ts'
+import { DrawingLedger, type LedgerHost } from './DrawingLedger.ts'
 import { BACKGROUND, drawingsApi } from './drawingsApi.ts'
 
 const RETRY_INTERVAL_MS = 10_000
@@ -163,7 +165,7 @@ export class DrawingsCloud {
       if (revision <= (ledger.baselineOf(key) ?? -1) || hasChanged(key)) continue
       const cloud = readDrawingRecords(lists[key])
       if (ledger.isPending(key) || ledger.isInConflict(key)) {
-        if (isSameList(cloud, ledger.listOf(key))) ledger.claim(key, revision)
+        if (isSameJson(cloud, ledger.listOf(key))) ledger.claim(key, revision)
         else
           log.info(
             `绘图拉取：${key} 有未保存的本地草稿，保留本地 ${ledger.listOf(key)?.length} 个（云端 ${cloud.length} 个，等待 CAS 保存或冲突裁决）`,
@@ -175,7 +177,7 @@ export class DrawingsCloud {
       const list = Object.hasOwn(deletedDrawingIds, key)
         ? cloud.filter(({ id }) => !deletedDrawingIds[key]!.includes(id))
         : cloud
-      if (!isSameList(list, ledger.listOf(key))) host.replace(key, list)
+      if (!isSameJson(list, ledger.listOf(key))) host.replace(key, list)
       adopted.set(key, revision)
     }
     ledger.raiseBaselines(adopted)
@@ -188,9 +190,10 @@ export class DrawingsCloud {
     const isAlias = (key: string) => drawingSymbolKey(key) !== key && Object.hasOwn(drawingsMap, drawingSymbolKey(key))
     const isLocalOnly = (key: string) =>
       !Object.hasOwn(cloudRevisions, key) && ledger.baselineOf(key) === undefined && !ledger.isPending(key)
-    const lists = Object.entries(drawingsMap).filter(
-      ([key, list]) => list.length > 0 && isLocalOnly(key) && !isAlias(key),
-    )
+    // Any beyond the limit go with the next load.
+    const lists = Object.entries(drawingsMap)
+      .filter(([key, list]) => list.length > 0 && isLocalOnly(key) && !isAlias(key))
+      .slice(0, MAX_KEYS_PER_UPLOAD)
     if (lists.length === 0) return
     log.info(`绘图迁移：本地 ${lists.length} 个 symbol → API`)
     const hasChanged = ledger.watchChanges()
@@ -261,11 +264,11 @@ export class DrawingsCloud {
   private async healConflict(key: string, list: DrawingRecord[], sentLists: Set<DrawingRecord[]>) {
     if (!this.canCall) return undefined
     const { drawings, updatedAt } = await drawingsApi.getDocument(key, BACKGROUND)
-    if (updatedAt !== null && isSameList(drawings, list)) {
+    if (updatedAt !== null && isSameJson(drawings, list)) {
       log.info(`绘图保存冲突自愈（${key}）：云端文档与本地提交一致，认领修订号`)
       return updatedAt
     }
-    const isOwn = updatedAt === null || [...sentLists].some((sent) => isSameList(drawings, sent))
+    const isOwn = updatedAt === null || [...sentLists].some((sent) => isSameJson(drawings, sent))
     return isOwn && this.canCall ? this.send(key, list, updatedAt ?? 0) : undefined
   }
 

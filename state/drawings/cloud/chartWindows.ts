@@ -5,7 +5,7 @@
 import { applyDrawingChanges, type DrawingChanges } from '#packages/core/drawings/drawingLists.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
-import { isSameList } from './DrawingLedger.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
 
 const OVERLAY_LIFETIME_MS = 2000
 
@@ -46,7 +46,7 @@ export function forgetOverlays(): void {
 export function applyOverlay(key: string, list: DrawingRecord[]): DrawingRecord[] {
   const overlay = overlays.get(key)
   const changed = overlay && overlay.expiresAt > Date.now() ? applyDrawingChanges(list, overlay) : list
-  if (isSameList(changed, list)) {
+  if (isSameJson(changed, list)) {
     overlays.delete(key)
     return list
   }
