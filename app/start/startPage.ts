@@ -18,6 +18,7 @@ import { startSession } from '#services/auth/startSession.ts'
 import { env } from '#services/config/env.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { startFeatureUsageFlusher } from '#services/reporting/featureUsage.ts'
+import { startWyckoffBundleSync } from '#state/indicators/startWyckoffBundleSync.ts'
 import { sessionWorkspace } from '#state/lifecycle/sessionWorkspace.ts'
 import { startWorkspace } from '#state/lifecycle/startWorkspace.ts'
 import { startNotices } from '#state/notices/startNotices.ts'
@@ -57,6 +58,7 @@ const STARTS: (() => unknown)[] = [
 
   startChartLayers,
   startWorkspaceUpkeep,
+  startWyckoffBundleSync,
   watchConnectionLimit,
   installRealtimeReconnectNotifier,
   startTradingCalendars,

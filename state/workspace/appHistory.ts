@@ -20,12 +20,33 @@ export const useAppHistoryStore = create<{ done: UndoCommand[]; undone: UndoComm
 }))
 
 let pauseDepth = 0
+let runningGesture: object | undefined
+const gestureOf = new WeakMap<UndoCommand, object>()
 
 onStartFresh(clearAppHistory)
 
 export function pushAppHistoryAction(command: UndoCommand): void {
   if (isHistoryPaused()) return
-  useAppHistoryStore.setState(({ done }) => ({ done: [...done, command].slice(-MAX_STEPS), undone: [] }))
+  const { done } = useAppHistoryStore.getState()
+  const last = done.at(-1)
+  const continues = last && runningGesture && gestureOf.get(last) === runningGesture
+  const step = continues ? { ...command, undo: last.undo } : command
+  if (runningGesture) gestureOf.set(step, runningGesture)
+  useAppHistoryStore.setState({ done: [...(continues ? done.slice(0, -1) : done), step].slice(-MAX_STEPS), undone: [] })
+}
+
+/**
+ * Runs an action as part of a gesture, such as the drag of a slider, for which any object may stand. Steps of one
+ * gesture that follow each other become one, with the first undo and the last redo, so each must restore a whole state.
+ */
+export function withinGesture(gesture: object, work: () => void): void {
+  const outer = runningGesture
+  runningGesture = gesture
+  try {
+    work()
+  } finally {
+    runningGesture = outer
+  }
 }
 
 /** Returns the step that was undone, or undefined when there is none. A step that throws stays where it was. */

@@ -1,4 +1,5 @@
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { mapDefaultIndicatorColors } from '#packages/core/indicators/mapDefaultIndicatorColors.ts'
 import { formatRgba, parseRgba, withAlpha } from '#packages/core/theme/colorText.ts'
 import { relativeLuminance } from '#packages/core/theme/relativeLuminance.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
@@ -22,12 +23,15 @@ const DEFAULT_SERIES_PALETTE = ['#5b5ef4', '#ff6d00', '#00acc1', '#ab47bc', '#e9
 
 /**
  * Returns the colours in which an indicator is really drawn. Every instance carries a copy of the catalogue's, the
- * same for all themes: one that is still the default counts as not chosen, and is kept visible on the theme's ground.
+ * same for all themes: one that is still the default counts as not chosen. It is put into the product's palette, and
+ * kept visible on the theme's ground.
  */
 export function indicatorColors(type: string, colors: readonly string[], theme: ThemeConfig): readonly string[] {
-  const defaults = getIndicatorMeta(type)?.defaultColors
-  return colors.map((color, position) => {
-    if (color !== defaults?.[position]) return color
+  const defaults = getIndicatorMeta(type)?.defaultColors ?? []
+  const mappedDefaults = mapDefaultIndicatorColors(type, defaults)
+  return mapDefaultIndicatorColors(type, colors).map((given, position) => {
+    if (colors[position] !== defaults[position]) return given
+    const color = mappedDefaults[position]!
     const isFaintLine = type !== TYPE_WITH_FILL_COLORS && (parseRgba(color)?.a ?? 1) < MIN_LINE_ALPHA
     return isFaintLine ? withAlpha(color, MIN_LINE_ALPHA) : visibleOnTheme(color, theme)
   })

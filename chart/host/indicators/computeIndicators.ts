@@ -4,6 +4,7 @@ import {
   computeCandleSignature,
   type SignatureProgress,
 } from '#chart/indicators/engine/computeCandleSignature.ts'
+import { migrateLegacyPeriods } from '#chart/indicators/catalogue/finalizeIndicatorParams.ts'
 import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
 import { normalizeIndicatorParams } from '#chart/indicators/engine/normalizeIndicatorParams.ts'
 import { calculateIndicatorsParallel } from '#chart/indicators/pool/calculateIndicatorsParallel.ts'
@@ -117,18 +118,5 @@ function sourceSeriesCache(bars: BarColumns, signatures: Map<string, SignaturePr
 }
 
 function paramsOf({ type, params }: IndicatorConfig): IndicatorParams {
-  const isAverage = type === 'MA' || type === 'EMA'
-  return normalizeIndicatorParams(type, isAverage ? withPeriodList(params) : params)
-}
-
-/** Older versions stored the periods of a moving average as `period1`, `period2` and so on, or as one number. */
-function withPeriodList(params: IndicatorParams): IndicatorParams {
-  if (Array.isArray(params['periods'])) return params
-  const isPeriod = (value: unknown): value is number => typeof value === 'number' && value > 0
-  const numbered = Object.entries(params).flatMap(([key, value]) =>
-    /^period\d+$/.test(key) && isPeriod(value) ? value : [],
-  )
-  const given = numbered.length > 0 ? numbered : [params['period'], params['periods']].filter(isPeriod).slice(0, 1)
-  const periods = [...new Set(given.map(Math.round))].sort((a, b) => a - b)
-  return periods.length > 0 ? { ...params, periods } : params
+  return normalizeIndicatorParams(type, migrateLegacyPeriods(type, params))
 }

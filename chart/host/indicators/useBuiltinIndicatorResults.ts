@@ -1,7 +1,9 @@
 import type { SignatureProgress } from '#chart/indicators/engine/computeCandleSignature.ts'
+import { localeStore } from '#app/i18n/i18n.ts'
 import type { SubIndicatorInput } from '#chart/engine/context/records.ts'
 import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { indicatorPanelTitle } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
@@ -47,6 +49,8 @@ class IndicatorFeed extends Owner {
     this.own(chart.barsChanged.add(() => this.followBars()))
     const readInputs = () => [workspace().indicators, chart.session.timeframe]
     this.own(watchWorkspace(readInputs, () => this.run()))
+    // Some panels are titled in the interface language.
+    this.own(localeStore.subscribe(() => this.run()))
   }
 
   private get bars() {
@@ -125,7 +129,8 @@ class IndicatorFeed extends Owner {
       const { type } = config
       const defaults = createIndicatorInstance(type)
       const colors = config.style.colors.length > 0 ? config.style.colors : defaults.style.colors
-      const input = { type, config, colors, result: { type, values: {} }, ...this.shown.get(keyOf(config)) }
+      const title = indicatorPanelTitle(type)
+      const input = { type, title, config, colors, result: { type, values: {} }, ...this.shown.get(keyOf(config)) }
       // A hidden overlay keeps its row in the legend, where it can be shown again.
       if (defaults.panelId === 'main') overlays.push(input)
       else if (isVisible(config)) panels.push(input)

@@ -33,9 +33,11 @@ function normalizePeriods(given: ParamValue, fallback: ParamValue, meta: Indicat
   return periods.length > 0 ? [...new Set(periods)] : given
 }
 
-function snapToGrid(value: number, { min, max, step, decimals }: IndicatorParamMeta): number {
+/** Returns the legal value that is nearest. */
+export function snapToGrid(value: number, meta: IndicatorParamMeta): number {
+  const { min, max, step } = meta
   const onGrid = min + roundHalfUp((clamp(value, min, max) - min) / step) * step
-  const scale = 10 ** (decimals ?? countDecimals(step))
+  const scale = 10 ** decimalsOf(meta)
   return clamp(roundHalfUp(onGrid * scale) / scale, min, max)
 }
 
@@ -44,6 +46,6 @@ function roundHalfUp(value: number): number {
   return Math.floor(snapToWhole(value + 0.5))
 }
 
-function countDecimals(step: number): number {
-  return String(step).split('.')[1]?.length ?? 0
+export function decimalsOf({ decimals, step }: IndicatorParamMeta): number {
+  return decimals ?? String(step).split('.')[1]?.length ?? 0
 }

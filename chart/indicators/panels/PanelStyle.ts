@@ -53,9 +53,13 @@ export class PanelStyle {
     return rise && fall ? [rise, fall] : [up, down]
   }
 
-  subFlagParam(name: string, fallback: boolean): boolean {
+  subNumberParam(name: string, fallback: number): number {
     const value = this.config?.params[name]
-    return isFiniteNumber(value) ? value >= 0.5 : fallback
+    return isFiniteNumber(value) ? value : fallback
+  }
+
+  subFlagParam(name: string, fallback: boolean): boolean {
+    return this.subNumberParam(name, Number(fallback)) >= 0.5
   }
 }
 

@@ -21,12 +21,23 @@ const ADVANCED_INDICATOR_TYPES = [
   'MAIN_FORCE',
 ]
 
-/** Drops what is no indicator, and repairs what a chart could not draw. Returns the same list when all is well. */
+export const WYCKOFF_COMPANION_TYPES: readonly string[] = ['WEIS_WAVE', 'EFFORT_RESULT']
+
+/**
+ * Drops what is no indicator and the repeats of an in-place type, and repairs what a chart could not draw. Returns the
+ * same list when all is well.
+ */
 export function normalizeIndicatorList(list: readonly unknown[]): IndicatorConfig[] {
   const repaired = list
     .filter(isPlainRecord)
     .flatMap((entry) => (trimmedText(entry['type']) ? repairIndicator(entry) : []))
+    .filter(({ type }, index, all) => !isInPlaceIndicatorType(String(type)) || isFirstOfType(all, index))
   return (isSameStoredValue(repaired, list) ? list : repaired) as IndicatorConfig[]
+}
+
+/** A chart has at most one instance of these, so a template changes that one and adds no second. */
+export function isInPlaceIndicatorType(type: string): boolean {
+  return type === 'VOL' || WYCKOFF_COMPANION_TYPES.includes(type)
 }
 
 /** Whether the type is one of the analyses that the workspace switches on and off apart from ordinary indicators. */
@@ -71,6 +82,10 @@ export function canonicalCatalogItemId(scriptId: string): string {
 function toFavoriteId(text: string): string {
   if (text.startsWith(BUILTIN_PREFIX) || text.startsWith(CATALOG_PREFIX)) return text
   return getIndicatorMeta(text) ? builtinIndicatorId(text) : catalogIndicatorId(canonicalCatalogItemId(text))
+}
+
+function isFirstOfType(entries: Record<string, unknown>[], index: number): boolean {
+  return entries.findIndex(({ type }) => type === entries[index]!['type']) === index
 }
 
 function repairIndicator(entry: Record<string, unknown>): Record<string, unknown> {

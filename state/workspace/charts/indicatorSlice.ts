@@ -1,7 +1,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
-import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { deepClone } from '#packages/core/records/deepClone.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { pushAppHistoryAction } from '#state/workspace/appHistory.ts'
@@ -160,5 +160,5 @@ function visibilityKeyOf({ type, origin }: IndicatorConfig): string {
 }
 
 function nameOf(type: string): { name: string } {
-  return { name: getIndicatorMeta(type)?.name ?? (type || 'unknown') }
+  return { name: localizedIndicatorName(type, type || 'unknown') }
 }

@@ -18,6 +18,8 @@ interface Reading {
 type ColorRule = (reading: Reading) => string | undefined
 
 const themeBySign: ColorRule = (r) => themeColor(r, at(r) >= 0)
+/** For a value that the panel shows without a line, so that nobody looks for one. */
+const muted: ColorRule = (r) => r.theme.colors.textSecondary
 const barsBySign: ColorRule = (r) => barColor(r, at(r) >= 0)
 const fixedMacd: ColorRule = (r) => ['#5b5ef4', '#ff6d00'][r.position] ?? themeBySign(r)
 
@@ -34,13 +36,17 @@ const RULES = new Map<string, ColorRule>(
     NETVOL: barsBySign,
     SQUEEZE: barsBySign,
     'WADDAH.trend': barsBySign,
-    'WADDAH.explosion': (r) => r.colors[2],
-    'WADDAH.deadZone': (r) => r.theme.colors.textSecondary,
+    'WADDAH.explosion': (r) => lineColor({ ...r, position: 2 }),
+    'WADDAH.deadZone': muted,
+    'VR.mavr': muted,
+    'NVI_PVI.nviEma': muted,
+    'NVI_PVI.pviEma': muted,
+    'ADR.adrPct': muted,
     BULLBEAR: (r) => barColor(r, r.key === 'bull'),
     GATOR: (r) => barColor(r, !(Math.abs(at(r)) <= Math.abs(before(r)))),
     WEIS_WAVE: (r) => barColor(r, !(at(r, 'dir') < 0)),
     EFFORT_RESULT: (r) => barColor(r, !(at(r, 'up') < 1)),
-    POCKETVOL: (r) => r.colors[4 - at(r, 'volType')] ?? r.colors[4],
+    POCKETVOL: (r) => lineColor({ ...r, position: 4 - (at(r, 'volType') || 0) }),
     MKTBREADTH: (r) => r.colors[0],
     'DIVERGENCE.bull': (r) => themeColor(r, true),
     'DIVERGENCE.bear': (r) => themeColor(r, false),

@@ -21,7 +21,8 @@ const RSI_RANGE = { min: -100 * ZONE_RANGE_PADDING, max: 100 * (1 + ZONE_RANGE_P
 /** Draws the content of a built-in indicator's panel. It stays empty where its painter was not handed in. */
 export function renderSubIndicator(context: PassContext, entry: SubIndicatorEntry, rect: Rect): void {
   const { ctx, theme } = context
-  const call = subIndicatorCallOf(entry, theme)
+  const colors = entry.colors && indicatorColors(entry.type, entry.colors, theme)
+  const call = subIndicatorCallOf({ ...entry, colors }, theme)
   if (!call) return renderGenericSubIndicator(context, entry, rect)
   const painter = context.renderers.subIndicatorRenderer
   if (!painter) return
@@ -29,7 +30,7 @@ export function renderSubIndicator(context: PassContext, entry: SubIndicatorEntr
   const { bullish: up, bearish: down } = theme.colors
   const plot = { result: entry.result, top: rect.y, height: rect.height, up, down }
   ctx.save()
-  painter.setActiveSubIndicator(entry.colors && indicatorColors(entry.type, entry.colors, theme), entry.config)
+  painter.setActiveSubIndicator(colors, entry.config)
   perform(painter, call, plot)
   painter.setActiveSubIndicator()
   ctx.restore()

@@ -3,9 +3,10 @@ import type { Panel } from '#chart/indicators/panels/Panel.ts'
 import { MAIN_PEN, SIGNAL_PEN, styledLines, type PanelLine } from '#chart/indicators/panels/primitives/lines.ts'
 import type { Series } from '#chart/indicators/strokes/seriesValues.ts'
 
+const WAVE_TREND_LEVEL = 60
+
 const ZONES = {
   stochastic: { min: 0, max: 100, upper: 80, lower: 20, levels: [80, 50, 20], ...zoneFills(0.06) },
-  waveTrend: { min: -60, max: 60, upper: 60, lower: -60, levels: [60, 0, -60], ...zoneFills(0.06) },
   woodies: { min: -200, max: 200, upper: 100, lower: -100, levels: [200, 100, 0, -100, -200], ...zoneFills(0.15) },
   qqe: { min: 0, max: 100, upper: 70, lower: 30, levels: [70, 50, 30], ...zoneFills(0.12) },
   percentB: { min: 0, max: 1, upper: 0.8, lower: 0.2, levels: [1, 0.8, 0.5, 0.2, 0], ...zoneFills(0.15) },
@@ -18,10 +19,13 @@ export function renderSTOCH(panel: Panel): void {
   if (main) renderZoneOscillatorBase(panel, lineWithSignal(panel, main, D ?? d), ZONES.stochastic)
 }
 
-/** Keeps its range when a line is hidden. */
+/** Its zones begin at two of its parameters. It keeps its range when a line is hidden. */
 export function renderWAVETREND(panel: Panel): void {
   const { wt1, wt2 } = panel.values
-  if (wt1) renderZoneOscillatorBase(panel, lineWithSignal(panel, wt1, wt2), ZONES.waveTrend, [wt1, wt2])
+  const upper = panel.style.subNumberParam('obLevel', WAVE_TREND_LEVEL)
+  const lower = panel.style.subNumberParam('osLevel', -WAVE_TREND_LEVEL)
+  const zones = { min: lower, max: upper, upper, lower, levels: [upper, 0, lower], ...zoneFills(0.06) }
+  if (wt1) renderZoneOscillatorBase(panel, lineWithSignal(panel, wt1, wt2), zones, [wt1, wt2])
 }
 
 export function renderWOODIES(panel: Panel): void {

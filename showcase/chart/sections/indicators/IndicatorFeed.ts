@@ -1,3 +1,4 @@
+import { indicatorPanelTitle } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
 import { showEntries } from '#chart/indicators/computeEntry.testing.ts'
@@ -6,7 +7,6 @@ import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
 import { calculateIndicatorsParallel } from '#chart/indicators/pool/calculateIndicatorsParallel.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
-import { shownName } from './shownName.ts'
 
 /** How often the feed looks whether the bars have changed. */
 const WATCH_INTERVAL_MS = 50
@@ -81,7 +81,7 @@ export class IndicatorFeed extends Owner {
       .map((config) => {
         const { type, style, visible } = config
         const computed = (visible && this.latest.get(type)) || { result: { type, values: {} } }
-        return { type, title: shownName(type), config, colors: style.colors, ...computed }
+        return { type, title: indicatorPanelTitle(type), config, colors: style.colors, ...computed }
       })
     showEntries(this.chart, entries)
   }

@@ -1,3 +1,4 @@
+import { indicatorPanelTitle } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { LegendValueItem } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
@@ -8,7 +9,6 @@ import { Section, Select, type SectionProps } from '#showcase/chart/controls/con
 import { readSetting, useChoice, writeSetting } from '#showcase/chart/controls/useSetting.ts'
 import { COMPUTE_PLACES, IndicatorFeed } from './IndicatorFeed.ts'
 import { InstanceControls } from './InstanceControls.tsx'
-import { shownName } from './shownName.ts'
 import './IndicatorsSection.css'
 
 const REFRESH_INTERVAL_MS = 100
@@ -108,7 +108,7 @@ function InstanceReadout({ chart, type }: SectionProps & { type: string }) {
   const needsLabel = (label: string) => label !== type && (values.length > 1 || !/^[a-z]+$/i.test(label))
   return (
     <div className="indicator-readout">
-      {!labelsNameIt && shownName(type)}
+      {!labelsNameIt && indicatorPanelTitle(type)}
       {values.map(({ key, label, displayValue, color }) => (
         <span key={key}>
           {needsLabel(label) && label} <b style={{ color }}>{displayValue}</b>
