@@ -1,10 +1,41 @@
 // What the features lay over every chart. This file is part of the first script, so a row names its code only in a loader.
-import { provideChartLayers, type ChartLayer } from '#chart/host/layers/ChartLayer.ts'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { lazyLayer, provideChartLayers, type ChartLayer } from '#chart/host/layers/ChartLayer.ts'
 import { provideLegendParts, type LegendParts } from '#chart/host/legend/legendParts.ts'
+import {
+  openIndicatorPicker,
+  openIndicatorSettings,
+  useIndicatorScreens,
+} from '#features/indicators/indicatorScreens.ts'
 
-const CHART_LAYERS: readonly ChartLayer[] = []
+const CHART_LAYERS: readonly ChartLayer[] = [
+  {
+    id: 'indicator-settings',
+    Layer: lazyLayer(
+      () => import('#features/indicators/settings/IndicatorSettingsDialogHost.tsx'),
+      'IndicatorSettingsDialogHost',
+      'chartUi.indicator.settingsTitle',
+    ),
+    useIsNeeded: (chartIndex) => useIndicatorScreens(({ editing }) => editing?.chartIndex === chartIndex),
+  },
+]
 
-const LEGEND_PARTS: LegendParts = {}
+const LEGEND_PARTS: LegendParts = {
+  openPicker: openIndicatorPicker,
+  onEditIndicator: openIndicatorSettings,
+  TemplateBadge: lazyWithRetry(
+    () => import('#features/indicators/templates/ActiveIndicatorTemplateBadge.tsx'),
+    'ActiveIndicatorTemplateBadge',
+    { displayKey: 'chartUi.indicator.templateSaveCurrent' },
+  ),
+  Menu: lazyWithRetry(
+    () => import('#features/indicators/templates/IndicatorTemplateMenu.tsx'),
+    'IndicatorTemplateMenu',
+    {
+      displayKey: 'chartUi.indicator.templateSaveCurrent',
+    },
+  ),
+}
 
 export function startChartLayers(): void {
   provideChartLayers(CHART_LAYERS)

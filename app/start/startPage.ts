@@ -6,6 +6,7 @@ import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { installDomMutationGuard } from '#app/platform/installDomMutationGuard.ts'
 import { watchInstallPrompt } from '#app/platform/pwaInstall.ts'
 import { installRoundRectGuard } from '#chart/engine/frames/installRoundRectGuard.ts'
+import { startIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { TradingCalendarRefresh } from '#market-data/calendars/TradingCalendarRefresh.ts'
 import { installRealtimeReconnectNotifier } from '#market-data/live/installRealtimeReconnectNotifier.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
@@ -59,6 +60,7 @@ const STARTS: (() => unknown)[] = [
   startChartLayers,
   startWorkspaceUpkeep,
   startWyckoffBundleSync,
+  startIndicatorScreens,
   watchConnectionLimit,
   installRealtimeReconnectNotifier,
   startTradingCalendars,

@@ -50,6 +50,8 @@ const log = createLogger('ChartHost')
 export class HostedChart extends Owner {
   readonly chartIndex: number
   readonly chartId: string
+  /** The element that holds the canvases. It fills the chart's own element. */
+  readonly container: HTMLElement
   readonly controller: ChartController
   readonly history: HistoryPaging
   readonly legend: LegendRefresh
@@ -68,6 +70,7 @@ export class HostedChart extends Owner {
 
   constructor({ container, chartIndex, useWorker, mobile, onWorkerFallback }: HostedChartOptions) {
     super()
+    this.container = container
     this.chartIndex = chartIndex
     this.chartId = chartIdOf(chartIndex)
     this.legend = this.own(new LegendRefresh(this))

@@ -1,3 +1,4 @@
+import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { openShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -22,6 +23,8 @@ export const ACTIONS: readonly ActionRow[] = [
   { shortcutId: 'QUICK_SH_INDEX', run: () => void selectChartSymbol(SHANGHAI_INDEX) },
   { shortcutId: 'QUICK_SZ_INDEX', run: () => void selectChartSymbol(SHENZHEN_INDEX) },
   { shortcutId: 'OPEN_STOCK_PICKER_F7', run: () => requestStockPicker() },
+  { shortcutId: 'OPEN_INDICATOR_PICKER', run: openIndicatorPicker },
+  { shortcutId: 'OPEN_INDICATOR_PICKER_ALT', run: openIndicatorPicker },
   { shortcutId: 'CYCLE_TIMEFRAME_F8', run: cycleTimeframe },
   { shortcutId: 'CHART_TYPE_CANDLE', run: () => useAppStore.getState().updateChartSettings({ chartType: 'candle' }) },
   { shortcutId: 'TOGGLE_FULLSCREEN', run: () => void toggleFullscreen() },

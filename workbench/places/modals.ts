@@ -1,3 +1,4 @@
+import { closeIndicatorPicker, useIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { closeSettings, useIsSettingsOpen } from '#features/settings/openSettings.ts'
 import { closeShortcuts, useShowShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
 import { lazyScreen, type Screen } from './lazyScreen.tsx'
@@ -12,6 +13,12 @@ export const SETTINGS_SCREEN: Screen<ModalProps> = lazyScreen(
   'settings.title',
 )
 
+export const INDICATOR_PICKER_SCREEN: Screen<ModalProps> = lazyScreen(
+  () => import('#features/indicators/picker/IndicatorPicker.tsx'),
+  'IndicatorPicker',
+  'toolbar.topbar.indicatorPanel',
+)
+
 /** The dialogs that exist once in a window. */
 export const MODALS: readonly ModalRow[] = [
   {
@@ -20,6 +27,13 @@ export const MODALS: readonly ModalRow[] = [
     useIsOpen: useIsSettingsOpen,
     close: closeSettings,
     loadingKey: 'settings.title',
+  },
+  {
+    id: 'indicators',
+    screen: INDICATOR_PICKER_SCREEN,
+    useIsOpen: () => useIndicatorScreens(({ isPickerOpen }) => isPickerOpen),
+    close: closeIndicatorPicker,
+    loadingKey: 'toolbar.topbar.indicatorPanel',
   },
   {
     id: 'shortcut-help',

@@ -1,10 +1,12 @@
-import { ChartCandlestick, CodeXml, LayoutGrid, Pencil, SlidersHorizontal, Telescope } from 'lucide-react'
+import { ChartCandlestick, ChartLine, CodeXml, LayoutGrid, Pencil, SlidersHorizontal, Telescope } from 'lucide-react'
+import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { useChartTypeFace } from '#workbench/toolbar/chartTypes.tsx'
 import { InstrumentButton } from '#workbench/toolbar/InstrumentButton.tsx'
 import { useLayoutFace } from '#workbench/toolbar/layoutLabel.ts'
 import { PinnedTimeframes } from '#workbench/toolbar/timeframes/PinnedTimeframes.tsx'
 import { lazyScreen } from './lazyScreen.tsx'
 import { STRATEGY_MENU } from './menus.ts'
+import { INDICATOR_PICKER_SCREEN } from './modals.ts'
 import type { ControlRow } from './rows.ts'
 
 declare module '#services/events/pageEvents.ts' {
@@ -39,6 +41,19 @@ export const TOOLBAR: readonly ControlRow[] = [
       'ChartTypeMenu',
       'toolbar.chartTypes.title',
     ),
+  },
+  {
+    id: 'indicators',
+    group: 'chart',
+    narrow: 'top',
+    labelKey: 'toolbar.topbar.indicatorPanel',
+    tooltipKey: 'toolbar.topbar.indicatorTooltip',
+    icon: ChartLine,
+    shortcutId: 'OPEN_INDICATOR_PICKER',
+    guideTarget: 'indicator-btn',
+    showsLabel: true,
+    run: openIndicatorPicker,
+    opens: INDICATOR_PICKER_SCREEN,
   },
   {
     id: 'research',

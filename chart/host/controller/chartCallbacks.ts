@@ -3,6 +3,7 @@ import { VOLUME_PANEL_TYPE } from '#chart/engine/frames/layout/SubPanel.ts'
 import { isScriptSubPanelKey } from '#chart/engine/panels/scriptPanelKey.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { ChartLegendStore } from '#chart/host/legend/ChartLegendStore.ts'
+import { legendParts } from '#chart/host/legend/legendParts.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -49,6 +50,7 @@ export function chartCallbacks(chart: HostedChart): ChartCallbacks {
     onOpenAnalysisSettings: (type) => eventBus.emit('advanced-indicator:open-settings', { type }),
     onContextMenu: (contextMenu) => chart.status.setState({ contextMenu }),
     onEditDrawing: (id) => chart.status.getState().drawings?.open(id),
+    onEditIndicator: (type) => legendParts().onEditIndicator?.(type, chart.chartIndex),
     onRemoveIndicator: (id) => removeIndicator(chart, id),
     onToggleIndicatorVisibility(type) {
       const indicator = workspace().indicators.find((candidate) => candidate.type === type)

@@ -11,4 +11,7 @@ export default {
     saveAndContinue: 'Save and continue',
     saveFailed: 'Your work could not be saved, so it is still open',
   },
+  indicatorTooltip: {
+    helpAria: 'About {name}',
+  },
 }

@@ -11,4 +11,7 @@ export default {
     saveAndContinue: '保存して続行',
     saveFailed: '保存できなかったため、開いたままにしています',
   },
+  indicatorTooltip: {
+    helpAria: '{name}の説明',
+  },
 }

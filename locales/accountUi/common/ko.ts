@@ -11,4 +11,7 @@ export default {
     saveAndContinue: '저장 후 계속',
     saveFailed: '저장하지 못해 그대로 열어 두었습니다',
   },
+  indicatorTooltip: {
+    helpAria: '{name} 설명',
+  },
 }

@@ -11,4 +11,7 @@ export default {
     saveAndContinue: '保存并继续',
     saveFailed: '内容未能保存，仍保持打开',
   },
+  indicatorTooltip: {
+    helpAria: '{name} 的说明',
+  },
 }

@@ -11,4 +11,7 @@ export default {
     saveAndContinue: '儲存並繼續',
     saveFailed: '內容未能儲存，仍保持開啟',
   },
+  indicatorTooltip: {
+    helpAria: '{name} 的說明',
+  },
 }

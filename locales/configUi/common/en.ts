@@ -15,4 +15,9 @@ export default {
   toolFavoriteRemove: 'Remove {label} from favorites',
   toolStayDrawingOn: 'Keep drawing with {label}',
   toolStayDrawingOff: 'Stop keeping {label}',
+  listSeparator: ', ',
+  mainPanel: 'Main chart',
+  subPanel: 'Pane',
+  favoriteAdd: 'Add to favorites',
+  favoriteRemove: 'Remove from favorites',
 }

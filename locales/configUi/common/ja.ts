@@ -15,4 +15,9 @@ export default {
   toolFavoriteRemove: '{label}をお気に入りから削除',
   toolStayDrawingOn: '{label}を連続描画',
   toolStayDrawingOff: '{label}の連続描画を終了',
+  listSeparator: '、',
+  mainPanel: 'メインチャート',
+  subPanel: 'サブチャート',
+  favoriteAdd: 'お気に入りに追加',
+  favoriteRemove: 'お気に入りから削除',
 }

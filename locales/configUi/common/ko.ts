@@ -15,4 +15,9 @@ export default {
   toolFavoriteRemove: '{label} 즐겨찾기에서 삭제',
   toolStayDrawingOn: '{label} 연속 그리기',
   toolStayDrawingOff: '{label} 연속 그리기 종료',
+  listSeparator: ', ',
+  mainPanel: '메인 차트',
+  subPanel: '보조 차트',
+  favoriteAdd: '즐겨찾기에 추가',
+  favoriteRemove: '즐겨찾기에서 삭제',
 }

@@ -15,4 +15,9 @@ export default {
   toolFavoriteRemove: '取消收藏{label}',
   toolStayDrawingOn: '连续绘制{label}',
   toolStayDrawingOff: '停止连续绘制{label}',
+  listSeparator: '、',
+  mainPanel: '主图',
+  subPanel: '副图',
+  favoriteAdd: '加入收藏',
+  favoriteRemove: '取消收藏',
 }

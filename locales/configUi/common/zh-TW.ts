@@ -15,4 +15,9 @@ export default {
   toolFavoriteRemove: '取消收藏{label}',
   toolStayDrawingOn: '連續繪製{label}',
   toolStayDrawingOff: '停止連續繪製{label}',
+  listSeparator: '、',
+  mainPanel: '主圖',
+  subPanel: '副圖',
+  favoriteAdd: '加入收藏',
+  favoriteRemove: '取消收藏',
 }

@@ -8,4 +8,6 @@ export default {
   strategyTooltip: 'Scripts and backtests',
   openStrategy: 'Strategy menu',
   strategyMenu: 'Strategy',
+  indicatorPanel: 'Indicators',
+  indicatorTooltip: 'Add or remove indicators',
 }

@@ -8,4 +8,6 @@ export default {
   strategyTooltip: 'スクリプトとバックテスト',
   openStrategy: 'ストラテジーメニューを開く',
   strategyMenu: 'ストラテジー',
+  indicatorPanel: 'インジケーター',
+  indicatorTooltip: 'インジケーターの追加と削除',
 }

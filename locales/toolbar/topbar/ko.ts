@@ -8,4 +8,6 @@ export default {
   strategyTooltip: '스크립트와 백테스트',
   openStrategy: '전략 메뉴 열기',
   strategyMenu: '전략',
+  indicatorPanel: '지표',
+  indicatorTooltip: '지표 추가 및 제거',
 }

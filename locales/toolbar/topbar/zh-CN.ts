@@ -8,4 +8,6 @@ export default {
   strategyTooltip: '脚本与回测',
   openStrategy: '打开策略菜单',
   strategyMenu: '策略',
+  indicatorPanel: '指标',
+  indicatorTooltip: '添加或移除指标',
 }

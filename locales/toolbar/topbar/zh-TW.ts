@@ -8,4 +8,6 @@ export default {
   strategyTooltip: '腳本與回測',
   openStrategy: '開啟策略選單',
   strategyMenu: '策略',
+  indicatorPanel: '指標',
+  indicatorTooltip: '新增或移除指標',
 }

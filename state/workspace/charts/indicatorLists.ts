@@ -30,7 +30,8 @@ export const WYCKOFF_COMPANION_TYPES: readonly string[] = ['WEIS_WAVE', 'EFFORT_
 export function normalizeIndicatorList(list: readonly unknown[]): IndicatorConfig[] {
   const repaired = list
     .filter(isPlainRecord)
-    .flatMap((entry) => (trimmedText(entry['type']) ? repairIndicator(entry) : []))
+    .filter((entry) => trimmedText(entry['type']))
+    .map(repairIndicator)
     .filter(({ type }, index, all) => !isInPlaceIndicatorType(String(type)) || isFirstOfType(all, index))
   return (isSameStoredValue(repaired, list) ? list : repaired) as IndicatorConfig[]
 }

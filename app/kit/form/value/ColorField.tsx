@@ -75,9 +75,9 @@ export function ColorField({ label, value, onChange, presets = COLOR_PRESETS, au
         className="ks-popover ks-color-field"
         autoFocus
       >
-        {choices.map((choice) => (
+        {choices.map((choice, position) => (
           <IconButton
-            key={choice.value}
+            key={position}
             icon={<Swatch color={choice.color} isAutomatic={choice.value === automatic?.value} />}
             aria-label={choice.name}
             title={choice.name}

@@ -11,7 +11,7 @@ import type {
 } from './SubIndicatorPainter.ts'
 
 type Pair<Value> = readonly [Value, Value]
-type Instance = Pick<SubIndicatorEntry, 'type' | 'colors' | 'config'>
+type Instance = Pick<SubIndicatorEntry, 'type' | 'config'> & { colors?: readonly string[] }
 type Row = SubIndicatorCall | ((instance: Instance, theme: ThemeConfig) => SubIndicatorCall)
 
 const POCKET_VOLUME_COLORS = ['#2196f3', '#4caf50', RED, '#ff9800', '#616161']

@@ -1,0 +1,59 @@
+// Which of the indicator screens are open. The page's start imports this file, so it loads no screen.
+import { create } from 'zustand'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    'indicator:open-picker': undefined
+    /** Without an index, the settings open over the active chart. */
+    'indicator:edit-request': { type: string; chartIndex?: number }
+  }
+}
+
+interface IndicatorScreens {
+  isPickerOpen: boolean
+  /** The indicator whose settings are open, and the chart over which they lie. */
+  editing: { type: string; chartIndex: number } | undefined
+}
+
+const CLOSED: IndicatorScreens = { isPickerOpen: false, editing: undefined }
+
+export const useIndicatorScreens = create(() => CLOSED)
+
+onStartFresh(closeIndicatorScreens)
+
+/** Answers the requests of other screens, and closes everything when the account changes. */
+export function startIndicatorScreens(): Release {
+  return releaseAll(
+    eventBus.on('indicator:open-picker', openIndicatorPicker),
+    eventBus.on('indicator:edit-request', ({ type, chartIndex }) => openIndicatorSettings(type, chartIndex)),
+    onUserNamespaceChange(closeIndicatorScreens),
+  )
+}
+
+export function openIndicatorPicker(): void {
+  useIndicatorScreens.setState({ isPickerOpen: true, editing: undefined })
+}
+
+export function closeIndicatorPicker(): void {
+  useIndicatorScreens.setState({ isPickerOpen: false })
+}
+
+/** Does nothing unless the type is on the chart and in the catalogue. */
+export function openIndicatorSettings(type: string, chartIndex = useAppStore.getState().activeChartIndex): void {
+  const isOnChart = useAppStore.getState().indicators.some((indicator) => indicator.type === type)
+  if (isOnChart && getIndicatorMeta(type)) useIndicatorScreens.setState({ editing: { type, chartIndex } })
+}
+
+export function closeIndicatorSettings(): void {
+  useIndicatorScreens.setState({ editing: undefined })
+}
+
+function closeIndicatorScreens(): void {
+  useIndicatorScreens.setState(CLOSED)
+}

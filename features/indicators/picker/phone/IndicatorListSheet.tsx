@@ -1,0 +1,159 @@
+import { ListFilter, Search, Settings2, Star } from 'lucide-react'
+import { useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { Input } from '#app/kit/form/field/Input.tsx'
+import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
+import { INDICATOR_INFO_TEXTS } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import { openIndicatorSettings, useIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
+import { toSearchQuery } from '#features/indicators/picker/indicatorSearch.ts'
+import {
+  buildIndicatorSections,
+  CATEGORY_LABEL_KEYS,
+  type IndicatorItem,
+  type PickerCategory,
+} from '#features/indicators/picker/indicatorSections.ts'
+import { NoIndicators } from '#features/indicators/picker/NoIndicators.tsx'
+import { toggleFavorite, toggleIndicator, usePickerItems } from '#features/indicators/picker/usePickerItems.ts'
+import { isFavoriteBuiltinIndicator } from '#state/workspace/charts/indicatorLists.ts'
+import { IndicatorCategorySheet } from './IndicatorCategorySheet.tsx'
+import { IndicatorTabRow } from './IndicatorTabRow.tsx'
+import './IndicatorListSheet.css'
+
+/** The phone's list. It steps aside while an indicator's settings are open, so that the chart shows above them. */
+export function IndicatorListSheet({ open, onClose }: { open: boolean; onClose: () => void }) {
+  const { t } = useI18n()
+  const isEditing = useIndicatorScreens((screens) => !!screens.editing)
+  return (
+    <BottomSheet
+      open={open && !isEditing}
+      keepMounted
+      noPadding
+      height={1}
+      density="compact"
+      title={t('toolbar.topbar.indicatorPanel')}
+      onClose={onClose}
+    >
+      <IndicatorTab />
+    </BottomSheet>
+  )
+}
+
+export function IndicatorTab() {
+  const { t } = useI18n()
+  const { items, itemsIn, favorites, enabledTypes } = usePickerItems()
+  const [text, setText] = useState('')
+  const [category, setCategory] = useState<PickerCategory>('all')
+  const [isChoosingCategory, setChoosingCategory] = useState(false)
+  const [pressed, setPressed] = useState<IndicatorItem>()
+  const query = toSearchQuery(text)
+  const sections = buildIndicatorSections({ query, category, builtinItems: items, favorites, enabledTypes })
+  const isFavorite = ({ type }: IndicatorItem) => isFavoriteBuiltinIndicator(favorites, type)
+
+  return (
+    <div className="indicator-list">
+      <div className="indicator-list__bar">
+        <Input
+          clearable
+          fullWidth
+          autoCapitalize="off"
+          autoComplete="off"
+          prefix={<Icon icon={Search} />}
+          aria-label={t('configUi.indicator.search')}
+          placeholder={t('configUi.indicator.search')}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+        />
+        <Button
+          variant="secondary"
+          icon={<Icon icon={ListFilter} />}
+          aria-haspopup="dialog"
+          onClick={() => setChoosingCategory(true)}
+        >
+          {t(CATEGORY_LABEL_KEYS[category])}
+        </Button>
+      </div>
+      {sections.map(({ id, titleKey, items: rows }) => (
+        <section key={id}>
+          {titleKey && <h3 className="indicator-list__title">{t(titleKey)}</h3>}
+          <ul>
+            {rows.map((item) => (
+              <IndicatorTabRow
+                key={item.type}
+                item={item}
+                enabled={enabledTypes.has(item.type)}
+                favorited={isFavorite(item)}
+                onToggle={() => toggleIndicator(item.type)}
+                onFavorite={() => toggleFavorite(item.type)}
+                onSettings={() => openIndicatorSettings(item.type)}
+                onLongPress={() => setPressed(item)}
+              />
+            ))}
+          </ul>
+        </section>
+      ))}
+      {sections.length === 0 && <NoIndicators category={query ? 'all' : category} />}
+      {isChoosingCategory && (
+        <IndicatorCategorySheet
+          category={category}
+          countOf={(other) => itemsIn(other).length}
+          onSelect={setCategory}
+          onClose={() => setChoosingCategory(false)}
+        />
+      )}
+      {pressed && (
+        <RowActions
+          item={pressed}
+          isEnabled={enabledTypes.has(pressed.type)}
+          isFavorite={isFavorite(pressed)}
+          onClose={() => setPressed(undefined)}
+        />
+      )}
+    </div>
+  )
+}
+
+interface RowActionsProps {
+  item: IndicatorItem
+  isEnabled: boolean
+  isFavorite: boolean
+  onClose: () => void
+}
+
+/** What a long press offers. A phone has no hover card, so the reading of the indicator stands here too. */
+function RowActions({ item: { type, label, hasSettings }, isEnabled, isFavorite, onClose }: RowActionsProps) {
+  const { t } = useI18n()
+
+  function edit(): void {
+    onClose()
+    if (!isEnabled) toggleIndicator(type)
+    openIndicatorSettings(type)
+  }
+
+  function star(): void {
+    onClose()
+    toggleFavorite(type)
+  }
+
+  return (
+    <BottomSheet open density="compact" title={label} onClose={onClose}>
+      <p className="indicator-list__usage">{INDICATOR_INFO_TEXTS.get(type)?.usage}</p>
+      <div role="menu" aria-label={label}>
+        {hasSettings && (
+          <MenuItem
+            icon={<Icon icon={Settings2} />}
+            label={t(isEnabled ? 'configUi.indicator.editParams' : 'configUi.indicator.addAndEdit')}
+            onClick={edit}
+          />
+        )}
+        <MenuItem
+          icon={<Icon icon={Star} />}
+          label={t(isFavorite ? 'configUi.common.favoriteRemove' : 'configUi.common.favoriteAdd')}
+          onClick={star}
+        />
+      </div>
+    </BottomSheet>
+  )
+}

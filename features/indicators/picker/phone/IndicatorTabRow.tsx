@@ -1,0 +1,96 @@
+import { Check, Settings2, Star } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { hapticFeedback } from '#app/platform/phone/hapticFeedback.ts'
+import type { IndicatorItem } from '#features/indicators/picker/indicatorSections.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { useLongPress } from './useLongPress.ts'
+
+const LONG_PRESS = { threshold: 360, moveTolerance: 12 }
+/** The click that ends a long press comes within this time of the release, if it comes at all. */
+const CLICK_WINDOW_MS = 300
+
+interface IndicatorTabRowProps {
+  item: IndicatorItem
+  enabled: boolean
+  /** Shows `subline` in place of the item's description. */
+  stacked?: boolean
+  subline?: string
+  favorited?: boolean
+  onToggle: () => void
+  onFavorite?: () => void
+  onLongPress?: () => void
+  onSettings?: () => void
+}
+
+export function IndicatorTabRow(props: IndicatorTabRowProps) {
+  const { item, enabled, stacked, subline, favorited, onToggle, onFavorite, onLongPress, onSettings } = props
+  const { label } = item
+  const { t } = useI18n()
+  const skipsTap = useRef(false)
+  const [timer] = useState(() => new Timer())
+  useEffect(() => () => timer.clear(), [timer])
+  const { isPressing: _isPressing, ...pressHandlers } = useLongPress(
+    () => {
+      skipsTap.current = true
+      onLongPress?.()
+    },
+    { ...LONG_PRESS, onRelease: () => timer.start(CLICK_WINDOW_MS, () => (skipsTap.current = false)) },
+  )
+
+  function tap(): void {
+    if (!skipsTap.current) onToggle()
+    skipsTap.current = false
+  }
+
+  const withHaptics = (action: () => void) => () => {
+    hapticFeedback('tap')
+    action()
+  }
+
+  return (
+    <li className="indicator-tab-row">
+      <button
+        type="button"
+        className="indicator-row__toggle"
+        aria-pressed={enabled}
+        onClick={tap}
+        onContextMenu={(event) => event.preventDefault()}
+        {...(onLongPress && pressHandlers)}
+      >
+        <span className="indicator-row__texts">
+          <span className="indicator-row__name">
+            <span>{label}</span>
+          </span>
+          <span className="indicator-row__brief">{stacked ? subline : item.desc}</span>
+        </span>
+        {enabled && (
+          <span className="indicator-row__check">
+            <Icon icon={Check} />
+          </span>
+        )}
+      </button>
+      {item.hasSettings && enabled && onSettings && (
+        <IconButton
+          icon={<Icon icon={Settings2} />}
+          aria-label={t('shellUi.mobileIndicator.settingsAria', { label })}
+          onClick={withHaptics(onSettings)}
+        />
+      )}
+      {onFavorite && (
+        <IconButton
+          className="indicator-star"
+          icon={<Icon icon={Star} />}
+          aria-pressed={!!favorited}
+          aria-label={t(
+            favorited ? 'shellUi.mobileIndicator.favoriteRemoveAria' : 'shellUi.mobileIndicator.favoriteAddAria',
+            { label },
+          )}
+          onClick={withHaptics(onFavorite)}
+        />
+      )}
+    </li>
+  )
+}

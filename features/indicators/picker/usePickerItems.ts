@@ -1,0 +1,37 @@
+import { useMemo } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { builtinIndicatorId } from '#state/workspace/charts/indicatorLists.ts'
+import { usePinyinSearch } from './indicatorSearch.ts'
+import { isInCategory, listBuiltinItems, VOLUME_TYPE, type PickerCategory } from './indicatorSections.ts'
+
+const workspace = useAppStore.getState
+
+/** The rows of both pickers, with what the user has switched on and starred. */
+export function usePickerItems() {
+  const { t } = useI18n()
+  usePinyinSearch()
+  // oxlint-disable-next-line react-hooks/exhaustive-deps -- The items hold texts, and `t` changes with the language.
+  const items = useMemo(() => listBuiltinItems(), [t])
+  const indicators = useAppStore((state) => state.indicators)
+  const showsVolume = useAppStore((state) => state.chartSettings.showVolume)
+  const favorites = useAppStore((state) => state.favoriteIndicators)
+  const enabledTypes = new Set(indicators.map(({ type }) => type))
+  if (showsVolume) enabledTypes.add(VOLUME_TYPE)
+  else enabledTypes.delete(VOLUME_TYPE)
+  const itemsIn = (category: PickerCategory) =>
+    items.filter((item) => isInCategory(item, category, { favorites, enabledTypes }))
+  return { items, itemsIn, favorites, enabledTypes }
+}
+
+export function toggleIndicator(type: string): void {
+  const { indicators, chartSettings, addIndicator, removeIndicator, updateChartSettings } = workspace()
+  if (type === VOLUME_TYPE) updateChartSettings({ showVolume: !chartSettings.showVolume })
+  else if (indicators.some((indicator) => indicator.type === type)) removeIndicator(type)
+  else addIndicator(createIndicatorInstance(type))
+}
+
+export function toggleFavorite(type: string): void {
+  workspace().toggleFavoriteIndicator(builtinIndicatorId(type))
+}

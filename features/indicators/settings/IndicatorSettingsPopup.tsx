@@ -1,0 +1,59 @@
+import { useEffect, useId } from 'react'
+import { createPortal } from 'react-dom'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { CloseIcon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { useFloatingPanel } from '#app/kit/interaction/usePanelDrag.ts'
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
+import { useHostedChart } from '#chart/host/HostedChart.ts'
+import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import { IndicatorSettingsForm } from './IndicatorSettingsForm.tsx'
+import './IndicatorSettingsPopup.css'
+
+/** CSS px from the chart's top left: below the legend, and far from the newest bars, where edits are watched. */
+const START_OFFSET = { x: 12, y: 112 }
+
+export interface SettingsFrameProps {
+  indicator: IndicatorConfig
+  onClose: () => void
+}
+
+/** The settings as a panel that floats over the chart and leaves it usable. */
+export function IndicatorSettingsPopup({ indicator, onClose }: SettingsFrameProps) {
+  const { t } = useI18n()
+  const titleId = useId()
+  const { container } = useHostedChart()
+  const { panelRef, dragStyle, handleDragStart } = useFloatingPanel(true, onClose, {
+    resolveInitialPosition() {
+      const { left, top } = container.getBoundingClientRect()
+      return { x: left / readZoomFactor() + START_OFFSET.x, y: top / readZoomFactor() + START_OFFSET.y }
+    },
+  })
+
+  useEffect(() => {
+    const opener = document.activeElement
+    panelRef.current?.focus({ preventScroll: true })
+    return () => {
+      if (opener instanceof HTMLElement && document.activeElement === document.body) opener.focus()
+    }
+  }, [panelRef])
+
+  return createPortal(
+    <div
+      ref={panelRef}
+      className="indicator-popup"
+      style={dragStyle}
+      role="dialog"
+      aria-labelledby={titleId}
+      tabIndex={-1}
+    >
+      <div className="indicator-popup__header" onPointerDown={handleDragStart}>
+        <h2 id={titleId}>{localizedIndicatorName(indicator.type)}</h2>
+        <IconButton size="sm" icon={<CloseIcon />} aria-label={t('common.close')} onClick={onClose} />
+      </div>
+      <IndicatorSettingsForm indicator={indicator} />
+    </div>,
+    document.body,
+  )
+}

@@ -1,0 +1,83 @@
+// An instance keeps its look as one list for each property. The style tab edits it line by line.
+import { hasPeriodList } from '#chart/indicators/catalogue/finalizeIndicatorParams.ts'
+import type { IndicatorLineStyle, IndicatorParams, IndicatorStyle } from '#packages/core/indicators/IndicatorConfig.ts'
+import type { IndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { formatRgba, parseRgba } from '#packages/core/theme/colorText.ts'
+
+const FALLBACK_LINE_COLORS = ['#f5a623', '#2196f3', '#e91e63', '#9c27b0', '#00bcd4', '#4caf50', '#ff5722', '#795548']
+
+export interface LineStyleEntry {
+  visible: boolean
+  color: string
+  lineWidth: number
+  lineStyle: IndicatorLineStyle
+}
+
+export function lineStylesFromStyle(style: IndicatorStyle): LineStyleEntry[] {
+  return style.colors.map((color, index) => ({
+    visible: style.lineVisibility?.[index] !== false,
+    color,
+    lineWidth: style.lineWidths?.[index] ?? style.lineWidth,
+    lineStyle: style.lineStyles?.[index] ?? 'solid',
+  }))
+}
+
+export function defaultLineStyles(entry: IndicatorMeta): LineStyleEntry[] {
+  return entry.defaultColors.map((_, index) => defaultLineStyle(entry, index))
+}
+
+export function defaultLineStyle(entry: IndicatorMeta, index: number): LineStyleEntry {
+  return {
+    visible: true,
+    color: entry.defaultColors[index] ?? FALLBACK_LINE_COLORS[index % FALLBACK_LINE_COLORS.length]!,
+    lineWidth: entry.defaultLineWidths?.[index] ?? 1,
+    lineStyle: 'solid',
+  }
+}
+
+export function lineCountFor(type: string, { periods }: IndicatorParams, count: number): number {
+  return Math.max(1, hasPeriodList(type) && Array.isArray(periods) ? periods.length : count)
+}
+
+export function resizeLineStyles(styles: readonly LineStyleEntry[], count: number, entry: IndicatorMeta) {
+  return Array.from({ length: count }, (_, index) => ({ ...(styles[index] ?? defaultLineStyle(entry, index)) }))
+}
+
+/** Returns at least `count` lines as the chart draws them: where the colours run out, they start again. */
+export function drawnLineStyles(style: IndicatorStyle, entry: IndicatorMeta, count: number): LineStyleEntry[] {
+  const given = style.colors.length > 0 ? style.colors : entry.defaultColors
+  const colors = Array.from({ length: Math.max(count, given.length) }, (_, index) => given[index % given.length]!)
+  return lineStylesFromStyle({ ...style, colors })
+}
+
+/** Writes only the lists that the patch concerns, so that every other colour stays the catalogue's. */
+export function withLineStyle(
+  style: IndicatorStyle,
+  entry: IndicatorMeta,
+  index: number,
+  patch: Partial<LineStyleEntry>,
+): IndicatorStyle {
+  const lines = drawnLineStyles(style, entry, index + 1)
+  Object.assign(lines[index]!, patch, patch.color && { color: asChosen(patch.color, entry.defaultColors[index]) })
+  return {
+    ...style,
+    ...('color' in patch && { colors: lines.map((line) => line.color) }),
+    ...('visible' in patch && { lineVisibility: lines.map((line) => line.visible) }),
+    ...('lineWidth' in patch && { lineWidths: lines.map((line) => line.lineWidth) }),
+    ...('lineStyle' in patch && { lineStyles: lines.map((line) => line.lineStyle) }),
+  }
+}
+
+/** Gives each new period of a moving average a colour of its own. */
+export function withColorsFor(style: IndicatorStyle, entry: IndicatorMeta, params: IndicatorParams): IndicatorStyle {
+  const lines = style.colors.length > 0 ? lineStylesFromStyle(style) : defaultLineStyles(entry)
+  const count = lineCountFor(entry.type, params, lines.length)
+  if (count <= lines.length) return style
+  return { ...style, colors: resizeLineStyles(lines, count, entry).map((line) => line.color) }
+}
+
+/** The chart takes the catalogue's colour for "not chosen" and draws a calmer one. Another spelling keeps it as it is. */
+function asChosen(color: string, catalogueColor: string | undefined): string {
+  const rgba = color === catalogueColor && parseRgba(color)
+  return rgba ? formatRgba(rgba, 1) : color
+}

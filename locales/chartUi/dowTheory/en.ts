@@ -1,0 +1,4 @@
+export default {
+  presetIntradayLabel: 'Short term',
+  presetLongLabel: 'Long term',
+}

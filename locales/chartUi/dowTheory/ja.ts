@@ -1,0 +1,4 @@
+export default {
+  presetIntradayLabel: '短期',
+  presetLongLabel: '長期',
+}

@@ -1,0 +1,4 @@
+export default {
+  presetIntradayLabel: '단기',
+  presetLongLabel: '장기',
+}

@@ -1,0 +1,4 @@
+export default {
+  presetIntradayLabel: '短线',
+  presetLongLabel: '长线',
+}

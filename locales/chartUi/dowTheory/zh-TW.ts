@@ -1,0 +1,4 @@
+export default {
+  presetIntradayLabel: '短線',
+  presetLongLabel: '長線',
+}
