@@ -24,6 +24,8 @@ import { removeIndicator } from '#chart/host/controller/chartCallbacks.ts'
 import type { DrawingEditor } from '#chart/host/drawings/DrawingEditor.ts'
 import { supportsInlineText } from '#chart/host/drawings/text/inlineEditorGeometry.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { legendParts } from '#chart/host/legend/legendParts.ts'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 
 /** What a row is given, for each thing that can be under the pointer. */
@@ -179,7 +181,7 @@ const ROWS: { [Kind in keyof MenuSubjects]: MenuRow<MenuSubjects[Kind]>[] } = {
       group: 'edit',
       labelKey: 'chartUi.contextMenu.panelSettings',
       icon: Settings2,
-      when: ({ chart }) => 'onEditIndicator' in chart.controller.getContext().host,
+      when: ({ panelType }) => !!legendParts().onEditIndicator && !!getIndicatorMeta(panelType),
       run: ({ chart, panelType }) => chart.controller.getContext().host.onEditIndicator?.(panelType),
     },
     {

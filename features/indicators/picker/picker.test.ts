@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { loadPinyinConverter, toSearchQuery } from './indicatorSearch.ts'
+import { buildIndicatorSections, listBuiltinItems, rankItems, type PickerCategory } from './indicatorSections.ts'
+import { placeIndicatorTooltip } from './IndicatorTooltip.tsx'
+
+test.each([
+  ['en', 'boll', 'BOLL'],
+  ['en', ' MA', 'MA'],
+  ['en', 'ｒｓｉ', 'RSI'],
+  ['en', 'vol', 'VOL'],
+  ['en', 'market beta', 'BETA'],
+  ['ja', 'ボリンジャーバンド', 'BOLL'],
+  ['zh-CN', '布林', 'BOLL'],
+  ['zh-CN', 'bld', 'BOLL'],
+  ['zh-CN', 'cjl', 'VOL'],
+  ['zh-CN', 'sqjz', 'NINE_TURN'],
+] as const)('in %s, "%s" and Enter choose %s', async (locale, text, type) => {
+  await Promise.all([speak(locale), loadPinyinConverter()])
+  expect(rankItems(listBuiltinItems(), toSearchQuery(text))[0]?.type).toBe(type)
+})
+
+test.each<{ category: PickerCategory; query?: string; sections: string }>([
+  { category: 'all', sections: 'active: SMC MA RSI; managed: CHANLUN; volatility: BOLL' },
+  { category: 'trend', sections: 'trend: MA' },
+  { category: 'favorites', sections: 'volatility: BOLL' },
+  { category: 'managed', sections: 'managed: CHANLUN SMC' },
+  { category: 'all', query: 'smc', sections: 'search: SMC' },
+  { category: 'trend', query: 'smc', sections: '' },
+])('the list for $category and $query', async ({ category, query = '', sections }) => {
+  await speak('en')
+  const built = buildIndicatorSections({
+    query,
+    category,
+    managedItems: ['CHANLUN', 'SMC'].map((type) => ({ type, label: type, hasSettings: true })),
+    builtinItems: listBuiltinItems().filter(({ type }) => ['RSI', 'MA', 'BOLL'].includes(type)),
+    favorites: ['builtinIndicator:BOLL'],
+    enabledTypes: new Set(['RSI', 'SMC', 'MA']),
+  })
+  expect(built.map(({ id, items }) => `${id}: ${items.map(({ type }) => type).join(' ')}`).join('; ')).toBe(sections)
+})
+
+test.each([
+  { row: { left: 300, right: 900, top: 790 }, place: { left: 908, top: 668 } },
+  { row: { left: 600, right: 1200, top: 100 }, place: { left: 312, top: 100 } },
+  { row: { left: 100, right: 1300, top: 100 }, place: { left: 1108, top: 62 } },
+])('the card of the row $row stays in the window', ({ row, place }) => {
+  expect(placeIndicatorTooltip({ x: 1250, y: 50 }, row, { width: 1400, height: 800 })).toEqual(place)
+})

@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { indicatorColors } from '#chart/engine/color/indicatorColors.ts'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { finalizeIndicatorParams, migrateLegacyPeriods } from '#chart/indicators/catalogue/finalizeIndicatorParams.ts'
+import { INDICATOR_INFO_TEXTS } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import { AVAILABLE_INDICATORS, getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { parseRgba } from '#packages/core/theme/colorText.ts'
+import { CLASSIC_DARK_THEME, THEMES } from '#packages/core/theme/themes.ts'
+import { isFreeParamKey, readNumber, suggestPeriod, usedSourceOf } from './input/paramRules.ts'
+import { withColorsFor, withLineStyle } from './style/lineStyles.ts'
+import { styleRowsOf } from './style/styleRows.ts'
+import { splitLabelSuffix, translateWording } from './texts/translateWording.ts'
+
+const MA = getIndicatorMeta('MA')!
+
+test.each([
+  ['', undefined],
+  ['-', undefined],
+  ['0x10', undefined],
+  ['1,000', undefined],
+  ['9'.repeat(400), undefined],
+  ['1e3', 1000],
+  ['12,5', 12.5],
+  [' １２．５', 12.5],
+  ['−60', -60],
+])('"%s" reads as %s', (text, value) => {
+  expect(readNumber(text)).toBe(value)
+})
+
+test.each([
+  { periods: [5, 10, 20, 60], max: 9999, next: 90 },
+  { periods: [250], max: 500, next: 500 },
+  { periods: [500], max: 500, next: undefined },
+  { periods: [750, 500], max: 9999, next: 751 },
+])('after $periods up to $max comes $next', ({ periods, max, next }) => {
+  expect(suggestPeriod(periods, max)).toBe(next)
+})
+
+test('a manual parameter needs a name of its own', () => {
+  const names = ['', 'periods', '__proto__', 'constructor', 'taken', 'fastLimit']
+  expect(names.filter((name) => isFreeParamKey(name, MA, { taken: 1 }))).toEqual(['fastLimit'])
+})
+
+test('records are finished without the keys of older versions', () => {
+  expect(finalizeIndicatorParams('MA', { periods: [10, 5, 10, 0, 7.6], period1: 3 })).toEqual({ periods: [10, 5, 8] })
+  expect(finalizeIndicatorParams('MACD', { period: 9, fast: 500 })).toEqual({ fast: 100 })
+  expect(migrateLegacyPeriods('MA', { period3: 30, period1: 10 })['periods']).toEqual([10, 30])
+})
+
+test('the source shown is the one that the chart uses', () => {
+  const circle = [
+    createIndicatorInstance('RSI', { source: 'macd' }),
+    createIndicatorInstance('MACD', { source: 'RSI' }),
+  ]
+  expect(circle.map((indicator) => usedSourceOf(indicator, circle))).toEqual(['MACD', 'close'])
+  expect(usedSourceOf(circle[0]!, circle.slice(0, 1))).toBe('close')
+})
+
+test('an edit writes one colour, and a chosen one is drawn as it is even where the catalogue has the same', () => {
+  const { style } = createIndicatorInstance('MA')
+  const { colors } = withLineStyle(style, MA, 0, { color: MA.defaultColors[0]! })
+  const drawn = indicatorColors('MA', colors, CLASSIC_DARK_THEME)
+  expect(parseRgba(drawn[0]!)).toEqual(parseRgba('#f5a623'))
+  expect(drawn.slice(1)).toEqual(['#5b8def', '#c8738f', '#9877b5'])
+  expect(withColorsFor(style, MA, { periods: [1, 2, 3, 4, 5] }).colors).toEqual([...MA.defaultColors, '#00bcd4'])
+})
+
+test.each(Object.values(THEMES))('lines that differ in the catalogue still differ in $name', (theme) => {
+  const merged = AVAILABLE_INDICATORS.filter(({ type, defaultColors }) => {
+    return new Set(indicatorColors(type, defaultColors, theme)).size < new Set(defaultColors).size
+  })
+  expect(merged.map(({ type }) => type)).toEqual([])
+})
+
+test.each(['en', 'ko', 'ja', 'zh-TW', 'zh-CN'] as const)('%s has every text of the catalogue', async (locale) => {
+  await speak(locale)
+  const texts = [
+    ...[...INDICATOR_INFO_TEXTS.values()].flatMap(({ name, brief, usage }) => [name, brief, usage]),
+    ...AVAILABLE_INDICATORS.flatMap((entry) => [
+      ...[
+        ...entry.paramsMeta.flatMap(({ label, description = '', unit = '' }) => [label, description, unit]),
+        ...(entry.presets ?? []).map(({ name }) => name),
+      ].map((wording) => translateWording(wording, t)),
+      ...styleRowsOf(entry, entry.defaultParams, t).map(({ label }) => label),
+    ]),
+  ]
+  const foreign = locale === 'en' || locale === 'ko' ? /\p{Script=Han}|Ui\./u : /Ui\./
+  expect(texts.filter((text) => foreign.test(text))).toEqual([])
+})
+
+test.each([
+  ['经典（紧凑） ', { main: '经典', detail: '紧凑' }],
+  ['(a)', { main: '', detail: 'a' }],
+  ['a (b) c', { main: 'a (b) c' }],
+  ['a ()', { main: 'a ()' }],
+])('the label "%s" splits into %o', (label, parts) => {
+  expect(splitLabelSuffix(label)).toEqual(parts)
+})

@@ -1,0 +1,90 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { answerConfirmation, useConfirmStore } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { notify } from '#app/kit/toast/notify.ts'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { isSameIndicatorTemplateContent, type IndicatorTemplateContent } from '#state/indicators/IndicatorTemplate.ts'
+import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
+import { startWyckoffBundleSync } from '#state/indicators/startWyckoffBundleSync.ts'
+import { undoAppHistory } from '#state/workspace/appHistory.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { confirmAndApplyTemplate, readChartContent } from './applyIndicatorTemplate.ts'
+import { provideTemplateSources } from './templateSources.ts'
+
+const instances = (...types: string[]) => types.map((type) => createIndicatorInstance(type))
+const add = (...types: string[]) => instances(...types).forEach(workspace().addIndicator)
+const shownTypes = () => workspace().indicators.map(({ type }) => type)
+
+beforeEach(async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  useConfirmStore.setState({ questions: [], isAnswered: false })
+})
+
+function save(content: Partial<IndicatorTemplateContent>) {
+  IndicatorTemplatesStore.getState().saveTemplate('Mine', content)
+  return IndicatorTemplatesStore.getState().templates[0]!
+}
+
+test('a template replaces what the chart shows when the user confirms, and names the scripts that it missed', async () => {
+  const warning = vi.spyOn(notify, 'warning').mockReturnValue('')
+  add('VOL', 'MACD')
+  const template = save({
+    indicators: instances('RSI', 'FUTURE_TYPE', 'RSI', 'VOL'),
+    scriptCatalogIds: ['custom:gone'],
+  })
+  const applied = confirmAndApplyTemplate(template)
+  expect(useConfirmStore.getState().questions[0]!.options.message).toMatch(/\(1\).*\(5\)/)
+  add('KDJ')
+  answerConfirmation(true)
+  expect(await applied).toBe(true)
+  expect(shownTypes()).toEqual(['VOL', 'RSI', 'FUTURE_TYPE', 'RSI'])
+  expect(warning.mock.calls[0]![0]).toMatch(/Loaded: 4 .* not found: 1/)
+  warning.mockRestore()
+})
+
+test.each([
+  { name: 'declined', isConfirmed: false, isStillAllowed: true },
+  { name: 'refused meanwhile', isConfirmed: true, isStillAllowed: false },
+])('a template that is $name changes nothing', async ({ isConfirmed, isStillAllowed }) => {
+  add('MACD')
+  const answers = [true, isStillAllowed]
+  const applied = confirmAndApplyTemplate(save({ indicators: instances('RSI') }), () => answers.shift()!)
+  answerConfirmation(isConfirmed)
+  expect({ applied: await applied, types: shownTypes() }).toEqual({ applied: false, types: ['MACD'] })
+})
+
+test('a saved chart comes back whole, and counts as changed only while it is', async () => {
+  const active = new Set(['custom:a'])
+  const lamp = { enabled: true, threshold: 3, indicators: [{ type: 'RSI', enabled: true }] }
+  provideTemplateSources({
+    scripts: {
+      activeIds: () => [...active],
+      has: () => true,
+      activate: (id) => active.add(id),
+      deactivate: (id) => active.delete(id),
+      refresh() {},
+    },
+    resonance: {
+      read: () => lamp,
+      setEnabled: (enabled) => (lamp.enabled = enabled),
+      setThreshold: (threshold) => (lamp.threshold = threshold),
+      toggleIndicator: () => (lamp.indicators[0]!.enabled = !lamp.indicators[0]!.enabled),
+    },
+  })
+  startWyckoffBundleSync()
+  add('WYCKOFF', 'CHANLUN', 'RSI')
+  const template = save(readChartContent())
+  const isUnchanged = () => isSameIndicatorTemplateContent(readChartContent(), template)
+
+  Object.assign(lamp, { enabled: false, threshold: 5, indicators: [{ type: 'RSI', enabled: false }] })
+  active.add('custom:b').delete('custom:a')
+  const applied = confirmAndApplyTemplate(template)
+  answerConfirmation(true)
+  await applied
+  expect(shownTypes()).toEqual(['WYCKOFF', 'WEIS_WAVE', 'EFFORT_RESULT', 'CHANLUN', 'RSI'])
+  expect(isUnchanged()).toBe(true)
+  workspace().updateIndicator('RSI', { params: { period: 7 } })
+  expect(isUnchanged()).toBe(false)
+  undoAppHistory()
+  expect(isUnchanged()).toBe(true)
+})
