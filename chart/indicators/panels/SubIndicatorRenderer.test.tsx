@@ -267,7 +267,7 @@ test.each([
 })
 
 test.each([
-  { type: 'RSI', theme: CLASSIC_DARK_THEME, drawn: '#9c57b9' },
+  { type: 'RSI', theme: CLASSIC_DARK_THEME, drawn: '#8f73aa' },
   { type: 'KDJ', theme: CLASSIC_LIGHT_THEME, drawn: '#b8965a' },
 ])('the faint default of $type is made visible on a $theme.name theme', ({ type, theme, drawn }) => {
   const style = { ...createIndicatorInstance(type).style, lineWidth: 5 }

@@ -6,6 +6,10 @@ import { formatRgba, parseRgba } from '#packages/core/theme/colorText.ts'
 
 const FALLBACK_LINE_COLORS = ['#f5a623', '#2196f3', '#e91e63', '#9c27b0', '#00bcd4', '#4caf50', '#ff5722', '#795548']
 
+/** Their painters dash the second line unless the instance says otherwise. */
+const TYPES_WITH_DASHED_SIGNAL =
+  'SLOWKD STOCHRSI KST FISHER TSI RVI QQE WAVETREND SMIERGODIC RS SMI PMO WOODIES_CCI'.split(' ')
+
 export interface LineStyleEntry {
   visible: boolean
   color: string
@@ -47,7 +51,9 @@ export function resizeLineStyles(styles: readonly LineStyleEntry[], count: numbe
 export function drawnLineStyles(style: IndicatorStyle, entry: IndicatorMeta, count: number): LineStyleEntry[] {
   const given = style.colors.length > 0 ? style.colors : entry.defaultColors
   const colors = Array.from({ length: Math.max(count, given.length) }, (_, index) => given[index % given.length]!)
-  return lineStylesFromStyle({ ...style, colors })
+  const lines = lineStylesFromStyle({ ...style, colors })
+  if (lines[1] && TYPES_WITH_DASHED_SIGNAL.includes(entry.type)) lines[1].lineStyle = style.lineStyles?.[1] ?? 'dashed'
+  return lines
 }
 
 /** Writes only the lists that the patch concerns, so that every other colour stays the catalogue's. */
