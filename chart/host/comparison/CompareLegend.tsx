@@ -1,0 +1,85 @@
+import { Eye, EyeOff, X } from 'lucide-react'
+import { MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
+import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
+import { RowAction, SteadyNumber } from '#chart/host/legend/ActiveIndicatorRow.tsx'
+import { ChartLegendStore } from '#chart/host/legend/ChartLegendStore.ts'
+import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import { compareSymbolsStore, useCompareSymbols, type CompareEntry, type CompareStatus } from './compareSymbolsStore.ts'
+import '#chart/host/legend/legend.css'
+
+export function CompareLegend() {
+  const { t } = useI18n()
+  const { chartIndex } = useHostedChart()
+  const { palette } = useChartTheme()
+  const mainSymbol = useChartSession((session) => session.symbol)
+  const statuses = compareSymbolsStore((state) => state.statuses[chartIndex])
+  const entries = useCompareSymbols(chartIndex).filter(({ symbol }) => !isSameInstrument(symbol, mainSymbol))
+  if (!statuses || entries.length === 0) return null
+  return (
+    <div role="group" aria-label={t('chartScaleCompare.compare.legendAria')}>
+      {entries.map((entry) => {
+        const { title, subtitle } = instrumentTitle(entry.symbol)
+        const color = palette[entry.color]
+        return (
+          <div key={entry.id} className="legend-row legend-row--comparison" data-hidden={entry.hidden || undefined}>
+            <Tooltip content={`${title} ${subtitle}`}>
+              <span className="legend-row__name">
+                <i className="legend-swatch" style={{ background: color }} />
+                <span>{title}</span>
+              </span>
+            </Tooltip>
+            <CompareValue entry={entry} status={statuses[entry.id] ?? 'loading'} color={color} />
+            <CompareActions chartIndex={chartIndex} entry={entry} />
+          </div>
+        )
+      })}
+    </div>
+  )
+}
+
+/** The buttons of one comparison, in the legend and in the list of the popover. */
+export function CompareActions({ chartIndex, entry: { id, symbol, hidden } }: { chartIndex: number; entry: CompareEntry }) {
+  const { t } = useI18n()
+  const name = instrumentTitle(symbol).title
+  return (
+    <span className="legend-row__actions">
+      <RowAction
+        icon={hidden ? EyeOff : Eye}
+        tooltip={t(hidden ? 'chartUi.common.show' : 'chartUi.common.hide')}
+        label={t(hidden ? 'chartScaleCompare.compare.show' : 'chartScaleCompare.compare.hide', { name })}
+        isPressed={!hidden}
+        onClick={() => compareSymbolsStore.getState().toggleHidden(chartIndex, id)}
+      />
+      <RowAction
+        icon={X}
+        tooltip={t('chartUi.common.remove')}
+        label={t('chartScaleCompare.compare.remove', { name })}
+        onClick={() => compareSymbolsStore.getState().remove(chartIndex, id)}
+      />
+    </span>
+  )
+}
+
+function CompareValue({ entry, status, color }: { entry: CompareEntry; status: CompareStatus; color?: string }) {
+  const { t } = useI18n()
+  const { chartId } = useHostedChart()
+  const value = ChartLegendStore((state) => state.snapshots[chartId]?.comparisons?.find(({ id }) => id === entry.id))
+  if (status === 'error') return <span>{t('chartScaleCompare.compare.loadFailed')}</span>
+  if (!value?.close) return <span>{status === 'loading' ? t('chartScaleCompare.compare.loading') : MISSING_NUMBER}</span>
+  return (
+    <span className="legend-row__values">
+      <SteadyNumber text={formatInstrumentPrice(value.close, entry.symbol.market, entry.symbol.code)} color={color} />
+      <Tooltip content={t('chartScaleCompare.compare.changeTooltip')}>
+        <span className="legend-change" data-direction={Math.sign(value.changePct ?? 0)}>
+          <SteadyNumber text={formatPercentLabel(value.changePct)} />
+        </span>
+      </Tooltip>
+    </span>
+  )
+}

@@ -1,0 +1,46 @@
+// Where instruments can be compared, and which may be added.
+import { t } from '#app/i18n/i18n.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
+import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { compareSymbolsStore, MAX_COMPARE_SYMBOLS } from './compareSymbolsStore.ts'
+
+export const COMPARE_UNSUPPORTED_REASON_KEYS = {
+  view: 'chartScaleCompare.compare.notSupported',
+  chartType: 'chartScaleCompare.compare.notSupportedChartType',
+  training: 'chartScaleCompare.compare.notSupportedTraining',
+}
+
+type UnsupportedReason = keyof typeof COMPARE_UNSUPPORTED_REASON_KEYS
+
+interface CompareTarget {
+  chartIndex: number
+  mainSymbol: StockInfo | null
+  maxSymbols?: number
+}
+
+export function compareUnsupportedReason(state: AppState, timeframe: string, chartIndex: number): UnsupportedReason | null {
+  if (timeframe === 'intraday') return 'view'
+  if (isDerivedChartType(state.chartSettings.chartType)) return 'chartType'
+  return state.replayTrainingMode && state.replayChartIndex === chartIndex ? 'training' : null
+}
+
+export function useCompareUnsupportedReason(timeframe: string, chartIndex: number): UnsupportedReason | null {
+  return useAppStore((state) => compareUnsupportedReason(state, timeframe, chartIndex))
+}
+
+/** Returns the function that adds an instrument to a chart. It tells the user when it refuses one. */
+export function useAddCompareSymbol({ chartIndex, mainSymbol, maxSymbols = MAX_COMPARE_SYMBOLS }: CompareTarget) {
+  return (symbol: StockInfo) => {
+    if (isSameInstrument(symbol, mainSymbol)) {
+      queuedToast.warning(t('chartScaleCompare.compare.sameAsMain', { name: symbol.name || symbol.code }))
+      return 'same-as-main'
+    }
+    const result = compareSymbolsStore.getState().add(chartIndex, symbol, maxSymbols)
+    if (result === 'full') queuedToast.warning(t('chartScaleCompare.compare.limitReached', { max: maxSymbols }))
+    return result
+  }
+}

@@ -1,0 +1,145 @@
+import { Eye, EyeOff, Settings, X } from 'lucide-react'
+import { useState, type MouseEvent } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
+import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useHostedChart } from '#chart/host/HostedChart.ts'
+import { ChartLegendStore } from './ChartLegendStore.ts'
+import { useStatusLine, type LegendItem } from './legendSources.ts'
+
+interface RowActionProps {
+  icon: Glyph
+  tooltip: string
+  label: string
+  isPressed?: boolean
+  onClick: (event: MouseEvent<HTMLElement>) => void
+}
+
+export function ActiveIndicatorRow({ item }: { item: LegendItem }) {
+  const { t } = useI18n()
+  const { name, visible, onToggleVisibility, onSettings, onRemove } = item
+  return (
+    <div className="legend-row" role="group" aria-label={name} data-hidden={!visible || undefined}>
+      <Name item={item} />
+      {visible && <Values item={item} />}
+      <span className="legend-row__actions">
+        {onToggleVisibility && (
+          <RowAction
+            icon={visible ? Eye : EyeOff}
+            tooltip={t(visible ? 'chartUi.common.hide' : 'chartUi.common.show')}
+            label={t(visible ? 'chartUi.indicator.hideItem' : 'chartUi.indicator.showItem', { name })}
+            isPressed={visible}
+            onClick={() => onToggleVisibility()}
+          />
+        )}
+        {onSettings && (
+          <RowAction
+            icon={Settings}
+            tooltip={t('chartUi.common.settings')}
+            label={t('chartUi.indicator.itemSettingsAria', { name })}
+            onClick={(event) => onSettings(event.currentTarget)}
+          />
+        )}
+        {onRemove && (
+          <RowAction
+            icon={X}
+            tooltip={t('chartUi.common.remove')}
+            label={t('chartUi.indicator.removeAria', { name })}
+            onClick={() => onRemove()}
+          />
+        )}
+      </span>
+    </div>
+  )
+}
+
+export function RowAction({ icon, tooltip, label, isPressed, onClick }: RowActionProps) {
+  return (
+    <Tooltip content={tooltip}>
+      <IconButton
+        className="legend-action"
+        size="xs"
+        icon={<Icon icon={icon} size="sm" />}
+        aria-label={label}
+        aria-pressed={isPressed}
+        onClick={onClick}
+      />
+    </Tooltip>
+  )
+}
+
+/** A number that keeps the room of the longest text it has had, so that its neighbours stand still. */
+export function SteadyNumber({ text, color }: { text: string; color?: string }) {
+  const [longest, setLongest] = useState(text)
+  if (text.length > longest.length) setLongest(text)
+  return (
+    <span className="legend-number" data-longest={longest} style={{ color }}>
+      {text}
+    </span>
+  )
+}
+
+function Name({ item: { name, detail, icon, description = [], onSettings } }: { item: LegendItem }) {
+  const { t } = useI18n()
+  const lines = [onSettings ? t('chartUi.indicator.clickToConfigure', { name }) : name, ...description]
+  const content = (
+    <>
+      {icon}
+      <span>{detail ? `${name} ${detail}` : name}</span>
+    </>
+  )
+  return (
+    <Tooltip placement="bottom-start" delay={700} className="legend-tooltip" content={lines.join('\n')}>
+      {onSettings ? (
+        <button
+          type="button"
+          className="legend-row__name"
+          aria-label={t('chartUi.indicator.openSettingsAria', { name })}
+          onClick={(event) => onSettings(event.currentTarget)}
+        >
+          {content}
+        </button>
+      ) : (
+        // A tap gives it the focus, which shows the row's buttons.
+        <span className="legend-row__name" tabIndex={-1}>
+          {content}
+        </span>
+      )}
+    </Tooltip>
+  )
+}
+
+/** The only part of a row that renders when the pointer moves. */
+function Values({ item: { id, occurrence = 0, name } }: { item: LegendItem }) {
+  const { chartId } = useHostedChart()
+  const statusLine = useStatusLine(id)
+  const values = ChartLegendStore(
+    ({ snapshots }) => snapshots[chartId]?.items.filter((item) => item.id === id)[occurrence]?.values,
+  )
+  if (!values?.length) {
+    // An analysis has no entry in the snapshot, and no number is missing from its row.
+    const text = statusLine?.text ?? (values && MISSING_NUMBER)
+    return (
+      <span className="legend-row__values" data-strong={statusLine?.muted === false || undefined}>
+        {text}
+      </span>
+    )
+  }
+  return (
+    <span className="legend-row__values">
+      {values.map(({ key, label, displayValue, color }) => (
+        <span key={key} className="legend-row__pair">
+          {!echoesName(label, { id, name }) && <span>{label}</span>}
+          <SteadyNumber text={displayValue} color={color} />
+        </span>
+      ))}
+    </span>
+  )
+}
+
+/** Such a label is left out, or the row would read "RSI 14  RSI 55.20". */
+function echoesName(label: string, { id, name }: Pick<LegendItem, 'id' | 'name'>): boolean {
+  return label === name || id === `builtin_${label}`
+}

@@ -1,0 +1,110 @@
+import { ChevronDown, ChevronUp, Ellipsis, Plus } from 'lucide-react'
+import { Suspense, useRef, useState, type ComponentType } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useHostedChart } from '#chart/host/HostedChart.ts'
+import { ActiveIndicatorRow } from './ActiveIndicatorRow.tsx'
+import { legendParts } from './legendParts.ts'
+import type { LegendItem } from './legendSources.ts'
+
+/** CSS px. In a smaller chart the list would cover the bars, so it starts collapsed. */
+const ROOMY_CHART = { width: 520, height: 320 }
+
+/** The list in the price pane. Its header stands below the rows, so that it leaves no gap while it does not show. */
+export function ActiveIndicatorsPanel({ items }: { items: LegendItem[] }) {
+  const { t } = useI18n()
+  const { container } = useHostedChart().controller.getCanvasElements()
+  const { openPicker, TemplateBadge, Menu } = legendParts()
+  const [isCollapsed, setCollapsed] = useState(
+    () => container.clientWidth < ROOMY_CHART.width || container.clientHeight < ROOMY_CHART.height,
+  )
+  const hasItems = items.length > 0
+  const toggleLabel = t(isCollapsed ? 'chartUi.indicator.panelExpand' : 'chartUi.indicator.panelCollapse')
+  return (
+    <div
+      className="indicator-panel"
+      role="group"
+      aria-label={t('chartUi.indicator.title')}
+      data-state={!hasItems ? 'empty' : isCollapsed ? 'collapsed' : 'expanded'}
+    >
+      {hasItems && !isCollapsed && (
+        <div className="indicator-panel__rows">
+          {items.map((item, position) => (
+            <ActiveIndicatorRow key={keyOf(items, position)} item={item} />
+          ))}
+        </div>
+      )}
+      <div className="indicator-panel__header">
+        {hasItems && (
+          <Tooltip content={toggleLabel}>
+            <Button
+              variant="ghost"
+              size="xs"
+              icon={<Icon icon={isCollapsed ? ChevronDown : ChevronUp} size="sm" />}
+              aria-label={toggleLabel}
+              aria-expanded={!isCollapsed}
+              onClick={() => setCollapsed(!isCollapsed)}
+            >
+              {isCollapsed && items.length}
+            </Button>
+          </Tooltip>
+        )}
+        {!hasItems && openPicker && (
+          <Tooltip content={t('chartUi.indicator.addToChartHint')}>
+            <Button variant="ghost" size="xs" icon={<Icon icon={Plus} size="sm" />} onClick={() => openPicker()}>
+              {t('chartUi.indicator.addIndicator')}
+            </Button>
+          </Tooltip>
+        )}
+        <Suspense>{hasItems && TemplateBadge && <TemplateBadge />}</Suspense>
+        {Menu && <MenuButton Menu={Menu} />}
+      </div>
+    </div>
+  )
+}
+
+/** A row keeps its key, and so the focus, when it is hidden or when another row goes. */
+function keyOf(items: LegendItem[], position: number): string {
+  const { id } = items[position]!
+  return `${id}:${items.slice(0, position).filter((item) => item.id === id).length}`
+}
+
+function MenuButton({ Menu }: { Menu: ComponentType<{ onClose: () => void }> }) {
+  const { t } = useI18n()
+  const anchorRef = useRef<HTMLButtonElement>(null)
+  const [isOpen, setOpen] = useState(false)
+  const label = t('chartUi.indicator.panelMenu')
+  const close = () => setOpen(false)
+  return (
+    <>
+      <Tooltip content={label} disabled={isOpen}>
+        <IconButton
+          ref={anchorRef}
+          size="xs"
+          icon={<Icon icon={Ellipsis} size="sm" />}
+          aria-label={label}
+          aria-haspopup="dialog"
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+        />
+      </Tooltip>
+      <Suspense>
+        <DropdownPortal
+          anchorRef={anchorRef}
+          isOpen={isOpen}
+          onClose={close}
+          role="dialog"
+          className="ks-menu"
+          ariaLabel={label}
+          autoFocus
+        >
+          <Menu onClose={close} />
+        </DropdownPortal>
+      </Suspense>
+    </>
+  )
+}
