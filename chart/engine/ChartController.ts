@@ -113,6 +113,7 @@ export class ChartController extends Owner {
   readonly setHideBarCountdown = this.#setting('hideBarCountdown')
   readonly setSupportResistanceLines = this.#setting('supportResistanceLines')
   readonly setTrainingBlindState = this.#setting('trainingBlind')
+  readonly setSubPanelTitlesInDom = this.#setting('subPanelTitlesInDom')
   readonly setLegendRightInset = this.#setting('legendRightInset')
   readonly setPatternHighlightRange = this.#setting('patternHighlightRange')
 

@@ -35,7 +35,7 @@ export function useChartTheme(): ChartTheme {
   return theme
 }
 
-function readChartTheme(): ChartTheme {
+export function readChartTheme(): ChartTheme {
   const style = getComputedStyle(document.documentElement)
   const read = (name: string) => style.getPropertyValue(`--ks-ds-s-${name}`).trim() || 'currentColor'
   return {

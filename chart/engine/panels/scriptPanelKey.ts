@@ -1,5 +1,6 @@
 /** "Script_P2", or with the script's id between: "Script_<id>_P2". */
 const KEY_PREFIX = 'Script_'
+const PANEL_SCRIPT = /^Script_(.+)_P\d+$/
 const PANEL_NUMBER = /_P(\d+)$/
 
 /** How a script's output names its panel: by key or, lacking one, by number. */
@@ -14,6 +15,11 @@ export function scriptSubPanelKeyOf(scriptId: string, panel: number): string {
 
 export function isScriptSubPanelKey(type: string): boolean {
   return type.startsWith(KEY_PREFIX)
+}
+
+export function scriptIdOfPanelKey(key: string): string | undefined {
+  const id = PANEL_SCRIPT.exec(key)?.[1]
+  return id && decodeURIComponent(id)
 }
 
 /** Returns NaN when the key carries none. */

@@ -1,3 +1,5 @@
+import { compareUnsupportedReason } from '#chart/host/comparison/compareRules.ts'
+import { useCompareSymbols } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { lazyLayer, type ChartLayer } from './ChartLayer.ts'
 
 /** The host's own layers, from the bottom. Those of the features lie above them. */
@@ -6,6 +8,18 @@ export const HOST_LAYERS: readonly ChartLayer[] = [
     id: 'drawings',
     inCompact: true,
     Layer: lazyLayer(() => import('#chart/host/drawings/ChartDrawings.tsx'), 'ChartDrawings', 'configUi.drawing.title'),
+  },
+  {
+    id: 'comparisons',
+    inCompact: true,
+    when: ({ workspace, session, chartIndex }) => !compareUnsupportedReason(workspace, session.timeframe, chartIndex),
+    useIsNeeded: (chartIndex) => useCompareSymbols(chartIndex).length > 0,
+    Layer: lazyLayer(() => import('#chart/host/comparison/CompareSeries.ts'), 'CompareSeries', 'chartScaleCompare.compare.title'),
+  },
+  {
+    id: 'legend',
+    when: ({ showsLegend, session }) => showsLegend && session.candles.length > 0,
+    Layer: lazyLayer(() => import('#chart/host/legend/ChartOverlayTop.tsx'), 'ChartOverlayTop', 'chartUi.indicator.title'),
   },
   {
     id: 'context-menu',

@@ -1,6 +1,8 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { LEGEND } from '#chart/engine/legend/legendRow.ts'
 import { CompareLegend } from '#chart/host/comparison/CompareLegend.tsx'
+import { compareSymbolsStore } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { useChartSession, useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { ActiveIndicatorRow } from './ActiveIndicatorRow.tsx'
@@ -12,6 +14,8 @@ import { useContributedItems, type LegendItem } from './legendSources.ts'
 import { VolumeSettingsPopover } from './VolumeSettingsPopover.tsx'
 import './legend.css'
 
+const ENGINE_ROW_PX = LEGEND.rowHeight + LEGEND.rowGap
+
 /** The legend of everything that a chart shows besides its bars: a list in the price pane, and a title in each panel. */
 export function ChartOverlayTop() {
   const chart = useHostedChart()
@@ -22,6 +26,7 @@ export function ChartOverlayTop() {
   const items = useItems(chart)
   // On a phone the engine draws the panels' titles and the comparisons itself.
   const { mobile } = chart.controller.getContext()
+  const engineRows = compareSymbolsStore(({ statuses }) => (mobile ? Object.keys(statuses[chart.chartIndex] ?? {}).length : 0))
   useLegendTopInset(chart, columnRef)
   if (isVolumeOpen && !showVolume) setVolumeOpen(false)
 
@@ -31,7 +36,7 @@ export function ChartOverlayTop() {
   })
   return (
     <>
-      <div ref={columnRef} className="chart-legend" data-phone={mobile || undefined}>
+      <div ref={columnRef} className="chart-legend" style={{ marginTop: engineRows * ENGINE_ROW_PX }}>
         {!mobile && <CompareLegend />}
         <ActiveIndicatorsPanel items={items.filter(({ category, visible }) => category === 'overlay' || !visible)} />
       </div>
@@ -41,6 +46,7 @@ export function ChartOverlayTop() {
   )
 }
 
+/** The hooks whose results are not used name what `indicatorItems` reads. */
 function useItems(chart: HostedChart): LegendItem[] {
   useI18n()
   useAppStore((state) => state.indicators)

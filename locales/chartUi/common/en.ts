@@ -5,4 +5,8 @@ export default {
   cancel: 'Cancel',
   save: 'Save',
   close: 'Close',
+  hide: "Hide",
+  show: "Show",
+  remove: "Remove",
+  settings: "Settings",
 }

@@ -1,0 +1,5 @@
+export default {
+  title: "Volume settings",
+  ma: "Moving average",
+  period: "Period",
+}
