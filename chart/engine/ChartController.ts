@@ -73,6 +73,7 @@ export class ChartController extends Owner {
   readonly setComparisonSeries = this.#data('setComparisonSeries')
   readonly hasComparisonSeries = this.#data('hasComparisonSeries')
 
+  readonly navigate = this.#navigation('navigate')
   readonly zoomByDelta = this.#navigation('zoomByDelta')
   readonly syncZoomPercent = this.#navigation('notifyZoom')
   readonly resetView = this.#navigation('resetView')

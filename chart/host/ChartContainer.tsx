@@ -2,6 +2,7 @@ import { useRef, type CSSProperties, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useChanLunToggleEvents, useChartNavigationEvents } from './commands/useChartNavigationEvents.ts'
 import { useChartController } from './controller/useChartController.ts'
 import { HostedChartContext, useHostedChart } from './HostedChart.ts'
 import { ChartFeatureLayer } from './layers/ChartFeatureLayer.tsx'
@@ -46,7 +47,7 @@ export function ChartContainer({
       <div ref={containerRef} className="chart-container__canvases" />
       {chart && (
         <HostedChartContext value={chart}>
-          <ChartStage>
+          <ChartStage isActive={isActive}>
             <PriceScaleCorner />
             <ChartLoadOverlay />
             <ChartNotices />
@@ -62,9 +63,11 @@ export function ChartContainer({
 }
 
 /** Runs the chart's feeds, and tells the elements over it where the price axis and the panels begin. */
-function ChartStage({ children }: { children: ReactNode }) {
+function ChartStage({ isActive, children }: { isActive: boolean; children: ReactNode }) {
   const chart = useHostedChart()
   useChartSessionSync(chart)
+  useChartNavigationEvents(chart, isActive)
+  useChanLunToggleEvents(chart)
   const insetRight = useStore(chart.status, (status) => status.insetRight)
   const insetBottom = useStore(chart.status, (status) => status.insetBottom)
   const insets = { '--chart-inset-right': `${insetRight}px`, '--chart-inset-bottom': `${insetBottom}px` }

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { ChartContainer } from '#chart/host/ChartContainer.tsx'
+import { IntradayChart, useIntradaySymbol } from '#chart/host/intraday/IntradayChart.tsx'
 import { ChartTimeframeSelector } from '#chart/host/timeframe/ChartTimeframeSelector.tsx'
 import { unsupportedTimeframesOf } from '#market-data/instruments/isTimeframeSupported.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -10,11 +11,16 @@ import './ChartOnlySurface.css'
 /** The main chart, filling the page below one line that says what it shows. */
 export function ChartOnlySurface() {
   const { t } = useI18n()
+  const intradaySymbol = useIntradaySymbol(0)
   return (
     <div className="chart-only">
       <ChartOnlyBar />
       <main id="main-chart" aria-label={t('shellUi.chartOnly.chartArea')}>
-        <ChartContainer isActive useWorker showsLegend={false} />
+        {intradaySymbol ? (
+          <IntradayChart symbol={intradaySymbol} isActive />
+        ) : (
+          <ChartContainer isActive useWorker showsLegend={false} />
+        )}
       </main>
     </div>
   )
@@ -23,8 +29,7 @@ export function ChartOnlySurface() {
 function ChartOnlyBar() {
   const symbol = useAppStore((state) => state.currentSymbol)
   const timeframe = useAppStore((state) => state.timeframe)
-  // The intraday line is a view of its own, which a chart of bars cannot show.
-  const unsupported = useMemo(() => new Set(['intraday', ...unsupportedTimeframesOf(symbol)]), [symbol])
+  const unsupported = useMemo(() => unsupportedTimeframesOf(symbol), [symbol])
   const code = symbol?.displaySymbol ?? symbol?.code
   return (
     <header className="chart-only__bar">

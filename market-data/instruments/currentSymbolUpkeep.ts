@@ -133,7 +133,7 @@ export function instrumentBindingFingerprint(bindings: readonly ProviderBinding[
 }
 
 /** An instrument that the catalogue cannot name is not thereby delisted, and must not end the search for an active one. */
-const lookupCatalogStatus: StatusLookup = async (symbol, signal) => {
+export const lookupCatalogStatus: StatusLookup = async (symbol, signal) => {
   if (isExternalFeedSymbol(symbol)) return 'unknown'
   try {
     return (await resolveInstrumentStatus(symbol, undefined, signal)).status

@@ -5,6 +5,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ChartContainer } from '#chart/host/ChartContainer.tsx'
+import { IntradayChart, useIntradaySymbol } from '#chart/host/intraday/IntradayChart.tsx'
 import { ChartTimeframeSelector } from '#chart/host/timeframe/ChartTimeframeSelector.tsx'
 import { BrandWatermark, ChartCellWatermark } from '#chart/host/watermark/watermarks.tsx'
 import { unsupportedTimeframesOf } from '#market-data/instruments/isTimeframeSupported.ts'
@@ -13,6 +14,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
+import { isTimeframeAvailable } from '#workbench/toolbar/timeframes/timeframeCommands.ts'
 import { requestStockPicker } from './requestStockPicker.ts'
 
 interface ChartCellProps {
@@ -27,6 +29,7 @@ export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isAct
   const { t } = useI18n()
   const isOneOfSeveral = chartCount > 1
   const hasSymbol = useAppStore((state) => chartCellSymbol(state, chartIndex) !== null)
+  const intradaySymbol = useIntradaySymbol(chartIndex)
   const choice = {
     role: 'group',
     'aria-label': t('shellUi.chartGrid.cellLabel', { index: chartIndex + 1 }),
@@ -39,11 +42,15 @@ export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isAct
       {isOneOfSeveral && hasSymbol && <IdentityHeader chartIndex={chartIndex} />}
       <div className="chart-cell__chart">
         <PaneErrorBoundary pane={chartIdOf(chartIndex)}>
-          <ChartContainer chartIndex={chartIndex} isActive={isActive} useWorker={chartIndex === 0}>
-            <ChartCellWatermark />
-            {chartIndex >= chartCount - 1 && <BrandWatermark chartCount={chartCount} />}
-            {!hasSymbol && <EmptyCell chartIndex={chartIndex} />}
-          </ChartContainer>
+          {intradaySymbol ? (
+            <IntradayChart symbol={intradaySymbol} chartIndex={chartIndex} isActive={isActive} />
+          ) : (
+            <ChartContainer chartIndex={chartIndex} isActive={isActive} useWorker={chartIndex === 0}>
+              <ChartCellWatermark />
+              {chartIndex >= chartCount - 1 && <BrandWatermark chartCount={chartCount} />}
+              {!hasSymbol && <EmptyCell chartIndex={chartIndex} />}
+            </ChartContainer>
+          )}
         </PaneErrorBoundary>
       </div>
     </div>
@@ -54,7 +61,11 @@ function IdentityHeader({ chartIndex }: { chartIndex: number }) {
   const { t } = useI18n()
   const symbol = useAppStore((state) => chartCellSymbol(state, chartIndex))
   const timeframe = useAppStore((state) => chartTimeframeOf(state, chartIndex))
-  const unsupported = useMemo(() => new Set(['intraday', ...unsupportedTimeframesOf(symbol)]), [symbol])
+  const hasIntraday = useAppStore(() => isTimeframeAvailable(symbol, 'intraday'))
+  const unsupported = useMemo(
+    () => new Set([...unsupportedTimeframesOf(symbol), ...(hasIntraday ? [] : ['intraday'])]),
+    [symbol, hasIntraday],
+  )
   if (!symbol) return null
   const { title, subtitle } = instrumentTitle(symbol)
   return (

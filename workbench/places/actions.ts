@@ -5,12 +5,14 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { requestStockPicker } from '#workbench/grid/requestStockPicker.ts'
 import { toggleFullscreen } from '#workbench/toolbar/fullscreen.ts'
-import { cycleTimeframe } from '#workbench/toolbar/timeframes/timeframeCommands.ts'
+import { handleReplayRequest } from '#workbench/toolbar/replayCommands.ts'
+import { cycleTimeframe, toggleIntraday } from '#workbench/toolbar/timeframes/timeframeCommands.ts'
 import type { ActionRow } from './rows.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
     'shortcut-help:open': undefined
+    'open-replay': undefined
   }
 }
 
@@ -26,6 +28,8 @@ export const ACTIONS: readonly ActionRow[] = [
   { shortcutId: 'OPEN_INDICATOR_PICKER', run: openIndicatorPicker },
   { shortcutId: 'OPEN_INDICATOR_PICKER_ALT', run: openIndicatorPicker },
   { shortcutId: 'CYCLE_TIMEFRAME_F8', run: cycleTimeframe },
+  { shortcutId: 'TOGGLE_INTRADAY_CANDLE', run: toggleIntraday },
+  { event: 'open-replay', run: handleReplayRequest },
   { shortcutId: 'CHART_TYPE_CANDLE', run: () => useAppStore.getState().updateChartSettings({ chartType: 'candle' }) },
   { shortcutId: 'TOGGLE_FULLSCREEN', run: () => void toggleFullscreen() },
 ]

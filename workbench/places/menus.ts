@@ -5,6 +5,7 @@ import type { AnalysisRow, MenuItemRow } from './rows.ts'
 export const RESEARCH_MENU: readonly AnalysisRow[] = [
   {
     id: 'vp',
+    feature: 'advanced.volume_profile',
     indicatorType: 'VOLUME_PROFILE',
     labelKey: 'toolbar.moreMenu.volumeProfileLabel',
     descriptionKey: 'toolbar.moreMenu.volumeProfile',

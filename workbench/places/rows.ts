@@ -1,6 +1,7 @@
 /** The shapes of the rows by which a screen joins the workbench. The tables stand beside this file, one for each place. */
 import type { ComponentType, ReactNode } from 'react'
 import type { Glyph } from '#app/kit/button/Icon.tsx'
+import type { ChartFeatureKey } from '#packages/core/chart/chartUiFeatures.ts'
 import type { PageEvents } from '#services/events/pageEvents.ts'
 import type { ShortcutId } from '#state/shortcuts/shortcutTable.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
@@ -16,6 +17,8 @@ export interface Situation {
 
 export interface Row {
   id: string
+  /** The row shows only while this feature is on. */
+  feature?: ChartFeatureKey
   /** The row shows only while this holds. It is asked at every change of the workspace, so it should only read fields. */
   when?: (situation: Situation) => boolean
 }

@@ -1,8 +1,10 @@
-import { ChartCandlestick, ChartLine, CodeXml, LayoutGrid, Pencil, SlidersHorizontal, Telescope } from 'lucide-react'
+import { ChartCandlestick, ChartLine, CodeXml, GitCompareArrows, LayoutGrid, Pencil, Rewind, SlidersHorizontal, Telescope } from 'lucide-react'
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { useChartTypeFace } from '#workbench/toolbar/chartTypes.tsx'
+import { useCompareFace } from '#workbench/toolbar/compare/useCompareFace.ts'
 import { InstrumentButton } from '#workbench/toolbar/InstrumentButton.tsx'
 import { useLayoutFace } from '#workbench/toolbar/layoutLabel.ts'
+import { toggleReplay, useReplayFace } from '#workbench/toolbar/replayCommands.ts'
 import { PinnedTimeframes } from '#workbench/toolbar/timeframes/PinnedTimeframes.tsx'
 import { lazyScreen } from './lazyScreen.tsx'
 import { STRATEGY_MENU } from './menus.ts'
@@ -26,10 +28,17 @@ export const TOOLBAR_GROUPS: readonly { id: string; labelKey?: string }[] = [
 ]
 
 export const TOOLBAR: readonly ControlRow[] = [
-  { id: 'instrument', group: 'instrument', narrow: 'headline', Control: InstrumentButton },
-  { id: 'timeframes', group: 'timeframes', narrow: 'top', Control: PinnedTimeframes },
+  {
+    id: 'instrument',
+    feature: 'header.symbol_search',
+    group: 'instrument',
+    narrow: 'headline',
+    Control: InstrumentButton,
+  },
+  { id: 'timeframes', feature: 'header.resolutions', group: 'timeframes', narrow: 'top', Control: PinnedTimeframes },
   {
     id: 'chart-type',
+    feature: 'header.chart_type',
     group: 'chart',
     labelKey: 'toolbar.chartTypes.title',
     icon: ChartCandlestick,
@@ -44,6 +53,7 @@ export const TOOLBAR: readonly ControlRow[] = [
   },
   {
     id: 'indicators',
+    feature: 'header.indicators',
     group: 'chart',
     narrow: 'top',
     labelKey: 'toolbar.topbar.indicatorPanel',
@@ -74,7 +84,22 @@ export const TOOLBAR: readonly ControlRow[] = [
     openEvent: 'advanced-indicators:open-menu',
   },
   {
+    id: 'compare',
+    group: 'chart',
+    labelKey: 'chartScaleCompare.compare.title',
+    icon: GitCompareArrows,
+    showsLabel: true,
+    useFace: useCompareFace,
+    menuRole: 'dialog',
+    menu: lazyScreen(
+      () => import('#workbench/toolbar/compare/ComparePopover.tsx'),
+      'ComparePopover',
+      'chartScaleCompare.compare.title',
+    ),
+  },
+  {
     id: 'strategy',
+    feature: 'advanced.pine_script',
     group: 'chart',
     when: () => STRATEGY_MENU.length > 0,
     labelKey: 'toolbar.topbar.strategyLabel',
@@ -91,6 +116,16 @@ export const TOOLBAR: readonly ControlRow[] = [
       'toolbar.topbar.strategyLabel',
     ),
     placement: 'bottom-end',
+  },
+  {
+    id: 'replay',
+    group: 'replay',
+    feature: 'header.replay',
+    labelKey: 'chartUi.replay.title',
+    icon: Rewind,
+    showsLabel: true,
+    useFace: useReplayFace,
+    run: toggleReplay,
   },
   {
     id: 'layout',
@@ -112,6 +147,7 @@ export const TOOLBAR: readonly ControlRow[] = [
   },
   {
     id: 'drawing-tools',
+    feature: 'sidebar.drawings',
     group: 'canvas',
     narrow: 'top',
     when: ({ isNarrow }) => isNarrow,
@@ -126,6 +162,7 @@ export const TOOLBAR: readonly ControlRow[] = [
   },
   {
     id: 'display',
+    feature: 'header.settings',
     group: 'canvas',
     narrow: 'top',
     labelKey: 'configUi.toolbarMore.chartSettingsLabel',

@@ -1,5 +1,6 @@
 import { createContext, use } from 'react'
 import { useShallow } from 'zustand/react/shallow'
+import { isChartFeatureOn } from '#packages/core/chart/chartUiFeatures.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { Row } from './rows.ts'
@@ -16,6 +17,10 @@ export function useShownRows<Shown extends Row>(rows: readonly Shown[]): Shown[]
   const isSignedIn = useAuthStore((state) => state.isLoggedIn && state.user !== null)
   const isNarrow = useIsNarrow()
   return useAppStore(
-    useShallow((workspace) => rows.filter(({ when }) => when?.({ workspace, isSignedIn, isNarrow }) ?? true)),
+    useShallow((workspace) =>
+      rows.filter(
+        ({ feature, when }) => isChartFeatureOn(feature) && (when?.({ workspace, isSignedIn, isNarrow }) ?? true),
+      ),
+    ),
   )
 }

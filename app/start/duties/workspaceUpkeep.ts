@@ -45,8 +45,10 @@ export function startWorkspaceUpkeep(query = chartOnlyQuery): Release {
   return releaseAll(
     useAuthStore.subscribe(follow),
     useAppStore.subscribe(follow),
-    useAppStore.subscribe(({ timeframe }, before) => {
-      if (timeframe !== before.timeframe && useFirstSymbolStore.getState().isDone) coerceWorkspaceTimeframes()
+    useAppStore.subscribe(({ timeframe, currentSymbol }, before) => {
+      const mayBeLacking =
+        timeframe !== before.timeframe || (timeframe === 'intraday' && currentSymbol !== before.currentSymbol)
+      if (mayBeLacking && useFirstSymbolStore.getState().isDone) coerceWorkspaceTimeframes()
     }),
     () => opening?.abort(),
   )

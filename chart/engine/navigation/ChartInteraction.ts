@@ -212,6 +212,14 @@ export class ChartInteraction extends Owner {
     this.flash.clear()
   }
 
+  /** Moves the view and reports it. It stops any coasting first, which would carry the chart away from its target. */
+  navigate(move: (viewport: ChartViewport) => void): void {
+    if (this.lastIndex < 0) return
+    this.context.viewport.stopInertia()
+    move(this.context.viewport)
+    this.showViewChange()
+  }
+
   private get lastIndex(): number {
     return this.context.viewport.getAllCandles().length - 1
   }
@@ -220,14 +228,6 @@ export class ChartInteraction extends Owner {
     this.isExternalMove = true
     this.navigate(move)
     this.isExternalMove = false
-  }
-
-  /** Moves the view and reports it. It stops any coasting first, which would carry the chart away from its target. */
-  private navigate(move: (viewport: ChartViewport) => void): void {
-    if (this.lastIndex < 0) return
-    this.context.viewport.stopInertia()
-    move(this.context.viewport)
-    this.showViewChange()
   }
 }
 

@@ -44,7 +44,13 @@ export function CompareLegend() {
 }
 
 /** The buttons of one comparison, in the legend and in the list of the popover. */
-export function CompareActions({ chartIndex, entry: { id, symbol, hidden } }: { chartIndex: number; entry: CompareEntry }) {
+export function CompareActions({
+  chartIndex,
+  entry: { id, symbol, hidden },
+}: {
+  chartIndex: number
+  entry: CompareEntry
+}) {
   const { t } = useI18n()
   const name = instrumentTitle(symbol).title
   return (
@@ -71,7 +77,8 @@ function CompareValue({ entry, status, color }: { entry: CompareEntry; status: C
   const { chartId } = useHostedChart()
   const value = ChartLegendStore((state) => state.snapshots[chartId]?.comparisons?.find(({ id }) => id === entry.id))
   if (status === 'error') return <span>{t('chartScaleCompare.compare.loadFailed')}</span>
-  if (!value?.close) return <span>{status === 'loading' ? t('chartScaleCompare.compare.loading') : MISSING_NUMBER}</span>
+  if (!value?.close)
+    return <span>{status === 'loading' ? t('chartScaleCompare.compare.loading') : MISSING_NUMBER}</span>
   return (
     <span className="legend-row__values">
       <SteadyNumber text={formatInstrumentPrice(value.close, entry.symbol.market, entry.symbol.code)} color={color} />

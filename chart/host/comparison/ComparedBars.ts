@@ -86,7 +86,10 @@ export class ComparedBars extends Owner {
   private async read(options: { forceRefresh?: boolean; requestReason: string }): Promise<Candle[]> {
     const { symbol, timeframe, requests } = this
     try {
-      return await getKlineService().getCandles(symbol, timeframe, requests.signal, { requestPriority: 'low', ...options })
+      return await getKlineService().getCandles(symbol, timeframe, requests.signal, {
+        requestPriority: 'low',
+        ...options,
+      })
     } catch (error) {
       if (!this.isDisposed) log.info(`The bars of ${symbol.code} could not be read.`, error)
       return []

@@ -22,7 +22,11 @@ interface CompareTarget {
   maxSymbols?: number
 }
 
-export function compareUnsupportedReason(state: AppState, timeframe: string, chartIndex: number): UnsupportedReason | null {
+export function compareUnsupportedReason(
+  state: AppState,
+  timeframe: string,
+  chartIndex: number,
+): UnsupportedReason | null {
   if (timeframe === 'intraday') return 'view'
   if (isDerivedChartType(state.chartSettings.chartType)) return 'chartType'
   return state.replayTrainingMode && state.replayChartIndex === chartIndex ? 'training' : null

@@ -47,7 +47,11 @@ export const compareSymbolsStore = create<CompareState>()((set, get) => {
       write(chartIndex, [...list, { id: canonicalSymbolKey(symbol), symbol, color: freeColor(list), hidden: false }])
       return 'added'
     },
-    remove: (chartIndex, id) => write(chartIndex, compareSymbolsOf(chartIndex).filter((entry) => entry.id !== id)),
+    remove: (chartIndex, id) =>
+      write(
+        chartIndex,
+        compareSymbolsOf(chartIndex).filter((entry) => entry.id !== id),
+      ),
     toggleHidden: (chartIndex, id) =>
       write(
         chartIndex,

@@ -35,6 +35,7 @@ const log = createLogger('ChartHistory')
  */
 export class HistoryPaging extends Owner {
   private request: AbortController | undefined
+  private page: Promise<void> | undefined
   private seriesKey = ''
   private barsAddedDuringPan = 0
 
@@ -59,8 +60,14 @@ export class HistoryPaging extends Owner {
     if (activeChartIndex !== chartIndex && !chartSyncEnabled) return false
     // While the series is read again, the bars on the chart may still be those of the price adjustment before.
     if (!symbol || !candles[0] || loading) return false
-    void this.loadPage(symbol, candles[0].time)
+    this.page = this.loadPage(symbol, candles[0].time)
     return true
+  }
+
+  /** Resolves when the page before the first bar has arrived or failed, and at once when none can be asked for. */
+  async nextPage(): Promise<void> {
+    this.loadMore()
+    await this.page
   }
 
   /** The analyses are computed again once, for all the pages that arrived during a drag. */

@@ -14,12 +14,44 @@ export const HOST_LAYERS: readonly ChartLayer[] = [
     inCompact: true,
     when: ({ workspace, session, chartIndex }) => !compareUnsupportedReason(workspace, session.timeframe, chartIndex),
     useIsNeeded: (chartIndex) => useCompareSymbols(chartIndex).length > 0,
-    Layer: lazyLayer(() => import('#chart/host/comparison/CompareSeries.ts'), 'CompareSeries', 'chartScaleCompare.compare.title'),
+    Layer: lazyLayer(
+      () => import('#chart/host/comparison/CompareSeries.ts'),
+      'CompareSeries',
+      'chartScaleCompare.compare.title',
+    ),
   },
   {
     id: 'legend',
     when: ({ showsLegend, session }) => showsLegend && session.candles.length > 0,
-    Layer: lazyLayer(() => import('#chart/host/legend/ChartOverlayTop.tsx'), 'ChartOverlayTop', 'chartUi.indicator.title'),
+    Layer: lazyLayer(
+      () => import('#chart/host/legend/ChartOverlayTop.tsx'),
+      'ChartOverlayTop',
+      'chartUi.indicator.title',
+    ),
+  },
+  {
+    id: 'agent-drawings',
+    inCompact: true,
+    Layer: lazyLayer(() => import('#chart/host/commands/AiChartLayer.ts'), 'AiChartLayer', 'configUi.drawing.title'),
+  },
+  {
+    id: 'drawing-notices',
+    inCompact: true,
+    when: ({ status, replay }) => status.drawings !== null && replay !== 'selecting',
+    Layer: lazyLayer(
+      () => import('#chart/host/notices/DrawingNotices.tsx'),
+      'DrawingNotices',
+      'configUi.drawing.title',
+    ),
+  },
+  {
+    id: 'replay',
+    when: ({ replay }) => replay !== 'live',
+    Layer: lazyLayer(
+      () => import('#chart/host/replay/ReplayTrainingHost.tsx'),
+      'ReplayTrainingHost',
+      'chartUi.replay.title',
+    ),
   },
   {
     id: 'context-menu',

@@ -81,13 +81,13 @@ export function SteadyNumber({ text, color }: { text: string; color?: string }) 
   )
 }
 
-function Name({ item: { name, detail, icon, description = [], onSettings } }: { item: LegendItem }) {
+function Name({ item: { name, shortName = name, icon, description = [], onSettings } }: { item: LegendItem }) {
   const { t } = useI18n()
   const lines = [onSettings ? t('chartUi.indicator.clickToConfigure', { name }) : name, ...description]
   const content = (
     <>
       {icon}
-      <span>{detail ? `${name} ${detail}` : name}</span>
+      <span>{shortName}</span>
     </>
   )
   return (
@@ -131,7 +131,7 @@ function Values({ item: { id, occurrence = 0, name } }: { item: LegendItem }) {
     <span className="legend-row__values">
       {values.map(({ key, label, displayValue, color }) => (
         <span key={key} className="legend-row__pair">
-          {!echoesName(label, { id, name }) && <span>{label}</span>}
+          <span>{withoutEcho(label, { id, name })}</span>
           <SteadyNumber text={displayValue} color={color} />
         </span>
       ))}
@@ -139,7 +139,8 @@ function Values({ item: { id, occurrence = 0, name } }: { item: LegendItem }) {
   )
 }
 
-/** Such a label is left out, or the row would read "RSI 14  RSI 55.20". */
-function echoesName(label: string, { id, name }: Pick<LegendItem, 'id' | 'name'>): boolean {
-  return label === name || id === `builtin_${label}`
+/** A label does not repeat its row's name, or the rows would read "RSI 14  RSI 55.20" and "MA  MA5 12.40". */
+function withoutEcho(label: string, { id, name }: Pick<LegendItem, 'id' | 'name'>): string {
+  const [, word, period] = /^(.*?)(\d*)$/s.exec(label)!
+  return word === name || id === `builtin_${word}` ? period! : label
 }

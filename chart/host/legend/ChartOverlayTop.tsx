@@ -20,28 +20,26 @@ const ENGINE_ROW_PX = LEGEND.rowHeight + LEGEND.rowGap
 export function ChartOverlayTop() {
   const chart = useHostedChart()
   const columnRef = useRef<HTMLDivElement>(null)
-  const volumeAnchor = useRef<HTMLElement>(null)
-  const [isVolumeOpen, setVolumeOpen] = useState(false)
+  const [volumeAnchor, setVolumeAnchor] = useState<HTMLElement | null>(null)
+  const anchorRef = useMemo(() => ({ current: volumeAnchor }), [volumeAnchor])
   const showVolume = useAppStore((state) => state.chartSettings.showVolume)
   const items = useItems(chart)
   // On a phone the engine draws the panels' titles and the comparisons itself.
   const { mobile } = chart.controller.getContext()
-  const engineRows = compareSymbolsStore(({ statuses }) => (mobile ? Object.keys(statuses[chart.chartIndex] ?? {}).length : 0))
+  const engineRows = compareSymbolsStore(({ statuses }) =>
+    mobile ? Object.keys(statuses[chart.chartIndex] ?? {}).length : 0,
+  )
   useLegendTopInset(chart, columnRef)
-  if (isVolumeOpen && !showVolume) setVolumeOpen(false)
+  if (volumeAnchor && !showVolume) setVolumeAnchor(null)
 
-  const volume = volumeItem((anchor) => {
-    volumeAnchor.current = anchor
-    setVolumeOpen(true)
-  })
   return (
     <>
       <div ref={columnRef} className="chart-legend" style={{ marginTop: engineRows * ENGINE_ROW_PX }}>
         {!mobile && <CompareLegend />}
         <ActiveIndicatorsPanel items={items.filter(({ category, visible }) => category === 'overlay' || !visible)} />
       </div>
-      {!mobile && <PanelTitles items={[volume, ...items]} />}
-      <VolumeSettingsPopover anchorRef={volumeAnchor} isOpen={isVolumeOpen} onClose={() => setVolumeOpen(false)} />
+      {!mobile && <PanelTitles items={[volumeItem(setVolumeAnchor), ...items]} />}
+      <VolumeSettingsPopover anchorRef={anchorRef} isOpen={!!volumeAnchor} onClose={() => setVolumeAnchor(null)} />
     </>
   )
 }
@@ -59,7 +57,9 @@ function PanelTitles({ items }: { items: LegendItem[] }) {
   const layout = ChartLegendStore((state) => state.subPanelLayouts[chart.chartId])
   const rows = useMemo(() => panelItems(layout ?? [], items), [layout, items])
   useLayoutEffect(() => {
-    const setInDom = (isInDom: boolean) => void (chart.isDisposed || chart.controller.setSubPanelTitlesInDom(isInDom))
+    const setInDom = (isInDom: boolean) => {
+ if (!chart.isDisposed) chart.controller.setSubPanelTitlesInDom(isInDom)
+}
     setInDom(true)
     return () => setInDom(false)
   }, [chart])

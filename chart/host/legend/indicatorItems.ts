@@ -16,6 +16,8 @@ import { renderResearchToolIcon } from './renderResearchToolIcon.tsx'
 
 /** More parameters than these would push the values out of sight. */
 const MAX_SHOWN_PARAMS = 4
+/** Traders know these indicators by their type. A longer type is only an identifier. */
+const ABBREVIATION = /^[A-Z]{2,5}$/
 
 const workspace = useAppStore.getState
 
@@ -62,16 +64,11 @@ function legendIdOfPanel(type: string): string {
 function indicatorItem({ type, params, visible = true, origin }: IndicatorConfig, chartIndex: number): LegendItem {
   const isAdvanced = isAdvancedIndicatorType(type)
   const texts = INDICATOR_INFO_TEXTS.get(type)
-  const shownParams = isAdvanced ? [] : (getIndicatorMeta(type)?.paramsMeta.filter(({ advanced }) => !advanced) ?? [])
+  const name = localizedIndicatorName(type)
   return {
     id: `builtin_${type}`,
-    name: localizedIndicatorName(type),
-    // A list of periods is told by the labels of the values.
-    detail: shownParams
-      .map(({ key }) => params[key])
-      .filter((value) => typeof value === 'number')
-      .slice(0, MAX_SHOWN_PARAMS)
-      .join(' '),
+    name,
+    shortName: isAdvanced ? name : [ABBREVIATION.test(type) ? type : name, ...shownParams(type, params)].join(' '),
     icon: renderResearchToolIcon(type),
     description: texts && [texts.brief, texts.usage],
     category: isAdvanced || OVERLAY_INDICATOR_TYPE_SET.has(type) ? 'overlay' : 'sub',
@@ -80,6 +77,15 @@ function indicatorItem({ type, params, visible = true, origin }: IndicatorConfig
     onSettings: settingsActionOf(type, chartIndex),
     onRemove: () => workspace().removeIndicator(type, undefined, origin?.layerId),
   }
+}
+
+/** A list of periods is left out, because the labels of the values tell it. */
+function shownParams(type: string, params: IndicatorConfig['params']): number[] {
+  const offered = getIndicatorMeta(type)?.paramsMeta.filter(({ advanced }) => !advanced) ?? []
+  return offered
+    .map(({ key }) => params[key])
+    .filter((value) => typeof value === 'number')
+    .slice(0, MAX_SHOWN_PARAMS)
 }
 
 function settingsActionOf(type: string, chartIndex: number): (() => void) | undefined {

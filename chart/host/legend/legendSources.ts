@@ -16,8 +16,8 @@ export interface LegendItem {
   /** Counts the earlier items of the same id that the engine draws. */
   occurrence?: number
   name: string
-  /** The parameters, as in "12 26 9". */
-  detail?: string
+  /** What the row shows in place of the name, such as "MACD 12 26 9". */
+  shortName?: string
   icon?: ReactNode
   /** Sentences for the tooltip of its name. */
   description?: readonly string[]
@@ -57,6 +57,7 @@ export function useContributedItems(): LegendItem[] {
 export function useStatusLine(itemId: string): StatusLine | undefined {
   const { chartId } = useHostedChart()
   return useContributions(
-    ({ all }) => all.find((source) => source.chartId === chartId && source.statusLines?.[itemId])?.statusLines?.[itemId],
+    ({ all }) =>
+      all.find((source) => source.chartId === chartId && source.statusLines?.[itemId])?.statusLines?.[itemId],
   )
 }

@@ -24,4 +24,6 @@ export default {
   historyEarliest: 'History begins {boundary}',
   chanLunRecalculating: 'ChanLun · Recalculating…',
   chanLunExtended: 'ChanLun · Earlier bars included +{count}',
+  delisted: 'This instrument is no longer traded',
+  delistedHint: 'It has no market data. Choose another instrument.',
 }

@@ -24,4 +24,6 @@ export default {
   historyEarliest: '最も古いデータは{boundary}',
   chanLunRecalculating: '纏論 · 再計算中…',
   chanLunExtended: '纏論 · 過去の足を反映 +{count}',
+  delisted: 'この銘柄は上場廃止または取扱終了です',
+  delistedHint: '相場データはありません。ほかの銘柄を選択してください。',
 }

@@ -24,4 +24,6 @@ export default {
   historyEarliest: '데이터 시작일 {boundary}',
   chanLunRecalculating: '전론 · 다시 계산 중…',
   chanLunExtended: '전론 · 이전 봉 반영 +{count}',
+  delisted: '상장 폐지되었거나 거래가 종료된 종목입니다',
+  delistedHint: '시세 데이터가 없습니다. 다른 종목을 선택하세요.',
 }

@@ -24,4 +24,6 @@ export default {
   historyEarliest: '历史数据始于 {boundary}',
   chanLunRecalculating: '缠论 · 正在重算…',
   chanLunExtended: '缠论 · 已纳入更早的 K 线 +{count}',
+  delisted: '该标的已退市或下架',
+  delistedHint: '已无行情数据，请选择其他标的。',
 }

@@ -24,4 +24,6 @@ export default {
   historyEarliest: '歷史資料始於 {boundary}',
   chanLunRecalculating: '纏論 · 正在重算…',
   chanLunExtended: '纏論 · 已納入更早的 K 棒 +{count}',
+  delisted: '此標的已下市或下架',
+  delistedHint: '已無行情資料，請選擇其他標的。',
 }

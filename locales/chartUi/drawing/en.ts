@@ -47,4 +47,8 @@ export default {
   saveAsDefault: 'Save as default',
   savedAsDefault: 'New drawings of this tool will use this style',
   resetStyle: 'Reset',
+  hiddenOnTimeframe: '{count} drawings hidden on this timeframe',
+  hiddenOnTimeframe_one: '{count} drawing hidden on this timeframe',
+  hiddenPeekOn: 'Show',
+  hiddenPeekOff: 'Hide',
 }

@@ -47,4 +47,7 @@ export default {
   saveAsDefault: '기본값으로 저장',
   savedAsDefault: '이 도구의 새 드로잉에 이 스타일을 사용합니다',
   resetStyle: '초기화',
+  hiddenOnTimeframe: '이 주기에서 숨겨진 드로잉 {count}개',
+  hiddenPeekOn: '잠시 보기',
+  hiddenPeekOff: '숨기기',
 }

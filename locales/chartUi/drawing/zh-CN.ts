@@ -47,4 +47,7 @@ export default {
   saveAsDefault: '设为默认',
   savedAsDefault: '此工具的新绘图将使用该样式',
   resetStyle: '重置',
+  hiddenOnTimeframe: '{count} 个绘图在当前周期隐藏',
+  hiddenPeekOn: '临时显示',
+  hiddenPeekOff: '恢复隐藏',
 }

@@ -47,4 +47,7 @@ export default {
   saveAsDefault: '設為預設',
   savedAsDefault: '此工具的新繪圖將使用該樣式',
   resetStyle: '重設',
+  hiddenOnTimeframe: '{count} 個繪圖在目前週期隱藏',
+  hiddenPeekOn: '暫時顯示',
+  hiddenPeekOff: '恢復隱藏',
 }

@@ -33,4 +33,8 @@ export default {
   riskPeriodConservative: 'Conservative',
   riskPeriodBalanced: 'Balanced',
   riskPeriodAggressive: 'Aggressive',
+  applyAiMark: 'Add AI marks',
+  undoAiMark: 'Remove AI marks',
+  hideAiMark: 'Hide AI marks',
+  showAiMark: 'Show AI marks',
 }

@@ -32,4 +32,8 @@ export default {
   riskPeriodConservative: '保守',
   riskPeriodBalanced: '均衡',
   riskPeriodAggressive: '激進',
+  applyAiMark: '新增 AI 標註',
+  undoAiMark: '移除 AI 標註',
+  hideAiMark: '隱藏 AI 標註',
+  showAiMark: '顯示 AI 標註',
 }

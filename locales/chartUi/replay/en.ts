@@ -4,4 +4,15 @@ export default {
     timeframeTrainingUnfinished:
       'No bar of that timeframe has closed since training began, so the replay stays on the previous one',
   },
+  title: 'Replay',
+  recrop: 'Choose another start',
+  stepBack: 'Step back',
+  stepForward: 'Step forward',
+  play: 'Play',
+  pause: 'Pause',
+  speed: 'Speed',
+  jumpToDate: 'Go to a date',
+  exit: 'Exit replay',
+  lastBar: 'Last bar reached',
+  buttonTooltip: 'Play history again, bar by bar',
 }

@@ -1,5 +1,5 @@
 export default {
-  title: "Volume settings",
-  ma: "Moving average",
-  period: "Period",
+  title: 'Volume settings',
+  ma: 'Moving average',
+  period: 'Period',
 }

@@ -1,5 +1,5 @@
 export default {
-  title: "成交量設定",
-  ma: "均量線",
-  period: "週期",
+  title: '成交量設定',
+  ma: '均量線',
+  period: '週期',
 }

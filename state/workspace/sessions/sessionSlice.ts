@@ -134,7 +134,7 @@ export function createSessionSlice({ get, set }: SliceAccess): SessionSlice {
       const sessions = symbols.map((symbol, index) => {
         const session = state.getChartSession(chartIdOf(index))
         if (isExternalFeedChart(session.chartId) && showsSymbol(session, symbol)) return session
-        return retarget(session, symbol, chartTimeframeOf(state, index))
+        return retarget(session, symbol, chartTimeframeOf(state, index, symbol))
       })
       const changed = sessions.filter((session) => session !== state.chartSessions[session.chartId])
       if (changed.length === 0 && sessions.length === before.length) return

@@ -1,4 +1,5 @@
 /** Which symbol and timeframe each chart of the grid shows. Chart 0 is the main chart. */
+import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -6,7 +7,7 @@ import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
-import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { chartIdOf, DEFAULT_TIMEFRAME } from '#state/workspace/sessions/ChartSession.ts'
 
 const MAX_GRID_SIDE = 3
 
@@ -86,11 +87,14 @@ export function ownSymbolOf(state: SlotState, chartIndex: number): StockInfo | n
   return state.chartTransientOverrides[chartIndex] ?? state.chartOverrides[chartIndex] ?? null
 }
 
+/** The intraday view holds for all charts. A further chart whose instrument lacks it shows daily candles. */
 export function chartTimeframeOf(
-  state: Pick<AppState, 'timeframe' | 'chartTimeframeOverrides'>,
+  state: AppState,
   chartIndex: number,
+  symbol = chartCellSymbol(state, chartIndex),
 ): string {
-  return state.chartTimeframeOverrides[chartIndex] ?? state.timeframe
+  if (state.timeframe !== 'intraday') return state.chartTimeframeOverrides[chartIndex] ?? state.timeframe
+  return chartIndex === 0 || isTimeframeSupported(symbol, 'intraday') ? 'intraday' : DEFAULT_TIMEFRAME
 }
 
 export function selectCurrentStock(state: AppState): StockInfo | null {

@@ -87,13 +87,18 @@ export function createGridSlice({ get, save }: SliceAccess): GridSlice {
 
     setTimeframe(requested) {
       const timeframe = normalizeTimeframe(requested)
-      if (!requestExternalFeedTimeframe(chartIdOf(0), timeframe)) rearrange({ timeframe })
+      if (requestExternalFeedTimeframe(chartIdOf(0), timeframe)) return
+      if (timeframe === 'intraday') get().setReplayMode(false)
+      rearrange({ timeframe })
     },
 
     setChartSessionTimeframe(chartId, timeframe) {
       const chartIndex = chartIndexOf(chartId)
-      if (chartIndex === 0) get().setTimeframe(timeframe)
-      else get().setChartTimeframeOverride(chartIndex, timeframe)
+      // The intraday view is chosen and left for all charts at once.
+      const concernsAll = timeframe === 'intraday' || get().timeframe === 'intraday'
+      if (chartIndex > 0 && timeframe !== 'intraday')
+        get().setChartTimeframeOverride(chartIndex, concernsAll ? null : timeframe)
+      if (chartIndex === 0 || concernsAll) get().setTimeframe(timeframe)
     },
 
     setChartTimeframeOverride(chartIndex, requested) {

@@ -1,5 +1,8 @@
 /** The toolbar's timeframe is that of the active chart. */
+import { t } from '#app/i18n/i18n.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
+import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf, DEFAULT_TIMEFRAME } from '#state/workspace/sessions/ChartSession.ts'
@@ -8,7 +11,17 @@ import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symb
 const CYCLED_TIMEFRAMES = ['1m', '5m', '15m', '30m', '1h', '1d', '1w', '1mo']
 
 export function isTimeframeAvailable(symbol: StockInfo | null, timeframe: string): boolean {
-  return timeframe !== 'intraday' && (!symbol || isTimeframeSupported(symbol, timeframe))
+  if (timeframe === 'intraday') return !instrumentWithoutIntraday(symbol)
+  return !symbol || isTimeframeSupported(symbol, timeframe)
+}
+
+/** Switches between the intraday view and the daily candles. */
+export function toggleIntraday(): void {
+  const state = useAppStore.getState()
+  if (state.timeframe === 'intraday') return selectTimeframe(DEFAULT_TIMEFRAME)
+  const lacking = instrumentWithoutIntraday(selectCurrentStock(state))
+  if (lacking) queuedToast.info(t('chartUi.intraday.unavailable', { name: instrumentTitle(lacking).title }))
+  else selectTimeframe('intraday')
 }
 
 export function selectTimeframe(timeframe: string): void {
@@ -33,4 +46,11 @@ export function deleteCustomTimeframe(id: string): void {
       setChartSessionTimeframe(chartId, DEFAULT_TIMEFRAME)
   }
   removeCustomTimeframe(id)
+}
+
+/** The view is the whole workspace's, so the main chart's instrument must have it too. */
+function instrumentWithoutIntraday(symbol: StockInfo | null): StockInfo | null | undefined {
+  return [symbol, useAppStore.getState().currentSymbol].find(
+    (shown) => shown && !isTimeframeSupported(shown, 'intraday'),
+  )
 }

@@ -56,20 +56,28 @@ export function indicatorReadoutItems(
   { type, params, style }: ReadoutInstance,
   chart: ReadoutChart,
 ): LegendValueItem[] {
-  const allKeys = Object.keys(values)
-  const names = MULTI_PERIOD_TYPES.has(type) ? undefined : INDICATOR_OUTPUT_LINE_NAMES.get(type)
   const lineColors = colors?.length ? colors : (getIndicatorMeta(type)?.defaultColors ?? [])
-  return getLegendSeriesKeys(type, values, params).flatMap((key) => {
-    const position = allKeys.indexOf(key)
+  return shownSeriesOf(values, { type, params }).flatMap(({ key, label, position }) => {
     const value = values[key]![index] ?? NaN
-    if (!Number.isFinite(value) || UNSHOWN_KEYS.has(key) || (names && position >= names.length)) return []
+    if (!Number.isFinite(value)) return []
     return {
       key,
-      label: readoutLabel(type, key, names?.[position]),
+      label,
       value,
       displayValue: formatIndicatorValue(type, value, chart),
       color: readoutColor({ type, values, key, position, index, colors: lineColors, style, theme: chart.theme }),
     }
+  })
+}
+
+/** Returns the series of a result that hold values to show, each with its place among all of them. */
+export function shownSeriesOf(values: IndicatorResult['values'], { type, params }: ReadoutInstance) {
+  const allKeys = Object.keys(values)
+  const names = MULTI_PERIOD_TYPES.has(type) ? undefined : INDICATOR_OUTPUT_LINE_NAMES.get(type)
+  return getLegendSeriesKeys(type, values, params).flatMap((key) => {
+    const position = allKeys.indexOf(key)
+    if (UNSHOWN_KEYS.has(key) || (names && position >= names.length)) return []
+    return { key, position, label: readoutLabel(type, key, names?.[position]) }
   })
 }
 

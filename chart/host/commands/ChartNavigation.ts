@@ -1,0 +1,113 @@
+import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
+import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { watchWorkspace } from '#market-data/charts/chartItems.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import type { NavigationCommands } from './chartCommands.ts'
+
+const PAN_STEP_PX = 50
+/** A jump into old history gives up after this many pages, and lands on the oldest bar that it has. */
+const MAX_PAGES_PER_JUMP = 20
+const PATTERN_COLOR = '#5b5ef4'
+
+type Payload<Name extends keyof NavigationCommands> = Partial<NavigationCommands[Name]>
+
+/** Answers the navigation commands for one chart. A command that is incomplete, or finds no bars, is dropped. */
+export class ChartNavigation extends Owner {
+  /** Counts the jumps. One that still waits for history ends when another has begun, or the series has changed. */
+  private jumpCount = 0
+
+  constructor(private readonly chart: HostedChart) {
+    super()
+    const { controller } = chart
+    this.answer('chart:zoom', ({ delta }) => isFiniteNumber(delta) && controller.zoomByDelta(delta))
+    this.answer('chart:pan', (payload) => this.pan(payload))
+    this.answer('chart:resetZoom', () => this.jump(() => controller.resetView()))
+    this.answer('chart:scrollToLatest', () => this.jump((viewport) => viewport.scrollToLatest()))
+    this.answer('chart:scrollToEarliest', () => this.jump((viewport) => viewport.scrollToEarliest()))
+    this.answer('chart:scrollToBar', (payload) => this.scrollToBar(payload))
+    this.answer('chart:set-range', (payload) => this.setRange(payload))
+    this.answer('education:highlightPattern', (payload) => this.highlightPattern(payload))
+    const readSeries = () => [canonicalSymbolKey(chart.session.symbol), chart.session.timeframe]
+    this.own(watchWorkspace(readSeries, () => this.jumpCount++))
+  }
+
+  private get bars() {
+    return this.chart.controller.getViewport().getAllCandles()
+  }
+
+  private answer<Name extends keyof NavigationCommands>(name: Name, run: (payload: Payload<Name>) => unknown): void {
+    this.own(eventBus.on(name, (payload) => this.bars.length > 0 && run((payload ?? {}) as Payload<Name>)))
+  }
+
+  private pan({ direction, step = PAN_STEP_PX }: Payload<'chart:pan'>): void {
+    const sign = direction === 'left' ? 1 : direction === 'right' ? -1 : 0
+    if (!isFiniteNumber(step)) return
+    this.navigate((viewport) => {
+      viewport.pan(sign * step)
+      viewport.finishPanning()
+    })
+  }
+
+  private scrollToBar({ time, barIndex, flashDirection, flashColor }: Payload<'chart:scrollToBar'>): void {
+    const hasTime = isFiniteNumber(time)
+    if (!hasTime && !isFiniteNumber(barIndex)) return
+    void this.jumpBackTo(hasTime ? time : Infinity, (viewport) => {
+      const last = this.bars.length - 1
+      const target = clamp(Math.round(hasTime ? viewport.timeToIndex(time) : barIndex!), 0, last)
+      const count = viewport.getVisibleCandleCount()
+      const end = Math.min(last, Math.max(0, target - Math.floor(count / 2)) + count - 1)
+      viewport.setRangePreserveZoom(Math.max(0, end - count + 1), end)
+      if (flashDirection) this.chart.controller.flashArrowAtIndex(target, flashDirection, flashColor)
+    })
+  }
+
+  private setRange({ startTime, endTime }: Payload<'chart:set-range'>): void {
+    if (!isFiniteNumber(startTime) || !isFiniteNumber(endTime)) return
+    const [from, to] = [Math.min(startTime, endTime), Math.max(startTime, endTime)]
+    void this.jumpBackTo(from, (viewport) => {
+      const indexOf = (time: number) => clamp(viewport.timeToIndex(time), 0, this.bars.length - 1)
+      // A range of one or two bars would fill the plot with them.
+      if (indexOf(to) - indexOf(from) < 2) this.chart.controller.scrollToIndex(indexOf(from))
+      else viewport.setRange(indexOf(from), indexOf(to))
+    })
+  }
+
+  private highlightPattern({ start, end, label = '', confidence = 0 }: Payload<'education:highlightPattern'>): void {
+    if (!isFiniteNumber(start) || !isFiniteNumber(end)) return
+    const { controller } = this.chart
+    const name = `${label} (${Math.round(confidence * 100)}%)`
+    controller.setPatternHighlightRange({ start, end, color: PATTERN_COLOR, type: 'neutral', name })
+    this.jump(() => controller.scrollToIndex(Math.floor((start + end) / 2)))
+    controller.startPatternHighlightAnim()
+    controller.flashArrowAtIndex(end, 'neutral')
+  }
+
+  /** Loads earlier pages until the bars reach back to `timeMs`, and then moves. With the bars at hand it moves at once. */
+  private async jumpBackTo(timeMs: number, move: (viewport: ChartViewport) => void): Promise<void> {
+    const jump = ++this.jumpCount
+    for (let page = 0; page < MAX_PAGES_PER_JUMP; page++) {
+      const firstTime = this.bars.time[0]!
+      if (timeMs >= firstTime || this.chart.session.noMoreHistory) break
+      this.chart.controller.scrollToIndex(0)
+      await this.chart.history.nextPage()
+      if (jump !== this.jumpCount || this.isDisposed || this.bars.length === 0) return
+      if (this.bars.time[0] === firstTime) break
+    }
+    this.navigate(move)
+  }
+
+  private jump(move: (viewport: ChartViewport) => void): void {
+    this.jumpCount++
+    this.navigate(move)
+  }
+
+  private navigate(move: (viewport: ChartViewport) => void): void {
+    const { controller } = this.chart
+    controller.navigate(move)
+    controller.ensureEarlierHistory()
+  }
+}

@@ -1,0 +1,74 @@
+import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
+import { getReplayPlayback } from '#chart/host/replay/replayPlaybackSlot.ts'
+import { watchWorkspace } from '#market-data/charts/chartItems.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { registerShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { setAdvancedIndicatorVisible } from '#state/workspace/charts/indicatorSlice.ts'
+import { CHANLUN_WINDOW_EVENTS, type ChanLunToggle } from './chartCommands.ts'
+import { ChartNavigation } from './ChartNavigation.ts'
+
+/** A step widens the candles by 5 %. */
+const ZOOM_STEPS_PER_KEY = 2
+
+const workspace = useAppStore.getState
+const stayIdle = () => () => {}
+
+/** Lets the chart answer the commands and keys that move it. Most of them are for the active chart alone. */
+export function useChartNavigationEvents(chart: HostedChart, isActiveChart: boolean): void {
+  useChartFeed(chart, answerAsAnyChart)
+  useChartFeed(chart, isActiveChart ? answerAsActiveChart : stayIdle)
+}
+
+export function useChanLunToggleEvents(chart: HostedChart): void {
+  useChartFeed(chart, answerChanLunEvents)
+}
+
+function answerAsAnyChart({ controller, chartIndex }: HostedChart): Release {
+  return releaseAll(
+    eventBus.on('app:ui-zoom-change', () => controller.resize()),
+    eventBus.on('chart:request-redraw', () => controller.render()),
+    watchWorkspace(
+      () => [workspace().activeChartIndex],
+      () => workspace().activeChartIndex === chartIndex && controller.syncZoomPercent(),
+    ),
+  )
+}
+
+function answerAsActiveChart(chart: HostedChart): Release {
+  return releaseAll(
+    new ChartNavigation(chart),
+    registerShortcut('CHART_ZOOM_IN', () => eventBus.emit('chart:zoom', { delta: ZOOM_STEPS_PER_KEY })),
+    registerShortcut('CHART_ZOOM_OUT', () => eventBus.emit('chart:zoom', { delta: -ZOOM_STEPS_PER_KEY })),
+    registerShortcut('CHART_PAN_LEFT', () => eventBus.emit('chart:pan', { direction: 'left' })),
+    registerShortcut('CHART_PAN_RIGHT', () => eventBus.emit('chart:pan', { direction: 'right' })),
+    registerShortcut('SCROLL_TO_LATEST', () => eventBus.emit('chart:scrollToLatest')),
+    registerShortcut('SCROLL_TO_EARLIEST', () => eventBus.emit('chart:scrollToEarliest')),
+    // Outside a replay these keys stay the browser's.
+    registerShortcut(
+      'REPLAY_PLAY_PAUSE',
+      () => getReplayPlayback()?.setPlaying(!getReplayPlayback()?.isPlaying) ?? false,
+    ),
+    registerShortcut('REPLAY_STEP_FORWARD', () => !!getReplayPlayback()?.stepForward()),
+    registerShortcut('REPLAY_STEP_BACKWARD', () => !!getReplayPlayback()?.stepBack()),
+  )
+}
+
+function answerChanLunEvents({ chartIndex }: HostedChart): Release {
+  const answer = (name: string, run: (toggle: ChanLunToggle) => void) =>
+    listen(window as EventTarget, name, (event) => {
+      const toggle = (event as CustomEvent<ChanLunToggle | null>).detail ?? {}
+      if ((toggle.chartIndex ?? workspace().activeChartIndex) === chartIndex) run(toggle)
+    })
+  const remove = () => workspace().removeIndicator('CHANLUN')
+  return releaseAll(
+    answer(CHANLUN_WINDOW_EVENTS.DISABLE, remove),
+    answer(CHANLUN_WINDOW_EVENTS.TOGGLE, ({ enabled }) => {
+      const isShown = workspace().indicators.some(({ type, visible }) => type === 'CHANLUN' && visible !== false)
+      if (enabled === undefined && isShown) remove()
+      else setAdvancedIndicatorVisible(workspace(), 'CHANLUN', enabled ?? true)
+    }),
+  )
+}

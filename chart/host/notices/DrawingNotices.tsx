@@ -1,0 +1,99 @@
+import { PenLine } from 'lucide-react'
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import { useStore } from 'zustand'
+import { t } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
+import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
+import type { LayerProps } from '#chart/host/layers/ChartLayer.ts'
+import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import './DrawingNotices.css'
+
+interface GuideProgress {
+  requiredPoints: number
+  currentPoints: number
+}
+
+export function DrawingNotices({ isActive }: LayerProps) {
+  const manager = useStore(useHostedChart().status, (status) => status.drawings?.manager)
+  if (!manager) return null
+  return (
+    <>
+      {isActive && <DrawingGuide manager={manager} />}
+      <HiddenDrawingsNotice manager={manager} />
+    </>
+  )
+}
+
+/** Says which click comes next while a drawing is being placed. */
+function DrawingGuide({ manager }: { manager: DrawingManager }) {
+  useI18n()
+  const isOn = useDrawingsStore((state) => state.showDrawingGuide)
+  // These two name what the guide's record depends on, which is a new one at every read.
+  useDrawingsStore((state) => state.currentTool)
+  useDrawingFact(manager, () => manager.getActiveDrawing()?.getConfirmedPointCount() ?? 0)
+  const info = isOn ? manager.getDrawingGuideInfo() : null
+  if (!info || !(info.requiredPoints > 0 && info.requiredPoints < Infinity)) return null
+  const { toolName, requiredPoints, currentPoints } = info
+  return (
+    <div className="chart-notice drawing-guide" role="status">
+      <Icon icon={PenLine} size="sm" />
+      <strong>{toolName}</strong>
+      <span>{`${Math.min(currentPoints, requiredPoints)}/${requiredPoints}`}</span>
+      {requiredPoints > 1 && (
+        <span className="drawing-guide__dots" aria-hidden>
+          {Array.from({ length: requiredPoints }, (_, dot) => (
+            <i key={dot} data-state={dot < currentPoints ? 'done' : dot === currentPoints ? 'active' : undefined} />
+          ))}
+        </span>
+      )}
+      <span>{drawingGuideHint(info)}</span>
+    </div>
+  )
+}
+
+function drawingGuideHint({ requiredPoints, currentPoints }: GuideProgress): string {
+  if (currentPoints >= requiredPoints) return t('chartUi.drawingGuide.done')
+  if (requiredPoints === 1) return t('chartUi.drawingGuide.clickToPlace')
+  if (currentPoints === 0) return t('chartUi.drawingGuide.clickFirstPoint', { points: requiredPoints })
+  return t('chartUi.drawingGuide.clickNextPoint', { index: currentPoints + 1 })
+}
+
+/** Counts the drawings that belong to other timeframes. */
+function HiddenDrawingsNotice({ manager }: { manager: DrawingManager }) {
+  useChartSession((session) => session.timeframe)
+  const count = useDrawingFact(manager, () => manager.countHiddenOnCurrentTimeframe())
+  return count > 0 && <PeekButton count={count} />
+}
+
+function PeekButton({ count }: { count: number }) {
+  useI18n()
+  const { controller } = useHostedChart()
+  const [isPeeking, setPeeking] = useState(false)
+  useEffect(() => {
+    if (!isPeeking) return undefined
+    controller.setDrawingPeekHiddenOnTimeframe(true)
+    return () => {
+ if (!controller.isDisposed) controller.setDrawingPeekHiddenOnTimeframe(false)
+}
+  }, [controller, isPeeking])
+  return (
+    <button
+      type="button"
+      className="chart-notice hidden-drawings"
+      aria-pressed={isPeeking}
+      onClick={() => setPeeking(!isPeeking)}
+    >
+      {t('chartUi.drawing.hiddenOnTimeframe', { count })}
+      <strong>{t(isPeeking ? 'chartUi.drawing.hiddenPeekOff' : 'chartUi.drawing.hiddenPeekOn')}</strong>
+    </button>
+  )
+}
+
+function useDrawingFact(manager: DrawingManager, read: () => number): number {
+  return useSyncExternalStore(
+    useCallback((listener: () => void) => manager.onDrawingContentChange(listener), [manager]),
+    read,
+  )
+}

@@ -1,0 +1,149 @@
+import { Check, Pause, Play, Scissors, StepBack, StepForward, X } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { getDateAtIndex } from './replayDates.ts'
+import { hasNextReplayBar, ReplayPlayback } from './ReplayPlayback.ts'
+import { DateJump, type DateJumpProps } from './ScissorsHint.tsx'
+
+const REPLAY_SPEEDS = [0.5, 1, 2, 3, 5, 10]
+const ABOVE_BUTTON = { placement: 'top-end', offsetPx: 6, autoFocus: true } as const
+
+interface ControlProps {
+  icon: Glyph
+  labelKey: string
+  isEnabled?: boolean
+  onClick: () => unknown
+}
+
+export function ReplayControls({ onExitReplay, ...jump }: DateJumpProps & { onExitReplay: () => void }) {
+  const { t } = useI18n()
+  const [playback] = useState(() => new ReplayPlayback())
+  useEffect(() => playback.start(), [playback])
+  const isPlaying = useStore(playback.view, (view) => view.isPlaying)
+  const hasPrevious = useAppStore((state) => state.replayIndex > 0)
+  const hasNext = useAppStore(hasNextReplayBar)
+  const hasPosition = useAppStore((state) => state.replayIndex >= 0)
+  const setReplayIndex = useAppStore((state) => state.setReplayIndex)
+  return (
+    <div className="replay-controls" role="group" aria-label={t('chartUi.replay.title')}>
+      <Control icon={Scissors} labelKey="chartUi.replay.recrop" onClick={() => setReplayIndex(-1)} />
+      <span className="replay-bar__divider" />
+      <Control
+        icon={StepBack}
+        labelKey="chartUi.replay.stepBack"
+        isEnabled={hasPrevious}
+        onClick={() => playback.stepBack()}
+      />
+      <Control
+        icon={isPlaying ? Pause : Play}
+        labelKey={isPlaying ? 'chartUi.replay.pause' : 'chartUi.replay.play'}
+        isEnabled={hasNext}
+        onClick={() => playback.setPlaying(!isPlaying)}
+      />
+      <Control
+        icon={StepForward}
+        labelKey="chartUi.replay.stepForward"
+        isEnabled={hasNext}
+        onClick={() => playback.stepForward()}
+      />
+      <SpeedButton />
+      <span className="replay-bar__divider" />
+      <DateButton {...jump} />
+      <span className="replay-bar__divider" />
+      <Control icon={X} labelKey="chartUi.replay.exit" onClick={onExitReplay} />
+      <span className="replay-controls__end" role="status">
+        {hasPosition && !hasNext && t('chartUi.replay.lastBar')}
+      </span>
+    </div>
+  )
+}
+
+/** It stays focusable while it has nothing to do, so that reaching the last bar does not take the keyboard's place away. */
+function Control({ icon, labelKey, isEnabled = true, onClick }: ControlProps) {
+  const { t } = useI18n()
+  return (
+    <Tooltip content={t(labelKey)}>
+      <IconButton
+        icon={<Icon icon={icon} />}
+        aria-label={t(labelKey)}
+        aria-disabled={!isEnabled}
+        onClick={() => onClick()}
+      />
+    </Tooltip>
+  )
+}
+
+function SpeedButton() {
+  const { t } = useI18n()
+  const { button, dropdown } = useDropdown()
+  const speed = useAppStore((state) => state.replaySpeed)
+  const label = t('chartUi.replay.speed')
+  const choose = (chosen: number) => {
+    useAppStore.getState().setReplaySpeed(chosen)
+    dropdown.onClose()
+  }
+  return (
+    <>
+      <Tooltip content={label} disabled={dropdown.isOpen}>
+        <Button {...button} className="replay-controls__speed" aria-haspopup="menu" aria-label={`${label} ${speed}×`}>
+          {speed}×
+        </Button>
+      </Tooltip>
+      <DropdownPortal {...dropdown} className="ks-menu replay-controls__speed-menu" ariaLabel={label}>
+        {REPLAY_SPEEDS.map((offered) => (
+          <MenuItem
+            key={offered}
+            role="menuitemradio"
+            aria-checked={offered === speed}
+            label={`${offered}×`}
+            trailing={offered === speed && <Icon icon={Check} size="sm" />}
+            onClick={() => choose(offered)}
+          />
+        ))}
+      </DropdownPortal>
+    </>
+  )
+}
+
+function DateButton({ onJumpToDate, ...limits }: DateJumpProps) {
+  const { t } = useI18n()
+  const { button, dropdown } = useDropdown()
+  const date = useAppStore(
+    ({ replaySnapshot, replayIndex }) => replaySnapshot && getDateAtIndex(replaySnapshot, replayIndex),
+  )
+  const label = t('chartUi.replay.jumpToDate')
+  const jump = (chosen: string) => {
+    onJumpToDate(chosen)
+    dropdown.onClose()
+  }
+  return (
+    <>
+      <Tooltip content={label} disabled={dropdown.isOpen}>
+        <Button {...button} className="replay-controls__date" aria-haspopup="dialog">
+          {date ?? MISSING_NUMBER}
+        </Button>
+      </Tooltip>
+      <DropdownPortal {...dropdown} role="dialog" className="ks-popover replay-controls__jump" ariaLabel={label}>
+        <DateJump {...limits} initialDate={date ?? ''} onJumpToDate={jump} />
+      </DropdownPortal>
+    </>
+  )
+}
+
+function useDropdown() {
+  const ref = useRef<HTMLButtonElement>(null)
+  const [isOpen, setOpen] = useState(false)
+  return {
+    button: { ref, variant: 'ghost', 'aria-expanded': isOpen, onClick: () => setOpen(!isOpen) } as const,
+    dropdown: { ...ABOVE_BUTTON, anchorRef: ref, isOpen, onClose: () => setOpen(false) },
+  }
+}

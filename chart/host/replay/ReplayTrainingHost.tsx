@@ -1,0 +1,31 @@
+import { useHostedChart } from '#chart/host/HostedChart.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
+import { ReplayControls } from './ReplayControls.tsx'
+import { barIndexOfDate, getDateAtIndex } from './replayDates.ts'
+import { ScissorsHint } from './ScissorsHint.tsx'
+import { replaySituationOf } from './shownSession.ts'
+import { handleExitReplay } from './useReplayChartBridge.ts'
+import './replayBar.css'
+
+/** The strip below a chart that is being replayed: first the choice of the start, then the controls. */
+export function ReplayTrainingHost() {
+  const chart = useHostedChart()
+  const seriesOf = (state: AppState): ChartSession => state.replaySnapshot ?? state.getChartSession(chart.chartId)
+  const isSelecting = useAppStore((state) => replaySituationOf(chart.chartIndex, state) === 'selecting')
+  const minDate = useAppStore((state) => getDateAtIndex(seriesOf(state), 0))
+  const maxDate = useAppStore((state) => getDateAtIndex(seriesOf(state), -1))
+  const exit = () => handleExitReplay(chart)
+  const onJumpToDate = (date: string) => {
+    const state = useAppStore.getState()
+    const index = barIndexOfDate(seriesOf(state), date)
+    if (index !== undefined) state.setReplayIndex(index)
+  }
+  const jump = { minDate, maxDate, onJumpToDate }
+  return (
+    <div className="replay-bar">
+      {isSelecting ? <ScissorsHint {...jump} onCancel={exit} /> : <ReplayControls {...jump} onExitReplay={exit} />}
+    </div>
+  )
+}

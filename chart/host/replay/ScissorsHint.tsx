@@ -1,0 +1,68 @@
+import { Scissors } from 'lucide-react'
+import { useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
+import { Input } from '#app/kit/form/field/Input.tsx'
+
+/** The dates are written "YYYY-MM-DD". */
+export interface DateJumpProps {
+  minDate: string | undefined
+  maxDate: string | undefined
+  onJumpToDate: (date: string) => void
+}
+
+export function ScissorsHint({ onCancel, ...jump }: DateJumpProps & { onCancel: () => void }) {
+  const { t } = useI18n()
+  useEscapeClose(onCancel)
+  return (
+    <div className="scissors-hint">
+      <span className="scissors-hint__text" role="status">
+        <Icon icon={Scissors} />
+        <span>{t('chartUi.scissors.clickToReplay')}</span>
+      </span>
+      <span className="scissors-hint__date">
+        {t('chartUi.scissors.orDate')}
+        <DateJump {...jump} />
+      </span>
+      <span className="replay-bar__divider" />
+      <Button variant="ghost" size="sm" onClick={onCancel}>
+        {t('chartUi.scissors.cancelEsc')}
+      </Button>
+    </div>
+  )
+}
+
+/** The browser refuses a date outside the limits, and says so. */
+export function DateJump({
+  minDate,
+  maxDate,
+  onJumpToDate,
+  initialDate = '',
+}: DateJumpProps & { initialDate?: string }) {
+  const { t } = useI18n()
+  const [date, setDate] = useState(initialDate)
+  return (
+    <form
+      className="replay-date-jump"
+      onSubmit={(event) => {
+        event.preventDefault()
+        onJumpToDate(date)
+      }}
+    >
+      <Input
+        type="date"
+        size="sm"
+        aria-label={t('chartUi.scissors.dateAria')}
+        min={minDate}
+        max={maxDate}
+        value={date}
+        onChange={(event) => setDate(event.target.value)}
+      />
+      <Button type="submit" size="sm" disabled={!date}>
+        {t('chartUi.scissors.dateGo')}
+      </Button>
+    </form>
+  )
+}

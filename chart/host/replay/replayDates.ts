@@ -1,0 +1,33 @@
+// The dates of a replayed series, as "YYYY-MM-DD" in the instrument's own zone.
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { baseTimeframeOf } from '#packages/core/markets/timeframes/baseTimeframeOf.ts'
+import { dateKeyOfDay, DAY_MS, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { calendarPeriodOf, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
+import { zoneOffsetMs } from '#packages/core/markets/zones/zoneOffsetMs.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
+import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
+
+type Series = Pick<ChartSession, 'symbol' | 'timeframe' | 'candles'>
+
+/** A negative index counts from the end. */
+export function getDateAtIndex(series: Series, index: number): string | undefined {
+  const bar = series.candles.at(index)
+  return bar && dateKeyOfDay(dayOfBar(series, bar.time))
+}
+
+/** Returns the first bar of the date, or the next one when there is none. Returns nothing for a text that is no date. */
+export function barIndexOfDate(series: Series, date: string): number | undefined {
+  const { candles, timeframe } = series
+  const day = dayOfDateKey(date)
+  if (Number.isNaN(day) || candles.length === 0) return undefined
+  const period = calendarPeriodOf(timeframe)
+  const firstDay = period ? periodStartDay(day, period) : day
+  const lastBefore = lastIndexWhere(candles.length, (index) => dayOfBar(series, candles[index]!.time) < firstDay)
+  return Math.min(lastBefore + 1, candles.length - 1)
+}
+
+function dayOfBar({ symbol, timeframe }: Series, timeMs: number): Day {
+  if (symbol && baseTimeframeOf(timeframe) === '1d') return tradingScheduleOf(symbol).dayOfDailyBar(timeMs)
+  return Math.floor((timeMs + zoneOffsetMs(timeMs, marketTimeZone(symbol))) / DAY_MS)
+}

@@ -1,0 +1,6 @@
+export default {
+  done: 'Done',
+  clickToPlace: 'Click to place',
+  clickFirstPoint: 'Click the first of {points} points',
+  clickNextPoint: 'Click point {index}',
+}

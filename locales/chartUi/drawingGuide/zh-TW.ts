@@ -1,0 +1,6 @@
+export default {
+  done: '已完成',
+  clickToPlace: '點擊放置',
+  clickFirstPoint: '點擊第 1 個點，共 {points} 個',
+  clickNextPoint: '點擊第 {index} 個點',
+}

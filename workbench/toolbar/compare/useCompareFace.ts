@@ -1,0 +1,22 @@
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { COMPARE_UNSUPPORTED_REASON_KEYS, useCompareUnsupportedReason } from '#chart/host/comparison/compareRules.ts'
+import { useCompareSymbols } from '#chart/host/comparison/compareSymbolsStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
+import type { Face } from '#workbench/places/rows.ts'
+
+/** The compare button counts the active chart's comparisons, and says why when there can be none. */
+export function useCompareFace(): Face {
+  const { t } = useI18n()
+  const chartIndex = useAppStore((state) => state.activeChartIndex)
+  const reason = useCompareUnsupportedReason(useAppStore(selectActiveTimeframe), chartIndex)
+  const count = useCompareSymbols(chartIndex).length
+  const title = t('chartScaleCompare.compare.title')
+  return {
+    label: count > 0 ? `${title} ${count}` : title,
+    hasBadge: count > 0,
+    ariaLabel: t('chartScaleCompare.compare.buttonAria', { count }),
+    tooltip: t(reason ? COMPARE_UNSUPPORTED_REASON_KEYS[reason] : 'chartScaleCompare.compare.buttonTooltip'),
+    isDisabled: reason !== null,
+  }
+}
