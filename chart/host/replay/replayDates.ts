@@ -4,7 +4,7 @@ import { baseTimeframeOf } from '#packages/core/markets/timeframes/baseTimeframe
 import { dateKeyOfDay, DAY_MS, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { calendarPeriodOf, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
-import { zoneOffsetMs } from '#packages/core/markets/zones/zoneOffsetMs.ts'
+import { zoneOffsetMs } from '#packages/core/markets/zones/zoneOffset.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
 

@@ -1,0 +1,184 @@
+import { ChartLine, LogIn } from 'lucide-react'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { create } from 'zustand'
+import { formatChangeText, formatInstrumentPrice, instrumentPriceDecimals } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import BaseChart from '#app/kit/business-chart/BaseChart.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
+import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { currentChartTheme } from '#chart/host/controller/followWorkspace.ts'
+import { computeIndicators } from '#chart/host/indicators/computeIndicators.ts'
+import { ChartSkeleton } from '#chart/host/notices/ChartSkeleton.tsx'
+import { QuickSymbolSearch } from '#chart/host/quick-search/QuickSymbolSearch.tsx'
+import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import { SUB_INDICATOR_TYPE_SET } from '#packages/core/indicators/indicatorMeta.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { percentFromBase } from '#packages/core/instruments/prices/priceChange.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { buildIntradayChartOption } from './buildIntradayChartOption.ts'
+import { CallAuctionStrip, Figure } from './CallAuctionStrip.tsx'
+import type { HeaderOhlc } from './headerOhlc.ts'
+import { IntradayFeed, type IntradayPicture, type IntradayState } from './IntradayFeed.ts'
+import type { IntradayIndicator } from './intradayIndicators.ts'
+import './IntraDayChartView.css'
+
+const DAY_COUNTS = [1, 2, 3, 4, 5]
+/** More panels would be too low to read. */
+const MAX_INDICATOR_PANELS = 4
+const PRICE_LABELS = {
+  open: 'renderUi.chart.ohlcOpen',
+  high: 'renderUi.chart.ohlcHigh',
+  low: 'renderUi.chart.ohlcLow',
+  close: 'renderUi.chart.ohlcClose',
+} as const
+
+interface IntraDayChartViewProps {
+  symbol: StockInfo
+  chartIndex?: number
+  isActive?: boolean
+}
+
+/** All cells show the same number of days. */
+const useDayCount = create(() => 1)
+onStartFresh(() => useDayCount.setState(1))
+
+/** An instrument's price minute by minute, over its last one to five trading days. It takes a chart's place. */
+export function IntraDayChartView({ symbol, chartIndex = 0, isActive = false }: IntraDayChartViewProps) {
+  const { t } = useI18n()
+  const rootRef = useRef<HTMLDivElement>(null)
+  const isSignedIn = useAuthStore((state) => state.isLoggedIn)
+  const isPickerOpen = useAppStore((state) => state.stockPickerOpen)
+  const signIn = { label: t('chartUi.intraday.signIn'), onClick: () => useAppStore.getState().openAccountModal() }
+  return (
+    <div ref={rootRef} className="intraday" tabIndex={-1}>
+      {isSignedIn ? (
+        <LiveDays key={canonicalSymbolKey(symbol)} symbol={symbol} />
+      ) : (
+        <EmptyState
+          className="intraday__state"
+          icon={<Icon icon={LogIn} size="lg" />}
+          title={t('chartUi.intraday.needsSignIn')}
+          description={t('chartUi.intraday.needsSignInHint')}
+          // A page that was opened for one chart has no dialogs.
+          action={!chartOnlyQuery.isChartOnly && signIn}
+        />
+      )}
+      {isActive && !isPickerOpen && <QuickSymbolSearch chartIndex={chartIndex} rootRef={rootRef} />}
+    </div>
+  )
+}
+
+function LiveDays({ symbol }: { symbol: StockInfo }) {
+  const { t } = useI18n()
+  const dayCount = useDayCount()
+  const [state, setState] = useState<IntradayState>()
+  const [attempt, setAttempt] = useState(0)
+  useEffect(() => {
+    const feed = new IntradayFeed(symbol, dayCount, setState)
+    return () => feed.dispose()
+  }, [symbol, dayCount, attempt])
+
+  const reload = () => {
+    setState(undefined)
+    setAttempt(attempt + 1)
+  }
+  const picture = state?.ok ? state.picture : undefined
+  const hasAuction = isAShareMarket(symbol.market) && symbol.type === 'stock'
+  return (
+    <>
+      <div className="intraday__header">
+        {picture?.header && <DayPrices symbol={symbol} prices={picture.header} />}
+        <Segmented
+          size="xs"
+          className="intraday__days"
+          aria-label={t('chartUi.intraday.dayCount')}
+          options={DAY_COUNTS.map((count) => ({ value: String(count), label: t('chartUi.intraday.days', { count }) }))}
+          value={String(dayCount)}
+          onChange={(count) => useDayCount.setState(Number(count))}
+        />
+      </div>
+      {hasAuction && picture?.date && (
+        <CallAuctionStrip
+          symbol={symbol}
+          date={picture.date}
+          sessionOpen={picture.sessionOpens.get(picture.date)}
+          prevClose={picture.header?.preClose}
+        />
+      )}
+      <div className="intraday__plot">
+        {!state ? (
+          <ChartSkeleton />
+        ) : !state.ok ? (
+          <ErrorState className="intraday__state" message={t('chartUi.chartShell.loadFailed')} detail={state.message} onRetry={reload} />
+        ) : !state.picture.date ? (
+          <EmptyState
+            className="intraday__state"
+            icon={<Icon icon={ChartLine} size="lg" />}
+            title={t('chartUi.intraday.noMinutes')}
+            action={{ label: t('chartUi.chartShell.reload'), onClick: reload }}
+          />
+        ) : (
+          <Plot symbol={symbol} picture={state.picture} hasAuction={hasAuction} />
+        )}
+      </div>
+    </>
+  )
+}
+
+function DayPrices({ symbol: { market, code }, prices }: { symbol: StockInfo; prices: HeaderOhlc }) {
+  const { t } = useI18n()
+  const { close, preClose } = prices
+  const directionOf = (price: number | undefined) => (price && preClose ? Math.sign(price - preClose) : 0)
+  const names = Object.keys(PRICE_LABELS) as (keyof typeof PRICE_LABELS)[]
+  return (
+    <div className="intraday__figures">
+      {names.map((name) => (
+        <Figure key={name} label={t(PRICE_LABELS[name])} text={formatInstrumentPrice(prices[name], market, code)} direction={directionOf(prices[name])} />
+      ))}
+      {close && preClose && (
+        <Figure
+          text={`${formatChangeText(close - preClose, instrumentPriceDecimals(close, market, code))}  ${formatPercentLabel(percentFromBase(close, preClose))}`}
+          direction={directionOf(close)}
+        />
+      )}
+    </div>
+  )
+}
+
+function Plot({ symbol, picture, hasAuction }: { symbol: StockInfo; picture: IntradayPicture; hasAuction: boolean }) {
+  // The option holds texts and colours, so these three render it anew.
+  useI18n()
+  useThemeStore()
+  useAppStore((state) => state.themeOverrides)
+  const configs = useAppStore((state) => state.indicators)
+  const indicators = useMemo(() => intradayIndicatorsOf(configs, picture, symbol), [configs, picture, symbol])
+  const option = buildIntradayChartOption({ symbol, picture, theme: currentChartTheme(), indicators, hasAuction })
+  // A merged option keeps an open tooltip, but it cannot take a series or a pane away. Then the chart is built anew.
+  const structure = [option.grid.length, ...option.series.map(({ id }) => id)].join()
+  return <BaseChart key={structure} option={option} height="100%" lazyUpdate={false} />
+}
+
+export function intradayIndicatorsOf(
+  configs: readonly IndicatorConfig[],
+  { bars }: Pick<IntradayPicture, 'bars'>,
+  symbol: StockInfo,
+): IntradayIndicator[] {
+  const isShown = ({ type, visible, visibleTimeframes: only }: IndicatorConfig) =>
+    SUB_INDICATOR_TYPE_SET.has(type) && visible !== false && (!only?.length || only.includes('intraday'))
+  const shown = configs.filter(isShown).slice(0, MAX_INDICATOR_PANELS)
+  // The others are computed only where a shown one takes its values from them.
+  const entries = configs.map((config) => (shown.includes(config) ? config : { ...config, visible: false }))
+  const { signal } = new AbortController()
+  const { results } = computeIndicators({ entries, bars: toBarColumns(bars), symbolKey: `intraday:${symbol.code}`, signal })
+  return shown.flatMap((config) => (results.has(config) ? { config, result: results.get(config)! } : []))
+}

@@ -1,0 +1,25 @@
+import { Suspense, type ComponentProps } from 'react'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+
+const IntraDayChartView = lazyWithRetry(() => import('./IntraDayChartView.tsx'), 'IntraDayChartView', {
+  displayKey: 'chartUi.intraday.title',
+})
+
+/** The intraday view, whose code loads when it is first shown. A surface shows it in place of `ChartContainer`. */
+export function IntradayChart(props: ComponentProps<typeof IntraDayChartView>) {
+  return (
+    <Suspense>
+      <IntraDayChartView {...props} />
+    </Suspense>
+  )
+}
+
+/** Returns the chart's instrument while the chart is to show the intraday view, and otherwise null. */
+export function useIntradaySymbol(chartIndex: number) {
+  return useAppStore((state) => {
+    const { symbol, timeframe } = state.getChartSession(chartIdOf(chartIndex))
+    return timeframe === 'intraday' ? symbol : null
+  })
+}

@@ -1,0 +1,214 @@
+import { t } from '#app/i18n/i18n.ts'
+import { formatFixed, MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
+import { formatInstrumentPrice, instrumentPriceDecimals } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
+import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { isLightTheme } from '#chart/engine/color/themeColors.ts'
+import { crosshairStyle } from '#chart/engine/crosshair/crosshairStyle.ts'
+import { percentFromBase } from '#packages/core/instruments/prices/priceChange.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { withAlpha } from '#packages/core/theme/colorText.ts'
+import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
+import { buildIntradayXAxes, buildIntradayYAxes, type IntradayScene } from './intradayAxes.ts'
+import { intradayMarketOf, type IntradayPicture } from './IntradayFeed.ts'
+import {
+  buildIntradayIndicatorSeries,
+  buildIntradayIndicatorTitles,
+  computeIntradayPanelLayout,
+  type IntradayIndicator,
+} from './intradayIndicators.ts'
+import { mapBarsToAxis, type SlotValues } from './intraDayUtils.ts'
+
+const REFERENCE_GREY = '#8e8e9a'
+const AVERAGE_GOLD = { light: '#a67500', dark: '#e5b849' }
+/** CSS px around the panes. The axes' labels stand in them. */
+const MARGINS = { left: 60, right: 60, top: 12, bottom: 24 }
+const PRICE_SERIES_ID = 'intraday-price'
+
+interface IntradayChartInput {
+  symbol: StockInfo
+  picture: Pick<IntradayPicture, 'bars' | 'sessionOpens' | 'prevClose' | 'dayCount'>
+  theme: ThemeConfig
+  indicators: readonly IntradayIndicator[]
+  /** Marks each day's opening price as that of an auction. */
+  hasAuction: boolean
+}
+
+interface Scene extends IntradayScene {
+  symbol: StockInfo
+  auctionSlots: number[]
+}
+
+interface HoveredPoint {
+  seriesId: string
+  seriesName: string
+  dataIndex: number
+  name: string
+  value: unknown
+}
+
+/** Returns everything that the charting component draws of one moment. */
+export function buildIntradayChartOption({ symbol, picture, theme, indicators, hasAuction }: IntradayChartInput) {
+  const { bars, sessionOpens, prevClose, dayCount } = picture
+  const market = intradayMarketOf(symbol)
+  const series = mapBarsToAxis(bars, market, dayCount, sessionOpens)
+  const base = prevClose > 0 ? prevClose : (series.opens.find((open) => open !== null) ?? 0)
+  const layout = computeIntradayPanelLayout(indicators.length, series.volumes.some(Boolean))
+  const scene: Scene = {
+    symbol,
+    series,
+    market,
+    dayCount,
+    base,
+    layout,
+    theme,
+    auctionSlots: series.days.filter(({ date }) => hasAuction && sessionOpens.has(date)).map(({ start }) => start),
+    formatPrice: (price) => formatInstrumentPrice(price, symbol.market, symbol.code),
+  }
+  const hasPrice = series.prices.some(Boolean)
+  const priceDecimals = instrumentPriceDecimals(base, symbol.market, symbol.code)
+  return {
+    animation: false,
+    backgroundColor: 'transparent',
+    grid: buildGrids(scene),
+    xAxis: buildIntradayXAxes(scene),
+    yAxis: buildIntradayYAxes(scene),
+    title: buildIntradayIndicatorTitles(indicators, bars.length - 1, { ...scene, priceDecimals }),
+    ...buildCrosshair(scene),
+    series: [
+      ...(hasPrice ? [priceLine(scene), ...averageLines(scene)] : []),
+      ...(hasPrice && layout.showVolume ? [volumeBars(scene)] : []),
+      ...buildIntradayIndicatorSeries(indicators, series.barIndices, scene),
+    ],
+  }
+}
+
+function buildGrids({ layout: { mainEnd, panelTops, panelHeights } }: Scene) {
+  const { left, right, top, bottom } = MARGINS
+  const panes = [{ top, end: mainEnd }, ...panelTops.map((start, at) => ({ top: `${start}%`, end: start + panelHeights[at]! }))]
+  // A share of a small cell's height would be too little for the labels below the lowest pane.
+  return panes.map((pane, at) => ({ left, right, top: pane.top, bottom: at === panelTops.length ? bottom : `${100 - pane.end}%`, outerBoundsMode: 'none' }))
+}
+
+function priceLine({ series: { prices, days }, base, theme: { colors }, auctionSlots, formatPrice }: Scene) {
+  const color = prices.findLast(Boolean)! >= base ? colors.bullish : colors.bearish
+  const auctionMark = (slot: number) => ({
+    coord: [slot, prices[slot]],
+    label: {
+      formatter: `${t('chartUi.pattern.auctionTitle')} ${formatPrice(prices[slot])}`,
+      // The first slot lies on the price axis, whose labels a text at its left would cover.
+      align: slot === 0 ? 'left' : 'right',
+      // Five labels would crowd each other, and the tooltip tells the earlier ones.
+      show: slot === auctionSlots.at(-1),
+    },
+  })
+  return {
+    ...line(prices, color),
+    id: PRICE_SERIES_ID,
+    name: t('chartUi.intradayUtils.price'),
+    areaStyle: { color: withAlpha(color, 0.25), opacity: 0.15, origin: 'start' },
+    markLine: {
+      silent: true,
+      symbol: 'none',
+      label: { show: false },
+      precision: -1,
+      lineStyle: { color: REFERENCE_GREY, width: 1, type: 'dashed', opacity: 0.5 },
+      data: [{ yAxis: base }, ...days.slice(1).map(({ start }) => ({ xAxis: start }))],
+    },
+    markPoint: {
+      silent: true,
+      symbol: 'circle',
+      symbolSize: 8,
+      itemStyle: { color: 'transparent', borderColor: color, borderWidth: 1.5 },
+      label: { position: 'top', offset: [0, -1], fontSize: 11, color: colors.textSecondary, backgroundColor: withAlpha(colors.background, 0.7), padding: [1, 4] },
+      data: auctionSlots.map(auctionMark),
+    },
+  }
+}
+
+/** Each day has a line of its own, so that no stroke joins one day's last average with the next day's first. */
+function averageLines({ series: { avgPrices, days }, dayCount, theme }: Scene) {
+  const color = AVERAGE_GOLD[isLightTheme(theme) ? 'light' : 'dark']
+  return days.map(({ date, start, end }) => ({
+    ...line(avgPrices.slice(0, end).fill(null, 0, start), color),
+    id: `intraday-average-${dayCount > 1 ? date : 'day'}`,
+    name: t('chartUi.intradayUtils.average'),
+    z: 3,
+  }))
+}
+
+/** A single value makes no line, so it gets a dot. */
+function line(data: SlotValues, color: string) {
+  const isSingle = data.findIndex(Boolean) === data.findLastIndex(Boolean)
+  return {
+    type: 'line',
+    data,
+    z: 2,
+    connectNulls: true,
+    showSymbol: isSingle,
+    showAllSymbol: true,
+    symbolSize: 4,
+    itemStyle: { color },
+    lineStyle: { color, width: 1.5 },
+    emphasis: { disabled: true },
+  }
+}
+
+function volumeBars({ series: { volumes, prices, opens }, theme: { colors } }: Scene) {
+  const [rising, falling] = [{ color: colors.volumeBullish }, { color: colors.volumeBearish }]
+  return {
+    type: 'bar',
+    id: 'intraday-volume',
+    name: t('chartUi.intradayUtils.volume'),
+    xAxisIndex: 1,
+    yAxisIndex: 2,
+    emphasis: { disabled: true },
+    data: volumes.map((value, slot) => value && { value, itemStyle: prices[slot]! >= opens[slot]! ? rising : falling }),
+  }
+}
+
+function buildCrosshair(scene: Scene) {
+  const { colors } = scene.theme
+  const { line: hairline, labelText } = crosshairStyle(scene.theme)
+  const lineStyle = { color: colors.crosshair, width: hairline.width, type: hairline.dash }
+  const label = { backgroundColor: colors.crosshairLabel, color: labelText, borderRadius: 4, padding: [4, 6] }
+  return {
+    axisPointer: { link: [{ xAxisIndex: 'all' }], label, lineStyle },
+    tooltip: {
+      trigger: 'axis',
+      confine: true,
+      transitionDuration: 0,
+      className: 'intraday-tooltip',
+      axisPointer: { type: 'cross', lineStyle, crossStyle: lineStyle, label },
+      backgroundColor: colors.backgroundSecondary,
+      borderColor: colors.borderLight,
+      padding: [6, 10],
+      textStyle: { color: colors.text, fontSize: 12 },
+      formatter: (points: HoveredPoint[]) => formatIntradayPriceTooltip(points, scene) || formatIntradaySeriesTooltip(points),
+    },
+  }
+}
+
+/** Both tooltips are markup, and hold only numbers and the catalogues' own texts. */
+function formatIntradayPriceTooltip(points: HoveredPoint[], scene: Scene): string {
+  const { series, base, symbol, auctionSlots, formatPrice } = scene
+  const slot = points.find(({ seriesId }) => seriesId === PRICE_SERIES_ID)?.dataIndex ?? -1
+  const price = series.prices[slot]
+  if (!price) return ''
+  const change = base > 0 ? formatPercentLabel(percentFromBase(price, base)) : MISSING_NUMBER
+  return [
+    series.axis[slot] + (auctionSlots.includes(slot) ? ` · ${t('chartUi.pattern.auctionStrip')}` : ''),
+    t('chartUi.intradayUtils.priceLabel', { value: formatPrice(price) }),
+    t('chartUi.intradayUtils.changeLabel', { value: change }),
+    t('chartUi.intradayUtils.avgLabel', { value: formatPrice(series.avgPrices[slot]) }),
+    t('chartUi.intradayUtils.volumeLabel', { value: formatVolumeByAsset(series.volumes[slot], symbol.market, symbol.code) }),
+  ].join('<br>')
+}
+
+function formatIntradaySeriesTooltip(points: HoveredPoint[]): string {
+  const lines = points.flatMap(({ seriesName, value }) =>
+    isFiniteNumber(value) ? `<span style="color:${REFERENCE_GREY}">${seriesName}</span>: ${formatFixed(value, 3)}` : [],
+  )
+  return lines.length > 0 ? [points[0]!.name, ...lines].join('<br>') : ''
+}

@@ -1,0 +1,86 @@
+import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
+import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { percentFromBase } from '#packages/core/instruments/prices/priceChange.ts'
+import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
+import type { IntradayPanelLayout } from './intradayIndicators.ts'
+import type { AxisSeries } from './intraDayUtils.ts'
+
+/** The labelled minutes of a single day. */
+const TIME_LABELS = { CN: ['09:30', '10:30', '11:30', '14:00', '15:00'], HK: ['09:30', '11:00', '13:00', '14:30', '16:00'] }
+/** Shares of the base: the least that shows on either side of it, and the room beyond the furthest price. */
+const RANGE = { least: 0.002, margin: 0.08 }
+
+export interface IntradayScene {
+  series: AxisSeries
+  market: keyof typeof TIME_LABELS
+  dayCount: number
+  base: number
+  layout: IntradayPanelLayout
+  theme: ThemeConfig
+  formatPrice: (price: number | null | undefined) => string
+}
+
+/** One axis for each pane, of which the lowest has the labels. */
+export function buildIntradayXAxes({ series, market, dayCount, layout, theme: { colors } }: IntradayScene) {
+  const isLabelled = (_slot: number, label: string) =>
+    dayCount > 1 ? label.endsWith(' 09:30') : TIME_LABELS[market].includes(label)
+  const formatter = (label: string) => (dayCount > 1 ? label.slice(5, 10).replace('-', '/') : label)
+  return Array.from({ length: layout.panelTops.length + 1 }, (_, gridIndex) => {
+    const isLowest = gridIndex === layout.panelTops.length
+    return {
+      type: 'category',
+      gridIndex,
+      data: series.axis,
+      boundaryGap: false,
+      axisTick: { show: false },
+      axisLine: { onZero: false, lineStyle: { color: colors.border } },
+      axisLabel: { show: isLowest, interval: isLabelled, formatter, color: colors.textSecondary, fontSize: 12, margin: 6 },
+      splitLine: { show: true, interval: isLabelled, lineStyle: gridLine(colors.grid) },
+      axisPointer: { label: { show: isLowest } },
+    }
+  })
+}
+
+/** The price pane has two axes: prices at the left, and the change from the base at the right. */
+export function buildIntradayYAxes({ series, base, layout, theme: { colors }, formatPrice }: IntradayScene) {
+  const range = priceRange(series, base)
+  const label = { color: colors.textSecondary, fontSize: 11 }
+  const formatChange = (price: number) => (base > 0 ? formatPercentLabel(percentFromBase(price, base)) : '')
+  const axis = (gridIndex: number, format: (value: number) => string) => ({
+    type: 'value',
+    gridIndex,
+    axisLabel: { ...label, formatter: format },
+    axisPointer: { label: { formatter: ({ value }: { value: number }) => format(value) } },
+    splitLine: { lineStyle: gridLine(colors.grid) },
+  })
+  const changeColor = (price: string) => (Number(price) >= base * (1 - 1e-9) ? colors.bullish : colors.bearish)
+  const panels = layout.panelTops.map((_, panel) => {
+    const compact = axis(panel + 1, formatCompactAmount)
+    if (layout.showVolume && panel === 0) return { ...compact, min: 0, axisLabel: { show: false }, splitLine: { show: false } }
+    // The labels at a panel's edges would touch those of its neighbours.
+    return { ...compact, scale: true, splitNumber: 2, axisLabel: { ...compact.axisLabel, showMaxLabel: false, hideOverlap: true } }
+  })
+  return [
+    { ...axis(0, formatPrice), ...range },
+    {
+      ...axis(0, formatChange),
+      ...range,
+      position: 'right',
+      axisLabel: { ...label, formatter: formatChange, color: changeColor },
+      splitLine: { show: false },
+    },
+    ...panels,
+  ]
+}
+
+/** The range lies evenly around the base. The averages lie within the prices, and need no look. */
+function priceRange({ prices }: AxisSeries, base: number) {
+  let reach = base * RANGE.least
+  for (const price of prices) if (price !== null) reach = Math.max(reach, Math.abs(price - base))
+  reach *= 1 + RANGE.margin
+  return reach > 0 ? { min: base - reach, max: base + reach, interval: reach / 2 } : {}
+}
+
+function gridLine(color: string) {
+  return { color, type: [2, 4] }
+}
