@@ -34,7 +34,11 @@ interface AuctionStripModel {
 const log = createLogger('Intraday')
 
 /** The result of the opening auction of one A-share on one date. */
-export function CallAuctionStrip({ symbol, date, ...prices }: Omit<AuctionFacts, 'row'> & { symbol: StockInfo; date: string }) {
+export function CallAuctionStrip({
+  symbol,
+  date,
+  ...prices
+}: Omit<AuctionFacts, 'row'> & { symbol: StockInfo; date: string }) {
   const { t } = useI18n()
   const model = buildAuctionStripModel({ row: useAuctionRow({ tsCode: toTsCode(symbol), date }), ...prices })
   if (!model) return null
@@ -45,7 +49,12 @@ export function CallAuctionStrip({ symbol, date, ...prices }: Omit<AuctionFacts,
   return (
     <div className="intraday__figures intraday__auction" role="group" aria-label={t('chartUi.pattern.auctionStrip')}>
       <span>{t('chartUi.pattern.auctionTitle')}</span>
-      {item('chartUi.pattern.auctionPrice', model.price, (price) => formatInstrumentPrice(price, market, code), direction)}
+      {item(
+        'chartUi.pattern.auctionPrice',
+        model.price,
+        (price) => formatInstrumentPrice(price, market, code),
+        direction,
+      )}
       {item('chartUi.pattern.auctionChange', model.changePercent, formatPercentLabel, direction)}
       {item('chartUi.pattern.auctionVolume', model.volume, (volume) => formatVolumeByAsset(volume, market, code))}
       {item('chartUi.pattern.auctionAmount', model.turnover, formatTurnoverText)}

@@ -1,7 +1,11 @@
 import { ChartLine, LogIn } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { create } from 'zustand'
-import { formatChangeText, formatInstrumentPrice, instrumentPriceDecimals } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import {
+  formatChangeText,
+  formatInstrumentPrice,
+  instrumentPriceDecimals,
+} from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import BaseChart from '#app/kit/business-chart/BaseChart.tsx'
@@ -119,7 +123,12 @@ function LiveDays({ symbol }: { symbol: StockInfo }) {
         {!state ? (
           <ChartSkeleton />
         ) : !state.ok ? (
-          <ErrorState className="intraday__state" message={t('chartUi.chartShell.loadFailed')} detail={state.message} onRetry={reload} />
+          <ErrorState
+            className="intraday__state"
+            message={t('chartUi.chartShell.loadFailed')}
+            detail={state.message}
+            onRetry={reload}
+          />
         ) : !state.picture.date ? (
           <EmptyState
             className="intraday__state"
@@ -143,7 +152,12 @@ function DayPrices({ symbol: { market, code }, prices }: { symbol: StockInfo; pr
   return (
     <div className="intraday__figures">
       {names.map((name) => (
-        <Figure key={name} label={t(PRICE_LABELS[name])} text={formatInstrumentPrice(prices[name], market, code)} direction={directionOf(prices[name])} />
+        <Figure
+          key={name}
+          label={t(PRICE_LABELS[name])}
+          text={formatInstrumentPrice(prices[name], market, code)}
+          direction={directionOf(prices[name])}
+        />
       ))}
       {close && preClose && (
         <Figure
@@ -179,6 +193,11 @@ export function intradayIndicatorsOf(
   // The others are computed only where a shown one takes its values from them.
   const entries = configs.map((config) => (shown.includes(config) ? config : { ...config, visible: false }))
   const { signal } = new AbortController()
-  const { results } = computeIndicators({ entries, bars: toBarColumns(bars), symbolKey: `intraday:${symbol.code}`, signal })
+  const { results } = computeIndicators({
+    entries,
+    bars: toBarColumns(bars),
+    symbolKey: `intraday:${symbol.code}`,
+    signal,
+  })
   return shown.flatMap((config) => (results.has(config) ? { config, result: results.get(config)! } : []))
 }

@@ -115,7 +115,8 @@ export class IntradayBarStore {
     const keys = this.sortedKeys()
     const firstDay = this.daysOf(keys).at(-dayCount) ?? -Infinity
     const sessionOpens = new Map<string, number>()
-    for (const [date, { price }] of this.sessionOpenQuotes) if (dayOfDateKey(date) >= firstDay) sessionOpens.set(date, price)
+    for (const [date, { price }] of this.sessionOpenQuotes)
+      if (dayOfDateKey(date) >= firstDay) sessionOpens.set(date, price)
 
     const bars: IntradayPlotBar[] = []
     for (const key of keys) {

@@ -1,6 +1,11 @@
 import { fetchCandlesFirstPage } from '#market-data/facade/candleReads.ts'
 import { getErrorDetail } from '#market-data/facade/MarketDataError.ts'
-import { REALTIME_BAR_EVENT, REALTIME_BAR_INVALIDATED_EVENT, type RealtimeBarDetail, type RealtimeBarInvalidation } from '#market-data/live/liveEvents.ts'
+import {
+  REALTIME_BAR_EVENT,
+  REALTIME_BAR_INVALIDATED_EVENT,
+  type RealtimeBarDetail,
+  type RealtimeBarInvalidation,
+} from '#market-data/live/liveEvents.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { quoteKeyOf, selectQuote, subscribeToQuotes } from '#market-data/quotes/quotesStore.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'

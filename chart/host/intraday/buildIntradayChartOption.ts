@@ -86,9 +86,18 @@ export function buildIntradayChartOption({ symbol, picture, theme, indicators, h
 
 function buildGrids({ layout: { mainEnd, panelTops, panelHeights } }: Scene) {
   const { left, right, top, bottom } = MARGINS
-  const panes = [{ top, end: mainEnd }, ...panelTops.map((start, at) => ({ top: `${start}%`, end: start + panelHeights[at]! }))]
+  const panes = [
+    { top, end: mainEnd },
+    ...panelTops.map((start, at) => ({ top: `${start}%`, end: start + panelHeights[at]! })),
+  ]
   // A share of a small cell's height would be too little for the labels below the lowest pane.
-  return panes.map((pane, at) => ({ left, right, top: pane.top, bottom: at === panelTops.length ? bottom : `${100 - pane.end}%`, outerBoundsMode: 'none' }))
+  return panes.map((pane, at) => ({
+    left,
+    right,
+    top: pane.top,
+    bottom: at === panelTops.length ? bottom : `${100 - pane.end}%`,
+    outerBoundsMode: 'none',
+  }))
 }
 
 function priceLine({ series: { prices, days }, base, theme: { colors }, auctionSlots, formatPrice }: Scene) {
@@ -121,7 +130,14 @@ function priceLine({ series: { prices, days }, base, theme: { colors }, auctionS
       symbol: 'circle',
       symbolSize: 8,
       itemStyle: { color: 'transparent', borderColor: color, borderWidth: 1.5 },
-      label: { position: 'top', offset: [0, -1], fontSize: 11, color: colors.textSecondary, backgroundColor: withAlpha(colors.background, 0.7), padding: [1, 4] },
+      label: {
+        position: 'top',
+        offset: [0, -1],
+        fontSize: 11,
+        color: colors.textSecondary,
+        backgroundColor: withAlpha(colors.background, 0.7),
+        padding: [1, 4],
+      },
       data: auctionSlots.map(auctionMark),
     },
   }
@@ -185,7 +201,8 @@ function buildCrosshair(scene: Scene) {
       borderColor: colors.borderLight,
       padding: [6, 10],
       textStyle: { color: colors.text, fontSize: 12 },
-      formatter: (points: HoveredPoint[]) => formatIntradayPriceTooltip(points, scene) || formatIntradaySeriesTooltip(points),
+      formatter: (points: HoveredPoint[]) =>
+        formatIntradayPriceTooltip(points, scene) || formatIntradaySeriesTooltip(points),
     },
   }
 }
@@ -202,7 +219,9 @@ function formatIntradayPriceTooltip(points: HoveredPoint[], scene: Scene): strin
     t('chartUi.intradayUtils.priceLabel', { value: formatPrice(price) }),
     t('chartUi.intradayUtils.changeLabel', { value: change }),
     t('chartUi.intradayUtils.avgLabel', { value: formatPrice(series.avgPrices[slot]) }),
-    t('chartUi.intradayUtils.volumeLabel', { value: formatVolumeByAsset(series.volumes[slot], symbol.market, symbol.code) }),
+    t('chartUi.intradayUtils.volumeLabel', {
+      value: formatVolumeByAsset(series.volumes[slot], symbol.market, symbol.code),
+    }),
   ].join('<br>')
 }
 

@@ -2,7 +2,15 @@
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { barsOfDay } from '#packages/core/markets/bar-grid/barGrid.ts'
 import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
-import { dateKeyOfDay, DAY_MS, dayOfDateKey, HOUR_MS, MINUTE_MS, twoDigits, type Day } from '#packages/core/markets/zones/days.ts'
+import {
+  dateKeyOfDay,
+  DAY_MS,
+  dayOfDateKey,
+  HOUR_MS,
+  MINUTE_MS,
+  twoDigits,
+  type Day,
+} from '#packages/core/markets/zones/days.ts'
 
 /** Both markets keep this offset all year. */
 const ZONE_OFFSET_MS = 8 * HOUR_MS

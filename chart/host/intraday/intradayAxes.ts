@@ -6,7 +6,10 @@ import type { IntradayPanelLayout } from './intradayIndicators.ts'
 import type { AxisSeries } from './intraDayUtils.ts'
 
 /** The labelled minutes of a single day. */
-const TIME_LABELS = { CN: ['09:30', '10:30', '11:30', '14:00', '15:00'], HK: ['09:30', '11:00', '13:00', '14:30', '16:00'] }
+const TIME_LABELS = {
+  CN: ['09:30', '10:30', '11:30', '14:00', '15:00'],
+  HK: ['09:30', '11:00', '13:00', '14:30', '16:00'],
+}
 /** Shares of the base: the least that shows on either side of it, and the room beyond the furthest price. */
 const RANGE = { least: 0.002, margin: 0.08 }
 
@@ -34,7 +37,14 @@ export function buildIntradayXAxes({ series, market, dayCount, layout, theme: { 
       boundaryGap: false,
       axisTick: { show: false },
       axisLine: { onZero: false, lineStyle: { color: colors.border } },
-      axisLabel: { show: isLowest, interval: isLabelled, formatter, color: colors.textSecondary, fontSize: 12, margin: 6 },
+      axisLabel: {
+        show: isLowest,
+        interval: isLabelled,
+        formatter,
+        color: colors.textSecondary,
+        fontSize: 12,
+        margin: 6,
+      },
       splitLine: { show: true, interval: isLabelled, lineStyle: gridLine(colors.grid) },
       axisPointer: { label: { show: isLowest } },
     }
@@ -56,9 +66,15 @@ export function buildIntradayYAxes({ series, base, layout, theme: { colors }, fo
   const changeColor = (price: string) => (Number(price) >= base * (1 - 1e-9) ? colors.bullish : colors.bearish)
   const panels = layout.panelTops.map((_, panel) => {
     const compact = axis(panel + 1, formatCompactAmount)
-    if (layout.showVolume && panel === 0) return { ...compact, min: 0, axisLabel: { show: false }, splitLine: { show: false } }
+    if (layout.showVolume && panel === 0)
+      return { ...compact, min: 0, axisLabel: { show: false }, splitLine: { show: false } }
     // The labels at a panel's edges would touch those of its neighbours.
-    return { ...compact, scale: true, splitNumber: 2, axisLabel: { ...compact.axisLabel, showMaxLabel: false, hideOverlap: true } }
+    return {
+      ...compact,
+      scale: true,
+      splitNumber: 2,
+      axisLabel: { ...compact.axisLabel, showMaxLabel: false, hideOverlap: true },
+    }
   })
   return [
     { ...axis(0, formatPrice), ...range },

@@ -52,13 +52,20 @@ export function buildIntradayIndicatorSeries(
   return indicators.flatMap(({ config: { type, params, style }, result }, panel) => {
     const grid = panel + 1 + layout.indicatorPanelOffset
     const colors = indicatorColors(type, colorsOf(type, style.colors), theme)
-    const lines = shownSeriesOf(result.values, { type, params }).filter(({ key }) => result.values[key]!.some(Number.isFinite))
+    const lines = shownSeriesOf(result.values, { type, params }).filter(({ key }) =>
+      result.values[key]!.some(Number.isFinite),
+    )
     return lines.map(({ key, label }, line) => {
       const values = result.values[key]!
       const isShown = style.lineVisibility?.[line] !== false
       const data = barIndices.map((index) => (isShown && Number.isFinite(values[index]) ? values[index]! : null))
       // The price pane has two y axes.
-      const place = { id: `${grid}-${key}`, name: label === type ? type : `${type} ${label}`, xAxisIndex: grid, yAxisIndex: grid + 1 }
+      const place = {
+        id: `${grid}-${key}`,
+        name: label === type ? type : `${type} ${label}`,
+        xAxisIndex: grid,
+        yAxisIndex: grid + 1,
+      }
       if (isHistogram(type, key, theme)) return { ...place, ...histogram(data, theme) }
       const color = colors[line] ?? paletteColor(line)
       const width = style.lineWidths?.[line] ?? (style.lineWidth || 1)

@@ -58,8 +58,8 @@ function PanelTitles({ items }: { items: LegendItem[] }) {
   const rows = useMemo(() => panelItems(layout ?? [], items), [layout, items])
   useLayoutEffect(() => {
     const setInDom = (isInDom: boolean) => {
- if (!chart.isDisposed) chart.controller.setSubPanelTitlesInDom(isInDom)
-}
+      if (!chart.isDisposed) chart.controller.setSubPanelTitlesInDom(isInDom)
+    }
     setInDom(true)
     return () => setInDom(false)
   }, [chart])

@@ -75,8 +75,8 @@ function PeekButton({ count }: { count: number }) {
     if (!isPeeking) return undefined
     controller.setDrawingPeekHiddenOnTimeframe(true)
     return () => {
- if (!controller.isDisposed) controller.setDrawingPeekHiddenOnTimeframe(false)
-}
+      if (!controller.isDisposed) controller.setDrawingPeekHiddenOnTimeframe(false)
+    }
   }, [controller, isPeeking])
   return (
     <button

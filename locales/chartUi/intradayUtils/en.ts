@@ -1,9 +1,9 @@
 export default {
-  price: "Price",
-  average: "Mean price",
-  volume: "Volume",
-  priceLabel: "Price: {value}",
-  changeLabel: "Change: {value}",
-  avgLabel: "Mean price: {value}",
-  volumeLabel: "Volume: {value}",
+  price: 'Price',
+  average: 'Mean price',
+  volume: 'Volume',
+  priceLabel: 'Price: {value}',
+  changeLabel: 'Change: {value}',
+  avgLabel: 'Mean price: {value}',
+  volumeLabel: 'Volume: {value}',
 }
