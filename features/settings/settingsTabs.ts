@@ -1,4 +1,4 @@
-import { Keyboard, Languages, Palette } from 'lucide-react'
+import { ChartCandlestick, Keyboard, Languages, Palette } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { Glyph } from '#app/kit/button/Icon.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
@@ -17,6 +17,10 @@ interface SettingsTabRow {
 export const SETTINGS_TABS: Partial<Record<SettingsTabId, SettingsTabRow>> = {
   appearance: { icon: Palette, Content: AppearanceTab },
   language: { icon: Languages, Content: LanguageTab },
+  chart: {
+    icon: ChartCandlestick,
+    Content: lazyWithRetry(() => import('./chart/ChartTab.tsx'), 'ChartTab', { displayKey: 'settings.tabs.chart' }),
+  },
   shortcuts: {
     icon: Keyboard,
     Content: lazyWithRetry(() => import('./shortcuts/ShortcutsTab.tsx'), 'ShortcutsTab', {

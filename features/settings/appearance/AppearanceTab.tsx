@@ -3,6 +3,7 @@ import { Select } from '#app/kit/form/field/Select.tsx'
 import { SettingItem } from '#app/kit/settings/SettingItem.tsx'
 import { SettingsSection } from '#app/kit/settings/SettingsSection.tsx'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
+import { ChartColorSection } from '#features/settings/chart/ChartColorSection.tsx'
 import { THEME_IDS, type ThemeId } from '#packages/core/theme/ThemeConfig.ts'
 import { THEMES } from '#packages/core/theme/themes.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -53,6 +54,7 @@ export function AppearanceTab() {
           />
         </SettingItem>
       </SettingsSection>
+      <ChartColorSection />
       <LanguageSection />
     </>
   )

@@ -129,6 +129,29 @@ export function normalizeVolumeMaPeriod(value: unknown): number {
   return isValid ? value : CHART_SETTINGS_DEFAULTS.volumeMaPeriod
 }
 
+export interface NumberLimits {
+  min: number
+  max?: number
+  isWhole?: true
+}
+
+export const CHART_NUMBER_LIMITS = {
+  verticalScale: VERTICAL_SCALE_BOUNDS,
+  gridIntervalCandles: { min: 1, isWhole: true },
+  renkoFixedBrickSize: { min: Number.MIN_VALUE },
+  renkoAtrPeriod: { min: 1, isWhole: true },
+  renkoAtrMultiplier: { min: 0.1 },
+  renkoPercentBrickSize: { min: 0.001 },
+  kagiReversalPercent: { min: 0.001 },
+  kagiReversalAbsolute: { min: 0.000001 },
+  lineBreakCount: { min: 1, max: 100, isWhole: true },
+  baselineCustomPrice: { min: 0 },
+  rangeBarSize: { min: 0.000001 },
+  rangeAtrPeriod: { min: 1, max: 1000, isWhole: true },
+  pnfBoxSize: { min: 0.000001 },
+  pnfReversalBoxes: { min: 1, max: 20, isWhole: true },
+} satisfies Partial<Record<keyof ChartSettings, NumberLimits>>
+
 /** A rule returns undefined for a value that it refuses, and the field then takes its default. */
 type Rule<Value> = (value: unknown) => Value | undefined
 
@@ -137,15 +160,16 @@ const oneOf =
   <const Value>(...values: readonly Value[]): Rule<Value> =>
   (value) =>
     values.find((known) => known === value)
-const atLeast =
-  (min: number): Rule<number> =>
-  (value) =>
-    isFiniteNumber(value) && value >= min ? value : undefined
-const wholeUpTo =
-  (max: number): Rule<number> =>
-  (value) =>
-    isFiniteNumber(value) ? clamp(Math.floor(value), 1, max) : undefined
-const wholeFromOne: Rule<number> = (value) => (isFiniteNumber(value) && value >= 1 ? Math.floor(value) : undefined)
+/** A whole number with both limits is moved into them. Any other number below its limit is refused. */
+const within =
+  (field: keyof typeof CHART_NUMBER_LIMITS): Rule<number> =>
+  (value) => {
+    const { min, max, isWhole }: NumberLimits = CHART_NUMBER_LIMITS[field]
+    if (!isFiniteNumber(value)) return undefined
+    const number = isWhole ? Math.floor(value) : value
+    if (max !== undefined) return clamp(number, min, max)
+    return number >= min ? number : undefined
+  }
 
 const RULES: { [Field in keyof ChartSettings]: Rule<ChartSettings[Field]> } = {
   chartType: oneOf(...CHART_TYPES),
@@ -153,7 +177,7 @@ const RULES: { [Field in keyof ChartSettings]: Rule<ChartSettings[Field]> } = {
   verticalScale: clampVerticalScale,
   showGrid: flag,
   gridIntervalMode: oneOf('auto', 'fixed'),
-  gridIntervalCandles: wholeFromOne,
+  gridIntervalCandles: within('gridIntervalCandles'),
   showCrosshair: flag,
   showCrosshairInfoPanel: flag,
   showVolume: flag,
@@ -167,24 +191,24 @@ const RULES: { [Field in keyof ChartSettings]: Rule<ChartSettings[Field]> } = {
   dblClickTogglesIndicators: flag,
   drawingDefaultTimeframeScope: oneOf('all', 'current'),
   renkoBrickSizeMode: oneOf('atr', 'fixed', 'percent'),
-  renkoFixedBrickSize: atLeast(Number.MIN_VALUE),
-  renkoAtrPeriod: wholeFromOne,
-  renkoAtrMultiplier: atLeast(0.1),
-  renkoPercentBrickSize: atLeast(0.001),
+  renkoFixedBrickSize: within('renkoFixedBrickSize'),
+  renkoAtrPeriod: within('renkoAtrPeriod'),
+  renkoAtrMultiplier: within('renkoAtrMultiplier'),
+  renkoPercentBrickSize: within('renkoPercentBrickSize'),
   renkoOneStepBack: flag,
   renkoShowWicks: flag,
   kagiReversalMode: oneOf('percent', 'absolute'),
-  kagiReversalPercent: atLeast(0.001),
-  kagiReversalAbsolute: atLeast(0.000001),
-  lineBreakCount: wholeUpTo(100),
+  kagiReversalPercent: within('kagiReversalPercent'),
+  kagiReversalAbsolute: within('kagiReversalAbsolute'),
+  lineBreakCount: within('lineBreakCount'),
   baselinePriceMode: oneOf('auto', 'custom'),
-  baselineCustomPrice: atLeast(0),
+  baselineCustomPrice: within('baselineCustomPrice'),
   rangeBarSizeMode: oneOf('atr', 'fixed'),
-  rangeBarSize: atLeast(0.000001),
-  rangeAtrPeriod: wholeUpTo(1000),
+  rangeBarSize: within('rangeBarSize'),
+  rangeAtrPeriod: within('rangeAtrPeriod'),
   pnfAutoBoxSize: flag,
-  pnfBoxSize: atLeast(0.000001),
-  pnfReversalBoxes: wholeUpTo(20),
+  pnfBoxSize: within('pnfBoxSize'),
+  pnfReversalBoxes: within('pnfReversalBoxes'),
 }
 
 /** The door for settings from storage, the cloud and files. It returns a complete record with every field in bounds. */
