@@ -1,0 +1,123 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { COIN, loadBars, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
+import { getKlineService } from '#market-data/bars/KlineService.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { CHANLUN_WINDOW_EVENTS, type AiChartLayerCommand, type AiChartLayerResult } from './chartCommands.ts'
+
+const HISTORY = generateBars({ count: 4000, intervalMs: DAY_MS })
+const LOADED = HISTORY.slice(-600)
+const timeAt = (index: number) => HISTORY.at(index)!.time
+
+beforeEach(async () => void (await openWorkspace()))
+afterEach(unmountCharts)
+
+function shownTimes({ controller }: HostedChart) {
+  const { candles, start, end } = controller.getViewport().getVisibleRange()
+  return { from: candles.time[start]!, to: candles.time[end]! }
+}
+
+const shows = (chart: HostedChart, time: number) => shownTimes(chart).from <= time && time <= shownTimes(chart).to
+
+function serveHistory(pageBars: number, gate?: Promise<void>) {
+  return vi.spyOn(getKlineService(), 'ensureEarlierHistory').mockImplementation(async (_symbol, _timeframe, beforeMs) => {
+    await gate
+    return { status: 'ok', candles: HISTORY.filter(({ time }) => time < beforeMs).slice(-pageBars) }
+  })
+}
+
+test('a jump into old history waits for each page', async () => {
+  serveHistory(400)
+  const chart = await mountChart(LOADED)
+  eventBus.emit('chart:scrollToBar', { time: timeAt(1500) })
+  await expect.poll(() => shows(chart, timeAt(1500))).toBe(true)
+})
+
+test('a range is fitted into the plot, with the history that it needs', async () => {
+  serveHistory(400)
+  const chart = await mountChart(LOADED)
+  eventBus.emit('chart:set-range', { startTime: timeAt(-800), endTime: timeAt(-50) })
+  await expect.poll(() => [shows(chart, timeAt(-798)), shows(chart, timeAt(-52)), shows(chart, timeAt(-1))]).toEqual([true, true, false])
+})
+
+test.each([
+  { name: 'a newer jump', end: () => eventBus.emit('chart:scrollToBar', { time: timeAt(-1) }) },
+  {
+    name: 'another instrument',
+    end() {
+      workspace().setCurrentSymbol({ ...COIN, code: 'ETH/USDT' })
+      loadBars(HISTORY)
+    },
+  },
+])('$name ends a jump that still waits', async ({ end }) => {
+  const gate = Promise.withResolvers<void>()
+  serveHistory(400, gate.promise)
+  const chart = await mountChart(LOADED)
+  eventBus.emit('chart:scrollToBar', { time: timeAt(-900) })
+  const page = chart.history.nextPage()
+  end()
+  gate.resolve()
+  await page
+  await new Promise(requestAnimationFrame)
+  expect(shows(chart, timeAt(-1))).toBe(true)
+})
+
+test('commands without sense move nothing, and only the active chart answers', async () => {
+  workspace().setChartLayout({ rows: 1, cols: 2 })
+  workspace().setChartSymbolAt(1, { ...COIN, code: 'ETH/USDT' })
+  const charts = [await mountChart(LOADED), await mountChart(LOADED, { chartIndex: 1, isActive: false })]
+  const before = charts.map(shownTimes)
+  const payloads = [undefined, { delta: NaN, step: NaN, direction: 'left', time: NaN, startTime: NaN, start: NaN }]
+  for (const name of ['chart:zoom', 'chart:pan', 'chart:scrollToBar', 'chart:set-range', 'education:highlightPattern'] as const) {
+    for (const payload of payloads) eventBus.emit(name, payload as never)
+  }
+  expect(charts.map(shownTimes)).toEqual(before)
+  eventBus.emit('chart:scrollToBar', { barIndex: 300 })
+  expect(charts.map((chart) => shows(chart, LOADED[300]!.time))).toEqual([true, false])
+  eventBus.emit('chart:scrollToBar', { time: timeAt(-1) + 900 * DAY_MS })
+  expect(shows(charts[0]!, timeAt(-1))).toBe(true)
+})
+
+test('the ChanLun event adds the analysis and takes it away', async () => {
+  await mountChart(LOADED)
+  const toggled = () => {
+    window.dispatchEvent(new CustomEvent(CHANLUN_WINDOW_EVENTS.TOGGLE))
+    return workspace().indicators.length
+  }
+  expect([toggled(), toggled()]).toEqual([1, 0])
+})
+
+test("a layer of the agent changes its own drawings, and nobody else's", async () => {
+  await mountChart(LOADED)
+  const send = (command: AiChartLayerCommand) => {
+    const result: AiChartLayerResult = { affectedIds: [] }
+    eventBus.emit('analysis:ai-chart-layer', { ...command, result })
+    return result
+  }
+  const line = (id: string) => ({ id, type: 'trendLine', points: [-30, -10].map((at) => ({ time: timeAt(at), price: 100 })) })
+  const drawingIds = ['ai-1', 'ai-2', 'mine']
+  await expect.poll(() => send({ action: 'inspect', layerId: 'a' }).inspectionComplete).toBe(true)
+
+  expect(send({ action: 'upsert', layerId: 'a', drawings: [line('ai-1'), line('mine')] }).affectedIds).toEqual(['ai-1'])
+  expect(send({ action: 'upsert', layerId: 'b', drawings: [line('ai-1'), line('ai-2')] }).affectedIds).toEqual(['ai-2'])
+  expect(send({ action: 'remove', layerId: 'b', drawingIds }).affectedIds).toEqual(['ai-2'])
+  expect(send({ action: 'visibility', layerId: 'a', drawingIds, visible: false }).affectedIds).toEqual(['ai-1'])
+  expect(send({ action: 'inspect', layerId: 'a', drawingIds })).toMatchObject({
+    inspectedDrawings: [{ id: 'ai-1', visible: false, locked: true }],
+    missingIds: ['ai-2'],
+  })
+})
+
+test('the guide says which click comes next', async () => {
+  const chart = await mountChart(LOADED)
+  await expect.poll(() => chart.status.getState().drawings).not.toBeNull()
+  useDrawingsStore.getState().setCurrentTool('trendLine')
+  await expect.element(page.getByText('Click the first of 2 points')).toBeVisible()
+  await page.elementLocator(document.querySelector('.chart-container')!).click({ position: { x: 200, y: 200 } })
+  await expect.element(page.getByText('Click point 2')).toBeVisible()
+})

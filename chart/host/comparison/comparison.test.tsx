@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { COIN, hoverBar, loadBars, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
+import { getKlineService } from '#market-data/bars/KlineService.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { ComparedBars } from './ComparedBars.ts'
+import { compareSymbolsOf, compareSymbolsStore } from './compareSymbolsStore.ts'
+
+const BARS = generateBars({ count: 300, intervalMs: DAY_MS })
+const coin = (name: string) => ({ ...COIN, code: `${name}/USDT`, name })
+const pricedFrom = (first: number) => BARS.map((bar, i) => ({ ...bar, open: first + i, close: first + i }))
+const store = compareSymbolsStore.getState
+const legendText = () => page.getByRole('group', { name: 'Compared instruments' }).query()?.textContent
+
+beforeEach(async () => void (await openWorkspace()))
+afterEach(unmountCharts)
+
+test('a chart takes four instruments, each once, and a freed colour is used again', () => {
+  const results = ['A', 'B', 'A', 'C', 'D', 'E'].map((name) => store().add(0, coin(name)))
+  expect(results).toEqual(['added', 'added', 'duplicate', 'added', 'added', 'full'])
+  store().remove(0, compareSymbolsOf(0)[1]!.id)
+  store().add(0, coin('E'))
+  expect(compareSymbolsOf(0).map(({ color }) => color)).toEqual([0, 2, 3, 1])
+})
+
+test('a line reaches as far back as the chart, and one that fails says so', async () => {
+  const other = pricedFrom(500)
+  vi.spyOn(getKlineService(), 'getCandles').mockImplementation(async ({ name }) =>
+    name === 'ETH' ? other.slice(250) : Promise.reject(new Error('down')),
+  )
+  vi.spyOn(getKlineService(), 'getEarlierCandles').mockImplementation(async (_symbol, _timeframe, beforeMs) => ({
+    status: 'ok',
+    candles: other.filter(({ time }) => time < beforeMs).slice(-100),
+  }))
+  const chart = await mountChart(BARS)
+  store().add(0, coin('ETH'))
+  store().add(0, coin('SOL'))
+  await expect.poll(() => chart.controller.getContext().comparisonSeries[0]?.aligned[0]).toBe(500)
+  hoverBar(chart, BARS[290]!.time)
+  await expect.poll(legendText).toMatch(/ETH\/USDT790\.00\+[\d.]+%SOL\/USDTFailed to load/)
+
+  workspace().setCurrentSymbol(coin('ETH'))
+  loadBars(other)
+  await expect.poll(legendText).toBe('SOL/USDTFailed to load')
+  expect(chart.controller.hasComparisonSeries()).toBe(false)
+})
+
+test('an answer for the timeframe before is dropped', async () => {
+  const answers = new Map<string, (bars: Candle[]) => void>()
+  vi.spyOn(getKlineService(), 'getCandles').mockImplementation(
+    (_symbol, timeframe) => new Promise((resolve) => answers.set(timeframe, resolve)),
+  )
+  const chart = await mountChart(BARS)
+  store().add(0, coin('ETH'))
+  await expect.poll(() => answers.has('1d')).toBe(true)
+  workspace().setTimeframe('4h')
+  loadBars(BARS)
+  await expect.poll(() => answers.has('4h')).toBe(true)
+  answers.get('4h')!(pricedFrom(500))
+  answers.get('1d')!(pricedFrom(7))
+  await expect.poll(() => chart.controller.getContext().comparisonSeries[0]?.aligned[0]).toBe(500)
+})
+
+test.each([
+  { name: 'joins bars that overlap', fresh: pricedFrom(500).slice(100), length: 300 },
+  { name: 'replaces bars that a gap divides from it', fresh: pricedFrom(500).slice(250), length: 50 },
+  { name: 'replaces bars whose adjustment has changed', fresh: pricedFrom(400).slice(100), length: 200 },
+  { name: 'ignores an empty answer', fresh: [], length: 200 },
+])('a refresh $name', async ({ fresh, length }) => {
+  const read = vi.spyOn(getKlineService(), 'getCandles').mockResolvedValueOnce(pricedFrom(500).slice(0, 200))
+  const bars = new ComparedBars(coin('ETH'), '1d', () => {})
+  await expect.poll(() => bars.status).toBe('ready')
+  read.mockResolvedValueOnce(fresh)
+  await bars.refresh()
+  expect(bars.candles).toHaveLength(length)
+  bars.dispose()
+})

@@ -1,0 +1,81 @@
+// The intraday view's data against the real data service, with both clocks at the edges of a trading day.
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { beijing, connectDataService, listedStock, marketBars, pass, within } from '#market-data/dataService.testing.ts'
+import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import { refreshQuotesInBatches } from '#market-data/quotes/reads/refreshQuotesInBatches.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { buildIntradayChartOption } from './buildIntradayChartOption.ts'
+import { IntradayFeed, type IntradayPicture } from './IntradayFeed.ts'
+
+/** The stream is left out: the feed has its history and one quote. */
+async function openFeed(symbol: StockInfo, dayCount = 1): Promise<() => IntradayPicture> {
+  vi.stubGlobal('window', new EventTarget())
+  vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run))
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout)
+  const subscribe = vi.spyOn(realtimeDataManager, 'subscribe').mockReturnValue()
+  await within(2000, refreshQuotesInBatches([symbol]))
+  let picture: IntradayPicture
+  const feed = new IntradayFeed(symbol, dayCount, (state) => state.ok && (picture = state.picture))
+  onTestFinished(() => {
+    feed.dispose()
+    subscribe.mockRestore()
+    vi.unstubAllGlobals()
+  })
+  await pass(1000)
+  return () => picture
+}
+
+function optionOf(symbol: StockInfo, picture: IntradayPicture) {
+  return buildIntradayChartOption({ symbol, picture, theme: CLASSIC_DARK_THEME, indicators: [], hasAuction: true })
+}
+
+test.each([
+  { now: '03-03 09:14:00', date: '2026-03-02', minutes: 240 },
+  { now: '03-03 09:26:00', date: '2026-03-03', minutes: 0 },
+  { now: '03-03 09:31:05', date: '2026-03-03', minutes: 2 },
+  { now: '03-03 11:30:00', date: '2026-03-03', minutes: 120 },
+  { now: '03-03 12:10:00', date: '2026-03-03', minutes: 120 },
+  { now: '03-03 15:00:00', date: '2026-03-03', minutes: 240 },
+  { now: '03-07 10:00:00', date: '2026-03-06', minutes: 240 },
+])('at $now it shows $minutes minutes of $date, from the close before', async ({ now, date, minutes }) => {
+  connectDataService(beijing(now))
+  const stock = listedStock('600519.SH')
+  const picture = (await openFeed(stock))()
+  expect({ date: picture.date, minutes: picture.bars.length }).toEqual({ date, minutes })
+  const closed = marketBars(stock, '1m', 241).slice(-minutes || 241).slice(0, -1)
+  expect(picture.bars.slice(0, -1).map(({ close }) => close)).toEqual(closed.map(({ close }) => close))
+
+  const dayStart = Date.parse(`${date}T00:00+08:00`)
+  vi.setSystemTime(dayStart + 16 * 60 * MINUTE_MS)
+  const [before, day] = marketBars(stock, '1d', 2)
+  expect({ base: picture.prevClose, open: picture.sessionOpens.get(date) }).toEqual({ base: before!.close, open: day!.open })
+})
+
+test('five days lie evenly around the close before the first, each with an average of its own', async () => {
+  connectDataService(beijing('03-13 10:00:07'))
+  const stock = listedStock('600519.SH')
+  const { series, yAxis } = optionOf(stock, (await openFeed(stock, 5))())
+  const { min, max } = yAxis[0] as { min: number; max: number }
+  expect((min + max) / 2).toBeCloseTo(marketBars(stock, '1d', 6)[0]!.close)
+  expect(series.filter(({ id }) => id.startsWith('intraday-average-2026-03-'))).toHaveLength(5)
+})
+
+test("a Hong Kong half day ends at noon, and a fund's axis has its three decimals", async () => {
+  connectDataService(beijing('12-24 14:00:00'))
+  const [share, fund] = [listedStock('00700.HK'), listedStock('510300.SH')]
+  expect(optionOf(share, (await openFeed(share))()).xAxis[0]!.data.at(-1)).toMatch(/^12:0/)
+  const { axisLabel } = optionOf(fund, (await openFeed(fund))()).yAxis[0] as { axisLabel: { formatter(price: number): string } }
+  expect(axisLabel.formatter(1.004)).toBe('1.004')
+})
+
+test('a reconnect fills the minutes that the stream has missed', async () => {
+  connectDataService(beijing('03-03 10:00:07'))
+  const picture = await openFeed(listedStock('600519.SH'))
+  vi.setSystemTime(beijing('03-03 10:05:07'))
+  eventBus.emit('realtime:reconnected', { timestamp: Date.now() })
+  await pass(1000)
+  expect(picture().bars.filter(({ quantityKnown }) => quantityKnown)).toHaveLength(36)
+})

@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { hoverBar, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+
+/** Bar i closes at 100 + i, so that an average is easy to tell. */
+const BARS = generateBars({ count: 300, intervalMs: DAY_MS }).map((bar, i) => {
+  const close = 100 + i
+  return { ...bar, open: close, high: close + 1, low: close - 1, close }
+})
+
+beforeEach(async () => void (await openWorkspace()))
+afterEach(unmountCharts)
+
+const row = (name: string) => page.getByRole('group', { name, exact: true })
+const numbersOf = (name: string) =>
+  row(name)
+    .elements()
+    .map((element) => Array.from(element.querySelectorAll('.legend-number'), ({ textContent }) => Number(textContent)))
+
+async function press(name: string, button: string): Promise<void> {
+  await userEvent.hover(row(name).element().querySelector('.legend-row__name')!)
+  await page.getByRole('button', { name: button, exact: true }).click()
+}
+
+test('two indicators of one type each show their own values, at the bar under the pointer', async () => {
+  workspace().addIndicator(createIndicatorInstance('MA', { params: { periods: [3] } }))
+  workspace().addIndicator({ ...createIndicatorInstance('MA', { params: { periods: [11] } }), origin: { layerId: 'a' } })
+  const chart = await mountChart(BARS)
+  await expect.poll(() => numbersOf('Moving averages')).toEqual([[398], [394]])
+  hoverBar(chart, BARS[280]!.time)
+  await expect.poll(() => numbersOf('Moving averages')).toEqual([[379], [375]])
+})
+
+test('a hidden panel moves to the list, from where it is shown again and removed', async () => {
+  workspace().addIndicator(createIndicatorInstance('MACD'))
+  await mountChart(BARS)
+  const isPanelTitle = () => row('MACD').query()?.parentElement?.dataset['panelType'] === 'MACD'
+  await expect.poll(isPanelTitle).toBe(true)
+  await press('MACD', 'Hide MACD')
+  await expect.poll(isPanelTitle).toBe(false)
+  await press('MACD', 'Show MACD')
+  await expect.poll(isPanelTitle).toBe(true)
+  await press('MACD', 'Remove MACD')
+  expect(workspace().indicators).toEqual([])
+})
+
+test('the volume stores only a period within its limits, and its removal is a setting', async () => {
+  workspace().updateChartSettings({ showVolume: true })
+  await mountChart(BARS)
+  await page.getByRole('button', { name: 'Open the settings of Volume' }).click()
+  const period = page.getByRole('spinbutton')
+  await period.fill('50')
+  await period.fill('300')
+  expect(workspace().chartSettings.volumeMaPeriod).toBe(50)
+  await userEvent.keyboard('{Escape}')
+  await press('Volume', 'Remove Volume')
+  expect(workspace().chartSettings.showVolume).toBe(false)
+})
+
+test('beside a name the pointer reaches the chart', async () => {
+  workspace().addIndicator(createIndicatorInstance('MA'))
+  await mountChart(BARS)
+  await userEvent.hover(document.querySelector('.chart-container')!)
+  await expect.poll(() => numbersOf('Moving averages')[0]?.length).toBeGreaterThan(0)
+  const { x, y } = document.querySelector('.legend-number')!.getBoundingClientRect()
+  expect(document.elementFromPoint(x + 2, y + 4)?.tagName).toBe('CANVAS')
+})

@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { compareSymbolsStore } from '#chart/host/comparison/compareSymbolsStore.ts'
+import { COIN, hoverBar, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { getKlineService } from '#market-data/bars/KlineService.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { barAt, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import { barIndexOfDate } from './replayDates.ts'
+import { getReplayPlayback } from './replayPlaybackSlot.ts'
+
+const BARS = generateBars({ count: 300, intervalMs: DAY_MS })
+const CURSOR = 250
+
+beforeEach(async () => void (await openWorkspace()))
+afterEach(unmountCharts)
+
+async function replayAt(index: number, bars = BARS) {
+  const chart = await mountChart(bars)
+  workspace().setReplayMode(true)
+  workspace().setReplayIndex(index)
+  await expect.poll(getReplayPlayback).toBeDefined()
+  return chart
+}
+
+test('playing stops at the last bar and says so, and the chart stays in the replay', async () => {
+  await replayAt(296)
+  workspace().setReplaySpeed(10)
+  await page.getByRole('button', { name: 'Play' }).click()
+  await expect.element(page.getByText('Last bar reached')).toBeVisible()
+  const playback = getReplayPlayback()!
+  expect({ index: workspace().replayIndex, isPlaying: playback.isPlaying, restarts: playback.setPlaying(true) }).toEqual({
+    index: 299,
+    isPlaying: false,
+    restarts: false,
+  })
+  expect([playback.stepForward(), playback.stepBack(), playback.stepForward(9)]).toEqual([
+    undefined,
+    { from: 299, to: 298 },
+    { from: 298, to: 299 },
+  ])
+})
+
+test('the bar lies below the canvases, and Escape leaves the scissors', async () => {
+  const chart = await replayAt(CURSOR)
+  const { main } = chart.controller.getCanvasElements()
+  const overlap = () => main.getBoundingClientRect().bottom - document.querySelector('.replay-bar')!.getBoundingClientRect().top
+  await expect.poll(overlap).toBeLessThanOrEqual(0)
+  await page.getByRole('button', { name: 'Choose another start' }).click()
+  await expect.element(page.getByRole('button', { name: 'Go' })).toBeDisabled()
+  await userEvent.keyboard('{Escape}')
+  expect({ isOn: workspace().replayMode, playback: getReplayPlayback() }).toEqual({ isOn: false, playback: undefined })
+})
+
+test('neither a pixel nor a text depends on the bars after the cursor', async () => {
+  const look = async (bars: Candle[]) => {
+    await openWorkspace()
+    vi.spyOn(getKlineService(), 'getCandles').mockResolvedValue(bars.map((bar) => ({ ...bar, close: bar.high * 2 })))
+    workspace().updateChartSettings({ showVolume: true })
+    for (const type of ['BOLL', 'MACD']) workspace().addIndicator(createIndicatorInstance(type))
+    compareSymbolsStore.getState().add(0, { ...COIN, code: 'ETH/USDT' })
+    const chart = await replayAt(CURSOR, bars)
+    await expect.poll(() => document.querySelectorAll('.legend-number').length).toBe(10)
+    // The pointer rests in the room where the next bars would be.
+    hoverBar(chart, bars[CURSOR + 3]!.time)
+    await new Promise(requestAnimationFrame)
+    chart.controller.scrollToIndex(CURSOR)
+    chart.controller.getContext().renderPipeline.renderSync()
+    chart.legend.refresh({ force: true })
+    await new Promise(requestAnimationFrame)
+    const canvases = [...document.querySelectorAll('canvas')].map((canvas) => canvas.toDataURL())
+    return { canvases, text: document.querySelector('.chart-container')!.textContent }
+  }
+  const scaled = ({ open, high, low, close, volume, ...bar }: Candle) => ({ ...bar, open: open * 3, high: high * 3, low: low * 3, close: close * 3, volume: volume * 9 })
+  const original = await look(BARS)
+  const other = await look(BARS.map((bar, i) => (i > CURSOR ? scaled(bar) : bar)))
+  expect(other.text).toBe(original.text)
+  expect(other.canvases.map((picture, i) => picture === original.canvases[i])).not.toContain(false)
+})
+
+test.each([
+  { name: 'a day without trading selects the next bar', timeframe: '1d', times: ['03-06T00:00', '03-09T00:00'], date: '2026-03-07', index: 1 },
+  { name: 'a day inside a week selects that week', timeframe: '1w', times: ['03-02T00:00', '03-09T00:00'], date: '2026-03-04', index: 0 },
+  { name: "an evening bar belongs to New York's date", timeframe: '5m', times: ['03-03T00:30', '03-03T14:30'], date: '2026-03-03', index: 1 },
+  { name: 'a text that is no date selects nothing', timeframe: '1d', times: ['03-06T00:00'], date: '2026-02-30', index: undefined },
+])('$name', ({ timeframe, times, date, index }) => {
+  const candles = times.map((time) => barAt(Date.parse(`2026-${time}Z`)))
+  expect(barIndexOfDate({ symbol: usStock('AAPL'), timeframe, candles }, date)).toBe(index)
+})

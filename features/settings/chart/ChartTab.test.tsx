@@ -1,0 +1,47 @@
+import { beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { ChartTab } from './ChartTab.tsx'
+
+beforeEach(async () => {
+  await openWorkspace()
+  await speak('en')
+  await render(<ChartTab />)
+})
+
+test('a scheme sets candles and volume, a single colour makes it custom, and a reset returns to the theme', async () => {
+  const scheme = page.getByRole('button', { name: /^International/ })
+  await scheme.click()
+  expect(workspace().themeOverrides).toMatchObject({ bullishFill: '#089981', volumeBearish: 'rgba(242, 54, 69, 0.5)' })
+  await expect.element(scheme).toHaveAttribute('aria-pressed', 'true')
+
+  await page.getByRole('button', { name: /^Single colors/ }).click()
+  await page.getByRole('textbox', { name: 'Line hex value' }).fill('#123456')
+  await expect.element(page.getByText('Custom', { exact: true })).toBeVisible()
+  await page.getByRole('button', { name: 'Reset colors' }).click()
+  expect(workspace().themeOverrides).toEqual({})
+})
+
+test.each(['#12', 'red', '<b>x<b>'])('the colour %s is refused, and leaving the field restores the one before', async (text) => {
+  await page.getByRole('button', { name: /^Single colors/ }).click()
+  const field = page.getByRole('textbox', { name: 'Rising hex value' })
+  await field.fill(text)
+  await expect.element(page.getByText('Enter a color such as #f23645')).toBeVisible()
+  await userEvent.tab()
+  await expect.element(field).toHaveValue('#f23645')
+  expect(workspace().themeOverrides).toEqual({})
+})
+
+test('a number out of range is refused with its limits, and no part of it is stored', async () => {
+  workspace().updateChartSettings({ chartType: 'line_break' })
+  const field = page.getByRole('textbox', { name: 'Lines to break' })
+  await field.clear()
+  await userEvent.keyboard('250{Enter}')
+  await expect.element(page.getByText('Enter a whole number from 1 to 100')).toBeVisible()
+  expect(workspace().chartSettings.lineBreakCount).toBe(3)
+  await userEvent.keyboard('{Backspace}{Enter}')
+  expect(workspace().chartSettings.lineBreakCount).toBe(25)
+})
