@@ -27,7 +27,7 @@ const shows = (chart: HostedChart, time: number) => shownTimes(chart).from <= ti
 function serveHistory(pageBars: number, gate?: Promise<void>) {
   return vi.spyOn(getKlineService(), 'ensureEarlierHistory').mockImplementation(async (_symbol, _timeframe, beforeMs) => {
     await gate
-    return { status: 'ok', candles: HISTORY.filter(({ time }) => time < beforeMs).slice(-pageBars) }
+    return { status: 'ok', pageBars, candles: HISTORY.filter(({ time }) => time < beforeMs).slice(-pageBars) }
   })
 }
 
@@ -55,14 +55,14 @@ test.each([
     },
   },
 ])('$name ends a jump that still waits', async ({ end }) => {
-  const gate = Promise.withResolvers<void>()
-  serveHistory(400, gate.promise)
+  let answer = () => {}
+  serveHistory(400, new Promise((resolve) => (answer = resolve)))
   const chart = await mountChart(LOADED)
   eventBus.emit('chart:scrollToBar', { time: timeAt(-900) })
-  const page = chart.history.nextPage()
+  const earlier = chart.history.nextPage()
   end()
-  gate.resolve()
-  await page
+  answer()
+  await earlier
   await new Promise(requestAnimationFrame)
   expect(shows(chart, timeAt(-1))).toBe(true)
 })

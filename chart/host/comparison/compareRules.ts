@@ -2,6 +2,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'
+import { isInstrumentUnsupported, warnUnsupportedInstrument } from '#market-data/instruments/sources/isInstrumentUnsupported.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
@@ -39,6 +40,10 @@ export function useCompareUnsupportedReason(timeframe: string, chartIndex: numbe
 /** Returns the function that adds an instrument to a chart. It tells the user when it refuses one. */
 export function useAddCompareSymbol({ chartIndex, mainSymbol, maxSymbols = MAX_COMPARE_SYMBOLS }: CompareTarget) {
   return (symbol: StockInfo) => {
+    if (isInstrumentUnsupported(symbol)) {
+      warnUnsupportedInstrument(symbol)
+      return 'blocked'
+    }
     if (isSameInstrument(symbol, mainSymbol)) {
       queuedToast.warning(t('chartScaleCompare.compare.sameAsMain', { name: symbol.name || symbol.code }))
       return 'same-as-main'

@@ -1,5 +1,5 @@
 // The intraday view's data against the real data service, with both clocks at the edges of a trading day.
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { beijing, connectDataService, listedStock, marketBars, pass, within } from '#market-data/dataService.testing.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { refreshQuotesInBatches } from '#market-data/quotes/reads/refreshQuotesInBatches.ts'
@@ -9,6 +9,8 @@ import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { buildIntradayChartOption } from './buildIntradayChartOption.ts'
 import { IntradayFeed, type IntradayPicture } from './IntradayFeed.ts'
+
+afterAll(() => void vi.unstubAllGlobals())
 
 /** The stream is left out: the feed has its history and one quote. */
 async function openFeed(symbol: StockInfo, dayCount = 1): Promise<() => IntradayPicture> {
@@ -22,7 +24,6 @@ async function openFeed(symbol: StockInfo, dayCount = 1): Promise<() => Intraday
   onTestFinished(() => {
     feed.dispose()
     subscribe.mockRestore()
-    vi.unstubAllGlobals()
   })
   await pass(1000)
   return () => picture
@@ -78,4 +79,10 @@ test('a reconnect fills the minutes that the stream has missed', async () => {
   eventBus.emit('realtime:reconnected', { timestamp: Date.now() })
   await pass(1000)
   expect(picture().bars.filter(({ quantityKnown }) => quantityKnown)).toHaveLength(36)
+})
+
+test('a suspended share shows its last day, and its quote makes no new one', async () => {
+  connectDataService(beijing('03-03 10:00:07'))
+  const { date, bars } = (await openFeed(listedStock('600666.SH')))()
+  expect({ date, minutes: bars.length }).toEqual({ date: '2025-05-30', minutes: 240 })
 })

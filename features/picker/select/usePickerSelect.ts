@@ -3,8 +3,7 @@ import { createContext, use, useMemo, type SyntheticEvent } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
-import { describeUnsupportedData } from '#market-data/facade/MarketDataError.ts'
-import { resolveMarketDataSource } from '#market-data/instruments/sources/resolveMarketDataSource.ts'
+import { isInstrumentUnsupported, warnUnsupportedInstrument } from '#market-data/instruments/sources/isInstrumentUnsupported.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { WatchlistAddResult } from '#state/watchlist/actions/addItems.ts'
 import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
@@ -34,15 +33,6 @@ export function usePickerSelect({ chartIndex, closeOnSelect }: PickerSelectOptio
   }
 
   return { handleSelect, handleToggleStar, watchlistCodes, canUseStock }
-}
-
-export function isInstrumentUnsupported(stock: StockInfo): boolean {
-  const { instrumentId, market, code, type, availabilityStatus } = stock
-  return resolveMarketDataSource({ instrumentId, market, code, type, availabilityStatus }) === 'unsupported'
-}
-
-export function warnUnsupportedInstrument(stock: StockInfo): void {
-  notify.warning(describeUnsupportedData(stock))
 }
 
 export function toastWatchlistAddResult(result: WatchlistAddResult, { name }: StockInfo): void {

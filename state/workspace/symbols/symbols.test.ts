@@ -176,3 +176,17 @@ describe('a chart that is fed from outside', () => {
     expect(isExternalFeedSymbol(A)).toBe(false)
   })
 })
+
+test('the intraday view is chosen and left for all charts, and one whose instrument lacks it shows daily candles', async () => {
+  await openWorkspace()
+  const share = (code: string) => ({ code, name: code, market: 'SH', type: 'stock' }) as const
+  workspace().setChartLayout({ rows: 1, cols: 3 })
+  for (const [index, symbol] of [share('600519'), share('600000'), A].entries()) workspace().setChartSymbolAt(index, symbol)
+  workspace().setChartTimeframeOverride(1, '1h')
+  const choose = (timeframe: string) => {
+    workspace().setChartSessionTimeframe('chart-1', timeframe)
+    return Object.values(workspace().chartSessions).map((session) => session.timeframe)
+  }
+  expect(choose('intraday')).toEqual(['intraday', 'intraday', '1d'])
+  expect(choose('5m')).toEqual(['5m', '5m', '5m'])
+})
