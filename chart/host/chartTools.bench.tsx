@@ -80,7 +80,12 @@ async function timeLegend(): Promise<void> {
     await Promise.resolve()
     return document.body.offsetHeight
   }
-  await compareSpeed({ name: 'a pointer move with ten indicators and three comparisons in the legend', goal: 2, subject, baseline })
+  await compareSpeed({
+    name: 'a pointer move with ten indicators and three comparisons in the legend',
+    goal: 2,
+    subject,
+    baseline,
+  })
   unmountCharts()
 }
 
@@ -88,7 +93,11 @@ async function timeIntradayTick(): Promise<void> {
   const symbol: StockInfo = { code: '600519', name: '', market: 'SH', type: 'stock' }
   const monday = dayOfDateKey('2026-03-02')
   const starts = [0, 1, 2, 3, 4].flatMap((day) => [...barsOfDay(intradayScheduleOf('CN'), monday + day, 1).starts])
-  const minutes = generateBars({ count: starts.length }).map((bar, i) => ({ ...bar, time: starts[i]!, endTime: starts[i]! + MINUTE_MS }))
+  const minutes = generateBars({ count: starts.length }).map((bar, i) => ({
+    ...bar,
+    time: starts[i]!,
+    endTime: starts[i]! + MINUTE_MS,
+  }))
   const store = new IntradayBarStore('CN')
   store.replaceHistory(minutes, 1)
   const configs = [createIndicatorInstance('MACD'), createIndicatorInstance('RSI')]

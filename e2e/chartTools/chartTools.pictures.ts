@@ -8,7 +8,11 @@ import { NINE_INSTRUMENTS, openWorkbench, showGrid } from '#e2e/workbench/openWo
 import type { ThemeId } from '#packages/core/theme/ThemeConfig.ts'
 
 const LAPTOP = { viewport: { width: 1440, height: 900 } }
-const INDICATORS = [createIndicatorInstance('EMA', { params: { periods: [20, 60] } }), createIndicatorInstance('BOLL'), createIndicatorInstance('MACD')]
+const INDICATORS = [
+  createIndicatorInstance('EMA', { params: { periods: [20, 60] } }),
+  createIndicatorInstance('BOLL'),
+  createIndicatorInstance('MACD'),
+]
 
 async function openShare(theme: ThemeId, options: Parameters<typeof openWorkbench>[1]): Promise<Page> {
   const page = await openWorkbench('/', options)
@@ -95,7 +99,9 @@ test('phone', async () => {
   await page.locator('.intraday canvas').first().waitFor()
   await photograph(page, 'phone-intraday')
   await page.keyboard.press('F5')
-  await page.evaluate(() => workspaceState().setCurrentSymbol({ code: '000155', name: '', market: 'SZ', type: 'stock' }))
+  await page.evaluate(() =>
+    workspaceState().setCurrentSymbol({ code: '000155', name: '', market: 'SZ', type: 'stock' }),
+  )
   await page.locator('.chart-load-overlay svg.lucide, .indicator-panel').first().waitFor()
   await photograph(page, 'phone-delisted')
 })

@@ -25,7 +25,7 @@ test('two compared instruments come along into earlier history, and the keys mov
   expect((await viewOf(page)).rightEdgeTime).toBeLessThan(latest.rightEdgeTime)
   await page.keyboard.press('Home')
   await page.waitForFunction((barCount) => {
-    const [{ aligned }] = hostedChart.controller.getContext().comparisonSeries as [{ aligned: Float64Array }]
+    const { aligned } = hostedChart.controller.getContext().comparisonSeries[0]!
     return aligned.length > barCount && aligned[0]! > 0
   }, latest.barCount)
   await page.keyboard.press('End')
@@ -43,7 +43,9 @@ test('F5 shows the day with its auction and back, and says so where there is no 
 
   await page.keyboard.press('F5')
   await page.locator('.intraday').focus()
-  await page.evaluate(() => workspaceState().setCurrentSymbol({ code: 'BTC/USDT', name: '', market: 'FX', type: 'crypto' }))
+  await page.evaluate(() =>
+    workspaceState().setCurrentSymbol({ code: 'BTC/USDT', name: '', market: 'FX', type: 'crypto' }),
+  )
   await waitForSeries(page, { code: 'BTC/USDT', timeframe: '1d' })
   await page.keyboard.press('F5')
   await page.getByText('BTC/USDT has no intraday view').waitFor()
@@ -51,7 +53,9 @@ test('F5 shows the day with its auction and back, and says so where there is no 
 
 test('signed out, the intraday view offers the sign-in', async () => {
   const page = await openWorkbench('/', { account: undefined })
-  await page.evaluate(() => workspaceState().setCurrentSymbol({ code: '600519', name: '', market: 'SH', type: 'stock' }))
+  await page.evaluate(() =>
+    workspaceState().setCurrentSymbol({ code: '600519', name: '', market: 'SH', type: 'stock' }),
+  )
   await page.keyboard.press('F5')
   await page.locator('.intraday').getByRole('button', { name: 'Sign in' }).click()
   await page.getByRole('dialog').waitFor()

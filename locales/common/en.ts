@@ -7,7 +7,7 @@ export default {
   informationalOnly: 'For information only. Not investment advice.',
   automaticColor: 'Follow the theme',
   customColor: 'Custom color',
-  colorPicker: " color picker",
-  hexValue: "hex value",
-  hexFormatError: "Enter a color such as #f23645",
+  colorPicker: ' color picker',
+  hexValue: 'hex value',
+  hexFormatError: 'Enter a color such as #f23645',
 }

@@ -7,7 +7,7 @@ export default {
   informationalOnly: '情報提供のみを目的としており、投資助言ではありません。',
   automaticColor: 'テーマに合わせる',
   customColor: 'カスタムカラー',
-  colorPicker: "のカラーピッカー",
-  hexValue: "16進数値",
-  hexFormatError: "#f23645の形式で入力してください",
+  colorPicker: 'のカラーピッカー',
+  hexValue: '16進数値',
+  hexFormatError: '#f23645の形式で入力してください',
 }

@@ -7,7 +7,7 @@ export default {
   informationalOnly: '内容仅供参考，不构成投资建议。',
   automaticColor: '跟随主题',
   customColor: '自定义颜色',
-  colorPicker: "取色器",
-  hexValue: "十六进制值",
-  hexFormatError: "请输入如 #f23645 的颜色值",
+  colorPicker: '取色器',
+  hexValue: '十六进制值',
+  hexFormatError: '请输入如 #f23645 的颜色值',
 }

@@ -7,7 +7,7 @@ export default {
   informationalOnly: '內容僅供參考，不構成投資建議。',
   automaticColor: '跟隨主題',
   customColor: '自訂顏色',
-  colorPicker: "選色器",
-  hexValue: "十六進位值",
-  hexFormatError: "請輸入如 #f23645 的色碼",
+  colorPicker: '選色器',
+  hexValue: '十六進位值',
+  hexFormatError: '請輸入如 #f23645 的色碼',
 }

@@ -14,7 +14,7 @@ const HISTORY = generateBars({ count: 4000, intervalMs: DAY_MS })
 const LOADED = HISTORY.slice(-600)
 const timeAt = (index: number) => HISTORY.at(index)!.time
 
-beforeEach(async () => void (await openWorkspace()))
+beforeEach(() => openWorkspace())
 afterEach(unmountCharts)
 
 function shownTimes({ controller }: HostedChart) {
@@ -25,10 +25,12 @@ function shownTimes({ controller }: HostedChart) {
 const shows = (chart: HostedChart, time: number) => shownTimes(chart).from <= time && time <= shownTimes(chart).to
 
 function serveHistory(pageBars: number, gate?: Promise<void>) {
-  return vi.spyOn(getKlineService(), 'ensureEarlierHistory').mockImplementation(async (_symbol, _timeframe, beforeMs) => {
-    await gate
-    return { status: 'ok', pageBars, candles: HISTORY.filter(({ time }) => time < beforeMs).slice(-pageBars) }
-  })
+  return vi
+    .spyOn(getKlineService(), 'ensureEarlierHistory')
+    .mockImplementation(async (_symbol, _timeframe, beforeMs) => {
+      await gate
+      return { status: 'ok', pageBars, candles: HISTORY.filter(({ time }) => time < beforeMs).slice(-pageBars) }
+    })
 }
 
 test('a jump into old history waits for each page', async () => {
@@ -42,7 +44,9 @@ test('a range is fitted into the plot, with the history that it needs', async ()
   serveHistory(400)
   const chart = await mountChart(LOADED)
   eventBus.emit('chart:set-range', { startTime: timeAt(-800), endTime: timeAt(-50) })
-  await expect.poll(() => [shows(chart, timeAt(-798)), shows(chart, timeAt(-52)), shows(chart, timeAt(-1))]).toEqual([true, true, false])
+  await expect
+    .poll(() => [shows(chart, timeAt(-798)), shows(chart, timeAt(-52)), shows(chart, timeAt(-1))])
+    .toEqual([true, true, false])
 })
 
 test.each([
@@ -73,7 +77,13 @@ test('commands without sense move nothing, and only the active chart answers', a
   const charts = [await mountChart(LOADED), await mountChart(LOADED, { chartIndex: 1, isActive: false })]
   const before = charts.map(shownTimes)
   const payloads = [undefined, { delta: NaN, step: NaN, direction: 'left', time: NaN, startTime: NaN, start: NaN }]
-  for (const name of ['chart:zoom', 'chart:pan', 'chart:scrollToBar', 'chart:set-range', 'education:highlightPattern'] as const) {
+  for (const name of [
+    'chart:zoom',
+    'chart:pan',
+    'chart:scrollToBar',
+    'chart:set-range',
+    'education:highlightPattern',
+  ] as const) {
     for (const payload of payloads) eventBus.emit(name, payload as never)
   }
   expect(charts.map(shownTimes)).toEqual(before)
@@ -99,7 +109,11 @@ test("a layer of the agent changes its own drawings, and nobody else's", async (
     eventBus.emit('analysis:ai-chart-layer', { ...command, result })
     return result
   }
-  const line = (id: string) => ({ id, type: 'trendLine', points: [-30, -10].map((at) => ({ time: timeAt(at), price: 100 })) })
+  const line = (id: string) => ({
+    id,
+    type: 'trendLine',
+    points: [-30, -10].map((at) => ({ time: timeAt(at), price: 100 })),
+  })
   const drawingIds = ['ai-1', 'ai-2', 'mine']
   await expect.poll(() => send({ action: 'inspect', layerId: 'a' }).inspectionComplete).toBe(true)
 

@@ -2,7 +2,10 @@
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'
-import { isInstrumentUnsupported, warnUnsupportedInstrument } from '#market-data/instruments/sources/isInstrumentUnsupported.ts'
+import {
+  isInstrumentUnsupported,
+  warnUnsupportedInstrument,
+} from '#market-data/instruments/sources/isInstrumentUnsupported.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { AppState } from '#state/workspace/AppState.ts'

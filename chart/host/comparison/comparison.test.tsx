@@ -15,7 +15,7 @@ const pricedFrom = (first: number) => BARS.map((bar, i) => ({ ...bar, open: firs
 const store = compareSymbolsStore.getState
 const legendText = () => page.getByRole('group', { name: 'Compared instruments' }).query()?.textContent
 
-beforeEach(async () => void (await openWorkspace()))
+beforeEach(() => openWorkspace())
 afterEach(unmountCharts)
 
 test('a chart takes four instruments, each once, and a freed colour is used again', () => {

@@ -14,14 +14,21 @@ function liveBar(changes: Partial<LiveMinuteBar>): LiveMinuteBar {
 function openStore() {
   const store = new IntradayBarStore('CN')
   const time = at('09:30')
-  store.replaceHistory([{ ...FIGURES, time, endTime: time + MINUTE_MS, _factRevision: 4, _factOrigin: 'a' }], at('09:30:30'))
+  store.replaceHistory(
+    [{ ...FIGURES, time, endTime: time + MINUTE_MS, _factRevision: 4, _factOrigin: 'a' }],
+    at('09:30:30'),
+  )
   return store
 }
 
 test.each([
   { name: 'a later revision wins', bar: { close: 12, revision: 5 }, shown: { close: 12 } },
   { name: 'an earlier revision loses', bar: { close: 12, revision: 3 }, shown: { close: 11 } },
-  { name: 'another origin counts its own revisions', bar: { close: 12, revision: 3, origin: 'b' }, shown: { close: 12 } },
+  {
+    name: 'another origin counts its own revisions',
+    bar: { close: 12, revision: 3, origin: 'b' },
+    shown: { close: 12 },
+  },
   { name: 'a copy without turnover loses', bar: { turnover: 0 }, shown: { turnover: 1100 } },
   { name: 'a correction may take the turnover away', bar: { turnover: 0, state: 'corrected' }, shown: { turnover: 0 } },
   { name: 'a close above the high is refused', bar: { close: 13 }, shown: { close: 11 } },
@@ -36,7 +43,11 @@ test.each([
   { name: 'after its bar moves it', timestamp: at('09:30:40'), last: { time: at('09:31'), close: 13, high: 13 } },
   { name: 'in seconds does too', timestamp: at('09:30:40') / 1000, last: { time: at('09:31'), close: 13 } },
   { name: 'before its bar leaves it', timestamp: at('09:30:20'), last: { time: at('09:31'), close: 11 } },
-  { name: 'without a bar makes a minute', timestamp: at('09:31:00'), last: { time: at('09:32'), quantityKnown: false } },
+  {
+    name: 'without a bar makes a minute',
+    timestamp: at('09:31:00'),
+    last: { time: at('09:32'), quantityKnown: false },
+  },
   { name: 'at the midday close ends the morning', timestamp: at('11:30:00'), last: { time: at('11:30') } },
   { name: 'in the break makes none', timestamp: at('12:10:00'), last: { time: at('09:31'), close: 11 } },
   { name: 'after the close ends the day', timestamp: at('15:20:00'), last: { time: at('15:00'), close: 13 } },

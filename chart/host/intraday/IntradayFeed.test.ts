@@ -46,13 +46,18 @@ test.each([
   const stock = listedStock('600519.SH')
   const picture = (await openFeed(stock))()
   expect({ date: picture.date, minutes: picture.bars.length }).toEqual({ date, minutes })
-  const closed = marketBars(stock, '1m', 241).slice(-minutes || 241).slice(0, -1)
+  const closed = marketBars(stock, '1m', 241)
+    .slice(-minutes || 241)
+    .slice(0, -1)
   expect(picture.bars.slice(0, -1).map(({ close }) => close)).toEqual(closed.map(({ close }) => close))
 
   const dayStart = Date.parse(`${date}T00:00+08:00`)
   vi.setSystemTime(dayStart + 16 * 60 * MINUTE_MS)
   const [before, day] = marketBars(stock, '1d', 2)
-  expect({ base: picture.prevClose, open: picture.sessionOpens.get(date) }).toEqual({ base: before!.close, open: day!.open })
+  expect({ base: picture.prevClose, open: picture.sessionOpens.get(date) }).toEqual({
+    base: before!.close,
+    open: day!.open,
+  })
 })
 
 test('five days lie evenly around the close before the first, each with an average of its own', async () => {
@@ -68,7 +73,9 @@ test("a Hong Kong half day ends at noon, and a fund's axis has its three decimal
   connectDataService(beijing('12-24 14:00:00'))
   const [share, fund] = [listedStock('00700.HK'), listedStock('510300.SH')]
   expect(optionOf(share, (await openFeed(share))()).xAxis[0]!.data.at(-1)).toMatch(/^12:0/)
-  const { axisLabel } = optionOf(fund, (await openFeed(fund))()).yAxis[0] as { axisLabel: { formatter(price: number): string } }
+  const { axisLabel } = optionOf(fund, (await openFeed(fund))()).yAxis[0] as {
+    axisLabel: { formatter(price: number): string }
+  }
   expect(axisLabel.formatter(1.004)).toBe('1.004')
 })
 

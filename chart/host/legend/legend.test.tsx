@@ -12,7 +12,7 @@ const BARS = generateBars({ count: 300, intervalMs: DAY_MS }).map((bar, i) => {
   return { ...bar, open: close, high: close + 1, low: close - 1, close }
 })
 
-beforeEach(async () => void (await openWorkspace()))
+beforeEach(() => openWorkspace())
 afterEach(unmountCharts)
 
 const row = (name: string) => page.getByRole('group', { name, exact: true })
@@ -28,7 +28,10 @@ async function press(name: string, button: string): Promise<void> {
 
 test('two indicators of one type each show their own values, at the bar under the pointer', async () => {
   workspace().addIndicator(createIndicatorInstance('MA', { params: { periods: [3] } }))
-  workspace().addIndicator({ ...createIndicatorInstance('MA', { params: { periods: [11] } }), origin: { layerId: 'a' } })
+  workspace().addIndicator({
+    ...createIndicatorInstance('MA', { params: { periods: [11] } }),
+    origin: { layerId: 'a' },
+  })
   const chart = await mountChart(BARS)
   await expect.poll(() => numbersOf('Moving averages')).toEqual([[398], [394]])
   hoverBar(chart, BARS[280]!.time)

@@ -14,7 +14,7 @@ import { getReplayPlayback } from './replayPlaybackSlot.ts'
 const BARS = generateBars({ count: 300, intervalMs: DAY_MS })
 const CURSOR = 250
 
-beforeEach(async () => void (await openWorkspace()))
+beforeEach(() => openWorkspace())
 afterEach(unmountCharts)
 
 async function replayAt(index: number, bars = BARS) {
@@ -31,7 +31,11 @@ test('playing stops at the last bar and says so, and the chart stays in the repl
   await page.getByRole('button', { name: 'Play' }).click()
   await expect.element(page.getByText('Last bar reached')).toBeVisible()
   const playback = getReplayPlayback()!
-  expect({ index: workspace().replayIndex, isPlaying: playback.isPlaying, restarts: playback.setPlaying(true) }).toEqual({
+  expect({
+    index: workspace().replayIndex,
+    isPlaying: playback.isPlaying,
+    restarts: playback.setPlaying(true),
+  }).toEqual({
     index: 299,
     isPlaying: false,
     restarts: false,
@@ -46,7 +50,8 @@ test('playing stops at the last bar and says so, and the chart stays in the repl
 test('the bar lies below the canvases, and Escape leaves the scissors', async () => {
   const chart = await replayAt(CURSOR)
   const { main } = chart.controller.getCanvasElements()
-  const overlap = () => main.getBoundingClientRect().bottom - document.querySelector('.replay-bar')!.getBoundingClientRect().top
+  const overlap = () =>
+    main.getBoundingClientRect().bottom - document.querySelector('.replay-bar')!.getBoundingClientRect().top
   await expect.poll(overlap).toBeLessThanOrEqual(0)
   await page.getByRole('button', { name: 'Choose another start' }).click()
   await expect.element(page.getByRole('button', { name: 'Go' })).toBeDisabled()
@@ -73,7 +78,14 @@ test('neither a pixel nor a text depends on the bars after the cursor', async ()
     const canvases = [...document.querySelectorAll('canvas')].map((canvas) => canvas.toDataURL())
     return { canvases, text: document.querySelector('.chart-container')!.textContent }
   }
-  const scaled = ({ open, high, low, close, volume, ...bar }: Candle) => ({ ...bar, open: open * 3, high: high * 3, low: low * 3, close: close * 3, volume: volume * 9 })
+  const scaled = ({ open, high, low, close, volume, ...bar }: Candle) => ({
+    ...bar,
+    open: open * 3,
+    high: high * 3,
+    low: low * 3,
+    close: close * 3,
+    volume: volume * 9,
+  })
   const original = await look(BARS)
   const other = await look(BARS.map((bar, i) => (i > CURSOR ? scaled(bar) : bar)))
   expect(other.text).toBe(original.text)
@@ -81,10 +93,34 @@ test('neither a pixel nor a text depends on the bars after the cursor', async ()
 })
 
 test.each([
-  { name: 'a day without trading selects the next bar', timeframe: '1d', times: ['03-06T00:00', '03-09T00:00'], date: '2026-03-07', index: 1 },
-  { name: 'a day inside a week selects that week', timeframe: '1w', times: ['03-02T00:00', '03-09T00:00'], date: '2026-03-04', index: 0 },
-  { name: "an evening bar belongs to New York's date", timeframe: '5m', times: ['03-03T00:30', '03-03T14:30'], date: '2026-03-03', index: 1 },
-  { name: 'a text that is no date selects nothing', timeframe: '1d', times: ['03-06T00:00'], date: '2026-02-30', index: undefined },
+  {
+    name: 'a day without trading selects the next bar',
+    timeframe: '1d',
+    times: ['03-06T00:00', '03-09T00:00'],
+    date: '2026-03-07',
+    index: 1,
+  },
+  {
+    name: 'a day inside a week selects that week',
+    timeframe: '1w',
+    times: ['03-02T00:00', '03-09T00:00'],
+    date: '2026-03-04',
+    index: 0,
+  },
+  {
+    name: "an evening bar belongs to New York's date",
+    timeframe: '5m',
+    times: ['03-03T00:30', '03-03T14:30'],
+    date: '2026-03-03',
+    index: 1,
+  },
+  {
+    name: 'a text that is no date selects nothing',
+    timeframe: '1d',
+    times: ['03-06T00:00'],
+    date: '2026-02-30',
+    index: undefined,
+  },
 ])('$name', ({ timeframe, times, date, index }) => {
   const candles = times.map((time) => barAt(Date.parse(`2026-${time}Z`)))
   expect(barIndexOfDate({ symbol: usStock('AAPL'), timeframe, candles }, date)).toBe(index)

@@ -3,7 +3,10 @@ import { createContext, use, useMemo, type SyntheticEvent } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
-import { isInstrumentUnsupported, warnUnsupportedInstrument } from '#market-data/instruments/sources/isInstrumentUnsupported.ts'
+import {
+  isInstrumentUnsupported,
+  warnUnsupportedInstrument,
+} from '#market-data/instruments/sources/isInstrumentUnsupported.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { WatchlistAddResult } from '#state/watchlist/actions/addItems.ts'
 import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'

@@ -9,7 +9,16 @@ import { resolveThemeColors } from '#app/kit/theme/themeVariables.ts'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { activePreset, COLOR_PRESETS, COLOR_ROWS, isHexColor, patchOfColor, patchOfPreset, RESET_COLORS, toHexColor } from './chartColors.ts'
+import {
+  activePreset,
+  COLOR_PRESETS,
+  COLOR_ROWS,
+  isHexColor,
+  patchOfColor,
+  patchOfPreset,
+  RESET_COLORS,
+  toHexColor,
+} from './chartColors.ts'
 import '#features/settings/appearance/appearance.css'
 import './chartSettings.css'
 
@@ -29,7 +38,12 @@ export function ChartColorSection() {
     >
       <div className="option-tiles color-schemes" role="group" aria-label={t('settings.chart.colorSchemeAria')}>
         {COLOR_PRESETS.map((preset) => (
-          <button key={preset.id} type="button" aria-pressed={preset === active} onClick={() => write(patchOfPreset(preset))}>
+          <button
+            key={preset.id}
+            type="button"
+            aria-pressed={preset === active}
+            onClick={() => write(patchOfPreset(preset))}
+          >
             <span className="color-schemes__name">
               <i style={{ background: preset.bullish }} />
               <i style={{ background: preset.bearish }} />
@@ -48,16 +62,31 @@ export function ChartColorSection() {
         description={t('settings.chart.advancedColorsDesc')}
         settingKey="chart-colors-advanced"
       >
-        {COLOR_ROWS.filter(({ mainlandOnly }) => !mainlandOnly || EDITION === 'cn').map(({ key, labelKey, fallback = 'bullish' }) => (
-          <ColorPickerRow key={key} label={t(labelKey)} value={colors[key] ?? colors[fallback]} onChange={(color) => write(patchOfColor(key, color))} />
-        ))}
+        {COLOR_ROWS.filter(({ mainlandOnly }) => !mainlandOnly || EDITION === 'cn').map(
+          ({ key, labelKey, fallback = 'bullish' }) => (
+            <ColorPickerRow
+              key={key}
+              label={t(labelKey)}
+              value={colors[key] ?? colors[fallback]}
+              onChange={(color) => write(patchOfColor(key, color))}
+            />
+          ),
+        )}
         <Button onClick={() => write(RESET_COLORS)}>{t('settings.chart.resetChartColors')}</Button>
       </SettingsSection>
     </SettingsSection>
   )
 }
 
-function ColorPickerRow({ label, value, onChange }: { label: string; value: string; onChange: (color: string) => void }) {
+function ColorPickerRow({
+  label,
+  value,
+  onChange,
+}: {
+  label: string
+  value: string
+  onChange: (color: string) => void
+}) {
   const { t } = useI18n()
   /** A typed text that is not a colour yet. A change of the value from elsewhere replaces it. */
   const [draft, setDraft] = useState<{ text: string; value: string }>()

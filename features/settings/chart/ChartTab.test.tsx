@@ -25,15 +25,18 @@ test('a scheme sets candles and volume, a single colour makes it custom, and a r
   expect(workspace().themeOverrides).toEqual({})
 })
 
-test.each(['#12', 'red', '<b>x<b>'])('the colour %s is refused, and leaving the field restores the one before', async (text) => {
-  await page.getByRole('button', { name: /^Single colors/ }).click()
-  const field = page.getByRole('textbox', { name: 'Rising hex value' })
-  await field.fill(text)
-  await expect.element(page.getByText('Enter a color such as #f23645')).toBeVisible()
-  await userEvent.tab()
-  await expect.element(field).toHaveValue('#f23645')
-  expect(workspace().themeOverrides).toEqual({})
-})
+test.each(['#12', 'red', '<b>x<b>'])(
+  'the colour %s is refused, and leaving the field restores the one before',
+  async (text) => {
+    await page.getByRole('button', { name: /^Single colors/ }).click()
+    const field = page.getByRole('textbox', { name: 'Rising hex value' })
+    await field.fill(text)
+    await expect.element(page.getByText('Enter a color such as #f23645')).toBeVisible()
+    await userEvent.tab()
+    await expect.element(field).toHaveValue('#f23645')
+    expect(workspace().themeOverrides).toEqual({})
+  },
+)
 
 test('a number out of range is refused with its limits, and no part of it is stored', async () => {
   workspace().updateChartSettings({ chartType: 'line_break' })

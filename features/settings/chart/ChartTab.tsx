@@ -8,15 +8,34 @@ import { ChoiceSetting, FlagSetting, NumberSetting, SelectRow, SwitchRow } from 
 
 const DISPLAY_SWITCHES = [
   { field: 'showCrosshair', labelKey: 'settings.chart.crosshair', ariaKey: 'settings.chart.crosshairAria' },
-  { field: 'showCrosshairInfoPanel', labelKey: 'settings.chart.hoverInfo', descriptionKey: 'settings.chart.hoverInfoDesc', ariaKey: 'settings.chart.hoverInfoAria' },
+  {
+    field: 'showCrosshairInfoPanel',
+    labelKey: 'settings.chart.hoverInfo',
+    descriptionKey: 'settings.chart.hoverInfoDesc',
+    ariaKey: 'settings.chart.hoverInfoAria',
+  },
   { field: 'showVolume', labelKey: 'settings.chart.volume', ariaKey: 'settings.chart.volumeAria' },
   { field: 'showLabels', labelKey: 'settings.chart.priceLabel', ariaKey: 'settings.chart.priceLabelAria' },
   { field: 'showChartWatermark', labelKey: 'settings.chart.watermark', ariaKey: 'settings.chart.watermarkAria' },
-  { field: 'showGapMarks', labelKey: 'settings.chart.gapMarks', descriptionKey: 'settings.chart.gapMarksDesc', ariaKey: 'settings.chart.gapMarksAria' },
-  { field: 'showHighLowMarks', labelKey: 'settings.chart.highLowMarks', descriptionKey: 'settings.chart.highLowMarksDesc', ariaKey: 'settings.chart.highLowMarksAria' },
+  {
+    field: 'showGapMarks',
+    labelKey: 'settings.chart.gapMarks',
+    descriptionKey: 'settings.chart.gapMarksDesc',
+    ariaKey: 'settings.chart.gapMarksAria',
+  },
+  {
+    field: 'showHighLowMarks',
+    labelKey: 'settings.chart.highLowMarks',
+    descriptionKey: 'settings.chart.highLowMarksDesc',
+    ariaKey: 'settings.chart.highLowMarksAria',
+  },
 ] as const
 
-const ADJUSTMENTS = { qfq: 'settings.chart.adjustForward', hfq: 'settings.chart.adjustBackward', none: 'settings.chart.adjustNone' }
+const ADJUSTMENTS = {
+  qfq: 'settings.chart.adjustForward',
+  hfq: 'settings.chart.adjustBackward',
+  none: 'settings.chart.adjustNone',
+}
 
 export function ChartTab() {
   return (
@@ -46,8 +65,16 @@ function AxesSettings() {
   const isFixed = useAppStore((state) => state.chartSettings.gridIntervalMode === 'fixed')
   return (
     <SettingsSection title={t('settings.chart.axes')} settingKey="chart-axes">
-      <NumberSetting field="verticalScale" labelKey="settings.chart.verticalScale" descriptionKey="settings.chart.verticalScaleDesc" />
-      <ChoiceSetting field="gridIntervalMode" labelKey="settings.chart.gridInterval" options={{ auto: 'settings.chart.modeAuto', fixed: 'settings.chart.modeFixed' }} />
+      <NumberSetting
+        field="verticalScale"
+        labelKey="settings.chart.verticalScale"
+        descriptionKey="settings.chart.verticalScaleDesc"
+      />
+      <ChoiceSetting
+        field="gridIntervalMode"
+        labelKey="settings.chart.gridInterval"
+        options={{ auto: 'settings.chart.modeAuto', fixed: 'settings.chart.modeFixed' }}
+      />
       {isFixed && <NumberSetting field="gridIntervalCandles" labelKey="settings.chart.gridIntervalBars" />}
     </SettingsSection>
   )
@@ -60,10 +87,30 @@ function WorkspaceSettings() {
   const pinsSix = useAppStore((state) => state.extendedPinnedTimeframesEnabled)
   const { setChartSyncEnabled, setExtendedPinnedTimeframesEnabled } = useAppStore.getState()
   return (
-    <SettingsSection title={t('settings.chart.general')} scope={t('settings.scope.allCharts')} settingKey="chart-general">
-      <SelectRow labelKey="settings.chart.adjust" descriptionKey="settings.chart.adjustDesc" options={ADJUSTMENTS} value={klineAdjust} onChange={setKlineAdjust} />
-      <SwitchRow labelKey="settings.chart.linked" descriptionKey="settings.chart.linkedDesc" isOn={isLinked} onChange={setChartSyncEnabled} />
-      <SwitchRow labelKey="settings.chart.sixTimeframes" descriptionKey="settings.chart.sixTimeframesDesc" isOn={pinsSix} onChange={setExtendedPinnedTimeframesEnabled} />
+    <SettingsSection
+      title={t('settings.chart.general')}
+      scope={t('settings.scope.allCharts')}
+      settingKey="chart-general"
+    >
+      <SelectRow
+        labelKey="settings.chart.adjust"
+        descriptionKey="settings.chart.adjustDesc"
+        options={ADJUSTMENTS}
+        value={klineAdjust}
+        onChange={setKlineAdjust}
+      />
+      <SwitchRow
+        labelKey="settings.chart.linked"
+        descriptionKey="settings.chart.linkedDesc"
+        isOn={isLinked}
+        onChange={setChartSyncEnabled}
+      />
+      <SwitchRow
+        labelKey="settings.chart.sixTimeframes"
+        descriptionKey="settings.chart.sixTimeframesDesc"
+        isOn={pinsSix}
+        onChange={setExtendedPinnedTimeframesEnabled}
+      />
     </SettingsSection>
   )
 }

@@ -15,7 +15,11 @@ const OPTIONS: Partial<Record<ChartType, { titleKey: string; rows: (settings: Ch
     titleKey: 'toolbar.chartTypes.renko',
     rows: ({ renkoBrickSizeMode: mode }) => (
       <>
-        <ChoiceSetting field="renkoBrickSizeMode" labelKey="settings.chart.sizeMode" options={{ atr: BY_ATR, fixed: FIXED, percent: PERCENT }} />
+        <ChoiceSetting
+          field="renkoBrickSizeMode"
+          labelKey="settings.chart.sizeMode"
+          options={{ atr: BY_ATR, fixed: FIXED, percent: PERCENT }}
+        />
         {mode === 'atr' && <NumberSetting field="renkoAtrPeriod" labelKey="settings.chart.atrPeriod" />}
         {mode === 'atr' && <NumberSetting field="renkoAtrMultiplier" labelKey="settings.chart.atrMultiplier" />}
         {mode === 'fixed' && <NumberSetting field="renkoFixedBrickSize" labelKey="settings.chart.brickSize" />}
@@ -29,7 +33,11 @@ const OPTIONS: Partial<Record<ChartType, { titleKey: string; rows: (settings: Ch
     titleKey: 'toolbar.chartTypes.range',
     rows: ({ rangeBarSizeMode: mode }) => (
       <>
-        <ChoiceSetting field="rangeBarSizeMode" labelKey="settings.chart.sizeMode" options={{ atr: BY_ATR, fixed: FIXED }} />
+        <ChoiceSetting
+          field="rangeBarSizeMode"
+          labelKey="settings.chart.sizeMode"
+          options={{ atr: BY_ATR, fixed: FIXED }}
+        />
         {mode === 'atr' && <NumberSetting field="rangeAtrPeriod" labelKey="settings.chart.atrPeriod" />}
         {mode === 'fixed' && <NumberSetting field="rangeBarSize" labelKey="settings.chart.rangeSize" />}
       </>
@@ -39,7 +47,11 @@ const OPTIONS: Partial<Record<ChartType, { titleKey: string; rows: (settings: Ch
     titleKey: 'toolbar.chartTypes.kagi',
     rows: ({ kagiReversalMode: mode }) => (
       <>
-        <ChoiceSetting field="kagiReversalMode" labelKey="settings.chart.reversalMode" options={{ percent: PERCENT, absolute: FIXED }} />
+        <ChoiceSetting
+          field="kagiReversalMode"
+          labelKey="settings.chart.reversalMode"
+          options={{ percent: PERCENT, absolute: FIXED }}
+        />
         {mode === 'percent' && <NumberSetting field="kagiReversalPercent" labelKey="settings.chart.reversalPercent" />}
         {mode === 'absolute' && <NumberSetting field="kagiReversalAbsolute" labelKey="settings.chart.reversalAmount" />}
       </>
@@ -53,7 +65,11 @@ const OPTIONS: Partial<Record<ChartType, { titleKey: string; rows: (settings: Ch
     titleKey: 'toolbar.chartTypes.baseline',
     rows: ({ baselinePriceMode: mode }) => (
       <>
-        <ChoiceSetting field="baselinePriceMode" labelKey="settings.chart.baselineMode" options={{ auto: 'settings.chart.modeAuto', custom: FIXED }} />
+        <ChoiceSetting
+          field="baselinePriceMode"
+          labelKey="settings.chart.baselineMode"
+          options={{ auto: 'settings.chart.modeAuto', custom: FIXED }}
+        />
         {mode === 'custom' && <NumberSetting field="baselineCustomPrice" labelKey="settings.chart.baselinePrice" />}
       </>
     ),

@@ -9,9 +9,27 @@ const VOLUME_ALPHA = 0.5
 export type ColorPatch = Partial<Record<keyof ThemeColors, string | null>>
 
 export const COLOR_PRESETS = [
-  { id: 'ashare', nameKey: 'settings.chart.presetAshare', descriptionKey: 'settings.chart.presetAshareDesc', bullish: DEFAULT_BULLISH_COLOR, bearish: DEFAULT_BEARISH_COLOR },
-  { id: 'international', nameKey: 'settings.chart.presetIntl', descriptionKey: 'settings.chart.presetIntlDesc', bullish: DEFAULT_BEARISH_COLOR, bearish: DEFAULT_BULLISH_COLOR },
-  { id: 'blue_orange', nameKey: 'settings.chart.presetBlueOrange', descriptionKey: 'settings.chart.presetBlueOrangeDesc', bullish: '#5b5ef4', bearish: '#f59e0b' },
+  {
+    id: 'ashare',
+    nameKey: 'settings.chart.presetAshare',
+    descriptionKey: 'settings.chart.presetAshareDesc',
+    bullish: DEFAULT_BULLISH_COLOR,
+    bearish: DEFAULT_BEARISH_COLOR,
+  },
+  {
+    id: 'international',
+    nameKey: 'settings.chart.presetIntl',
+    descriptionKey: 'settings.chart.presetIntlDesc',
+    bullish: DEFAULT_BEARISH_COLOR,
+    bearish: DEFAULT_BULLISH_COLOR,
+  },
+  {
+    id: 'blue_orange',
+    nameKey: 'settings.chart.presetBlueOrange',
+    descriptionKey: 'settings.chart.presetBlueOrangeDesc',
+    bullish: '#5b5ef4',
+    bearish: '#f59e0b',
+  },
 ] as const
 
 type ColorPreset = (typeof COLOR_PRESETS)[number]
@@ -51,7 +69,13 @@ export function patchOfColor(key: keyof ThemeColors, color: string): ColorPatch 
 }
 
 export function patchOfPreset({ bullish, bearish }: ColorPreset): ColorPatch {
-  return { ...patchOfColor('bullish', bullish), ...patchOfColor('bearish', bearish), limitUp: null, limitDown: null, line: null }
+  return {
+    ...patchOfColor('bullish', bullish),
+    ...patchOfColor('bearish', bearish),
+    limitUp: null,
+    limitDown: null,
+    line: null,
+  }
 }
 
 /** `colors` are those in effect. Returns nothing for a scheme of the user's own. */

@@ -10,7 +10,9 @@ import { CHART_NUMBER_LIMITS, type ChartSettings, type NumberLimits } from '#pac
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import './chartSettings.css'
 
-type FieldOf<Value> = { [Field in keyof ChartSettings]: ChartSettings[Field] extends Value ? Field : never }[keyof ChartSettings]
+type FieldOf<Value> = {
+  [Field in keyof ChartSettings]: ChartSettings[Field] extends Value ? Field : never
+}[keyof ChartSettings]
 
 interface RowTexts {
   labelKey: string
@@ -44,7 +46,13 @@ export function SwitchRow({ labelKey, descriptionKey, ariaKey = labelKey, isOn, 
   )
 }
 
-export function SelectRow<Value extends string>({ labelKey, descriptionKey, options, value, onChange }: SelectRowProps<Value>) {
+export function SelectRow<Value extends string>({
+  labelKey,
+  descriptionKey,
+  options,
+  value,
+  onChange,
+}: SelectRowProps<Value>) {
   useI18n()
   return (
     <SettingItem label={t(labelKey)} description={descriptionKey && t(descriptionKey)}>
@@ -72,7 +80,11 @@ export function ChoiceSetting<Field extends FieldOf<string>>({
 }
 
 /** The number is taken on Enter or when the field is left, so that the "25" on the way to "250" is never stored. */
-export function NumberSetting({ field, labelKey, descriptionKey }: RowTexts & { field: keyof typeof CHART_NUMBER_LIMITS }) {
+export function NumberSetting({
+  field,
+  labelKey,
+  descriptionKey,
+}: RowTexts & { field: keyof typeof CHART_NUMBER_LIMITS }) {
   useI18n()
   const [value, write] = useChartSetting(field)
   const [draft, setDraft] = useState<{ text: string; isRefused: boolean }>()

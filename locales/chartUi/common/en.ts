@@ -5,8 +5,8 @@ export default {
   cancel: 'Cancel',
   save: 'Save',
   close: 'Close',
-  hide: "Hide",
-  show: "Show",
-  remove: "Remove",
-  settings: "Settings",
+  hide: 'Hide',
+  show: 'Show',
+  remove: 'Remove',
+  settings: 'Settings',
 }

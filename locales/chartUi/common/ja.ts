@@ -5,8 +5,8 @@ export default {
   cancel: 'キャンセル',
   save: '保存',
   close: '閉じる',
-  hide: "非表示",
-  show: "表示",
-  remove: "削除",
-  settings: "設定",
+  hide: '非表示',
+  show: '表示',
+  remove: '削除',
+  settings: '設定',
 }

@@ -5,8 +5,8 @@ export default {
   cancel: '취소',
   save: '저장',
   close: '닫기',
-  hide: "숨기기",
-  show: "표시",
-  remove: "제거",
-  settings: "설정",
+  hide: '숨기기',
+  show: '표시',
+  remove: '제거',
+  settings: '설정',
 }

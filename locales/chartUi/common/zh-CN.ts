@@ -5,8 +5,8 @@ export default {
   cancel: '取消',
   save: '保存',
   close: '关闭',
-  hide: "隐藏",
-  show: "显示",
-  remove: "移除",
-  settings: "设置",
+  hide: '隐藏',
+  show: '显示',
+  remove: '移除',
+  settings: '设置',
 }

@@ -5,8 +5,8 @@ export default {
   cancel: '取消',
   save: '儲存',
   close: '關閉',
-  hide: "隱藏",
-  show: "顯示",
-  remove: "移除",
-  settings: "設定",
+  hide: '隱藏',
+  show: '顯示',
+  remove: '移除',
+  settings: '設定',
 }

@@ -181,7 +181,8 @@ test('the intraday view is chosen and left for all charts, and one whose instrum
   await openWorkspace()
   const share = (code: string) => ({ code, name: code, market: 'SH', type: 'stock' }) as const
   workspace().setChartLayout({ rows: 1, cols: 3 })
-  for (const [index, symbol] of [share('600519'), share('600000'), A].entries()) workspace().setChartSymbolAt(index, symbol)
+  for (const [index, symbol] of [share('600519'), share('600000'), A].entries())
+    workspace().setChartSymbolAt(index, symbol)
   workspace().setChartTimeframeOverride(1, '1h')
   const choose = (timeframe: string) => {
     workspace().setChartSessionTimeframe('chart-1', timeframe)
