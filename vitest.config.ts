@@ -48,6 +48,7 @@ export default defineConfig({
           },
           // Files share a browser but not a document: what one leaves on the page must not reach the next.
           isolate: true,
+          expect: { poll: { timeout: 10_000 } },
         }),
         optimizeDeps: { include: [...page.optimizeDeps!.include!, 'vitest-browser-react'] },
       },

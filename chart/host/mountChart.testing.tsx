@@ -10,6 +10,10 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { ChartContainer, type ChartContainerProps } from './ChartContainer.tsx'
 import { useHostedChart, type HostedChart } from './HostedChart.ts'
+// Loaded ahead, so that no wait of a test includes the time that a busy machine takes to serve their code.
+import './drawings/ChartDrawings.tsx'
+import './legend/ChartOverlayTop.tsx'
+import './replay/ReplayTrainingHost.tsx'
 
 export const COIN: StockInfo = { code: 'BTC/USDT', name: 'Coin', market: 'FX', type: 'crypto' }
 

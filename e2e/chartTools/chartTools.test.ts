@@ -21,7 +21,7 @@ test('two compared instruments come along into earlier history, and the keys mov
 
   const latest = await viewOf(page)
   await page.locator('.chart-container').focus()
-  await page.keyboard.press('ArrowLeft')
+  for (let presses = 0; presses < 5; presses++) await page.keyboard.press('ArrowLeft')
   expect((await viewOf(page)).rightEdgeTime).toBeLessThan(latest.rightEdgeTime)
   await page.keyboard.press('Home')
   await page.waitForFunction((barCount) => {

@@ -53,6 +53,9 @@ const COLOR_VARIABLES = {
   priceDownMuted: '--ks-ds-s-price-down-muted',
 } satisfies Partial<Record<keyof ColorSet, string>>
 
+/** Only the chart draws with these, so they have no variable. */
+const CANVAS_COLORS = ['bullishFill', 'bearishFill', 'limitUp', 'limitDown', 'line'] as const
+
 const ACCENT_VARIABLES: Record<keyof AccentColors, string> = {
   accentHover: '--ks-ds-s-accent-hover',
   accentActive: '--ks-ds-s-accent-active',
@@ -113,7 +116,7 @@ export function isValidColor(value: unknown): value is string {
 /** Applies the changed colours, and derives their tints anew. */
 function overlay(base: ColorSet, changes: ThemeOverrides): ColorSet {
   const colors = { ...base }
-  for (const key of keysOf(COLOR_VARIABLES)) {
+  for (const key of [...keysOf(COLOR_VARIABLES), ...CANVAS_COLORS]) {
     const value = changes[key]
     if (isValidColor(value)) colors[key] = value.trim()
   }

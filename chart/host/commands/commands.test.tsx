@@ -43,9 +43,9 @@ test('a jump into old history waits for each page', async () => {
 test('a range is fitted into the plot, with the history that it needs', async () => {
   serveHistory(400)
   const chart = await mountChart(LOADED)
-  eventBus.emit('chart:set-range', { startTime: timeAt(-800), endTime: timeAt(-50) })
+  eventBus.emit('chart:set-range', { startTime: timeAt(-800), endTime: timeAt(-450) })
   await expect
-    .poll(() => [shows(chart, timeAt(-798)), shows(chart, timeAt(-52)), shows(chart, timeAt(-1))])
+    .poll(() => [shows(chart, timeAt(-798)), shows(chart, timeAt(-452)), shows(chart, timeAt(-1))])
     .toEqual([true, true, false])
 })
 

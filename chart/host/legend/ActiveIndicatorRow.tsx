@@ -1,10 +1,12 @@
 import { Eye, EyeOff, Settings, X } from 'lucide-react'
 import { useState, type MouseEvent } from 'react'
+import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { VOLUME_LEGEND_ITEM_ID } from '#chart/engine/snapshot/LegendSnapshotBuilder.ts'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
 import { ChartLegendStore } from './ChartLegendStore.ts'
 import { useStatusLine, type LegendItem } from './legendSources.ts'
@@ -18,7 +20,7 @@ interface RowActionProps {
 }
 
 export function ActiveIndicatorRow({ item }: { item: LegendItem }) {
-  const { t } = useI18n()
+  useI18n()
   const { name, visible, onToggleVisibility, onSettings, onRemove } = item
   return (
     <div className="legend-row" role="group" aria-label={name} data-hidden={!visible || undefined}>
@@ -82,7 +84,7 @@ export function SteadyNumber({ text, color }: { text: string; color?: string }) 
 }
 
 function Name({ item: { name, shortName = name, icon, description = [], onSettings } }: { item: LegendItem }) {
-  const { t } = useI18n()
+  useI18n()
   const lines = [onSettings ? t('chartUi.indicator.clickToConfigure', { name }) : name, ...description]
   const content = (
     <>
@@ -141,6 +143,7 @@ function Values({ item: { id, occurrence = 0, name } }: { item: LegendItem }) {
 
 /** A label does not repeat its row's name, or the rows would read "RSI 14  RSI 55.20" and "MA  MA5 12.40". */
 function withoutEcho(label: string, { id, name }: Pick<LegendItem, 'id' | 'name'>): string {
+  if (id === VOLUME_LEGEND_ITEM_ID && label === t('renderUi.chart.volume')) return ''
   const [, word, period] = /^(.*?)(\d*)$/s.exec(label)!
   return word === name || id === `builtin_${word}` ? period! : label
 }

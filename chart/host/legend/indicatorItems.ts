@@ -24,7 +24,7 @@ const workspace = useAppStore.getState
 export function volumeItem(onSettings: (anchor: HTMLElement) => void): LegendItem {
   return {
     id: VOLUME_LEGEND_ITEM_ID,
-    name: t('renderUi.chart.volume'),
+    name: t('renderUi.agentNote.volumePane'),
     category: 'sub',
     visible: true,
     onSettings,

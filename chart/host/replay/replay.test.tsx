@@ -28,7 +28,7 @@ async function replayAt(index: number, bars = BARS) {
 test('playing stops at the last bar and says so, and the chart stays in the replay', async () => {
   await replayAt(296)
   workspace().setReplaySpeed(10)
-  await page.getByRole('button', { name: 'Play' }).click()
+  await page.getByRole('button', { name: 'Play', exact: true }).click()
   await expect.element(page.getByText('Last bar reached')).toBeVisible()
   const playback = getReplayPlayback()!
   expect({
@@ -68,6 +68,7 @@ test('neither a pixel nor a text depends on the bars after the cursor', async ()
     compareSymbolsStore.getState().add(0, { ...COIN, code: 'ETH/USDT' })
     const chart = await replayAt(CURSOR, bars)
     await expect.poll(() => document.querySelectorAll('.legend-number').length).toBe(10)
+    await expect.poll(() => chart.controller.getContext().legendTopInset).toBeGreaterThan(60)
     // The pointer rests in the room where the next bars would be.
     hoverBar(chart, bars[CURSOR + 3]!.time)
     await new Promise(requestAnimationFrame)
