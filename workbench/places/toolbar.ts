@@ -1,4 +1,14 @@
-import { ChartCandlestick, ChartLine, CodeXml, GitCompareArrows, LayoutGrid, Pencil, Rewind, SlidersHorizontal, Telescope } from 'lucide-react'
+import {
+  ChartCandlestick,
+  ChartLine,
+  CodeXml,
+  GitCompareArrows,
+  LayoutGrid,
+  Pencil,
+  Rewind,
+  SlidersHorizontal,
+  Telescope,
+} from 'lucide-react'
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { useChartTypeFace } from '#workbench/toolbar/chartTypes.tsx'
 import { useCompareFace } from '#workbench/toolbar/compare/useCompareFace.ts'
