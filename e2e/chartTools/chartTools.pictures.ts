@@ -4,7 +4,8 @@ import { test } from 'vitest'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { PHONE, photograph } from '#e2e/harness/openPage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
-import { NINE_INSTRUMENTS, openWorkbench, showGrid } from '#e2e/workbench/openWorkbench.ts'
+import { NINE_INSTRUMENTS, showGrid } from '#e2e/workbench/grid.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import type { ThemeId } from '#packages/core/theme/ThemeConfig.ts'
 
 const LAPTOP = { viewport: { width: 1440, height: 900 } }
