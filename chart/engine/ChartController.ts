@@ -134,6 +134,7 @@ export class ChartController extends Owner {
   readonly setChanLun = this.#analyses('setChanLun')
   readonly setDowTheory = this.#analyses('setDowTheory')
   readonly updateDowTheoryParams = this.#analyses('updateDowTheoryParams')
+  readonly setDowLegendPosition = this.#setting('dowLegendPosition')
   readonly setDowTheoryReferenceIndex = this.#analyses('setDowTheoryReferenceIndex')
   readonly getSMCResult = this.#analyses('getSMCResult')
   readonly getMainForceResult = this.#analyses('getMainForceResult')

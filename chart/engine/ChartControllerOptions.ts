@@ -1,6 +1,7 @@
 import type { AnalysisAnnotation } from '#packages/core/analysis/annotations.ts'
 import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 import type { ChartContext } from './assembly/ChartContext.ts'
 import type { PainterFactories } from './assembly/createChartRenderers.ts'
@@ -53,6 +54,7 @@ export interface ChartCallbacks {
   onWyckoffLabelClick?(structureId: string): void
   /** The gear of the analysis's legend was pressed. */
   onOpenAnalysisSettings?(type: 'DOW_THEORY'): void
+  onDowLegendMoved?(position: Point): void
   /** A long press has taken effect: a phone may answer with a tick that the finger feels. */
   onFeedbackCue?(cue: 'select'): void
   onRemoveIndicator?(type: string): void

@@ -1,5 +1,6 @@
 import type { ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import type { ChanLunResult } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
+import type { ChanLunDivergence, ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import type { DowTheoryParams } from '#packages/core/analysis/dowTheoryParams.ts'
 import type { DowTheoryResult } from '#packages/core/analysis/DowTheoryResult.ts'
 import type { MainForceParams, MainForceResult } from '#packages/core/analysis/MainForceResult.ts'
@@ -12,6 +13,7 @@ import type { WyckoffOverlay } from '#packages/core/analysis/wyckoff.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import type { VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import type { OverlayInput, SubIndicatorInput } from './context/records.ts'
 import type { Rect, Surface } from './frames/Surface.ts'
 import type { DrawingInput } from './input/drawings/DrawingInput.ts'
@@ -76,14 +78,20 @@ export interface AnalysesPart extends Part {
   getChanLunResult(): ChanLunResult | null
   getChanLunParams(): Readonly<ChanLunParams>
   getDowTheoryResult(): DowTheoryResult | null
-  /** Only while Dow theory shows. */
-  getDowTheoryLegend?(): MovableLegend | undefined
 }
 
 export interface AnalysesPainter {
+  /** The bands and boxes that go under the candles. */
+  drawFills(): void
   drawAnalyses(): void
-  /** What follows the pointer. */
+  /** Dow theory's legend. This and all that follows is asked on the page only. */
+  drawLegend(): void
+  /** The tooltip of what lies under the pointer. */
   drawOverlay(): void
+  hasTooltip(): boolean
+  getHoveredChanLunSignal(): ChanLunSignal | ChanLunDivergence | undefined
+  /** Only while Dow theory shows. */
+  getDowTheoryLegend(): MovableLegend | undefined
 }
 
 export interface ScriptLegendPlot {
@@ -183,5 +191,6 @@ export interface MovableLegend {
   /** "toggle" has been carried out, and "drag" has begun. */
   handleLegendMouseDown(x: number, y: number): 'settings' | 'toggle' | 'drag' | false
   handleLegendMouseMove(x: number, y: number): boolean
-  handleLegendMouseUp(): void
+  /** Returns the position of the legend, if it has ever been dragged. */
+  handleLegendMouseUp(): Point | undefined
 }

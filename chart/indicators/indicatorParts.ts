@@ -1,5 +1,6 @@
 import type { ChartParts } from '#chart/engine/ChartControllerOptions.ts'
 import type { IndicatorTools } from '#chart/engine/marks/indicatorPanels.ts'
+import { LazyAnalysesPainter } from './analyses/LazyAnalysesPainter.ts'
 import { indicatorParamsMatch } from './catalogue/indicatorParamsMatch.ts'
 import { ChartIndicatorManager } from './manager/ChartIndicatorManager.ts'
 import { IndicatorRenderer } from './overlays/IndicatorRenderer.ts'
@@ -15,5 +16,6 @@ export function indicatorParts() {
     indicatorManager: (context) => new ChartIndicatorManager(context),
     indicatorRenderer: (context) => new IndicatorRenderer(context),
     subIndicatorRenderer: (context) => new SubIndicatorRenderer(context),
+    analysesRenderer: (context, redrawAfter) => new LazyAnalysesPainter(context, redrawAfter),
   } satisfies ChartParts
 }

@@ -57,7 +57,7 @@ export class ChartWorker {
 
   constructor(private readonly host: ChartWorkerHost) {
     this.clock = host.clock ?? SYSTEM_CLOCK
-    this.engine = new WorkerRenderEngine(this.clock)
+    this.engine = new WorkerRenderEngine(this.clock, (load) => this.redrawAfter(load))
   }
 
   chartWorkerOnMessage(message: PageMessage): void {

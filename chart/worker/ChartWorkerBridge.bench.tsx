@@ -88,7 +88,7 @@ for (const [count, step] of [
 
 // The worker's engine runs on this thread here, so that both sides meet the same load.
 {
-  const engine = new WorkerRenderEngine(SYSTEM_CLOCK)
+  const engine = new WorkerRenderEngine(SYSTEM_CLOCK, () => {})
   engine.init(new OffscreenCanvas(1, 1))
   const beside = openChart(100_000, (message) => {
     if (message.type === 'UPDATE_STATE') engine.updateState(message.payload, message.candleBuffer)

@@ -10,6 +10,7 @@ import type { FontFile, PostedViewport, StateUpdate, Surroundings } from './mess
 const PAGE_ONLY_FIELDS: ReadonlySet<string> = new Set<keyof ChartState>([
   'dailyBasicIndex',
   'legendContext',
+  'dowLegendPosition',
   'legendRightInset',
   'resonanceBars',
   'resonanceCanvasMarkersEnabled',

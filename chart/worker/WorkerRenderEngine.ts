@@ -4,6 +4,7 @@ import {
   type ChartRenderers,
   type FrameContext,
   type PainterFactories,
+  type RedrawAfter,
 } from '#chart/engine/assembly/createChartRenderers.ts'
 import { MAIN_LAYERS } from '#chart/engine/assembly/layers.ts'
 import { MainCanvasPainter } from '#chart/engine/assembly/MainCanvasPainter.ts'
@@ -14,6 +15,7 @@ import { DirtyRegionTracker } from '#chart/engine/frames/DirtyRegionTracker.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 import { HighLowMarkPass } from '#chart/engine/patterns/HighLowMarkPass.ts'
 import { prepareDerivedDisplay } from '#chart/engine/series/derived/derivedAxis.ts'
+import { LazyAnalysesPainter } from '#chart/indicators/analyses/LazyAnalysesPainter.ts'
 import { IndicatorRenderer } from '#chart/indicators/overlays/IndicatorRenderer.ts'
 import { SubIndicatorRenderer } from '#chart/indicators/panels/SubIndicatorRenderer.ts'
 import type { FrameLayout, FrameRequest, PostedViewport, RenderStateSnapshot, Surroundings } from './messages.ts'
@@ -23,6 +25,7 @@ import { WorkerViewport } from './WorkerViewport.ts'
 const WORKER_PAINTERS: PainterFactories = {
   indicatorRenderer: (context) => new IndicatorRenderer(context),
   subIndicatorRenderer: (context) => new SubIndicatorRenderer(context),
+  analysesRenderer: (context, redrawAfter) => new LazyAnalysesPainter(context, redrawAfter),
   highLowPass: (context) => new HighLowMarkPass(context),
 }
 
@@ -48,7 +51,10 @@ export class WorkerRenderEngine {
   private dateNowMs = 0
   private firstLocale: Locale | undefined
 
-  constructor(clock: ChartClock) {
+  constructor(
+    clock: ChartClock,
+    private readonly redrawAfter: RedrawAfter,
+  ) {
     this.clock = {
       now: () => clock.now(),
       requestFrame: (callback) => clock.requestFrame(callback),
@@ -175,7 +181,7 @@ export class WorkerRenderEngine {
       labelBoxes: [],
       renderers: {} as ChartRenderers,
     })
-    context.renderers = createChartRenderers(context, WORKER_PAINTERS)
+    context.renderers = createChartRenderers(context, WORKER_PAINTERS, this.redrawAfter)
     return context
   }
 

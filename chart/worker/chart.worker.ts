@@ -10,7 +10,12 @@ installRoundRectGuard()
 // The texts that the main canvas draws. A painter that takes a text from another group adds that group here.
 restrictCatalogTo(
   import.meta.glob(
-    ['/locales/renderUi/*/*.ts', '/locales/chartUi/chartShell/*.ts', '/locales/platformUi/{formatters,timezone}/*.ts'],
+    [
+      '/locales/renderUi/*/*.ts',
+      '/locales/indicatorsUi/{smc,mainforce,dow,chanlun}/*.ts',
+      '/locales/chartUi/chartShell/*.ts',
+      '/locales/platformUi/{formatters,timezone}/*.ts',
+    ],
     { import: 'default' },
   ) as CatalogFiles,
 )

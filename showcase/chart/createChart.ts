@@ -6,7 +6,6 @@ import { INDICATOR_TOOLS, indicatorParts } from '#chart/indicators/indicatorPart
 import { createChartWorker, workerParts } from '#chart/worker/ChartWorkerBridge.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import { readSetting } from './controls/useSetting.ts'
-import { sketchAnalyses } from './sections/sketchAnalyses.ts'
 
 /** The thread that draws a chart's main canvas. */
 export const THREADS = ['page', 'worker'] as const
@@ -26,7 +25,6 @@ export function createChart(container: HTMLElement, thread: Thread, callbacks: C
       ...marksParts(INDICATOR_TOOLS),
       ...workerParts(createWorker),
       analyses: (context) => new AnalysisScheduler(context),
-      analysesRenderer: sketchAnalyses,
     },
     useWorker: thread === 'worker',
     mobile: readSetting('mobile') === 'on',

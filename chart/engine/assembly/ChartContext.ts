@@ -119,7 +119,7 @@ export class ChartContext extends ChartState implements FrameContext {
     this.viewport = own(new ChartViewport({ window: toInertiaWindow(this.clock) }))
     // Taken before the parts and so released after them: a part may still read the data while it is disposed of.
     owner.own(() => this.dropData())
-    this.renderers = createChartRenderers(this, parts)
+    this.renderers = createChartRenderers(this, parts, (load) => void load.then(() => this.redraw()))
     this.drawingLayer = new DrawingLayer(this)
     this.renderPipeline = own(new RenderPipeline(this))
     this.dataManager = own(new ChartDataManager(this))

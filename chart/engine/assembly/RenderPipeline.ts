@@ -113,7 +113,7 @@ export class RenderPipeline extends Owner {
   /** Draws the marks on their own canvas above the worker's. A chart that never had marks gets no such canvas. */
   drawPageLayers(): void {
     const { renderers, canvasManager } = this.context
-    const hasMarks = renderers.marksRenderer?.isIdle() === false
+    const hasMarks = renderers.marksRenderer?.isIdle() === false || this.context.showDowTheory
     if (hasMarks || this.showsPageLayers) this.redrawCanvas(canvasManager.ensureLayer('annotation').ctx, PAGE_LAYERS)
     this.showsPageLayers = hasMarks
   }

@@ -28,7 +28,12 @@ interface ForeignPainters {
   highLowPass?: HighLowPainter
 }
 
-export type PainterFactories = { [Name in keyof ForeignPainters]: (context: PassContext) => ForeignPainters[Name] }
+/** Draws the chart again once a painter's code has loaded. */
+export type RedrawAfter = (load: Promise<void>) => void
+
+export type PainterFactories = {
+  [Name in keyof ForeignPainters]: (context: PassContext, redrawAfter: RedrawAfter) => ForeignPainters[Name]
+}
 
 /** Everything that draws. `layers.ts` says when. */
 export interface ChartRenderers extends ForeignPainters {
@@ -53,7 +58,11 @@ export interface FrameContext extends TrackedContext {
 }
 
 /** The context has no `renderers` yet: a constructor may keep the context, but must not look for other renderers in it. */
-export function createChartRenderers(context: PassContext, foreign: PainterFactories): ChartRenderers {
+export function createChartRenderers(
+  context: PassContext,
+  foreign: PainterFactories,
+  redrawAfter: RedrawAfter,
+): ChartRenderers {
   return {
     candlestickRenderer: new CandlestickRenderer(context.ctx, context.viewport, context.theme, context.clock),
     pointFigureRenderer: new PointFigureRenderer(context.ctx, context.viewport, context.theme),
@@ -66,10 +75,10 @@ export function createChartRenderers(context: PassContext, foreign: PainterFacto
     volumeRenderer: new VolumeRenderer(context),
     legendPass: new LegendPass(context),
     volumeProfileRenderer: new VolumeProfileRenderer(context),
-    indicatorRenderer: foreign.indicatorRenderer?.(context),
-    subIndicatorRenderer: foreign.subIndicatorRenderer?.(context),
-    analysesRenderer: foreign.analysesRenderer?.(context),
-    scriptRenderer: foreign.scriptRenderer?.(context),
-    highLowPass: foreign.highLowPass?.(context),
+    indicatorRenderer: foreign.indicatorRenderer?.(context, redrawAfter),
+    subIndicatorRenderer: foreign.subIndicatorRenderer?.(context, redrawAfter),
+    analysesRenderer: foreign.analysesRenderer?.(context, redrawAfter),
+    scriptRenderer: foreign.scriptRenderer?.(context, redrawAfter),
+    highLowPass: foreign.highLowPass?.(context, redrawAfter),
   }
 }

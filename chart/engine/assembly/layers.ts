@@ -6,6 +6,7 @@ import { drawFlashArrow } from '#chart/engine/highlights/arrows.ts'
 import { drawPanelDragHighlight } from '#chart/engine/panels/dragFeedback.ts'
 import type { VerticalSpan } from '#chart/engine/parts.ts'
 import { tickChangesWholeSeries } from '#chart/engine/series/rules/drawRules.ts'
+import { showsAnalyses } from '#packages/core/analysis/AnalysesState.ts'
 import type { ChartRenderers, FrameContext } from './createChartRenderers.ts'
 
 /** The surface's state is saved and restored around each layer. */
@@ -22,6 +23,7 @@ export interface Layer {
 }
 
 const hasBarSlots = (state: Readonly<ChartState>) => !isDerivedChartType(state.chartType)
+const hasAnalyses = (state: Readonly<ChartState>) => showsAnalyses(state) && hasBarSlots(state)
 const isLive = (state: Readonly<ChartState>) => !state.isReplay
 
 export const PRICE_SERIES_LAYER: Layer = {
@@ -35,6 +37,7 @@ export const MAIN_LAYERS: readonly Layer[] = [
   { draw: (_, context) => void (context.labelBoxes = []) },
   { clip: 'plot', draw: (r) => r.scriptRenderer?.drawScriptBgcolors() },
   { clip: 'plot', when: hasBarSlots, draw: (r) => r.indicatorRenderer?.renderOverlayFills() },
+  { clip: 'plot', when: hasAnalyses, draw: (r) => r.analysesRenderer?.drawFills() },
   PRICE_SERIES_LAYER,
   {
     clip: 'plot',
@@ -55,7 +58,12 @@ export const MAIN_LAYERS: readonly Layer[] = [
     needsFullRedraw: (_, state) => state.overlayIndicators.length > 0,
   },
   { clip: 'plot', when: hasBarSlots, draw: (r) => r.scriptRenderer?.drawPlots() },
-  { clip: 'plot', when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawAnalyses() },
+  {
+    clip: 'plot',
+    when: hasAnalyses,
+    draw: (r) => r.analysesRenderer?.drawAnalyses(),
+    needsFullRedraw: (_, state) => showsAnalyses(state),
+  },
   { draw: (r) => r.subPanelPass.drawSubPanels(), needsFullRedraw: (r) => r.subPanelPass.needsFullRedraw() },
   {
     clip: 'pane',
@@ -104,6 +112,7 @@ export const PAGE_LAYERS: readonly Layer[] = [
   { clip: 'plot', when: hasBarSlots, draw: (r) => r.marksRenderer?.drawPlotMarks() },
   { when: hasBarSlots, draw: (r) => r.marksRenderer?.drawTimeAxisMarks() },
   { when: hasBarSlots, draw: (r) => r.marksRenderer?.drawPanelMarks() },
+  { clip: 'plot', when: hasAnalyses, draw: (r) => r.analysesRenderer?.drawLegend() },
 ]
 
 /** The overlay canvas: all that follows the pointer. */

@@ -1,7 +1,7 @@
 import type { DirtyRegionTracker } from '#chart/engine/frames/DirtyRegionTracker.ts'
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import type { SubIndicatorPainter } from '#chart/engine/panels/indicators/SubIndicatorPainter.ts'
-import type { ScriptPainter } from '#chart/engine/parts.ts'
+import type { AnalysesPainter, ScriptPainter } from '#chart/engine/parts.ts'
 import type { SeriesRenderers } from '#chart/engine/series/derived/derivedAxis.ts'
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { ChartClock } from './ChartClock.ts'
@@ -29,6 +29,7 @@ interface PeerRenderers extends SeriesRenderers {
   readonly priceLinePass: PriceBadge
   readonly volumeRenderer: VolumePainter
   readonly subIndicatorRenderer?: SubIndicatorPainter
+  readonly analysesRenderer?: Pick<AnalysesPainter, 'hasTooltip'>
   readonly scriptRenderer?: Pick<ScriptPainter, 'drawSubPanel'>
 }
 

@@ -54,8 +54,10 @@ export class CrosshairRenderer extends RenderPass {
     // Beside the elements of a derived type, the pointer's time is not that of the axis.
     const hasTime = Number.isFinite(position.time) && (bar || !timeAxisMarksOf(context))
     if (hasTime) drawTimeBubble(context, position, style)
-    // The card of a hovered line opens right beside the pointer, where the panel would stand.
-    const isCardOpen = context.hoveredAnnotation?.kind === 'hline' && !!context.hoveredAnnotation.detail
+    // The card of a hovered line or analysis opens right beside the pointer, where the panel would stand.
+    const isCardOpen =
+      (context.hoveredAnnotation?.kind === 'hline' && !!context.hoveredAnnotation.detail) ||
+      (!isDerivedChartType(context.chartType) && context.renderers.analysesRenderer?.hasTooltip())
     if (bar && context.showCrosshairInfoPanel && !isCardOpen)
       drawInfoPanel(context, position, describeBar(context, bar, previous), style)
   }

@@ -2,10 +2,12 @@ import type { ChartCallbacks } from '#chart/engine/ChartControllerOptions.ts'
 import { VOLUME_PANEL_TYPE } from '#chart/engine/frames/layout/SubPanel.ts'
 import { isScriptSubPanelKey } from '#chart/engine/panels/scriptPanelKey.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { DOW_LEGEND_POSITION_KEY } from '#chart/host/indicators/switchAnalyses.ts'
 import { ChartLegendStore } from '#chart/host/legend/ChartLegendStore.ts'
 import { legendParts } from '#chart/host/legend/legendParts.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { writeStoredJson } from '#state/persistence/storedJson.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
 import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
@@ -48,6 +50,7 @@ export function chartCallbacks(chart: HostedChart): ChartCallbacks {
     onSubPanelLayoutChange: (layout) => ChartLegendStore.getState().setSubPanelLayout(chart.chartId, layout),
     onSubPanelHeightCommit: (ratios) => workspace().setSubPanelHeightRatios(ratios),
     onOpenAnalysisSettings: (type) => eventBus.emit('advanced-indicator:open-settings', { type }),
+    onDowLegendMoved: (position) => writeStoredJson(DOW_LEGEND_POSITION_KEY, position),
     onContextMenu: (contextMenu) => chart.status.setState({ contextMenu }),
     onEditDrawing: (id) => chart.status.getState().drawings?.open(id),
     onEditIndicator: (type) => legendParts().onEditIndicator?.(type, chart.chartIndex),

@@ -4,7 +4,14 @@ import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import type { Point } from '#packages/core/math/Point.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
+import { readStoredJson } from '#state/persistence/storedJson.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+
+/** All charts share one position. */
+export const DOW_LEGEND_POSITION_KEY = 'dow-theory-legend-pos'
 
 const workspace = useAppStore.getState
 
@@ -39,8 +46,16 @@ export function switchAnalyses(chart: HostedChart): Release {
     })
     follow('DOW_THEORY', (isShown) => {
       controller.setDowTheory(isShown)
-      if (isShown) controller.updateDowTheoryParams(dowTheoryParams)
+      if (!isShown) return
+      controller.updateDowTheoryParams(dowTheoryParams)
+      controller.setDowLegendPosition(storedLegendPosition())
     })
     before = entries
   })
+}
+
+function storedLegendPosition(): Point | null {
+  const stored = readStoredJson(DOW_LEGEND_POSITION_KEY)
+  const { x, y } = isRecord(stored) ? stored : {}
+  return isFiniteNumber(x) && isFiniteNumber(y) ? { x, y } : null
 }

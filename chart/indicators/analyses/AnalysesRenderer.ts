@@ -73,7 +73,10 @@ export class AnalysesRenderer implements AnalysesPainter {
     const { mousePosition: pointer, viewport } = this.context
     if (!pointer || !contains(getPlotClipRect(viewport.getConfig()), pointer)) return undefined
     if (this.getDowTheoryLegend()?.holds(pointer)) return undefined
-    return this.currentLayouts().reduceRight<HitArea | undefined>((hit, each) => hit ?? each.hitTest(pointer), undefined)
+    return this.currentLayouts().reduceRight<HitArea | undefined>(
+      (hit, each) => hit ?? each.hitTest(pointer),
+      undefined,
+    )
   }
 
   private currentLayouts(): AnalysisLayout<never>[] {

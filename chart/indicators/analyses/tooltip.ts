@@ -17,14 +17,21 @@ const TOOLTIP = { fontSize: 12, lineHeight: 18, padding: 10, maxWidth: 360, offs
 
 /** Makes the first text a heading. Empty entries are left out, so that a line can depend on a condition. */
 export function headedLines(texts: readonly (string | TooltipLine | false | undefined)[], color?: string) {
-  const lines = texts.flatMap((line): TooltipLine[] => (!line ? [] : [typeof line === 'string' ? { text: line } : line]))
+  const lines = texts.flatMap((line): TooltipLine[] =>
+    !line ? [] : [typeof line === 'string' ? { text: line } : line],
+  )
   return lines.map((line, i) => (i === 0 ? { ...line, bold: true, color } : line))
 }
 
 /** The ground of every tooltip and of Dow theory's legend. */
 export function cardShape({ theme }: PassContext, { x, y, width, height }: Rect, radius = TOOLTIP.radius): Shape {
   const rect = { x: Math.round(x) + 0.5, y: Math.round(y) + 0.5, width: width - 1, height: height - 1 }
-  return { kind: 'box', rect, radius, paint: { fill: theme.colors.backgroundElevated, stroke: theme.colors.borderLight } }
+  return {
+    kind: 'box',
+    rect,
+    radius,
+    paint: { fill: theme.colors.backgroundElevated, stroke: theme.colors.borderLight },
+  }
 }
 
 /** Draws the card above and right of the pointer, or wherever it fits. A low chart shows the first lines only. */

@@ -8,4 +8,5 @@ export default {
   detailsDurationLine: '{days} bars · Vol ratio: {ratio}',
   detailsTurnoverLine: 'Turnover rate: {avg}% per bar · {total}% in all',
   detailsPriceLine: 'Price: {from} → {to} ({pct}%)',
+  disclaimer: 'Estimated from price and volume, not from real orders',
 }

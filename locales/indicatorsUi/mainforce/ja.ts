@@ -8,4 +8,5 @@ export default {
   detailsDurationLine: '{days}本 · 出来高倍率: {ratio}',
   detailsTurnoverLine: '平均売買回転率: {avg}% · 累計: {total}%',
   detailsPriceLine: '価格: {from} → {to}（{pct}%）',
+  disclaimer: '価格と出来高からの推定で、実際の注文ではありません',
 }

@@ -8,4 +8,5 @@ export default {
   detailsDurationLine: '{days}봉 · 거래량 비율: {ratio}',
   detailsTurnoverLine: '평균 회전율: {avg}% · 누적: {total}%',
   detailsPriceLine: '가격: {from} → {to} ({pct}%)',
+  disclaimer: '가격과 거래량으로 추정한 값이며 실제 주문이 아닙니다',
 }

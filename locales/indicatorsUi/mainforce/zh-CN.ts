@@ -8,4 +8,5 @@ export default {
   detailsDurationLine: '持续 {days} 根 · 量比: {ratio}',
   detailsTurnoverLine: '平均换手率: {avg}% · 累计: {total}%',
   detailsPriceLine: '价格: {from} → {to}（{pct}%）',
+  disclaimer: '依据量价推算，并非真实委托',
 }

@@ -8,4 +8,5 @@ export default {
   detailsDurationLine: '持續 {days} 根 · 量比: {ratio}',
   detailsTurnoverLine: '平均週轉率: {avg}% · 累計: {total}%',
   detailsPriceLine: '價格: {from} → {to}（{pct}%）',
+  disclaimer: '依據量價推算，並非真實委託',
 }

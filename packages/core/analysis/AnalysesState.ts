@@ -1,3 +1,4 @@
+import type { Point } from '#packages/core/math/Point.ts'
 import { DEFAULT_CHANLUN_PARAMS, type ChanLunParams } from './chanlun/chanLunParams.ts'
 import type { ChanLunResult } from './chanlun/ChanLunResult.ts'
 import { DOW_THEORY_DEFAULTS, type DowTheoryParams } from './dowTheoryParams.ts'
@@ -26,4 +27,10 @@ export class AnalysesState {
   showDowTheory = false
   dowTheoryParams: Readonly<DowTheoryParams> = DOW_THEORY_DEFAULTS
   dowTheoryResult: DowTheoryResult | null = null
+  /** The top left corner of its legend, where the user has once moved it. */
+  dowLegendPosition: Point | null = null
+}
+
+export function showsAnalyses(state: Readonly<AnalysesState>): boolean {
+  return state.showSMC || state.showMainForce || state.showChanLun || state.showDowTheory
 }

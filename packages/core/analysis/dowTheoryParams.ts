@@ -95,7 +95,7 @@ function editionPair(red: string, green: string): ColorPair {
   return byEdition({ cn: { up: red, down: green }, global: { up: green, down: red } })
 }
 
-function directionColors({ up, down }: ColorPair, tint: ColorPair) {
+export function directionColors({ up, down }: ColorPair, tint: ColorPair) {
   return {
     uptrendSegment: tint.up,
     downtrendSegment: tint.down,

@@ -2,7 +2,7 @@ import { Choice, Section, Toggle, type SectionProps } from '#showcase/chart/cont
 
 export function AnalysesSection({ chart }: SectionProps) {
   return (
-    <Section title="Sketched analyses">
+    <Section title="Analyses">
       <Toggle name="chanLun" label="ChanLun" apply={chart.setChanLun} />
       <Choice
         name="chanLunPoints"

@@ -8,7 +8,7 @@ import type { Point } from '#packages/core/math/Point.ts'
  * missed.
  */
 export function pressLegend(context: ChartContext, { x, y }: Point): Gesture | boolean {
-  const legend = context.analyses?.getDowTheoryLegend?.()
+  const legend = context.renderers.analysesRenderer?.getDowTheoryLegend()
   const result = legend?.handleLegendMouseDown(x, y)
   if (!legend || !result) return false
   if (result === 'drag') return new LegendDrag(context, legend)
@@ -27,7 +27,8 @@ class LegendDrag extends Gesture {
   ) {
     super(context)
     this.own(() => {
-      legend.handleLegendMouseUp()
+      const position = legend.handleLegendMouseUp()
+      if (position) context.host.onDowLegendMoved?.(position)
       context.redraw()
     })
   }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { openHandledChart, type HandledChart } from '#chart/engine/input/hands.testing.ts'
-import type { AnalysesPart, MovableLegend } from '#chart/engine/parts.ts'
+import type { MovableLegend } from '#chart/engine/parts.ts'
+import { LazyAnalysesPainter } from '#chart/indicators/analyses/LazyAnalysesPainter.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 
@@ -157,7 +158,9 @@ test('the legend’s gear asks for the settings, and its drag ends with the loss
   } satisfies MovableLegend
   const onOpenAnalysisSettings = vi.fn()
   const { chart, context, mouse } = openHandledChart({ onOpenAnalysisSettings })
-  Object.assign(context, { analyses: { getDowTheoryLegend: () => legend } satisfies Partial<AnalysesPart> })
+  context.renderers.analysesRenderer = Object.assign(new LazyAnalysesPainter(context, () => {}), {
+    getDowTheoryLegend: () => legend,
+  })
   mouse.down(IN_RECT)
   expect([onOpenAnalysisSettings.mock.calls, chart.isUserDragging()]).toEqual([[['DOW_THEORY']], false])
 

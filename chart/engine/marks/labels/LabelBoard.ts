@@ -41,13 +41,18 @@ export class LabelBoard {
   /** Starts a frame in which only the legend, the latest bar and the labels of the main canvas are taken. */
   begin(): void {
     const { context } = this
-    this.plot = getPlotClipRect(context.viewport.getConfig())
+    const legend = legendBox(context)
+    this.legend = { ...legend, height: Math.max(legend.height, context.legendTopInset - legend.y) }
+    this.beginAmong([this.legend, latestCandleBox(context.viewport), ...context.labelBoxes])
+  }
+
+  /** Starts a frame in which only these boxes are taken. */
+  beginAmong(taken: readonly (Rect | undefined)[]): void {
+    this.plot = getPlotClipRect(this.context.viewport.getConfig())
     this.columns = Array.from({ length: Math.ceil((this.plot.x + this.plot.width) / COLUMN_PX) + 1 }, () => [])
     this.queued = []
     this.onTop = []
-    const legend = legendBox(context)
-    this.legend = { ...legend, height: Math.max(legend.height, context.legendTopInset - legend.y) }
-    for (const box of [this.legend, latestCandleBox(context.viewport), ...context.labelBoxes]) if (box) this.occupy(box)
+    for (const box of taken) if (box) this.occupy(box)
   }
 
   /** Returns the first y below the legend. */

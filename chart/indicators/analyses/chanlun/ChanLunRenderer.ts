@@ -1,7 +1,12 @@
 import { t } from '#app/i18n/i18n.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { contains, type Rect } from '#chart/engine/frames/Surface.ts'
-import { AnalysisLayout, distanceToSegment, type HitArea, type Side } from '#chart/indicators/analyses/AnalysisLayout.ts'
+import {
+  AnalysisLayout,
+  distanceToSegment,
+  type HitArea,
+  type Side,
+} from '#chart/indicators/analyses/AnalysisLayout.ts'
 import { centerOf, rectBetween, triangle } from '#chart/indicators/analyses/shapes.ts'
 import type {
   ChanLunBi,
@@ -18,7 +23,14 @@ import {
 } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import { distance, type Point } from '#packages/core/math/Point.ts'
 import { chanLunColors } from './chanLunColors.ts'
-import { biTooltip, centerTooltip, divergenceTooltip, getBuySellLabel, pointTooltip, segmentTooltip } from './chanLunTexts.ts'
+import {
+  biTooltip,
+  centerTooltip,
+  divergenceTooltip,
+  getBuySellLabel,
+  pointTooltip,
+  segmentTooltip,
+} from './chanLunTexts.ts'
 import { centerBoxOf, planCenters, type CenterBox } from './planCenters.ts'
 
 /** CSS px, for points of the first, second and third type. */
@@ -50,12 +62,15 @@ export class ChanLunRenderer extends AnalysisLayout<ChanLunResult> {
     if (params.showBis) this.renderBis(this.visible(result.bis, (bi) => [bi.startFx.index, bi.endFx.index]))
     if (params.showBis && !params.simplifyDisplay && result.unfinishedBi) this.renderUnfinishedBi(result.unfinishedBi)
     if (params.showXianDuans) {
-      this.renderXianDuans(this.visible(result.xianDuans, (each) => [each.startBi.startFx.index, each.endBi.endFx.index]))
+      this.renderXianDuans(
+        this.visible(result.xianDuans, (each) => [each.startBi.startFx.index, each.endBi.endFx.index]),
+      )
     }
     if (params.showFenxings) for (const fractal of this.visible(result.fenxings, atIndex)) this.renderFenxing(fractal)
     if (params.showBuySellPoints) this.renderBuySellPoints(this.visible(result.buySellPoints, atIndex))
     if (params.showDivergences) {
-      for (const each of this.visible(result.divergences, atIndex)) if (this.isInScope(each)) this.renderDivergence(each)
+      for (const each of this.visible(result.divergences, atIndex))
+        if (this.isInScope(each)) this.renderDivergence(each)
     }
     return this
   }
@@ -78,10 +93,17 @@ export class ChanLunRenderer extends AnalysisLayout<ChanLunResult> {
     const alpha = isExpanded ? 0.45 : center.isLocalCore ? 0.55 : 1
     const width = isSegmentLevel ? 3 : center.isLocalCore ? 1 : 1.5
     const dash = !isSure ? [5, 4] : isExpanded ? [4, 3] : center.isLocalCore && [2, 3]
-    const accent = { up: colors.buyPoint, down: colors.sellPoint, consolidation: color }[center.channelDirection ?? 'consolidation']
+    const accent = { up: colors.buyPoint, down: colors.sellPoint, consolidation: color }[
+      center.channelDirection ?? 'consolidation'
+    ]
     this.box(rect, radius, { fill: color, alpha: fillAlpha * alpha * (isSure ? 1 : 0.6) }, this.fills)
     this.box(rect, radius, { stroke: color, width, dash, alpha }, this.fills)
-    this.box({ ...rect, width: center.isLocalCore ? 1 : 2 }, 0, { fill: accent, alpha: alpha * (isSure ? 0.85 : 0.5) }, this.fills)
+    this.box(
+      { ...rect, width: center.isLocalCore ? 1 : 2 },
+      0,
+      { fill: accent, alpha: alpha * (isSure ? 0.85 : 0.5) },
+      this.fills,
+    )
     this.addRectHit(rect, { tooltip: () => centerTooltip(this.context, center) })
   }
 
@@ -97,7 +119,12 @@ export class ChanLunRenderer extends AnalysisLayout<ChanLunResult> {
   }
 
   private renderBis(bis: readonly ChanLunBi[]): void {
-    const legs = bis.map((bi) => ({ from: bi.startFx, to: bi.endFx, isSure: bi.isSure, tooltip: () => biTooltip(this.context, bi) }))
+    const legs = bis.map((bi) => ({
+      from: bi.startFx,
+      to: bi.endFx,
+      isSure: bi.isSure,
+      tooltip: () => biTooltip(this.context, bi),
+    }))
     this.renderLegs(legs, { stroke: this.colors.bi, width: 1.5 }, 8, 'indicatorsUi.chanlun.unsureBadge')
   }
 
@@ -112,7 +139,12 @@ export class ChanLunRenderer extends AnalysisLayout<ChanLunResult> {
   }
 
   /** Legs that follow each other and are equally sure share one path. */
-  private renderLegs(legs: readonly Leg[], pen: { stroke: string; width: number }, hitRadius: number, unsureKey: string): void {
+  private renderLegs(
+    legs: readonly Leg[],
+    pen: { stroke: string; width: number },
+    hitRadius: number,
+    unsureKey: string,
+  ): void {
     let points: Point[] = []
     legs.forEach((leg, i) => {
       const [from, to] = [this.at(leg.from.index, leg.from.price), this.at(leg.to.index, leg.to.price)]
@@ -121,16 +153,27 @@ export class ChanLunRenderer extends AnalysisLayout<ChanLunResult> {
         this.path((points = [from]), leg.isSure ? pen : { ...pen, dash: this.colors.unsureLineDash })
       }
       points.push(to)
-      this.hitAreas.push({ costAt: (pointer) => within(distanceToSegment(pointer, from, to), hitRadius), tooltip: leg.tooltip })
+      this.hitAreas.push({
+        costAt: (pointer) => within(distanceToSegment(pointer, from, to), hitRadius),
+        tooltip: leg.tooltip,
+      })
       if (leg.isSure || !this.params.showUnsureBadges) return
-      this.caption(to, this.outward(leg.to.type === 'top'), 6, t(unsureKey), { color: this.colors.unsure, size: SMALL_TEXT_PX })
+      this.caption(to, this.outward(leg.to.type === 'top'), 6, t(unsureKey), {
+        color: this.colors.unsure,
+        size: SMALL_TEXT_PX,
+      })
     })
   }
 
   private renderUnfinishedBi(bi: ChanLunUnfinishedBi): void {
     const color = this.colors.bi
     const end = this.at(bi.currentEndIndex, bi.currentEndPrice)
-    this.path([this.at(bi.startFx.index, bi.startFx.price), end], { stroke: color, width: 0.8, alpha: 0.55, dash: [4, 3] })
+    this.path([this.at(bi.startFx.index, bi.startFx.price), end], {
+      stroke: color,
+      width: 0.8,
+      alpha: 0.55,
+      dash: [4, 3],
+    })
     this.dot(end, 3, bi.reachedMinKlines ? { fill: color, alpha: 0.9 } : { stroke: color, width: 1.2, alpha: 0.7 })
     if (!this.params.showUnsureBadges) return
     const isUp = bi.direction === 'up'
@@ -166,7 +209,10 @@ export class ChanLunRenderer extends AnalysisLayout<ChanLunResult> {
     const alpha = isInvalidated ? 0.4 : composite >= 0.7 ? 1 : composite >= 0.4 ? 0.95 : 0.85
 
     const [tipY, baseY, tailY] = [y + side * 6, y + side * (6 + size), y + side * reach]
-    this.path([baseY, tailY].map((endY) => ({ x, y: endY })), { stroke: color, width: 1.5, alpha })
+    this.path(
+      [baseY, tailY].map((endY) => ({ x, y: endY })),
+      { stroke: color, width: 1.5, alpha },
+    )
     this.path(triangle(x, tipY, baseY, 0.6 * size), { fill: color, alpha })
     const label = getBuySellLabel(signal.type, this.params.learningMode)
     const text = isInvalidated ? t('indicatorsUi.chanlun.invalidatedSuffix', { label }) : label
@@ -176,7 +222,8 @@ export class ChanLunRenderer extends AnalysisLayout<ChanLunResult> {
     this.labelBoxes.push(arrowBox)
 
     // Two strokes end at the point and are never further from the pointer than it is, so it must outrank them.
-    const isHit = (pointer: Point) => distance(pointer, point) <= 2.5 * size || (!!labelBox && contains(labelBox, pointer))
+    const isHit = (pointer: Point) =>
+      distance(pointer, point) <= 2.5 * size || (!!labelBox && contains(labelBox, pointer))
     this.hitAreas.push({
       costAt: (pointer) => (isHit(pointer) ? -1 / (1 + distance(pointer, point)) : Infinity),
       tooltip: () => pointTooltip(this.context, signal),
@@ -214,7 +261,10 @@ export class ChanLunRenderer extends AnalysisLayout<ChanLunResult> {
   }
 
   private addRectHit(rect: Rect, area: Omit<HitArea, 'costAt'>): void {
-    this.hitAreas.push({ ...area, costAt: (pointer) => (contains(rect, pointer) ? distance(pointer, centerOf(rect)) : Infinity) })
+    this.hitAreas.push({
+      ...area,
+      costAt: (pointer) => (contains(rect, pointer) ? distance(pointer, centerOf(rect)) : Infinity),
+    })
   }
 }
 

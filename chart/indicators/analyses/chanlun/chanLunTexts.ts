@@ -12,7 +12,11 @@ import type {
   ChanLunXianDuan,
   ChanLunZhongShu,
 } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
-import type { ChanLunDivergence, ChanLunSignal, ChanLunSignalType } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
+import type {
+  ChanLunDivergence,
+  ChanLunSignal,
+  ChanLunSignalType,
+} from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import { localizeChanLunText } from './localizeChanLunText.ts'
 
 export const CHANLUN_GRADE_KEYS = {
@@ -42,8 +46,13 @@ export function getBuySellLabel(type: ChanLunSignalType, learningMode = 'L3'): s
 
 /** The areas of a cheap coin are tiny, and get two significant digits in place of two decimals. */
 export function describeMacdAreas({ macdArea1, macdArea2 }: ChanLunDivergence) {
-  const text = (area: number) => area.toFixed(area > 0 && area < 0.1 ? Math.min(20, 1 - Math.floor(Math.log10(area))) : 2)
-  return { entering: text(macdArea1), leaving: text(macdArea2), decayPercent: percent(1 - (macdArea1 > 0 ? macdArea2 / macdArea1 : 0)) }
+  const text = (area: number) =>
+    area.toFixed(area > 0 && area < 0.1 ? Math.min(20, 1 - Math.floor(Math.log10(area))) : 2)
+  return {
+    entering: text(macdArea1),
+    leaving: text(macdArea2),
+    decayPercent: percent(1 - (macdArea1 > 0 ? macdArea2 / macdArea1 : 0)),
+  }
 }
 
 /** Names a bar as the chart does: in the market's zone, and without its date in a blind drill. */
@@ -59,7 +68,10 @@ export function pointTooltip(context: PassContext, signal: ChanLunSignal): Toolt
   const measure = explain.triggers.find((trigger) => trigger.includes('R='))
   const source = say(signal.sourceZhongShuLevel === 'xd' ? 'sourceZhongshuXd' : 'sourceZhongshuBi')
   const invalidation = invalidatedAt
-    ? say('invalidatedWithTime', { date: barTimeText(context, invalidatedAt.time), price: formatPrice(context, invalidatedAt.price) })
+    ? say('invalidatedWithTime', {
+        date: barTimeText(context, invalidatedAt.time),
+        price: formatPrice(context, invalidatedAt.price),
+      })
     : say('invalidatedNoTime')
   const scores = [
     say('auxStrengthLine', { value: percent(signal.strength) }),
@@ -116,7 +128,9 @@ export function divergenceTooltip(context: PassContext, divergence: ChanLunDiver
     say('divPriceLine', { price: formatPrice(context, divergence.price) }),
     say('divMacdAreaLine', { a: entering, b: leaving }),
     say('divDecayLine', { pct: decayPercent }),
-    divergence.origin === 'theory' ? say('conditionsMet') : say('ruleScoreLine', { value: percent(divergence.explain.totalScore) }),
+    divergence.origin === 'theory'
+      ? say('conditionsMet')
+      : say('ruleScoreLine', { value: percent(divergence.explain.totalScore) }),
   ])
 }
 
@@ -126,7 +140,9 @@ export function biTooltip(context: PassContext, bi: ChanLunBi): TooltipLine[] {
   return headedLines([
     say('biTitle', { dir: say(bi.direction === 'up' ? 'biDirUp' : 'biDirDown') }),
     say('biMeaningLine'),
-    say('statusLine', { text: say(bi.status === 'sealed' ? 'biStatusSealed' : bi.isSure ? 'biStatusActive' : 'biStatusForming') }),
+    say('statusLine', {
+      text: say(bi.status === 'sealed' ? 'biStatusSealed' : bi.isSure ? 'biStatusActive' : 'biStatusForming'),
+    }),
     say('biStartLine', fractalFigures(context, startFx)),
     say('biEndLine', fractalFigures(context, endFx)),
     say('biMergedKlinesLine', { count: bi.mergedKlineCount }),
@@ -149,7 +165,9 @@ export function segmentTooltip(context: PassContext, segment: ChanLunXianDuan): 
 }
 
 function chanLunAlternatesLine({ alternates = [] }: ChanLunSignal): string | undefined {
-  const summaries = alternates.slice(0, MAX_ALTERNATES).map(({ type, strength }) => `${getBuySellLabel(type)}(${percent(strength)}%)`)
+  const summaries = alternates
+    .slice(0, MAX_ALTERNATES)
+    .map(({ type, strength }) => `${getBuySellLabel(type)}(${percent(strength)}%)`)
   return summaries.length > 0 ? say('alternatesTitle', { summaries: summaries.join(' / ') }) : undefined
 }
 

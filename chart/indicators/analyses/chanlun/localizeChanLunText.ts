@@ -1,8 +1,8 @@
 import { getLocale, t } from '#app/i18n/i18n.ts'
-import PHRASES from '#locales/chartMisc/chanlunText/zh-CN.ts'
+import { CHANLUN_PHRASES } from './chanLunPhrases.ts'
 
 /** Longest first, so that a phrase is replaced before any shorter one that it contains. */
-const CHANLUN_TEXT_PHRASES = Object.entries(PHRASES)
+const CHANLUN_TEXT_PHRASES = Object.entries(CHANLUN_PHRASES)
   .map(([name, phrase]) => ({ phrase, key: `chartMisc.chanlunText.${name}` }))
   .toSorted((a, b) => b.phrase.length - a.phrase.length)
 
@@ -11,10 +11,13 @@ export function localizeChanLunText(text: string): string {
   if (getLocale() === 'zh-CN' || !/[\u3400-\u9fff]/.test(text)) return text
   // One pass, so that a Japanese or traditional Chinese translation is not matched again by a shorter phrase.
   let translated = ''
-  for (let at = 0; at < text.length; ) {
+  for (let at = 0; at < text.length;) {
     const match = CHANLUN_TEXT_PHRASES.find(({ phrase }) => text.startsWith(phrase, at))
     translated += match ? t(match.key) : text[at]
     at += match?.phrase.length ?? 1
   }
-  return translated.replace(/(\d)倍/g, '$1x').replace(/\s{2,}/g, ' ').trim()
+  return translated
+    .replace(/(\d)倍/g, '$1x')
+    .replace(/\s{2,}/g, ' ')
+    .trim()
 }

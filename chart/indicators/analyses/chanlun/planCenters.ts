@@ -30,7 +30,11 @@ export function planCenters(result: ChanLunResult, params: ChanLunParams): Cente
   return boxes
 }
 
-export function centerBoxOf(center: ChanLunZhongShu, bis: readonly ChanLunBi[], endBiId = center.endBiId): CenterBox | undefined {
+export function centerBoxOf(
+  center: ChanLunZhongShu,
+  bis: readonly ChanLunBi[],
+  endBiId = center.endBiId,
+): CenterBox | undefined {
   const first = bis[center.startBiId] ?? bis[center.coreStartBiId]
   const last = bis[endBiId] ?? bis[center.coreEndBiId]
   return first && last && { center, startIndex: first.startFx.index, endIndex: last.endFx.index, isSure: last.isSure }

@@ -32,7 +32,8 @@ export class DowLegend implements MovableLegend {
     if (!dowTheoryResult) return
     const plot = getPlotClipRect(viewport.getConfig())
     const lines = buildDowLegendLines(dowTheoryResult, dowTheoryParams, pickColorsByTheme(theme))
-    const isCollapsed = this.isLegendCollapsed ?? (plot.width < MIN_OPEN_PLOT.width || plot.height < MIN_OPEN_PLOT.height)
+    const isCollapsed =
+      this.isLegendCollapsed ?? (plot.width < MIN_OPEN_PLOT.width || plot.height < MIN_OPEN_PLOT.height)
     drawShapes(ctx, isCollapsed ? this.drawDowLegendPill(plot, lines) : this.drawDowLegend(plot, lines))
   }
 
@@ -95,8 +96,18 @@ export class DowLegend implements MovableLegend {
     this.drawn = { box, isCollapsed: true, toggle: box }
     return [
       cardShape(this.context, box, PILL.height / 2),
-      { kind: 'dot', at: { x: box.x + 14, y }, radius: 3, paint: { fill: primaryTrend!.color ?? colors.textSecondary } },
-      { kind: 'text', at: { x: box.x + 24, y }, text: name!.text, style: { font: canvasFont(LEGEND.fontSize), color: colors.text } },
+      {
+        kind: 'dot',
+        at: { x: box.x + 14, y },
+        radius: 3,
+        paint: { fill: primaryTrend!.color ?? colors.textSecondary },
+      },
+      {
+        kind: 'text',
+        at: { x: box.x + 24, y },
+        text: name!.text,
+        style: { font: canvasFont(LEGEND.fontSize), color: colors.text },
+      },
       this.mutedText(show, { x: box.x + width - 10, y }, 'right'),
     ]
   }
@@ -106,7 +117,8 @@ export class DowLegend implements MovableLegend {
     const { dowLegendPosition, legendTopInset } = this.context
     const right = plot.x + plot.width
     // A narrow plot has no room beside the chart's own legend.
-    const top = plot.width < MIN_OPEN_PLOT.width ? Math.max(plot.y + PILL.height, legendTopInset) : plot.y + LEGEND.inset
+    const top =
+      plot.width < MIN_OPEN_PLOT.width ? Math.max(plot.y + PILL.height, legendTopInset) : plot.y + LEGEND.inset
     const { x, y } = this.legendDragPos ?? dowLegendPosition ?? { x: right - width - LEGEND.inset, y: top }
     return {
       x: Math.round(Math.max(plot.x, Math.min(x, right - width))),

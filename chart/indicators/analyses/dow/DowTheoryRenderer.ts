@@ -50,7 +50,8 @@ export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
     const bottom = this.plot.y + this.plot.height
     if (params.showPrimary) this.drawDowSegments(result.primarySegments, this.plot.y, this.plot.height, 'background')
     if (params.showSecondary) this.drawDowSegments(result.secondarySegments, bottom - 6, 4, 'ribbon')
-    if (params.showMinor) this.drawDowSegments(result.minorSegments, bottom - (params.showSecondary ? 11 : 5), 3, 'ribbon')
+    if (params.showMinor)
+      this.drawDowSegments(result.minorSegments, bottom - (params.showSecondary ? 11 : 5), 3, 'ribbon')
     if (params.showTrendLines) for (const line of result.trendLines) this.drawDowTrendLine(line)
     for (const pattern of params.show123Patterns ? result.patterns123 : []) {
       if (params.showPatternDetails) this.drawDow123Pattern(pattern, result.trendLines)
@@ -61,10 +62,14 @@ export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
       else this.drawDow2BBadge(pattern)
     }
     const swings = this.visible(result.swingPoints, ({ idx }) => [idx, idx])
-    if (params.showSwingLabels) for (const swing of swings) if (params[LEVEL_SWITCHES[swing.level]]) this.drawSwing(swing)
+    if (params.showSwingLabels)
+      for (const swing of swings) if (params[LEVEL_SWITCHES[swing.level]]) this.drawSwing(swing)
     if (params.showVolumeConfirms) {
       for (const volume of this.visible(result.volumeConfirmations, ({ idx }) => [idx, idx])) {
-        this.drawVolumeConfirmationBadge(volume, swings.find(({ idx }) => idx === volume.idx))
+        this.drawVolumeConfirmationBadge(
+          volume,
+          swings.find(({ idx }) => idx === volume.idx),
+        )
       }
     }
     return this
@@ -99,7 +104,8 @@ export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
       }
     }
     this.hitAreas.push({
-      costAt: (pointer) => (distanceToSegment(pointer, from, to) <= TREND_LINE_HIT_TOLERANCE ? HIT_PRIORITY.trend_line : Infinity),
+      costAt: (pointer) =>
+        distanceToSegment(pointer, from, to) <= TREND_LINE_HIT_TOLERANCE ? HIT_PRIORITY.trend_line : Infinity,
       tooltip: () => buildTrendLineTooltip(line, color, this.priceText),
     })
   }
@@ -115,7 +121,11 @@ export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
     const line = trendLines.find(({ brokenAt }) => brokenAt?.idx === pattern.point1.idx)
     const linePoints = line && [this.at(line.p1.idx, line.p1.price), this.onLine(line, pattern.point1.idx)]
     if (linePoints) this.path(linePoints, { stroke: color, alpha: 0.5, width: 1.5, dash: [4, 4] })
-    this.level(first.x, third ? third.x + 30 : first.x + 200, first.y, { stroke: color, alpha: 0.3, dash: DOW_GUIDE_DASH })
+    this.level(first.x, third ? third.x + 30 : first.x + 200, first.y, {
+      stroke: color,
+      alpha: 0.3,
+      dash: DOW_GUIDE_DASH,
+    })
     this.arrow(steps, color, { width: 2 })
 
     steps.forEach((step, i) => {
@@ -126,17 +136,28 @@ export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
       const fill = isBearish ? color : this.context.theme.colors.background
       const ring = { fill, stroke: color, width: isEmphasised ? 2.5 : 2, dash: isConfirmed ? undefined : [2, 2] }
       this.dot(centerOf(box), radius, ring, this.labels)
-      this.write(box, `${i + 1}`, { font: canvasFont(isEmphasised ? 13 : 12, 600), color: isBearish ? '#ffffff' : color })
+      this.write(box, `${i + 1}`, {
+        font: canvasFont(isEmphasised ? 13 : 12, 600),
+        color: isBearish ? '#ffffff' : color,
+      })
       this.nameStep(box, t(STEP_KEYS[i]!), color)
-      this.addHit('pattern123', rectAround(centerOf(box), 28), () => buildPattern123Tooltip(pattern, color, this.priceText))
+      this.addHit('pattern123', rectAround(centerOf(box), 28), () =>
+        buildPattern123Tooltip(pattern, color, this.priceText),
+      )
     })
     if (third) this.caption(third, side, 34, pattern123Title(pattern), { color, alpha: isConfirmed ? 0.9 : 0.5 })
   }
 
   private nameStep(circle: Rect, name: string, color: string): void {
     const font = canvasFont(11)
-    const box = { x: circle.x + circle.width + 3, y: centerOf(circle).y - 6, width: this.widthOf(name, font), height: 12 }
-    if (this.board.take(box)) this.write(box, name, { font, color, alpha: 0.8, halo: this.context.theme.colors.background })
+    const box = {
+      x: circle.x + circle.width + 3,
+      y: centerOf(circle).y - 6,
+      width: this.widthOf(name, font),
+      height: 12,
+    }
+    if (this.board.take(box))
+      this.write(box, name, { font, color, alpha: 0.8, halo: this.context.theme.colors.background })
   }
 
   private drawDow123Badge(pattern: DowPattern123): void {
@@ -155,12 +176,25 @@ export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
     const marker = { x: peak.x, y: peak.y + side * 14 }
     const size = DOW_2B_MARKER_SIZE
 
-    const prior = { x: Math.max(this.plot.x, peak.x - 80), y: this.context.viewport.priceToY(pattern.priorExtremePrice) }
+    const prior = {
+      x: Math.max(this.plot.x, peak.x - 80),
+      y: this.context.viewport.priceToY(pattern.priorExtremePrice),
+    }
     this.level(prior.x, peak.x + 60, prior.y, { stroke: color, alpha: 0.35, dash: DOW_GUIDE_DASH })
     this.caption(prior, side, 2, this.priceText(pattern.priorExtremePrice), { color, alpha: 0.7, weight: 400 })
-    this.dot(marker, size, { fill: isBearish ? color : this.context.theme.colors.background, stroke: color, width: 1.5 })
+    this.dot(marker, size, {
+      fill: isBearish ? color : this.context.theme.colors.background,
+      stroke: color,
+      width: 1.5,
+    })
     this.path(triangle(peak.x, peak.y + side, peak.y + side * 7, 4), { fill: color })
-    this.caption(marker, side, size + 3, t(isBearish ? 'indicatorsUi.dow.label2bTop' : 'indicatorsUi.dow.label2bBottom'), { color })
+    this.caption(
+      marker,
+      side,
+      size + 3,
+      t(isBearish ? 'indicatorsUi.dow.label2bTop' : 'indicatorsUi.dow.label2bBottom'),
+      { color },
+    )
     if (pattern.status === 'confirmed' && pattern.confirmIdx !== undefined && pattern.confirmPrice !== undefined) {
       const confirmation = this.at(pattern.confirmIdx, pattern.confirmPrice)
       const text = t(isBearish ? 'indicatorsUi.dow.bearishConfirm' : 'indicatorsUi.dow.bullishConfirm')
@@ -192,7 +226,10 @@ export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
     const point = this.at(swing.idx, swing.price)
     const look = { color: swingColor(this.colors, swing.label), alpha: swing.provisional ? 0.5 : 1 }
     this.dot(point, 2.5, { fill: look.color, alpha: look.alpha })
-    const box = this.caption(point, this.outward(isHigh(swing)), DOW_SWING_LABEL_OFFSET, swing.label, { ...look, weight: 400 })
+    const box = this.caption(point, this.outward(isHigh(swing)), DOW_SWING_LABEL_OFFSET, swing.label, {
+      ...look,
+      weight: 400,
+    })
     this.addHit('swing', box ?? rectAround(point, 12), () => buildSwingTooltip(swing, look.color, this.priceText))
   }
 
@@ -200,7 +237,10 @@ export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
     if (volume.status === 'neutral') return
     const radius = DOW_VOLUME_BADGE_RADIUS
     const { viewport } = this.context
-    const anchor = { x: viewport.indexToX(volume.idx) + radius + 6, y: swing ? viewport.priceToY(swing.price) : this.plot.y + 64 }
+    const anchor = {
+      x: viewport.indexToX(volume.idx) + radius + 6,
+      y: swing ? viewport.priceToY(swing.price) : this.plot.y + 64,
+    }
     const size = { width: 2 * radius, height: 2 * radius }
     const box = this.placeBeside(anchor, this.outward(!swing || isHigh(swing)), DOW_SWING_LABEL_OFFSET + 16, size)
     if (!box) return

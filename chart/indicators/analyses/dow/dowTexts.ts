@@ -28,13 +28,21 @@ export const VOLUME_LOOKS = {
 }
 
 const INDEX_TEXTS = { confirmed: 'indexConfirmed', diverge: 'indexDiverge', neutral: 'indexNeutral' }
-const STAGES = { accumulation: 'stageAccumulation', participation: 'stageParticipation', excess: 'stageExcess' } as const
+const STAGES = {
+  accumulation: 'stageAccumulation',
+  participation: 'stageParticipation',
+  excess: 'stageExcess',
+} as const
 const CORRELATION = { strong: 0.7, medium: 0.4 }
 
 const say = (name: string, params?: MessageParams) => t(`indicatorsUi.dow.${name}`, params)
 
 /** The legend names the latest pattern of each kind, and the stage of the latest primary trend. */
-export function buildDowLegendLines(result: DowTheoryResult, params: DowTheoryParams, colors: DowTheoryColors): TooltipLine[] {
+export function buildDowLegendLines(
+  result: DowTheoryResult,
+  params: DowTheoryParams,
+  colors: DowTheoryColors,
+): TooltipLine[] {
   const { currentState: state, indexConfirmation } = result
   const trendColors = { up: colors.bullishPattern, down: colors.bearishPattern, choppy: undefined }
   const trendLine = (name: string, trend: DowTrend, more?: MessageParams) => ({
@@ -44,7 +52,10 @@ export function buildDowLegendLines(result: DowTheoryResult, params: DowTheoryPa
   const [last123, last2b, stage] = [result.patterns123.at(-1), result.patterns2b.at(-1), result.primaryStages?.at(-1)]
   return headedLines([
     t('chartUi.advancedIndicators.dowTheoryName'),
-    trendLine('legendPrimaryLine', state.primaryTrend, { bars: state.trendDurationBars, unit: t('indicatorsUi.units.bars') }),
+    trendLine('legendPrimaryLine', state.primaryTrend, {
+      bars: state.trendDurationBars,
+      unit: t('indicatorsUi.units.bars'),
+    }),
     result.analysisWindowClamped && say('legendWindowLine', { max: resolveDowAnalysisBars(params.maxAnalysisBars) }),
     params.showSecondary && trendLine('legendSecondaryLine', state.secondaryTrend),
     params.showMinor && trendLine('legendMinorLine', state.minorTrend),
@@ -88,7 +99,9 @@ export function buildPattern2BTooltip(pattern: DowPattern2B, color: string, pric
     [
       `${say(`t2b${title}Title`)} · ${statusText(pattern)}`,
       say(`brokePrior${broken}Line`, { price: priceText(pattern.priorExtremePrice) }),
-      pattern.status === 'confirmed' ? say(`thenBrokePrior${awaited}Line`, { price }) : say(`awaitBrokePrior${awaited}`),
+      pattern.status === 'confirmed'
+        ? say(`thenBrokePrior${awaited}Line`, { price })
+        : say(`awaitBrokePrior${awaited}`),
       say('sperandeoNote'),
     ],
     color,
@@ -130,7 +143,12 @@ function formatIndexConfirmation({ status, correlationCoef: coef }: DowIndexConf
   if (status === 'unavailable') return say('indexUnavailable')
   const size = Math.abs(coef)
   const tier = size >= CORRELATION.strong ? 'tierStrong' : size >= CORRELATION.medium ? 'tierMedium' : 'tierWeak'
-  return say('indexLine', { status: say(INDEX_TEXTS[status]), tier: say(tier), sign: coef >= 0 ? '+' : '−', coef: size.toFixed(2) })
+  return say('indexLine', {
+    status: say(INDEX_TEXTS[status]),
+    tier: say(tier),
+    sign: coef >= 0 ? '+' : '−',
+    coef: size.toFixed(2),
+  })
 }
 
 function patternSummary(pattern: DowPattern123 | DowPattern2B): string {

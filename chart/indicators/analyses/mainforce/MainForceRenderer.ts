@@ -34,8 +34,26 @@ const MAIN_FORCE_ACTION_COLORS_LIGHT: Record<MainForceAction, string> = {
 const MAIN_FORCE_CONFIDENCE_WEIGHTS = { high: 1, medium: 0.88, low: 0.75 }
 
 const LOOKS = {
-  dark: { colors: MAIN_FORCE_ACTION_COLORS_DARK, fill: 0.13, edge: 0.19, edgeWidth: 0.5, bar: 0.75, barWidth: 2.5, pill: 0.8, text: 'rgba(20,20,30,0.95)' },
-  light: { colors: MAIN_FORCE_ACTION_COLORS_LIGHT, fill: 0.09, edge: 0.275, edgeWidth: 1, bar: 0.85, barWidth: 3, pill: 0.92, text: '#fff' },
+  dark: {
+    colors: MAIN_FORCE_ACTION_COLORS_DARK,
+    fill: 0.13,
+    edge: 0.19,
+    edgeWidth: 0.5,
+    bar: 0.75,
+    barWidth: 2.5,
+    pill: 0.8,
+    text: 'rgba(20,20,30,0.95)',
+  },
+  light: {
+    colors: MAIN_FORCE_ACTION_COLORS_LIGHT,
+    fill: 0.09,
+    edge: 0.275,
+    edgeWidth: 1,
+    bar: 0.85,
+    barWidth: 3,
+    pill: 0.92,
+    text: '#fff',
+  },
 }
 
 /** The zones of a large operator's phases, and the note that they are an estimate. */

@@ -107,7 +107,12 @@ export class SmcRenderer extends AnalysisLayout<SmcResult> {
 
   private renderOrderBlock({ bias, high, low, startIndex, isInternal }: SmcOrderBlock): void {
     const end = { x: this.plotRight, y: this.context.viewport.priceToY(low) }
-    this.area(this.at(startIndex, high), end, this.colorOf(bias === 1), AREAS[isInternal ? 'internalBlock' : 'swingBlock'])
+    this.area(
+      this.at(startIndex, high),
+      end,
+      this.colorOf(bias === 1),
+      AREAS[isInternal ? 'internalBlock' : 'swingBlock'],
+    )
   }
 
   private renderEqualHL({ type, price, startIndex, endIndex }: SmcEqualLevel): void {
@@ -171,7 +176,13 @@ export class SmcRenderer extends AnalysisLayout<SmcResult> {
 
   /** White text needs a solid ground on a light chart. */
   private drawPillLabel(box: Rect | undefined, text: string, fill: string, alpha: number, weight?: 500 | 600): void {
-    this.pill(box, text, { fill, alpha: this.context.theme.name === 'dark' ? alpha : Math.max(alpha, 0.8) }, '#fff', weight)
+    this.pill(
+      box,
+      text,
+      { fill, alpha: this.context.theme.name === 'dark' ? alpha : Math.max(alpha, 0.8) },
+      '#fff',
+      weight,
+    )
   }
 
   private label(name: SmcLabel): string {

@@ -1,0 +1,3 @@
+export default {
+  dowTheoryName: 'ダウ理論',
+}

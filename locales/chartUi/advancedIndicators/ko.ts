@@ -1,0 +1,3 @@
+export default {
+  dowTheoryName: '다우 이론',
+}

@@ -1,0 +1,3 @@
+export default {
+  dowTheoryName: '道氏理论',
+}

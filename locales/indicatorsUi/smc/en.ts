@@ -1,0 +1,18 @@
+export default {
+  bos: 'Structure break',
+  choch: 'Trend change',
+  fvg: 'Gap',
+  eqh: 'Equal highs',
+  eql: 'Equal lows',
+  hh: 'Higher high',
+  hl: 'Higher low',
+  lh: 'Lower high',
+  ll: 'Lower low',
+  premium: 'Premium',
+  equilibrium: 'Equilibrium',
+  discount: 'Discount',
+  strongHigh: 'Strong high',
+  weakHigh: 'Weak high',
+  strongLow: 'Strong low',
+  weakLow: 'Weak low',
+}

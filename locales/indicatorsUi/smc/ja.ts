@@ -1,0 +1,18 @@
+export default {
+  bos: '構造ブレイク',
+  choch: 'トレンド転換',
+  fvg: 'ギャップ',
+  eqh: '同値高値',
+  eql: '同値安値',
+  hh: '高値切り上げ',
+  hl: '安値切り上げ',
+  lh: '高値切り下げ',
+  ll: '安値切り下げ',
+  premium: 'プレミアム',
+  equilibrium: '均衡',
+  discount: 'ディスカウント',
+  strongHigh: '強い高値',
+  weakHigh: '弱い高値',
+  strongLow: '強い安値',
+  weakLow: '弱い安値',
+}

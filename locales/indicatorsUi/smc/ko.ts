@@ -1,0 +1,18 @@
+export default {
+  bos: '구조 돌파',
+  choch: '추세 전환',
+  fvg: '가격 갭',
+  eqh: '동일 고점',
+  eql: '동일 저점',
+  hh: '고점 상승',
+  hl: '저점 상승',
+  lh: '고점 하락',
+  ll: '저점 하락',
+  premium: '프리미엄',
+  equilibrium: '균형',
+  discount: '디스카운트',
+  strongHigh: '강한 고점',
+  weakHigh: '약한 고점',
+  strongLow: '강한 저점',
+  weakLow: '약한 저점',
+}

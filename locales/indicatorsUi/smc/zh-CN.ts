@@ -1,0 +1,18 @@
+export default {
+  bos: '结构突破',
+  choch: '趋势转折',
+  fvg: '价值缺口',
+  eqh: '等高',
+  eql: '等低',
+  hh: '更高高点',
+  hl: '更高低点',
+  lh: '更低高点',
+  ll: '更低低点',
+  premium: '溢价区',
+  equilibrium: '均衡区',
+  discount: '折价区',
+  strongHigh: '强高点',
+  weakHigh: '弱高点',
+  strongLow: '强低点',
+  weakLow: '弱低点',
+}

@@ -1,0 +1,18 @@
+export default {
+  bos: '結構突破',
+  choch: '趨勢轉折',
+  fvg: '價值缺口',
+  eqh: '等高',
+  eql: '等低',
+  hh: '更高高點',
+  hl: '更高低點',
+  lh: '更低高點',
+  ll: '更低低點',
+  premium: '溢價區',
+  equilibrium: '均衡區',
+  discount: '折價區',
+  strongHigh: '強高點',
+  weakHigh: '弱高點',
+  strongLow: '強低點',
+  weakLow: '弱低點',
+}
