@@ -4,7 +4,10 @@ import { openChartPage } from './openChartPage.ts'
 
 test.each<{ name: string; settings: Record<string, string> }>([
   { name: 'chanlun', settings: { chanLun: 'on' } },
-  { name: 'all', settings: { chanLun: 'on', chanLunPoints: 'assisted', dow: 'on', smc: 'on', mainForce: 'on', thread: 'worker' } },
+  {
+    name: 'all',
+    settings: { chanLun: 'on', chanLunPoints: 'assisted', dow: 'on', smc: 'on', mainForce: 'on', thread: 'worker' },
+  },
   { name: 'others', settings: { dow: 'on', smc: 'on', mainForce: 'on' } },
 ])('$name on daily bars', async ({ name, settings }) => {
   const { page, chart, canvas, drawn } = await openChartPage({ sample: 'a-share', timeframe: '1d', ...settings })

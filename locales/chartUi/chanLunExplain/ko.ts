@@ -4,7 +4,7 @@ export default {
   gradeLow: '낮음',
   categoryTrend: '추세형',
   categoryConsolidation: '횡보형',
-  panelLabel: '찬론 신호 설명',
+  panelLabel: '전론 신호 설명',
   divergenceTitle: '{type}',
   buySellTitle: '{type}',
   close: '닫기',

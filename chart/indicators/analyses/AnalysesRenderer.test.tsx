@@ -1,0 +1,115 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { ChanLunCalculator } from '#analysis/chanlun/ChanLunCalculator.ts'
+import { DowTheoryCalculator } from '#analysis/dow/DowTheoryCalculator.ts'
+import { MainForceCalculator } from '#analysis/mainforce/MainForceCalculator.ts'
+import { SmcCalculator } from '#analysis/smc/SmcCalculator.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
+import { overlaps } from '#chart/engine/frames/Surface.ts'
+import { mouseOn } from '#chart/engine/input/hands.testing.ts'
+import { openIndicatorChart } from '#chart/indicators/openIndicatorChart.testing.ts'
+import { openTwins, type IndicatorChart } from '#chart/worker/openWorkerChart.testing.ts'
+import { AnalysesState } from '#packages/core/analysis/AnalysesState.ts'
+import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
+
+const bars = generateBars({ count: 600 })
+const columns = toBarColumns(bars)
+const SIZE = { width: 1200, height: 700, bars }
+const defaults = new AnalysesState()
+const chanlunParams = {
+  ...defaults.chanlunParams,
+  signalMode: 'assisted' as const,
+  showDivergences: true,
+  showFenxings: true,
+  simplifyDisplay: false,
+  showUnsureBadges: true,
+}
+const dowTheoryParams = {
+  ...defaults.dowTheoryParams,
+  primaryMinChangePct: 0.004,
+  analysisWindow: 0,
+  showSwingLabels: true,
+  showVolumeConfirms: true,
+  showPatternDetails: true,
+}
+const ALL: Partial<AnalysesState> = {
+  showSMC: true,
+  smcResult: new SmcCalculator().calculate(columns, { showSwingPoints: true, swingLength: 10 }),
+  showMainForce: true,
+  mainForceResult: new MainForceCalculator().calculate(columns),
+  showChanLun: true,
+  chanlunParams,
+  chanlunResult: new ChanLunCalculator().calculate(columns, chanlunParams),
+  showDowTheory: true,
+  dowTheoryParams,
+  dowTheoryResult: new DowTheoryCalculator().calculate(columns, dowTheoryParams),
+}
+
+beforeEach(() => speak('en'))
+
+async function showAll({ context, settle }: IndicatorChart, state = ALL): Promise<void> {
+  Object.assign(context, state).redraw()
+  settle()
+  await expect.poll(() => context.renderers.analysesRenderer?.getDowTheoryLegend(), { timeout: 20_000 }).toBeDefined()
+  settle()
+}
+
+function tooltipAt(opened: IndicatorChart, point: { x: number; y: number }): string {
+  const texts = recordTexts(opened.context.canvasManager.overlay.ctx, () => mouseOn(opened).move(point))
+  return texts.map(({ text }) => text).join(' ')
+}
+
+test.each([false, true])('no label covers another, and every text is translated (inverted: %s)', async (inverted) => {
+  const opened = openIndicatorChart(SIZE)
+  const { context } = opened
+  opened.chart.setInvertScale(inverted)
+  await showAll(opened)
+  const texts = recordTexts(context.ctx, () => context.renderPipeline.renderSync()).map(({ text }) => text)
+  const boxes = context.labelBoxes.filter(({ height }) => height < 21 && height > 11.9 && Number.isInteger(2 * height))
+
+  expect(boxes.length).toBeGreaterThan(10)
+  expect(boxes.filter((box) => boxes.some((other) => other !== box && overlaps(box, other)))).toEqual([])
+  expect(texts.filter((text) => text.includes('Ui.'))).toEqual([])
+})
+
+test(
+  'the worker draws the same pixels, and the page still explains what is under the pointer',
+  { timeout: 60_000 },
+  async () => {
+    const { page, worker, differences } = openTwins(SIZE)
+    await Promise.all([showAll(page), showAll(worker)])
+    const point = ALL.chanlunResult!.buySellPoints.at(-1)!
+    // The legend is on a canvas of its own beside a worker.
+    for (const opened of [page, worker]) {
+      opened.chart.scrollToIndex(point.index)
+      Object.assign(opened.context, { showDowTheory: false }).redraw()
+    }
+    await expect.poll(differences, { timeout: 30_000 }).toBe(0)
+
+    const at = { x: page.viewport.indexToX(point.index), y: page.viewport.priceToY(point.price) }
+    const tooltip = tooltipAt(worker, at)
+    expect(tooltip).toMatch(/ward turn, type \d.*Meaning:/)
+    expect(tooltip).not.toMatch(/Ui\.|[\u3400-\u9fff]/)
+    expect(tooltipAt(page, at)).toBe(tooltip)
+    expect(worker.context.renderers.analysesRenderer?.getHoveredChanLunSignal()?.index).toBe(point.index)
+  },
+)
+
+test('a legend stored far outside the chart is within reach, and reports where it is dragged', async () => {
+  const onDowLegendMoved = vi.fn()
+  const opened = openIndicatorChart({ ...SIZE, onDowLegendMoved })
+  await showAll(opened, { ...ALL, dowLegendPosition: { x: 5000, y: 5000 } })
+  const { context } = opened
+  const findTitle = () =>
+    recordTexts(context.ctx, () => context.renderPipeline.renderSync()).find(({ text }) => text === 'Dow theory')!
+  const title = findTitle()
+  const mouse = mouseOn(opened)
+
+  mouse.down({ x: Math.round(title.x), y: Math.round(title.y) })
+  mouse.move({ x: Math.round(title.x) - 300, y: Math.round(title.y) - 200 })
+  mouse.up()
+
+  expect(findTitle()).toMatchObject({ x: expect.closeTo(title.x - 300), y: expect.closeTo(title.y - 200) })
+  expect(onDowLegendMoved).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { ChanLunCalculator } from '#analysis/chanlun/ChanLunCalculator.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import type { ChanLunDivergence } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
+import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
+import { describeMacdAreas } from './chanLunTexts.ts'
+import { localizeChanLunText } from './localizeChanLunText.ts'
+
+test.each(['en', 'ko'] as const)('no Chinese is left in the explanations in %s', async (locale) => {
+  await speak(locale)
+  const bars = toBarColumns(generateBars({ count: 20_000 }))
+  const texts = (['theory', 'assisted'] as const).flatMap((signalMode) => {
+    const { buySellPoints, divergences } = new ChanLunCalculator().calculate(bars, { signalMode })
+    return [...buySellPoints, ...divergences].flatMap(
+      ({ explain: { triggers, missing, invalidation, selectionMeta } }) =>
+        [triggers, missing, invalidation, selectionMeta?.candidates ?? [], selectionMeta?.discarded ?? []].flat(),
+    )
+  })
+
+  expect(texts.length).toBeGreaterThan(100)
+  expect(texts.map(localizeChanLunText).filter((text) => /[\u3400-\u9fff]|chartMisc/.test(text))).toEqual([])
+})
+
+test.each([
+  { macdArea1: 10, macdArea2: 4, entering: '10.00', leaving: '4.00' },
+  { macdArea1: 0.0000025, macdArea2: 0.000001, entering: '0.0000025', leaving: '0.0000010' },
+])('areas of $macdArea1 and $macdArea2 have lost 60 %', ({ entering, leaving, ...areas }) => {
+  expect(describeMacdAreas(areas as ChanLunDivergence)).toEqual({ entering, leaving, decayPercent: 60 })
+})
