@@ -1,4 +1,4 @@
-import { Suspense, useDeferredValue, useLayoutEffect } from 'react'
+import { Suspense, useDeferredValue, useEffect, useLayoutEffect, useRef } from 'react'
 import { useI18n, useLocaleStore } from '#app/i18n/useI18n.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
@@ -19,7 +19,7 @@ import { RootDialogs } from './dialogs/RootDialogs.tsx'
 import { useGlobalErrorHandlers } from './duties/errorReporting.ts'
 import { useAppLifecycle } from './duties/useAppLifecycle.ts'
 import { useFirstSymbolStore } from './duties/workspaceUpkeep.ts'
-import { selectAppSurface, SURFACES, type AppSurface } from './surfaces.ts'
+import { preloadSurface, selectAppSurface, SURFACES, type AppSurface } from './surfaces.ts'
 import './AppRoot.css'
 
 /** The outer boundary catches a failure of the inner one's recovery screen. */
@@ -67,6 +67,13 @@ function useSurface(): AppSurface {
   const { isMobileDevice } = useDeviceLayoutProfile()
   const authHydrated = useAuthStore((state) => state.isHydrated)
   const authRestoring = useAuthStore((state) => state.isRestoring)
+  const isStoreLoaded = useAppStore((state) => state.isStoreLoaded)
+  const hasPreloaded = useRef(false)
+  useEffect(() => {
+    if (!isStoreLoaded || hasPreloaded.current) return
+    hasPreloaded.current = true
+    preloadSurface({ isChartOnly: chartOnlyQuery.isChartOnly, isMobileDevice })
+  }, [isStoreLoaded, isMobileDevice])
   // The kit sizes its controls for a finger by this attribute.
   useLayoutEffect(() => {
     if (isMobileDevice) document.documentElement.setAttribute('data-mobile-ui', 'v2')

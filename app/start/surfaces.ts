@@ -1,5 +1,5 @@
-import type { ComponentType } from 'react'
-import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { lazyWithRetry, type LazyComponent } from '#app/kit/loading/lazyWithRetry.tsx'
+import { prepareChartWorker } from '#chart/worker/createChartWorker.ts'
 
 export type AppSurface = 'boot-fallback' | 'chart-only' | 'mobile-app' | 'desktop-app'
 
@@ -17,7 +17,7 @@ const OneChart = lazyWithRetry(() => import('#features/chart-only/ChartOnlySurfa
 const loadWorkbench = () => import('#workbench/shell/MainLayout.tsx')
 
 /** A surface is mounted once the workspace has loaded and has an instrument, and anew for every user. */
-export const SURFACES: Record<Exclude<AppSurface, 'boot-fallback'>, ComponentType> = {
+export const SURFACES: Record<Exclude<AppSurface, 'boot-fallback'>, LazyComponent<object>> = {
   'chart-only': OneChart,
   'mobile-app': lazyWithRetry(loadWorkbench, 'PhoneLayout', LABEL),
   'desktop-app': lazyWithRetry(loadWorkbench, 'MainLayout', LABEL),
@@ -25,6 +25,16 @@ export const SURFACES: Record<Exclude<AppSurface, 'boot-fallback'>, ComponentTyp
 
 export function selectAppSurface(input: SurfaceInput): AppSurface {
   if (!input.isMarketingEmbed && (!input.authHydrated || input.authRestoring)) return 'boot-fallback'
-  if (input.isChartOnly) return 'chart-only'
-  return input.isMobileDevice ? 'mobile-app' : 'desktop-app'
+  return surfaceAfterBoot(input)
+}
+
+/** Session and cloud take several round trips. The surface's code and its chart's worker load meanwhile. */
+export function preloadSurface(input: Pick<SurfaceInput, 'isChartOnly' | 'isMobileDevice'>): void {
+  SURFACES[surfaceAfterBoot(input)].preload()
+  prepareChartWorker()
+}
+
+function surfaceAfterBoot({ isChartOnly, isMobileDevice }: Pick<SurfaceInput, 'isChartOnly' | 'isMobileDevice'>) {
+  if (isChartOnly) return 'chart-only'
+  return isMobileDevice ? 'mobile-app' : 'desktop-app'
 }

@@ -1,4 +1,3 @@
-import { createChanLunReplay } from '#analysis/chanlun/ChanLunReplay.ts'
 import { localeStore } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { ChartBars } from '#chart/engine/bars/ChartBars.ts'
@@ -192,7 +191,10 @@ export class ChartWorker {
   }
 
   private async getWorkerScriptEngine(): Promise<PineEngine> {
-    const { PineEngine } = await import('#pine/engine/PineEngine.ts')
+    const [{ PineEngine }, { createChanLunReplay }] = await Promise.all([
+      import('#pine/engine/PineEngine.ts'),
+      import('#analysis/chanlun/ChanLunReplay.ts'),
+    ])
     return (this.scriptEngine ??= new PineEngine({ createChanLunReplay }))
   }
 }

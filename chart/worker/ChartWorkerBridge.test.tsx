@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { countDifferences } from '#chart/engine/openTestChart.testing.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
-import { createChartWorker } from './ChartWorkerBridge.ts'
+import { createChartWorker } from './createChartWorker.ts'
 import type { PageMessage, WorkerMessage } from './messages.ts'
 import { openTwins, openWorkerChart, watchLog } from './openWorkerChart.testing.ts'
 

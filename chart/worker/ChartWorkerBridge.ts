@@ -1,4 +1,5 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import { createChartWorker } from './createChartWorker.ts'
 import type { ChartParts, RenderWorkerEvents } from '#chart/engine/ChartControllerOptions.ts'
 import type { RenderWorkerPart } from '#chart/engine/parts.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
@@ -23,10 +24,6 @@ export function workerParts(createWorker = createChartWorker) {
   return {
     workerBridge: (context, events) => new ChartWorkerBridge(context, events, createWorker),
   } satisfies ChartParts
-}
-
-export function createChartWorker(): Worker {
-  return new Worker(new URL('./chart.worker.ts', import.meta.url), { type: 'module', name: 'chart' })
 }
 
 /**

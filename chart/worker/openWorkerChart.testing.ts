@@ -5,7 +5,8 @@ import { marksParts } from '#chart/engine/marks/marksParts.ts'
 import { MarksRenderer } from '#chart/engine/marks/MarksRenderer.ts'
 import { INDICATOR_TOOLS, indicatorParts } from '#chart/indicators/indicatorParts.ts'
 import { openIndicatorChart } from '#chart/indicators/openIndicatorChart.testing.ts'
-import { createChartWorker, workerParts } from './ChartWorkerBridge.ts'
+import { workerParts } from './ChartWorkerBridge.ts'
+import { createChartWorker } from './createChartWorker.ts'
 import type { PageMessage } from './messages.ts'
 
 export type IndicatorChart = ReturnType<typeof openIndicatorChart>

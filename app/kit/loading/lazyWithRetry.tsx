@@ -5,6 +5,9 @@ import { reloadFailedStylesheets } from './failedStylesheets.ts'
 import { LazyLoadErrorScreen, type LazyLabel, type RetryCause } from './LazyLoadErrorScreen.tsx'
 import { isStaleDevModule, loadWithRetries, type LoadOutcome } from './loadWithRetries.ts'
 
+/** `preload` begins the load before the component is shown. */
+export type LazyComponent<Props> = ComponentType<Props> & { preload(): void }
+
 /**
  * A component whose code loads when it is first shown. It suspends meanwhile; a load that keeps failing ends in a
  * retry screen, never in a thrown error. `loader` is a bare `() => import(…)`.
@@ -14,7 +17,7 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
   exportName: Name,
   label: LazyLabel,
   retries = 3,
-): ComponentType<ComponentProps<Module[Name]>> {
+): LazyComponent<ComponentProps<Module[Name]>> {
   // Shared by all instances: one load serves them, and one retry brings them all back.
   const useAttempt = create(() => 0)
   let load: Promise<LoadOutcome<ElementType>> | undefined
@@ -36,12 +39,13 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
     useAttempt.setState(failedAttempt + 1)
   }
 
-  return function LazyComponent(props) {
+  function LazyComponent(props: ComponentProps<Module[Name]>) {
     const attempt = useAttempt()
     const outcome = use(currentLoad())
     if (!outcome.ok) return <LazyLoadErrorScreen label={label} onRetry={(cause) => retry(attempt, cause)} />
     return <outcome.value {...props} />
   }
+  return Object.assign(LazyComponent, { preload: () => void currentLoad() })
 }
 
 async function loadComponent<Name extends string>(
