@@ -1,12 +1,15 @@
-import { use, type ComponentProps, type ComponentType, type ElementType } from 'react'
+import { use, type ComponentProps, type ElementType, type ReactNode } from 'react'
 import { create } from 'zustand'
 import { importWithRecovery, UnrecoverableImportError } from '#app/platform/importWithRecovery.ts'
 import { reloadFailedStylesheets } from './failedStylesheets.ts'
 import { LazyLoadErrorScreen, type LazyLabel, type RetryCause } from './LazyLoadErrorScreen.tsx'
 import { isStaleDevModule, loadWithRetries, type LoadOutcome } from './loadWithRetries.ts'
 
-/** `preload` begins the load before the component is shown. */
-export type LazyComponent<Props> = ComponentType<Props> & { preload(): void }
+export interface LazyComponent<Props> {
+  (props: Props): ReactNode
+  /** Starts the load ahead of the first use. A failure is left for that use to show and to retry. */
+  preload: () => void
+}
 
 /**
  * A component whose code loads when it is first shown. It suspends meanwhile; a load that keeps failing ends in a
@@ -21,6 +24,8 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
   // Shared by all instances: one load serves them, and one retry brings them all back.
   const useAttempt = create(() => 0)
   let load: Promise<LoadOutcome<ElementType>> | undefined
+  let preloaded: LoadOutcome<ElementType> | undefined
+  let isPreloading = false
 
   const start = (cause?: RetryCause) =>
     loadWithRetries(() => loadComponent(loader, exportName), {
@@ -39,13 +44,23 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
     useAttempt.setState(failedAttempt + 1)
   }
 
+  function preload(): void {
+    if (isPreloading) return
+    isPreloading = true
+    loadComponent(loader, exportName).then(
+      (value) => (preloaded = { ok: true, value }),
+      () => (isPreloading = false),
+    )
+  }
+
   function LazyComponent(props: ComponentProps<Module[Name]>) {
     const attempt = useAttempt()
-    const outcome = use(currentLoad())
+    // React holds back what has suspended for up to 300 ms, so a component whose code is there must not suspend at all.
+    const outcome = preloaded && !load ? preloaded : use(currentLoad())
     if (!outcome.ok) return <LazyLoadErrorScreen label={label} onRetry={(cause) => retry(attempt, cause)} />
     return <outcome.value {...props} />
   }
-  return Object.assign(LazyComponent, { preload: () => void currentLoad() })
+  return Object.assign(LazyComponent, { preload })
 }
 
 async function loadComponent<Name extends string>(

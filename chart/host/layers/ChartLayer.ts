@@ -54,5 +54,5 @@ export function lazyLayer<Name extends string>(
   exportName: Name,
   labelKey: string,
 ): ComponentType<LayerProps> {
-  return lazyWithRetry(loader, exportName, { displayKey: labelKey }) as ComponentType<LayerProps>
+  return lazyWithRetry<Record<string, ComponentType<LayerProps>>, string>(loader, exportName, { displayKey: labelKey })
 }
