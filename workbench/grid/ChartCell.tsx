@@ -30,6 +30,12 @@ export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isAct
   const isOneOfSeveral = chartCount > 1
   const hasSymbol = useAppStore((state) => chartCellSymbol(state, chartIndex) !== null)
   const intradaySymbol = useIntradaySymbol(chartIndex)
+  const watermarks = (
+    <>
+      <ChartCellWatermark chartIndex={chartIndex} />
+      {chartIndex >= chartCount - 1 && <BrandWatermark chartIndex={chartIndex} chartCount={chartCount} />}
+    </>
+  )
   const choice = {
     role: 'group',
     'aria-label': t('shellUi.chartGrid.cellLabel', { index: chartIndex + 1 }),
@@ -43,11 +49,12 @@ export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isAct
       <div className="chart-cell__chart">
         <PaneErrorBoundary pane={chartIdOf(chartIndex)}>
           {intradaySymbol ? (
-            <IntradayChart symbol={intradaySymbol} chartIndex={chartIndex} isActive={isActive} />
+            <IntradayChart symbol={intradaySymbol} chartIndex={chartIndex} isActive={isActive}>
+              {watermarks}
+            </IntradayChart>
           ) : (
             <ChartContainer chartIndex={chartIndex} isActive={isActive} useWorker={chartIndex === 0}>
-              <ChartCellWatermark />
-              {chartIndex >= chartCount - 1 && <BrandWatermark chartCount={chartCount} />}
+              {watermarks}
               {!hasSymbol && <EmptyCell chartIndex={chartIndex} />}
             </ChartContainer>
           )}

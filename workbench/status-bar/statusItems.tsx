@@ -11,7 +11,9 @@ import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
 
 /** Says how current a chart of minutes or hours is, unless it is live. */
 export function FreshnessItem() {
-  const enabled = useAppStore((state) => timeframeClassOf(selectActiveTimeframe(state)) === 'intraday')
+  const timeframe = useAppStore(selectActiveTimeframe)
+  // The intraday view reads its minutes past the bar service, which therefore knows nothing of their age.
+  const enabled = timeframe !== 'intraday' && timeframeClassOf(timeframe) === 'intraday'
   const { freshnessTag: tag } = useMarketDataStatus({ enabled })
   if (!enabled || !tag || tag.level === 'realtime') return null
   return (

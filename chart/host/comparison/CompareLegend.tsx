@@ -1,7 +1,7 @@
 import { Eye, EyeOff, X } from 'lucide-react'
 import { MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
@@ -84,7 +84,7 @@ function CompareValue({ entry, status, color }: { entry: CompareEntry; status: C
       <SteadyNumber text={formatInstrumentPrice(value.close, entry.symbol.market, entry.symbol.code)} color={color} />
       <Tooltip content={t('chartScaleCompare.compare.changeTooltip')}>
         <span className="legend-change" data-direction={Math.sign(value.changePct ?? 0)}>
-          <SteadyNumber text={formatPercentLabel(value.changePct)} />
+          <SteadyNumber text={formatChartPercent(value.changePct)} />
         </span>
       </Tooltip>
     </span>

@@ -3,7 +3,7 @@ import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
 import { formatFixed } from '#app/i18n/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
-import { formatPercent2, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { fetchAuctionRows, isAuctionWindowNow } from '#market-data/quotes/whole-market/fetchAuctionRows.ts'
@@ -55,11 +55,15 @@ export function CallAuctionStrip({
         (price) => formatInstrumentPrice(price, market, code),
         direction,
       )}
-      {item('chartUi.pattern.auctionChange', model.changePercent, formatPercentLabel, direction)}
+      {item('chartUi.pattern.auctionChange', model.changePercent, formatChartPercent, direction)}
       {item('chartUi.pattern.auctionVolume', model.volume, (volume) => formatVolumeByAsset(volume, market, code))}
       {item('chartUi.pattern.auctionAmount', model.turnover, formatTurnoverText)}
       {item('chartUi.pattern.auctionVolumeRatio', model.volumeRatio, (ratio) => formatFixed(ratio, 2))}
-      {item('chartUi.pattern.auctionTurnover', model.turnoverRate, formatPercent2)}
+      {item(
+        'chartUi.pattern.auctionTurnover',
+        model.turnoverRate,
+        (rate) => `${formatFixed(rate, rate < 0.01 ? 4 : 2)}%`,
+      )}
     </div>
   )
 }

@@ -1,12 +1,13 @@
 import { ChartLine, LogIn } from 'lucide-react'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState, type ReactNode } from 'react'
 import { create } from 'zustand'
+import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
 import {
   formatChangeText,
   formatInstrumentPrice,
   instrumentPriceDecimals,
 } from '#app/i18n/numbers/formatInstrumentPrice.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import BaseChart from '#app/kit/business-chart/BaseChart.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -19,6 +20,7 @@ import { currentChartTheme } from '#chart/host/controller/followWorkspace.ts'
 import { computeIndicators } from '#chart/host/indicators/computeIndicators.ts'
 import { ChartSkeleton } from '#chart/host/notices/ChartSkeleton.tsx'
 import { QuickSymbolSearch } from '#chart/host/quick-search/QuickSymbolSearch.tsx'
+import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { SUB_INDICATOR_TYPE_SET } from '#packages/core/indicators/indicatorMeta.ts'
@@ -27,6 +29,7 @@ import { percentFromBase } from '#packages/core/instruments/prices/priceChange.t
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { buildIntradayChartOption } from './buildIntradayChartOption.ts'
@@ -37,8 +40,8 @@ import type { IntradayIndicator } from './intradayIndicators.ts'
 import './IntraDayChartView.css'
 
 const DAY_COUNTS = [1, 2, 3, 4, 5]
-/** More panels would be too low to read. */
-const MAX_INDICATOR_PANELS = 4
+/** A panel must be high enough to read, so the view takes one for each step of its height beyond the first, in CSS px. */
+const INDICATOR_PANELS = { stepPx: 150, most: 4 }
 const PRICE_LABELS = {
   open: 'renderUi.chart.ohlcOpen',
   high: 'renderUi.chart.ohlcHigh',
@@ -50,6 +53,15 @@ interface IntraDayChartViewProps {
   symbol: StockInfo
   chartIndex?: number
   isActive?: boolean
+  /** They lie over the plot, as the watermarks do. */
+  children?: ReactNode
+}
+
+interface PlotProps {
+  symbol: StockInfo
+  picture: IntradayPicture
+  hasAuction: boolean
+  panelCount: number
 }
 
 /** All cells show the same number of days. */
@@ -57,7 +69,7 @@ const useDayCount = create(() => 1)
 onStartFresh(() => useDayCount.setState(1))
 
 /** An instrument's price minute by minute, over its last one to five trading days. It takes a chart's place. */
-export function IntraDayChartView({ symbol, chartIndex = 0, isActive = false }: IntraDayChartViewProps) {
+export function IntraDayChartView({ symbol, chartIndex = 0, isActive = false, children }: IntraDayChartViewProps) {
   const { t } = useI18n()
   const rootRef = useRef<HTMLDivElement>(null)
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
@@ -66,7 +78,9 @@ export function IntraDayChartView({ symbol, chartIndex = 0, isActive = false }: 
   return (
     <div ref={rootRef} className="intraday" tabIndex={-1}>
       {isSignedIn ? (
-        <LiveDays key={canonicalSymbolKey(symbol)} symbol={symbol} />
+        <LiveDays key={canonicalSymbolKey(symbol)} symbol={symbol}>
+          {children}
+        </LiveDays>
       ) : (
         <EmptyState
           className="intraday__state"
@@ -82,10 +96,14 @@ export function IntraDayChartView({ symbol, chartIndex = 0, isActive = false }: 
   )
 }
 
-function LiveDays({ symbol }: { symbol: StockInfo }) {
+function LiveDays({ symbol, children }: Pick<IntraDayChartViewProps, 'symbol' | 'children'>) {
   const { t } = useI18n()
   const dayCount = useDayCount()
   const [state, setState] = useState<IntradayState>()
+  const [plotBox, setPlotBox] = useState<HTMLElement | null>(null)
+  const panelCount = useBoxFact(plotBox, ({ height }) =>
+    clamp(Math.floor(height / INDICATOR_PANELS.stepPx) - 1, 0, INDICATOR_PANELS.most),
+  )
   const [attempt, setAttempt] = useState(0)
   useEffect(() => {
     const feed = new IntradayFeed(symbol, dayCount, setState)
@@ -119,7 +137,7 @@ function LiveDays({ symbol }: { symbol: StockInfo }) {
           prevClose={picture.header?.preClose}
         />
       )}
-      <div className="intraday__plot">
+      <div ref={setPlotBox} className="intraday__plot">
         {!state ? (
           <ChartSkeleton />
         ) : !state.ok ? (
@@ -137,7 +155,10 @@ function LiveDays({ symbol }: { symbol: StockInfo }) {
             action={{ label: t('chartUi.chartShell.reload'), onClick: reload }}
           />
         ) : (
-          <Plot symbol={symbol} picture={state.picture} hasAuction={hasAuction} />
+          <>
+            <Plot symbol={symbol} picture={state.picture} hasAuction={hasAuction} panelCount={panelCount} />
+            {children}
+          </>
         )}
       </div>
     </>
@@ -150,7 +171,7 @@ function DayPrices({ symbol: { market, code }, prices }: { symbol: StockInfo; pr
   const directionOf = (price: number | undefined) => (price && preClose ? Math.sign(price - preClose) : 0)
   const names = Object.keys(PRICE_LABELS) as (keyof typeof PRICE_LABELS)[]
   return (
-    <div className="intraday__figures">
+    <div className="intraday__figures intraday__prices">
       {names.map((name) => (
         <Figure
           key={name}
@@ -161,7 +182,7 @@ function DayPrices({ symbol: { market, code }, prices }: { symbol: StockInfo; pr
       ))}
       {close && preClose && (
         <Figure
-          text={`${formatChangeText(close - preClose, instrumentPriceDecimals(close, market, code))}  ${formatPercentLabel(percentFromBase(close, preClose))}`}
+          text={`${withRealMinus(formatChangeText(close - preClose, instrumentPriceDecimals(close, market, code)))}  ${formatChartPercent(percentFromBase(close, preClose))}`}
           direction={directionOf(close)}
         />
       )}
@@ -169,13 +190,16 @@ function DayPrices({ symbol: { market, code }, prices }: { symbol: StockInfo; pr
   )
 }
 
-function Plot({ symbol, picture, hasAuction }: { symbol: StockInfo; picture: IntradayPicture; hasAuction: boolean }) {
+function Plot({ symbol, picture, hasAuction, panelCount }: PlotProps) {
   // The option holds texts and colours, so these three render it anew.
   useI18n()
   useThemeStore()
   useAppStore((state) => state.themeOverrides)
   const configs = useAppStore((state) => state.indicators)
-  const indicators = useMemo(() => intradayIndicatorsOf(configs, picture, symbol), [configs, picture, symbol])
+  const indicators = useMemo(
+    () => intradayIndicatorsOf(configs, picture, symbol, panelCount),
+    [configs, picture, symbol, panelCount],
+  )
   const option = buildIntradayChartOption({ symbol, picture, theme: currentChartTheme(), indicators, hasAuction })
   // A merged option keeps an open tooltip, but it cannot take a series or a pane away. Then the chart is built anew.
   const structure = [option.grid.length, ...option.series.map(({ id }) => id)].join()
@@ -186,10 +210,11 @@ export function intradayIndicatorsOf(
   configs: readonly IndicatorConfig[],
   { bars }: Pick<IntradayPicture, 'bars'>,
   symbol: StockInfo,
+  panelCount: number,
 ): IntradayIndicator[] {
   const isShown = ({ type, visible, visibleTimeframes: only }: IndicatorConfig) =>
     SUB_INDICATOR_TYPE_SET.has(type) && visible !== false && (!only?.length || only.includes('intraday'))
-  const shown = configs.filter(isShown).slice(0, MAX_INDICATOR_PANELS)
+  const shown = configs.filter(isShown).slice(0, panelCount)
   // The others are computed only where a shown one takes its values from them.
   const entries = configs.map((config) => (shown.includes(config) ? config : { ...config, visible: false }))
   const { signal } = new AbortController()

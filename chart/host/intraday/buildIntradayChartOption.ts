@@ -2,7 +2,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { formatFixed, MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
 import { formatInstrumentPrice, instrumentPriceDecimals } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import { crosshairStyle } from '#chart/engine/crosshair/crosshairStyle.ts'
 import { percentFromBase } from '#packages/core/instruments/prices/priceChange.ts'
@@ -23,7 +23,7 @@ import { mapBarsToAxis, type SlotValues } from './intraDayUtils.ts'
 const REFERENCE_GREY = '#8e8e9a'
 const AVERAGE_GOLD = { light: '#a67500', dark: '#e5b849' }
 /** CSS px around the panes. The axes' labels stand in them. */
-const MARGINS = { left: 60, right: 60, top: 12, bottom: 24 }
+const MARGINS = { left: 66, right: 60, top: 12, bottom: 24 }
 const PRICE_SERIES_ID = 'intraday-price'
 
 interface IntradayChartInput {
@@ -213,7 +213,7 @@ function formatIntradayPriceTooltip(points: HoveredPoint[], scene: Scene): strin
   const slot = points.find(({ seriesId }) => seriesId === PRICE_SERIES_ID)?.dataIndex ?? -1
   const price = series.prices[slot]
   if (!price) return ''
-  const change = base > 0 ? formatPercentLabel(percentFromBase(price, base)) : MISSING_NUMBER
+  const change = base > 0 ? formatChartPercent(percentFromBase(price, base)) : MISSING_NUMBER
   return [
     series.axis[slot] + (auctionSlots.includes(slot) ? ` · ${t('chartUi.pattern.auctionStrip')}` : ''),
     t('chartUi.intradayUtils.priceLabel', { value: formatPrice(price) }),

@@ -1,5 +1,5 @@
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { percentFromBase } from '#packages/core/instruments/prices/priceChange.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 import type { IntradayPanelLayout } from './intradayIndicators.ts'
@@ -35,6 +35,8 @@ export function buildIntradayXAxes({ series, market, dayCount, layout, theme: { 
       gridIndex,
       data: series.axis,
       boundaryGap: false,
+      // Otherwise a pane of bars is inset by half a bar, and its minutes no longer lie below those of the price.
+      containShape: false,
       axisTick: { show: false },
       axisLine: { onZero: false, lineStyle: { color: colors.border } },
       axisLabel: {
@@ -55,7 +57,7 @@ export function buildIntradayXAxes({ series, market, dayCount, layout, theme: { 
 export function buildIntradayYAxes({ series, base, layout, theme: { colors }, formatPrice }: IntradayScene) {
   const range = priceRange(series, base)
   const label = { color: colors.textSecondary, fontSize: 11 }
-  const formatChange = (price: number) => (base > 0 ? formatPercentLabel(percentFromBase(price, base)) : '')
+  const formatChange = (price: number) => (base > 0 ? formatChartPercent(percentFromBase(price, base)) : '')
   const axis = (gridIndex: number, format: (value: number) => string) => ({
     type: 'value',
     gridIndex,

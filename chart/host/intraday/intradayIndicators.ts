@@ -95,7 +95,7 @@ export function buildIntradayIndicatorTitles(
     return {
       left: 52,
       top: `${layout.panelTops[panel + layout.indicatorPanelOffset]! + 0.25}%`,
-      padding: [0, 0, 0, 14],
+      padding: [0, 0, 0, 20],
       text: `{name|${config.type}}${items.map(({ label, displayValue }, at) => `{label|  ${label}: }{value${at}|${displayValue}}`).join('')}`,
       textStyle: {
         rich: {

@@ -7,11 +7,12 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
+import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import { ActiveIndicatorRow } from './ActiveIndicatorRow.tsx'
 import { legendParts } from './legendParts.ts'
 import type { LegendItem } from './legendSources.ts'
 
-/** CSS px. In a smaller chart the list would cover the bars, so it starts collapsed. */
+/** CSS px. In a smaller chart the list would cover the bars, so it is collapsed until the user opens it. */
 const ROOMY_CHART = { width: 520, height: 320 }
 
 /** The list in the price pane. Its header stands below the rows, so that it leaves no gap while it does not show. */
@@ -19,9 +20,8 @@ export function ActiveIndicatorsPanel({ items }: { items: LegendItem[] }) {
   const { t } = useI18n()
   const { container } = useHostedChart().controller.getCanvasElements()
   const { openPicker, TemplateBadge, Menu } = legendParts()
-  const [isCollapsed, setCollapsed] = useState(
-    () => container.clientWidth < ROOMY_CHART.width || container.clientHeight < ROOMY_CHART.height,
-  )
+  const isSmall = useBoxFact(container, ({ width, height }) => width < ROOMY_CHART.width || height < ROOMY_CHART.height)
+  const [isCollapsed = isSmall, setCollapsed] = useState<boolean>()
   const hasItems = items.length > 0
   const toggleLabel = t(isCollapsed ? 'chartUi.indicator.panelExpand' : 'chartUi.indicator.panelCollapse')
   return (

@@ -1,0 +1,31 @@
+import { useMemo, useSyncExternalStore } from 'react'
+
+interface BoxSize {
+  width: number
+  height: number
+}
+
+/** Returns something that follows from an element's size in CSS px, and renders again only when that changes. */
+export function useBoxFact<Fact extends number | boolean>(
+  element: HTMLElement | null,
+  factOf: (size: BoxSize) => Fact,
+): Fact {
+  const box = useMemo(() => watchBox(element), [element])
+  return useSyncExternalStore(box.subscribe, () => factOf(box.size()))
+}
+
+/** The size is kept, because measuring in every render would make the browser lay the page out at every tick. */
+function watchBox(element: HTMLElement | null) {
+  let size: BoxSize = { width: element?.clientWidth ?? 0, height: element?.clientHeight ?? 0 }
+  return {
+    size: () => size,
+    subscribe: (onChange: () => void) => {
+      const observer = new ResizeObserver(([entry]) => {
+        size = entry!.contentRect
+        onChange()
+      })
+      if (element) observer.observe(element)
+      return () => observer.disconnect()
+    },
+  }
+}
