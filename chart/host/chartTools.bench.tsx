@@ -15,7 +15,7 @@ import { buildIntradayChartOption } from './intraday/buildIntradayChartOption.ts
 import { IntradayBarStore } from './intraday/IntradayBarStore.ts'
 import { intradayIndicatorsOf } from './intraday/IntraDayChartView.tsx'
 import { intradayScheduleOf } from './intraday/intraDayUtils.ts'
-import { COIN, hoverBar, loadBars, mountChart, unmountCharts } from './mountChart.testing.tsx'
+import { COIN, hoverBar, mountChart, unmountCharts } from './mountChart.testing.tsx'
 
 const workspace = useAppStore.getState
 
@@ -30,7 +30,8 @@ async function until(holds: () => unknown): Promise<void> {
 /** One chart serves both sides. Each begins its round with a series of its own, and steps on from there. */
 async function timeReplayStep(): Promise<void> {
   const ahead = 20_000
-  const bars = generateBars({ count: 20_000 + ahead, intervalMs: DAY_MS })
+  const bars = generateBars({ count: 20_000 + ahead })
+  workspace().setTimeframe('1m')
   const chart = await mountChart(bars)
   workspace().setReplayMode(true)
   let side = 0
@@ -39,6 +40,8 @@ async function timeReplayStep(): Promise<void> {
     else workspace().setReplayIndex(workspace().replayIndex + 1)
     await Promise.resolve()
     chart.controller.getContext().renderPipeline.renderSync()
+    const shown = chart.controller.getViewport().getAllCandles().length
+    if (shown !== workspace().replayIndex + 1 || shown <= behind) throw new Error('The step did not reach the chart')
   }
   const name = 'a replay step with 20,000 bars behind the cursor, against 1,000'
   await compareSpeed({ name, goal: 1.5, subject: stepFrom(20_000), baseline: stepFrom(1000) })
@@ -48,9 +51,10 @@ async function timeReplayStep(): Promise<void> {
 /** The legend is made to follow every move here. In use it follows at most twenty in a second. */
 async function timeLegend(): Promise<void> {
   const bars = generateBars({ count: 2000, intervalMs: DAY_MS })
+  workspace().setReplayMode(false)
+  workspace().setTimeframe('1d')
   getKlineService().getCandles = async () => bars
   const chart = await mountChart(bars)
-  loadBars(bars)
   for (const type of ['MA', 'EMA', 'BOLL', 'SAR', 'VWAP', 'DONCHIAN', 'MACD', 'RSI', 'KDJ', 'CCI']) {
     workspace().addIndicator(createIndicatorInstance(type))
   }

@@ -99,10 +99,4 @@ test('phone', async () => {
   await page.keyboard.press('F5')
   await page.locator('.intraday canvas').first().waitFor()
   await photograph(page, 'phone-intraday')
-  await page.keyboard.press('F5')
-  await page.evaluate(() =>
-    workspaceState().setCurrentSymbol({ code: '000155', name: '', market: 'SZ', type: 'stock' }),
-  )
-  await page.locator('.chart-load-overlay svg.lucide, .indicator-panel').first().waitFor()
-  await photograph(page, 'phone-delisted')
 })

@@ -19,6 +19,8 @@ import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { useShortcutDispatcher } from '#state/shortcuts/shortcutDispatcher.ts'
 import { redoAppHistory, undoAppHistory } from '#state/workspace/appHistory.ts'
 import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+// Loaded ahead, so that the wait for the first chart does not include the time to serve its code.
+import './ChartDrawings.tsx'
 
 const BARS = generateBars({ count: 300, intervalMs: DAY_MS })
 const [A, B] = [
