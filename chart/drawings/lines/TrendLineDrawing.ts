@@ -3,8 +3,10 @@ import type { Shift } from '#chart/drawings/model/DrawingScene.ts'
 import {
   boundsOfPoints,
   centreClearOfLine,
+  extendToEdges,
   midpointOf,
   pointToLineDistance,
+  slopeDegrees,
   strokeSegment,
   UNBOUNDED_DRAWING_BOUNDS,
   type DrawingBounds,
@@ -33,7 +35,7 @@ export class TrendLineDrawing extends DrawingObject {
     const [first, second] = this.points
     if (!first || !second) return
     this.applyLineStyle(ctx)
-    const [from, to] = this.paintedEnds(first, second)
+    const [from, to] = extendToEdges(first, second, this.style, this.scene.plot)
     strokeSegment(ctx, from, to, this.scene.plot)
     if (this.isDrawing || this.selected) this.renderMeasurement(ctx, first, second)
     if (!this.isEditing && (this.text || this.metadata)) this.renderText(ctx, first, second)
@@ -43,7 +45,7 @@ export class TrendLineDrawing extends DrawingObject {
   hitTest(x: number, y: number, tolerance = HIT_TOLERANCE_PX): boolean {
     const [first, second] = this.points
     if (!first || !second) return false
-    const [from, to] = this.paintedEnds(first, second)
+    const [from, to] = extendToEdges(first, second, this.style, this.scene.plot)
     return pointToLineDistance(x, y, from.x, from.y, to.x, to.y) <= tolerance
   }
 
@@ -76,23 +78,6 @@ export class TrendLineDrawing extends DrawingObject {
     return { text: this.text }
   }
 
-  override deserializeExtra({ text }: Record<string, unknown>): void {
-    if (typeof text === 'string') this.text = text
-  }
-
-  /** An upright line is never extended, and an extension never shortens a line whose anchor lies beyond the edge. */
-  private paintedEnds(first: Point, second: Point): [Point, Point] {
-    const { extendLeft, extendRight } = this.style
-    if ((!extendLeft && !extendRight) || first.x === second.x) return [first, second]
-    const [left, right] = first.x < second.x ? [first, second] : [second, first]
-    const at = (x: number) => ({ x, y: left.y + ((right.y - left.y) / (right.x - left.x)) * (x - left.x) })
-    const { plot } = this.scene
-    return [
-      extendLeft ? at(Math.min(left.x, plot.x)) : left,
-      extendRight ? at(Math.max(right.x, plot.x + plot.width)) : right,
-    ]
-  }
-
   private renderText(ctx: Surface, first: Point, second: Point): void {
     const middle = midpointOf(first, second)
     const bottom = middle.y - TEXT.gapPx
@@ -113,8 +98,7 @@ export class TrendLineDrawing extends DrawingObject {
     const { scene } = this
     const middle = midpointOf(first, second)
     if (!contains(scene.plot, middle)) return
-    const degrees = (Math.atan2(first.y - second.y, second.x - first.x) * 180) / Math.PI
-    const text = `${formatAngle(degrees)} | ${formatPriceMove(scene, first.price, second.price)}`
+    const text = `${formatAngle(slopeDegrees(first, second))} | ${formatPriceMove(scene, first.price, second.price)}`
     const { fontSize, heightPx: height, insetPx, gapPx } = MEASUREMENT
     ctx.font = drawingFont(fontSize)
     const width = measureTextCached(ctx, asZeros(text)) + 2 * insetPx

@@ -9,6 +9,7 @@ import {
   type DrawingStyle,
   type FibLevel,
 } from '#chart/drawings/model/DrawingStyle.ts'
+import { slopeDegrees } from '#chart/drawings/model/geometry.ts'
 import type { DrawingAnchor, DrawingMetadata } from '#packages/core/drawings/DrawingRecord.ts'
 import { distance } from '#packages/core/math/Point.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
@@ -99,11 +100,7 @@ export function setEditingById(board: DrawingBoard, id: string, isEditing: boole
 }
 
 export function updatePositionConfigById(board: DrawingBoard, id: string, patch: Record<string, unknown>): boolean {
-  return editById(board, id, step('editPositionParams', FOLDS), (drawing) => {
-    if (!drawing.config || isSameJson(drawing.config, { ...drawing.config, ...patch })) return
-    if (typeof patch['riskRewardRatio'] === 'number') drawing.setRiskRewardRatio?.(patch['riskRewardRatio'])
-    drawing.config = { ...drawing.config, ...patch }
-  })
+  return editById(board, id, step('editPositionParams', FOLDS), (drawing) => drawing.updateConfig?.(patch))
 }
 
 export function updatePointPriceById(board: DrawingBoard, id: string, index: number, price: number): boolean {
@@ -121,7 +118,7 @@ export function updateTrendAngleById(board: DrawingBoard, id: string, degrees: n
     const [first, second] = points
     if (type !== 'trendAngle' || locked || !first || !second) return
     const length = distance(first, second)
-    const current = (Math.atan2(first.y - second.y, second.x - first.x) * 180) / Math.PI
+    const current = slopeDegrees(first, second)
     if (!(length >= 1e-6) || !(Math.abs(current - degrees) >= SAME_ANGLE_DEGREES)) return
     const radians = (degrees * Math.PI) / 180
     const onBar = scene.pointUnder({ x: first.x + length * Math.cos(radians), y: first.y - length * Math.sin(radians) })

@@ -9,13 +9,7 @@ import { DARK_INK, isAutoColor, readableTextColor } from './drawingColors.ts'
 import { NO_SCENE, type DrawingPriceAxis, type Shift } from './DrawingScene.ts'
 import { FACTORY_STYLE, mergeDrawingStyle, type DrawingStyle, type FibLevel } from './DrawingStyle.ts'
 import { boundsOfPoints, type DrawingBounds, type DrawingPoint } from './geometry.ts'
-import {
-  renderFloatingLabel,
-  renderValueLabel,
-  type LabelAlign,
-  type LabelBaseline,
-  type LabelSide,
-} from './labels/labelBoxes.ts'
+import { renderFloatingLabel, type LabelAlign, type LabelSide } from './labels/labelBoxes.ts'
 
 /** How near the mouse must come to a drawing and to one of its handles, in CSS px. */
 export const HIT_TOLERANCE_PX = 5
@@ -67,8 +61,6 @@ export abstract class DrawingObject {
   declare fibLevels?: FibLevel[]
   /** The points of a stroke, beside the anchors. They are projected and moved with them. */
   declare pathPoints?: DrawingPoint[]
-  /** The settings of a position. */
-  declare config?: object
 
   /** What ends the placement besides the last anchor: the release of the first press, or that press itself. */
   readonly completesOn: 'lastPoint' | 'release' | 'press'
@@ -110,7 +102,8 @@ export abstract class DrawingObject {
   /** Runs after the anchors were projected. With `skipHeavy` a pan is under way, and a full pass will follow it. */
   onProjected?(options: { skipHeavy: boolean }): void
 
-  setRiskRewardRatio?(ratio: number): void
+  /** Takes the usable fields of a change of its settings. */
+  updateConfig?(patch: Record<string, unknown>): void
 
   get priceAxis(): DrawingPriceAxis | null {
     return this.scene.viewport && this.scene
@@ -252,9 +245,9 @@ export abstract class DrawingObject {
     return hexToRgba(parseRgba(resolved) ? resolved : this.scene.colors.text, alpha)
   }
 
-  applyLineStyle(ctx: Surface): void {
-    const { lineColor, lineWidth, lineStyle } = this.style
-    ctx.strokeStyle = this.resolveColor(lineColor)
+  applyLineStyle(ctx: Surface, color = this.style.lineColor): void {
+    const { lineWidth, lineStyle } = this.style
+    ctx.strokeStyle = this.resolveColor(color)
     ctx.lineWidth = lineWidth
     // A round cap reaches half the width into the gap, and would close the gaps of a dotted line.
     ctx.lineCap = lineStyle === 'solid' ? 'round' : 'butt'
@@ -289,19 +282,6 @@ export abstract class DrawingObject {
       ctx.stroke()
     }
     ctx.restore()
-  }
-
-  renderLabelWithBg(
-    ctx: Surface,
-    text: string,
-    x: number,
-    y: number,
-    color: string,
-    align: LabelAlign = 'center',
-    baseline: LabelBaseline = 'middle',
-    fontSize = 11,
-  ): void {
-    renderValueLabel(ctx, { text, x, y, color, align, baseline, fontSize, background: this.scene.colors.tooltipBg })
   }
 
   /** The drawing's own text, else the label that the AI gave it. */
@@ -360,11 +340,18 @@ export abstract class DrawingObject {
 
   /** The fields of the tool's own, as copies: they go into records, which are never changed. */
   serializeExtra(): Record<string, unknown> {
-    return {}
+    return this.text ? { text: this.text } : {}
   }
 
   /** `data` is outside data: check each field, and copy what will be changed. */
-  deserializeExtra(_data: Record<string, unknown>): void {}
+  deserializeExtra({ text }: Record<string, unknown>): void {
+    if (this.text !== undefined && typeof text === 'string') this.text = text
+  }
+
+  /** The bar of an anchor, as of the last projection. */
+  protected barOfAnchor(index: number): number {
+    return this.slots[2 * index + 1] ?? NaN
+  }
 
   private aiLabel(): string {
     const label = this.metadata?.aiLabel

@@ -14,6 +14,7 @@ const LEGACY_DEFAULT_COLOR = '#2962ff'
 export interface DrawingThemeColors {
   /** The ink of drawings and labels without a colour of their own. */
   text: string
+  secondaryText: string
   /** The ground of value boxes and labels. */
   tooltipBg: string
   controlPointFill: string
@@ -34,6 +35,7 @@ export function drawingThemeColors(theme: ThemeConfig): DrawingThemeColors {
   const { text, textSecondary, background, backgroundElevated, highlight } = theme.colors
   const colors = {
     text,
+    secondaryText: textSecondary,
     tooltipBg: withAlpha(backgroundElevated, 0.92),
     controlPointFill: background,
     controlPointBorder: highlight,

@@ -1,6 +1,9 @@
+import { t } from '#app/i18n/i18n.ts'
 import { formatFixed, withRealMinus } from '#app/i18n/numbers/decimals.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import type { DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
+import type { DrawingAnchor } from '#packages/core/drawings/DrawingRecord.ts'
+import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 
 export { canvasFont as drawingFont } from '#packages/core/theme/canvasFont.ts'
 
@@ -14,10 +17,36 @@ export function formatPriceDelta({ chart }: DrawingScene, delta: number): string
   return withSign(formatPrice(chart, delta))
 }
 
-/** "+5.00 (+2.50%)". The share is of the first price without its sign, so that a rise from −10 to −5 is a rise. */
+/** "+5.00 (+2.50%)". */
 export function formatPriceMove(scene: DrawingScene, from: number, to: number): string {
-  const percent = from === 0 ? 0 : ((to - from) / Math.abs(from)) * 100
-  return `${formatPriceDelta(scene, to - from)} (${withSign(withRealMinus(formatFixed(percent, 2)))}%)`
+  return `${formatPriceDelta(scene, to - from)} (${withSign(formatDecimal(percentChange(from, to), 2))}%)`
+}
+
+/** The share is of the first price without its sign, so that a rise from −10 to −5 is a rise. */
+export function percentChange(from: number, to: number): number {
+  return from === 0 ? 0 : ((to - from) / Math.abs(from)) * 100
+}
+
+export function formatDecimal(value: number, decimals: number): string {
+  return withRealMinus(formatFixed(value, decimals))
+}
+
+/** 0.618 is "61.8%". */
+export function formatShare(share: number, decimals = 1): string {
+  return `${formatDecimal(share * 100, decimals)}%`
+}
+
+/** Calendar time, whether or not the market was open in it. */
+export function formatTimeDiff(ms: number): string {
+  const minutes = Math.round(ms / MINUTE_MS)
+  if (ms < 60 * MINUTE_MS) return t('renderUi.measure.minutes', { value: minutes })
+  if (ms >= DAY_MS) return t('renderUi.measure.days', { value: Math.round(ms / DAY_MS) })
+  const [hours, mins] = [Math.floor(minutes / 60), minutes % 60]
+  return mins > 0 ? t('renderUi.measure.hoursMinutes', { hours, mins }) : t('renderUi.measure.hours', { value: hours })
+}
+
+export function formatBarsAndTime(bars: number | null, from: DrawingAnchor, to: DrawingAnchor): string {
+  return t('renderUi.measure.barsAndTime', { bars: bars ?? 0, time: formatTimeDiff(Math.abs(to.time - from.time)) })
 }
 
 /** The theme's colour of a rise or a fall. */
@@ -26,7 +55,7 @@ export function priceMoveColor({ chart }: DrawingScene, delta: number): string {
 }
 
 export function formatAngle(degrees: number): string {
-  return `${withRealMinus(formatFixed(degrees, 1))}°`
+  return `${formatDecimal(degrees, 1)}°`
 }
 
 function withSign(text: string): string {

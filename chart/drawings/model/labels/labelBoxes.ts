@@ -1,6 +1,6 @@
 /** The boxes in which drawings show values and names. All lengths are CSS px. */
 import type { DrawingThemeColors } from '#chart/drawings/model/drawingColors.ts'
-import { measureTextCached } from '#chart/engine/frames/measureTextCached.ts'
+import { asZeros, measureTextCached, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
@@ -30,8 +30,7 @@ const SHARE_BEFORE = { left: 0, top: 0, center: 0.5, middle: 0.5, right: 1, bott
 
 export interface ValueLabel extends Point {
   text: string
-  color: string
-  background: string
+  font: string
   align: LabelAlign
   baseline: LabelBaseline
   fontSize: number
@@ -69,21 +68,15 @@ export interface AnchoredLabel {
   pane: Rect
 }
 
-export function renderValueLabel(ctx: Surface, label: ValueLabel): void {
-  const { text, x, y, align, baseline, fontSize } = label
-  ctx.font = canvasFont(fontSize)
-  const width = measureTextCached(ctx, text)
-  const left = x - width * SHARE_BEFORE[align] - VALUE_INSET.x
-  const top = y - fontSize * SHARE_BEFORE[baseline] - VALUE_INSET.y
-  fillBox(
-    ctx,
-    { x: left, y: top, width: width + 2 * VALUE_INSET.x, height: fontSize + 2 * VALUE_INSET.y },
-    label.background,
-  )
-  ctx.fillStyle = label.color
-  ctx.textAlign = align
-  ctx.textBaseline = baseline
-  ctx.fillText(text, x, y)
+/** Returns where the ground of a value label lies. */
+export function placeValueLabel(ctx: Surface, { text, x, y, align, baseline, fontSize, font }: ValueLabel): Rect {
+  const width = measureTextInFont(ctx, font, asZeros(text))
+  return {
+    x: x - width * SHARE_BEFORE[align] - VALUE_INSET.x,
+    y: y - fontSize * SHARE_BEFORE[baseline] - VALUE_INSET.y,
+    width: width + 2 * VALUE_INSET.x,
+    height: fontSize + 2 * VALUE_INSET.y,
+  }
 }
 
 /** Returns where the label stands, or null when nothing was painted. */
@@ -143,10 +136,10 @@ export function layoutAnchoredLabel(ctx: Surface, label: AnchoredLabel): { fit: 
   return { fit: { width, height, lines, lineHeight }, origin: { x, y } }
 }
 
-export function fillBox(ctx: Surface, { x, y, width, height }: Rect, color: string): void {
+export function fillBox(ctx: Surface, { x, y, width, height }: Rect, color: string, radius = CORNER_RADIUS): void {
   ctx.fillStyle = color
   ctx.beginPath()
-  ctx.roundRect(x, y, width, height, CORNER_RADIUS)
+  ctx.roundRect(x, y, width, height, radius)
   ctx.fill()
 }
 

@@ -1,0 +1,61 @@
+/** The tags that drawings put on the price axis and the time axis. All lengths are CSS px. */
+import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
+import type { AxisLabelLayout } from '#chart/drawings/model/DrawingScene.ts'
+import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
+import type { Surface } from '#chart/engine/frames/Surface.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { drawingFont, formatDrawingPrice } from './drawingTexts.ts'
+import { fillBox } from './labelBoxes.ts'
+
+const TAG = { fontSize: 11, height: 20, inset: 7, radius: 4, edgeGap: 4, obstacleGap: 2 }
+
+/** The tag keeps clear of the last price and of the tags painted before it. */
+export function drawAxisPriceTag(ctx: Surface, drawing: DrawingObject, price: number): void {
+  const { scene } = drawing
+  const layout = scene.getAxisLabelLayout()
+  if (!layout || !scene.viewport) return
+  const obstacles = [...layout.obstacles, ...scene.axisTags]
+  const top = findAxisTagTop(scene.priceToY(price), TAG.height, { ...layout, obstacles })
+  if (top === null) return
+  scene.axisTags.push({ top, bottom: top + TAG.height })
+  const text = formatDrawingPrice(scene, price)
+  const right = scene.viewport.getConfig().width - TAG.edgeGap
+  drawTag(ctx, drawing, text, top, (width) => Math.max(TAG.edgeGap, right - width))
+}
+
+export function drawAxisDateTag(ctx: Surface, drawing: DrawingObject, { time, x }: { time: number; x: number }): void {
+  const { viewport, plot } = drawing.scene
+  if (!viewport || !(x >= plot.x && x <= plot.x + plot.width)) return
+  const { yyyy, mm, dd, hh, mi } = viewport.getTimeParts(time)
+  const canvas = viewport.getConfig()
+  drawTag(ctx, drawing, `${yyyy}/${mm}/${dd} ${hh}:${mi}`, canvas.height - TAG.edgeGap - TAG.height, (width) =>
+    Math.max(TAG.edgeGap, Math.min(x - width / 2, canvas.width - width - TAG.edgeGap)),
+  )
+}
+
+/** Returns the free top nearest to `y`, the wanted one when none is free, and null for a `y` outside the pane. */
+export function findAxisTagTop(y: number, height: number, { top, bottom, obstacles }: AxisLabelLayout): number | null {
+  if (!(y >= top && y <= bottom) || bottom - top < height) return null
+  const gap = TAG.obstacleGap
+  const isFree = (at: number) =>
+    at >= top && at <= bottom - height && !obstacles.some((o) => at < o.bottom + gap && at + height > o.top - gap)
+  const wanted = clamp(y - height / 2, top, bottom - height)
+  if (isFree(wanted)) return wanted
+  const places = obstacles.flatMap((obstacle) => [obstacle.top - gap - height, obstacle.bottom + gap])
+  return places.sort((a, b) => Math.abs(a - wanted) - Math.abs(b - wanted)).find(isFree) ?? wanted
+}
+
+function drawTag(ctx: Surface, drawing: DrawingObject, text: string, top: number, leftFor: (width: number) => number) {
+  const font = drawingFont(TAG.fontSize, 500)
+  const width = Math.ceil(measureTextInFont(ctx, font, asZeros(text)) + 2 * TAG.inset)
+  const box = { x: drawing.alignToPixel(leftFor(width)), y: drawing.alignToPixel(top), width, height: TAG.height }
+  // The ground is opaque, since the numbers of the axis lie under it.
+  fillBox(ctx, box, drawing.scene.colors.panelBg, TAG.radius)
+  ctx.fillStyle = ctx.strokeStyle = drawing.resolveColor(drawing.style.lineColor)
+  ctx.lineWidth = 1
+  ctx.stroke()
+  ctx.font = font
+  ctx.textAlign = 'center'
+  ctx.textBaseline = 'middle'
+  ctx.fillText(text, box.x + width / 2, box.y + TAG.height / 2 + 0.5)
+}

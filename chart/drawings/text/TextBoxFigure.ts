@@ -1,0 +1,162 @@
+import { Probe } from '#chart/drawings/figure/Probe.ts'
+import { DrawingObject, HIT_TOLERANCE_PX } from '#chart/drawings/model/DrawingObject.ts'
+import { boundsOfPoints, boundsOfRect, cornersOf, isNear, type DrawingBounds, type DrawingPoint } from '#chart/drawings/model/geometry.ts'
+import { drawingFont } from '#chart/drawings/model/labels/drawingTexts.ts'
+import { layoutAnchoredLabel } from '#chart/drawings/model/labels/labelBoxes.ts'
+import { wrapTextLines } from '#chart/drawings/model/labels/wrapTextLines.ts'
+import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
+import { isAiDrawing } from '#packages/core/drawings/DrawingRecord.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import type { Point } from '#packages/core/math/Point.ts'
+
+const RESIZE_HANDLE_PX = 8
+/** Larger than any screen. */
+const MAX_SIZE_PX = 10_000
+
+/** In CSS px. */
+export interface BoxMetrics {
+  width: number
+  height: number
+  minWidth: number
+  minHeight: number
+}
+
+export interface TextLook {
+  fontSize: number
+  weight: number
+  padding: number
+  lineHeightFactor: number
+}
+
+/**
+ * A box of a size in pixels that hangs on an anchor, with a square handle at its bottom right corner. The box of an
+ * AI's text is fitted to that text while painting. Like `x` and `y`, that fit is a projection and is never stored.
+ */
+export abstract class TextBoxFigure extends DrawingObject {
+  #width: number
+  #height: number
+  /** The box counts from the first anchor, so that it follows a pan before it is painted again. */
+  private fitted: { box: Rect; lines: string[] } | null = null
+
+  constructor(
+    type: string,
+    protected readonly metrics: BoxMetrics,
+  ) {
+    super(type, 1)
+    this.#width = metrics.width
+    this.#height = metrics.height
+  }
+
+  get width(): number {
+    return this.#width
+  }
+
+  set width(px: number) {
+    this.#width = clamp(px, this.metrics.minWidth, MAX_SIZE_PX)
+  }
+
+  get height(): number {
+    return this.#height
+  }
+
+  set height(px: number) {
+    this.#height = clamp(px, this.metrics.minHeight, MAX_SIZE_PX)
+  }
+
+  protected abstract paint(ctx: Surface, anchor: DrawingPoint): void
+
+  render(ctx: Surface): void {
+    const anchor = this.points[0]
+    if (!anchor || !Number.isFinite(anchor.x + anchor.y)) return
+    // The AI's box keeps inside the plot, and would stay at its edge when its anchor has been scrolled away.
+    if (isAiDrawing(this) && !isNear(anchor, this.scene.plot)) return
+    this.paint(ctx, anchor)
+    if (this.selected) this.renderHandles(ctx)
+  }
+
+  hitTest(x: number, y: number, tolerance = HIT_TOLERANCE_PX): boolean {
+    return this.points.length > 0 && new Probe(x, y, tolerance).inBox(boundsOfRect(this.box))
+  }
+
+  /** The corner comes last. A fitted box has none, since its size is not the user's. */
+  override getControlPoints(): DrawingPoint[] {
+    const anchor = this.points[0]
+    if (!anchor || this.fitted) return this.points
+    const { x, y, width, height } = this.box
+    return [...this.points, { ...anchor, x: x + width, y: y + height }]
+  }
+
+  override moveControlPoint(_index: number, dx: number, dy: number): void {
+    this.width += dx
+    this.height += dy
+  }
+
+  override getVisualBounds(): DrawingBounds | null {
+    return this.points[0] ? boundsOfPoints([this.points[0], ...cornersOf(boundsOfRect(this.box))]) : null
+  }
+
+  override serializeExtra(): Record<string, unknown> {
+    return { text: this.text, width: this.width, height: this.height }
+  }
+
+  override deserializeExtra(data: Record<string, unknown>): void {
+    super.deserializeExtra(data)
+    if (isFiniteNumber(data['width'])) this.width = data['width']
+    if (isFiniteNumber(data['height'])) this.height = data['height']
+  }
+
+  protected get box(): Rect {
+    const { x, y } = this.points[0]!
+    const fit = this.fitted?.box
+    return fit ? { ...fit, x: x + fit.x, y: y + fit.y } : { ...this.origin(), width: this.width, height: this.height }
+  }
+
+  /** The top left corner of the user's own box. */
+  protected origin(): Point {
+    const { x, y } = this.points[0]!
+    return { x, y }
+  }
+
+  /** Fits the box of an AI's text beside a point. Call it before reading `box` in a frame. */
+  protected fitAiText(ctx: Surface, look: TextLook, beside: Point): void {
+    if (!isAiDrawing(this)) return
+    const { x, y } = this.points[0]!
+    const { minWidth, minHeight } = this.metrics
+    const font = drawingFont(look.fontSize, look.weight)
+    const label = { ...look, font, minWidth, minHeight, text: this.text ?? '', anchor: beside, pane: this.scene.plot }
+    const { fit, origin } = layoutAnchoredLabel(ctx, label)
+    this.fitted = { box: { x: origin.x - x, y: origin.y - y, width: fit.width, height: fit.height }, lines: fit.lines }
+  }
+
+  /** Writes the whole lines that fit above the bottom margin, unless the editor shows the text. */
+  protected writeText(ctx: Surface, look: TextLook, color: string, { wraps = true, bottomMargin = look.padding } = {}): void {
+    if (this.isEditing) return
+    const { x, y, width, height } = this.box
+    const { fontSize, padding } = look
+    const lineHeight = fontSize * look.lineHeightFactor
+    ctx.font = drawingFont(fontSize, look.weight)
+    ctx.fillStyle = color
+    ctx.textAlign = 'left'
+    ctx.textBaseline = 'middle'
+    // A box lower than one line still shows the first, or it would look as if the text were lost.
+    const fitting = Math.max(1, Math.floor((height - padding - bottomMargin) / lineHeight))
+    const lines =
+      this.fitted?.lines ?? wrapTextLines(ctx, this.text ?? '', wraps ? width - 2 * padding : Infinity).slice(0, fitting)
+    lines.forEach((line, row) => ctx.fillText(line, x + padding, y + padding + (row + 0.5) * lineHeight))
+  }
+
+  private renderHandles(ctx: Surface): void {
+    this.renderControlPoints(ctx)
+    const corner = this.getControlPoints()[this.points.length]
+    if (!corner) return
+    ctx.setLineDash([])
+    ctx.lineWidth = 1
+    ctx.fillStyle = this.resolveColor(this.style.lineColor)
+    ctx.strokeStyle = this.scene.colors.controlPointFill
+    ctx.beginPath()
+    ctx.rect(corner.x - RESIZE_HANDLE_PX / 2, corner.y - RESIZE_HANDLE_PX / 2, RESIZE_HANDLE_PX, RESIZE_HANDLE_PX)
+    ctx.fill()
+    ctx.stroke()
+  }
+}
