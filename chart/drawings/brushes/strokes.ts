@@ -44,7 +44,12 @@ abstract class FreehandDrawing extends Figure {
     const bars = this.scene.barsBetween(barTime, mapTime(barTime))
     const shift = (time: number) => (bars === 0 ? time : timeAt(viewport, positionOf(viewport, time) + bars))
     this.setPath(
-      this.pathPoints.map(({ time, price, x, y }) => ({ time: shift(time), price: mapPrice(price), x: x + dx, y: y + dy })),
+      this.pathPoints.map(({ time, price, x, y }) => ({
+        time: shift(time),
+        price: mapPrice(price),
+        x: x + dx,
+        y: y + dy,
+      })),
     )
   }
 

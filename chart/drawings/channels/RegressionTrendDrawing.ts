@@ -49,12 +49,22 @@ export class RegressionTrendDrawing extends Figure {
     pen.fill([...edge(-outerPx), ...edge(outerPx).reverse()], { opacity: 0.08 })
     pen.fill([...edge(-innerPx), ...edge(innerPx).reverse()], { opacity: 0.06 })
     pen.useLineStyle().segment(left, right)
-    pen.use({ opacity: 0.4, dash: [2, 3] }).segment(...edge(-innerPx)).segment(...edge(innerPx))
-    pen.use({ dash: [4, 4] }).segment(...edge(-outerPx)).segment(...edge(outerPx))
+    pen
+      .use({ opacity: 0.4, dash: [2, 3] })
+      .segment(...edge(-innerPx))
+      .segment(...edge(innerPx))
+    pen
+      .use({ dash: [4, 4] })
+      .segment(...edge(-outerPx))
+      .segment(...edge(outerPx))
 
     const label = (text: string, offsetPx: number, opacity = 1) => {
       const baseline = offsetPx < 0 ? 'bottom' : offsetPx > 0 ? 'top' : 'middle'
-      pen.renderLabelWithBg(text, { x: right.x + 9, y: right.y + offsetPx }, { size: 10, align: 'left', baseline, opacity })
+      pen.renderLabelWithBg(
+        text,
+        { x: right.x + 9, y: right.y + offsetPx },
+        { size: 10, align: 'left', baseline, opacity },
+      )
     }
     const upward = this.scene.viewport?.getInvertScale() ? 1 : -1
     label(t('renderUi.drawing.regressionLine'), 0)

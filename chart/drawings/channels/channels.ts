@@ -2,7 +2,14 @@ import { t } from '#app/i18n/i18n.ts'
 import { Figure, type Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'
-import { boundsOfPoints, extendToEdges, midpointOf, shiftPoint, UNBOUNDED_DRAWING_BOUNDS, type DrawingBounds } from '#chart/drawings/model/geometry.ts'
+import {
+  boundsOfPoints,
+  extendToEdges,
+  midpointOf,
+  shiftPoint,
+  UNBOUNDED_DRAWING_BOUNDS,
+  type DrawingBounds,
+} from '#chart/drawings/model/geometry.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 
 /** Where the third point of a flat top is shown until it is placed, in CSS px from the second. */
@@ -20,7 +27,10 @@ export class ParallelChannelDrawing extends Figure {
     const first = this.extend(a, b)
     const second = this.extend(c, d)
     pen.fill([...first, second[1], second[0]], pen.ownFill())
-    pen.useLineStyle().segment(...first).segment(...second)
+    pen
+      .useLineStyle()
+      .segment(...first)
+      .segment(...second)
     if (this.style.showChannelMidline === false) return
     pen.use({ width: Math.max(0.5, this.style.lineWidth / 2), dash: [4, 4] })
     pen.segment(...this.extend(midpointOf(a, c), midpointOf(b, d)))
@@ -29,7 +39,9 @@ export class ParallelChannelDrawing extends Figure {
   protected isHit(probe: Probe, [a, b, c]: Anchors): boolean {
     if (!c) return probe.onSegment(a, b)
     const d = shiftPoint(c, a, b)
-    return probe.onSegment(...this.extend(a, b)) || probe.onSegment(...this.extend(c, d)) || probe.inPolygon([a, b, d, c])
+    return (
+      probe.onSegment(...this.extend(a, b)) || probe.onSegment(...this.extend(c, d)) || probe.inPolygon([a, b, d, c])
+    )
   }
 
   protected override boundsOf([a, b, c = a]: Anchors): DrawingBounds | null {

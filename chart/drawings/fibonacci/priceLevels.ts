@@ -2,7 +2,12 @@
 import type { Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'
-import { boundsBetween, boundsOfPoints, UNBOUNDED_DRAWING_BOUNDS, type DrawingBounds } from '#chart/drawings/model/geometry.ts'
+import {
+  boundsBetween,
+  boundsOfPoints,
+  UNBOUNDED_DRAWING_BOUNDS,
+  type DrawingBounds,
+} from '#chart/drawings/model/geometry.ts'
 import { formatDrawingPrice, formatShare } from '#chart/drawings/model/labels/drawingTexts.ts'
 import { FibonacciDrawing, type ShownLevel } from './FibonacciDrawing.ts'
 

@@ -2,7 +2,14 @@
 import type { Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen, LabelLook } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'
-import { angleOf, boundsOfPoints, midpointOf, pointAlong, pointAround, type DrawingBounds } from '#chart/drawings/model/geometry.ts'
+import {
+  angleOf,
+  boundsOfPoints,
+  midpointOf,
+  pointAlong,
+  pointAround,
+  type DrawingBounds,
+} from '#chart/drawings/model/geometry.ts'
 import { formatShare } from '#chart/drawings/model/labels/drawingTexts.ts'
 import { distance, type Point } from '#packages/core/math/Point.ts'
 import { FibonacciDrawing } from './FibonacciDrawing.ts'
@@ -128,7 +135,9 @@ export class FibWedgeDrawing extends FibonacciDrawing {
   }
 
   protected isHit(probe: Probe, anchors: Anchors): boolean {
-    return probe.onSegment(anchors[0], anchors[1]) || this.wedgesOf(anchors).some(({ corners }) => probe.onPolyline(corners))
+    return (
+      probe.onSegment(anchors[0], anchors[1]) || this.wedgesOf(anchors).some(({ corners }) => probe.onPolyline(corners))
+    )
   }
 
   protected override boundsOf(anchors: Anchors): DrawingBounds | null {

@@ -65,11 +65,18 @@ export class FibTrendTimeDrawing extends FibonacciDrawing {
 
   protected paint(pen: Pen, anchors: Anchors): void {
     const { minX, maxX, minY, maxY } = this.boundsOf(anchors)
-    const marks = this.visibleLevels().map((level) => ({ ...level, ...pointAlong(anchors[0], anchors[1], level.value) }))
+    const marks = this.visibleLevels().map((level) => ({
+      ...level,
+      ...pointAlong(anchors[0], anchors[1], level.value),
+    }))
     for (const { x, y, color } of marks)
       pen.useLineStyle(color).vertical(x, minY, maxY).horizontal(y, minX, maxX).disc({ x, y }, DOT_RADIUS_PX, { color })
     for (const { x, y, value, color } of marks)
-      pen.renderLabelWithBg(formatShare(value), { x: x + 9, y: y - 4 }, { color, size: 10, align: 'left', baseline: 'bottom' })
+      pen.renderLabelWithBg(
+        formatShare(value),
+        { x: x + 9, y: y - 4 },
+        { color, size: 10, align: 'left', baseline: 'bottom' },
+      )
   }
 
   protected isHit(probe: Probe, [a, b]: Anchors): boolean {

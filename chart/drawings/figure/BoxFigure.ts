@@ -10,11 +10,11 @@ const FIRST_HANDLE = 2
 type Grip = readonly [timeOf: number, priceOf: number]
 
 /**
- * An upright box between two anchors, pulled by its corners and perhaps by the middles of its edges. A handle changes
+ * An upright box between two anchors, pulled by its corners or the middles of its edges. A handle changes
  * only the time and the price that it stands on. So the first anchor keeps its side, and a rise stays a rise.
  */
 export abstract class BoxFigure extends Figure {
-  protected readonly hasEdgeHandles: boolean = false
+  protected abstract readonly handles: 'anchors' | 'corners' | 'cornersAndEdges'
   /** Fixed at the first move of a drag, since the box may turn over under the pointer. */
   private heldGrip: Grip | undefined
 
@@ -42,7 +42,11 @@ export abstract class BoxFigure extends Figure {
   override moveControlPoint(index: number, _dx: number, _dy: number, { time, price }: DrawingPoint): void {
     this.heldGrip ??= this.grips()[index - FIRST_HANDLE]
     const [timeOf, priceOf] = this.heldGrip ?? []
-    this.points = this.points.map((anchor, i) => ({ ...anchor, ...(i === timeOf && { time }), ...(i === priceOf && { price }) }))
+    this.points = this.points.map((anchor, i) => ({
+      ...anchor,
+      ...(i === timeOf && { time }),
+      ...(i === priceOf && { price }),
+    }))
   }
 
   override finishControlPointDrag(): void {
@@ -66,10 +70,11 @@ export abstract class BoxFigure extends Figure {
   private grips(): Grip[] {
     const [a, b] = this.points
     if (!a || !b) return []
+    if (this.handles === 'anchors') return this.points.map((_, i) => [i, i])
     const [left, right] = a.x <= b.x ? [0, 1] : [1, 0]
     const [top, bottom] = a.y <= b.y ? [0, 1] : [1, 0]
     // prettier-ignore
     const grips: Grip[] = [[left, top], [right, top], [right, bottom], [left, bottom], [0.5, top], [right, 0.5], [0.5, bottom], [left, 0.5]]
-    return this.hasEdgeHandles ? grips : grips.slice(0, 4)
+    return this.handles === 'corners' ? grips.slice(0, 4) : grips
   }
 }

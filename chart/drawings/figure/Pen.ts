@@ -211,7 +211,12 @@ export class Pen {
       this.use({ color: tint, width: VALUE_BOX.outlineWidth }).ctx.stroke()
     }
     lines.forEach((line, row) =>
-      this.write(line.text, { x: box.x + width / 2, y: box.y + insetY + (row + 0.5) * lineHeight + 0.5 }, font, this.resolve(line)),
+      this.write(
+        line.text,
+        { x: box.x + width / 2, y: box.y + insetY + (row + 0.5) * lineHeight + 0.5 },
+        font,
+        this.resolve(line),
+      ),
     )
   }
 

@@ -35,7 +35,11 @@ export class GannFanDrawing extends Figure {
     })
     ends.forEach(({ x, y }, i) => {
       const { across, up, color } = FAN_LINES[i]!
-      pen.renderLabelWithBg(`${across}x${up}`, { x: x + 9, y: y - 4 }, { color, size: 10.5, align: 'left', baseline: 'bottom' })
+      pen.renderLabelWithBg(
+        `${across}x${up}`,
+        { x: x + 9, y: y - 4 },
+        { color, size: 10.5, align: 'left', baseline: 'bottom' },
+      )
     })
   }
 

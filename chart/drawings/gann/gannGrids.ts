@@ -70,7 +70,11 @@ export class GannBoxDrawing extends GannGrid {
 
   protected paintLabels(pen: Pen, box: DrawingBounds): void {
     for (const share of BOX_SHARES)
-      pen.renderLabelWithBg(formatShare(share, 0), { x: crossingAt(box, share).x, y: box.maxY + 8 }, { baseline: 'top' })
+      pen.renderLabelWithBg(
+        formatShare(share, 0),
+        { x: crossingAt(box, share).x, y: box.maxY + 8 },
+        { baseline: 'top' },
+      )
   }
 }
 

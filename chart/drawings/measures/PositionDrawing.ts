@@ -9,7 +9,12 @@ import { formatDecimal, formatDrawingPrice, percentChange } from '#chart/drawing
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { distance, type Point } from '#packages/core/math/Point.ts'
-import { computePositionQuantity, DEFAULT_POSITION_CONFIG, normalizePositionConfig, priceEpsilon } from './positionSizing.ts'
+import {
+  computePositionQuantity,
+  DEFAULT_POSITION_CONFIG,
+  normalizePositionConfig,
+  priceEpsilon,
+} from './positionSizing.ts'
 
 /** Lengths are CSS px. One press lays out a box that holds its labels, or a share of a smaller plot. */
 const FIRST_SIZE = { width: 230, targetHeight: 136, shareOfWidth: 0.55, shareOfHeight: 0.3 }
@@ -108,7 +113,10 @@ export abstract class PositionDrawing extends Figure {
     const [entry, target, stop = entry] = anchors
     const { bullish, bearish } = this.scene.chart.theme.colors
     const box = this.boundsOf(anchors)
-    for (const [{ y }, color] of [[target, bullish], [stop, bearish]] as const) {
+    for (const [{ y }, color] of [
+      [target, bullish],
+      [stop, bearish],
+    ] as const) {
       const zone = { ...box, minY: Math.min(entry.y, y), maxY: Math.max(entry.y, y) }
       pen.fillBox(zone, { color, opacity: ZONE_OPACITY }).use({ color }).box(zone)
     }
@@ -169,18 +177,29 @@ export abstract class PositionDrawing extends Figure {
     const labelRight = (text: string, row: number) => {
       const y = entry.y + row * rowHeight
       const color = scene.colors.text
-      if (box.maxX - box.minX < FIRST_SIZE.width / 2 || !pen.renderLabelWithBg(text, { x: box.maxX - inset, y }, { color, align: 'right' }))
+      if (
+        box.maxX - box.minX < FIRST_SIZE.width / 2 ||
+        !pen.renderLabelWithBg(text, { x: box.maxX - inset, y }, { color, align: 'right' })
+      )
         pen.renderLabelWithBg(text, { x: box.maxX + inset, y }, { color, align: 'left' })
     }
 
     const entryText = t('renderUi.position.entry', { price: priceOf(entry) })
     pen.renderLabelWithBg(entryText, { x: left, y: entry.y + rowHeight }, { color: scene.colors.text, align: 'left' })
-    labelEdge(t('renderUi.position.takeProfit', { price: priceOf(target), pct: percentTo(target, direction) }), target, bullish)
+    labelEdge(
+      t('renderUi.position.takeProfit', { price: priceOf(target), pct: percentTo(target, direction) }),
+      target,
+      bullish,
+    )
     const stopKey = direction > 0 ? 'renderUi.position.stopLoss' : 'renderUi.position.stopLossProfit'
     labelEdge(t(stopKey, { price: priceOf(stop), pct: percentTo(stop) }), stop, bearish)
     labelRight(t('renderUi.position.riskReward', { ratio: formatDecimal(this.config.riskRewardRatio, 1) }), 1)
     const quantity = computePositionQuantity(this.config, entry.price, stop.price)
-    if (quantity !== null) labelRight(t('renderUi.position.quantity', { quantity: formatDecimal(quantity, this.config.quantityPrecision) }), 2)
+    if (quantity !== null)
+      labelRight(
+        t('renderUi.position.quantity', { quantity: formatDecimal(quantity, this.config.quantityPrecision) }),
+        2,
+      )
   }
 }
 

@@ -7,7 +7,11 @@ import { formatDrawingPrice } from '#chart/drawings/model/labels/drawingTexts.ts
 import { lastKnownIndex, type ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { computeVolumeProfile, type VolumeProfileResult } from '#chart/engine/volume-profile/computeVolumeProfile.ts'
 import { paintProfileRows, pocColorForTheme } from '#chart/engine/volume-profile/paintProfileRows.ts'
-import { clampVolumeProfileParams, DEFAULT_VOLUME_PROFILE_PARAMS, type VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
+import {
+  clampVolumeProfileParams,
+  DEFAULT_VOLUME_PROFILE_PARAMS,
+  type VolumeProfileParams,
+} from '#packages/core/indicators/VolumeProfileParams.ts'
 
 const REGION = { fillOpacity: 0.04, outlineOpacity: 0.5, dash: [4, 3] }
 const MIN_GUIDE_OPACITY = 0.75

@@ -4,11 +4,18 @@ import type { Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen } from '#chart/drawings/figure/Pen.ts'
 import type { DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
 import { boundsBetween, midpointOf, type DrawingPoint } from '#chart/drawings/model/geometry.ts'
-import { formatBarsAndTime, formatPriceMove, formatTimeDiff, priceMoveColor } from '#chart/drawings/model/labels/drawingTexts.ts'
+import {
+  formatBarsAndTime,
+  formatPriceMove,
+  formatTimeDiff,
+  priceMoveColor,
+} from '#chart/drawings/model/labels/drawingTexts.ts'
 
 const FILL_OPACITY = 0.12
 
 export class PriceRangeDrawing extends BoxFigure {
+  protected readonly handles = 'anchors'
+
   constructor() {
     super('priceRange')
   }
@@ -20,6 +27,8 @@ export class PriceRangeDrawing extends BoxFigure {
 }
 
 export class DateRangeDrawing extends BoxFigure {
+  protected readonly handles = 'anchors'
+
   constructor() {
     super('dateRange')
   }
@@ -28,13 +37,18 @@ export class DateRangeDrawing extends BoxFigure {
     const color = this.scene.colors.secondaryText
     const box = boundsBetween(from, to)
     pen.fillBox(box, { color, opacity: FILL_OPACITY })
-    pen.use({ color, dash: [4, 3] }).horizontal(from.y, from.x, to.x).horizontal(to.y, from.x, to.x)
+    pen
+      .use({ color, dash: [4, 3] })
+      .horizontal(from.y, from.x, to.x)
+      .horizontal(to.y, from.x, to.x)
     pen.use({ color }).vertical(from.x, from.y, to.y).vertical(to.x, from.y, to.y)
     pen.renderLabelWithBg(formatTimeDiff(Math.abs(to.time - from.time)), midpointOf(from, to), { color, size: 12 })
   }
 }
 
 export class DateAndPriceRangeDrawing extends BoxFigure {
+  protected readonly handles = 'corners'
+
   constructor() {
     super('dateAndPriceRange')
   }

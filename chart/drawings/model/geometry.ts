@@ -195,7 +195,10 @@ export function strokePolyline(ctx: Surface, points: readonly Point[], area: Rec
 export function isNear({ x, y }: Point, area: Rect): boolean {
   const margin = CUT_MARGIN_PX
   return (
-    x >= area.x - margin && x <= area.x + area.width + margin && y >= area.y - margin && y <= area.y + area.height + margin
+    x >= area.x - margin &&
+    x <= area.x + area.width + margin &&
+    y >= area.y - margin &&
+    y <= area.y + area.height + margin
   )
 }
 

@@ -54,7 +54,10 @@ export class HeadShouldersDrawing extends PivotFigure {
     }
     if (!this.isComplete) return
     HEAD_SHOULDERS_ROLES.forEach((key, i) =>
-      this.labelPivot(pen, i, t(key), alternatingOffset(i), { size: 10.5, color: i === HEAD_INDEX ? '#ee6570' : undefined }),
+      this.labelPivot(pen, i, t(key), alternatingOffset(i), {
+        size: 10.5,
+        color: i === HEAD_INDEX ? '#ee6570' : undefined,
+      }),
     )
   }
 

@@ -44,7 +44,9 @@ export class CycleLinesDrawing extends Figure {
 
   private getCycle([a, b]: Anchors) {
     const { minX, maxX, minY, maxY } = boundsBetween(a, b)
-    return maxX - minX >= MIN_STEP_PX.cycleLines ? { start: minX, interval: maxX - minX, top: minY, bottom: maxY } : null
+    return maxX - minX >= MIN_STEP_PX.cycleLines
+      ? { start: minX, interval: maxX - minX, top: minY, bottom: maxY }
+      : null
   }
 }
 
@@ -125,7 +127,8 @@ function waveLength([a, b]: Anchors, widthPx: number): number {
   const steepest = (Math.abs(b.y - a.y) * Math.PI) / (2 * quarterPx)
   const lengthTo = (quarters: number, steps = 32) => {
     let slopes = 0
-    for (let i = 0.5; i < steps; i++) slopes += Math.hypot(1, steepest * Math.cos((i / steps) * quarters * (Math.PI / 2)))
+    for (let i = 0.5; i < steps; i++)
+      slopes += Math.hypot(1, steepest * Math.cos((i / steps) * quarters * (Math.PI / 2)))
     return (slopes / steps) * quarters * quarterPx
   }
   const quarters = widthPx / quarterPx

@@ -51,7 +51,9 @@ export class AbcdPatternDrawing extends HarmonicPattern {
       { text: `CD: ${formatDrawingPrice(scene, this.legSize(2))}`, color: '#ff9800' },
       this.ratioLine('CD/AB', 2, 0, hasEqualLegs ? '#4caf50' : '#ffeb3b'),
     ]
-    pen.valueBox(midpointOf(midpointOf(points[0]!, points[1]!), midpointOf(points[2]!, points[3]!)), lines, { size: 10.5 })
+    pen.valueBox(midpointOf(midpointOf(points[0]!, points[1]!), midpointOf(points[2]!, points[3]!)), lines, {
+      size: 10.5,
+    })
   }
 }
 

@@ -2,7 +2,12 @@ import { BoxFigure } from '#chart/drawings/figure/BoxFigure.ts'
 import type { Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen } from '#chart/drawings/figure/Pen.ts'
 import { boundsBetween, type DrawingBounds } from '#chart/drawings/model/geometry.ts'
-import { drawingFont, formatDecimal, formatDrawingPrice, percentChange } from '#chart/drawings/model/labels/drawingTexts.ts'
+import {
+  drawingFont,
+  formatDecimal,
+  formatDrawingPrice,
+  percentChange,
+} from '#chart/drawings/model/labels/drawingTexts.ts'
 import { wrapTextLines } from '#chart/drawings/model/labels/wrapTextLines.ts'
 import { isAiDrawing } from '#packages/core/drawings/DrawingRecord.ts'
 
@@ -11,7 +16,7 @@ const CHANGE_BOX_GAP_PX = 18
 
 export class RectangleDrawing extends BoxFigure {
   override text = ''
-  protected override readonly hasEdgeHandles = true
+  protected readonly handles = 'cornersAndEdges'
 
   constructor() {
     super('rectangle')

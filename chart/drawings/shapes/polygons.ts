@@ -1,7 +1,15 @@
 import { Figure, type Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'
-import { angleOf, boundsOfPoints, pointAlong, pointAround, shiftPoint, type DrawingBounds, type DrawingPoint } from '#chart/drawings/model/geometry.ts'
+import {
+  angleOf,
+  boundsOfPoints,
+  pointAlong,
+  pointAround,
+  shiftPoint,
+  type DrawingBounds,
+  type DrawingPoint,
+} from '#chart/drawings/model/geometry.ts'
 import { distance, type Point } from '#packages/core/math/Point.ts'
 
 /** A press nearer than this to the first vertex ends a polygon or a path. */

@@ -1,7 +1,14 @@
 import { Figure, type Anchors } from '#chart/drawings/figure/Figure.ts'
 import { Pen } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'
-import { angleOf, boundsAround, midpointOf, pointAlong, sampleCurve, type DrawingBounds } from '#chart/drawings/model/geometry.ts'
+import {
+  angleOf,
+  boundsAround,
+  midpointOf,
+  pointAlong,
+  sampleCurve,
+  type DrawingBounds,
+} from '#chart/drawings/model/geometry.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 import { distance, type Point } from '#packages/core/math/Point.ts'
 
@@ -115,7 +122,10 @@ function ellipseOf([a, b]: Anchors) {
 function sampleEllipse(anchors: Anchors): Point[] {
   const { centre, radiusX, radiusY } = ellipseOf(anchors)
   return sampleCurve(
-    (share) => ({ x: centre.x + radiusX * Math.cos(share * FULL_TURN), y: centre.y + radiusY * Math.sin(share * FULL_TURN) }),
+    (share) => ({
+      x: centre.x + radiusX * Math.cos(share * FULL_TURN),
+      y: centre.y + radiusY * Math.sin(share * FULL_TURN),
+    }),
     FULL_TURN * Math.max(radiusX, radiusY),
   )
 }

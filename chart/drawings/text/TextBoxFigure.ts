@@ -1,6 +1,13 @@
 import { Probe } from '#chart/drawings/figure/Probe.ts'
 import { DrawingObject, HIT_TOLERANCE_PX } from '#chart/drawings/model/DrawingObject.ts'
-import { boundsOfPoints, boundsOfRect, cornersOf, isNear, type DrawingBounds, type DrawingPoint } from '#chart/drawings/model/geometry.ts'
+import {
+  boundsOfPoints,
+  boundsOfRect,
+  cornersOf,
+  isNear,
+  type DrawingBounds,
+  type DrawingPoint,
+} from '#chart/drawings/model/geometry.ts'
 import { drawingFont } from '#chart/drawings/model/labels/drawingTexts.ts'
 import { layoutAnchoredLabel } from '#chart/drawings/model/labels/labelBoxes.ts'
 import { wrapTextLines } from '#chart/drawings/model/labels/wrapTextLines.ts'
@@ -130,7 +137,12 @@ export abstract class TextBoxFigure extends DrawingObject {
   }
 
   /** Writes the whole lines that fit above the bottom margin, unless the editor shows the text. */
-  protected writeText(ctx: Surface, look: TextLook, color: string, { wraps = true, bottomMargin = look.padding } = {}): void {
+  protected writeText(
+    ctx: Surface,
+    look: TextLook,
+    color: string,
+    { wraps = true, bottomMargin = look.padding } = {},
+  ): void {
     if (this.isEditing) return
     const { x, y, width, height } = this.box
     const { fontSize, padding } = look
@@ -142,7 +154,8 @@ export abstract class TextBoxFigure extends DrawingObject {
     // A box lower than one line still shows the first, or it would look as if the text were lost.
     const fitting = Math.max(1, Math.floor((height - padding - bottomMargin) / lineHeight))
     const lines =
-      this.fitted?.lines ?? wrapTextLines(ctx, this.text ?? '', wraps ? width - 2 * padding : Infinity).slice(0, fitting)
+      this.fitted?.lines ??
+      wrapTextLines(ctx, this.text ?? '', wraps ? width - 2 * padding : Infinity).slice(0, fitting)
     lines.forEach((line, row) => ctx.fillText(line, x + padding, y + padding + (row + 0.5) * lineHeight))
   }
 

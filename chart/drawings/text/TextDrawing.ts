@@ -51,7 +51,8 @@ export class TextDrawing extends TextBoxFigure {
         color: style.textBackgroundColor ?? style.fillColor ?? BACKGROUND.color,
         opacity: style.textBackgroundOpacity ?? style.fillOpacity ?? BACKGROUND.opacity,
       })
-    if (style.textBorderVisible) pen.use({ color: style.textBorderColor, width: Math.max(1, style.lineWidth) }).box(bounds)
+    if (style.textBorderVisible)
+      pen.use({ color: style.textBorderColor, width: Math.max(1, style.lineWidth) }).box(bounds)
     this.writeText(ctx, look, this.resolveColor(style.fontColor), { wraps: style.textWrap !== false, bottomMargin: 0 })
     if (this.selected) pen.use({ dash: [3, 3] }).box(bounds)
   }

@@ -73,7 +73,9 @@ export class CalloutDrawing extends TextBoxFigure {
 
   override hitTest(x: number, y: number, tolerance = HIT_TOLERANCE_PX): boolean {
     const spot = this.points[0]
-    return !!spot && (super.hitTest(x, y, tolerance) || new Probe(x, y, tolerance).onSegment(spot, this.leaderEnd(spot)))
+    return (
+      !!spot && (super.hitTest(x, y, tolerance) || new Probe(x, y, tolerance).onSegment(spot, this.leaderEnd(spot)))
+    )
   }
 
   protected paint(ctx: Surface, spot: DrawingPoint): void {
@@ -83,7 +85,11 @@ export class CalloutDrawing extends TextBoxFigure {
     const pen = new Pen(ctx, this).useLineStyle().segment(spot, this.leaderEnd(spot)).disc(spot, 3)
     if (this.isEditing) return void pen.use({ dash: [4, 4] }).box(boundsOfRect(this.box))
     fillBox(ctx, this.box, this.hexToRgba(lineColor, isAiDrawing(this) ? 0.8 : 0.9), CORNER_RADIUS)
-    this.writeText(ctx, look, fontColor ? this.resolveColor(fontColor) : readableTextColor(this.resolveColor(lineColor)))
+    this.writeText(
+      ctx,
+      look,
+      fontColor ? this.resolveColor(fontColor) : readableTextColor(this.resolveColor(lineColor)),
+    )
   }
 
   protected override origin(): Point {

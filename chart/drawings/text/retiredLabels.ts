@@ -52,8 +52,16 @@ export class BalloonDrawing extends Figure {
     const box = { x: tip.x - width / 2, y: minY, width, height: maxY - minY }
     fillBox(pen.ctx, box, this.hexToRgba(this.style.lineColor, opacity), BALLOON.radius)
     pen.fill([{ x: tip.x - tailHalfWidth, y: maxY }, tip, { x: tip.x + tailHalfWidth, y: maxY }], { opacity })
-    pen.write(text, { x: tip.x, y: (minY + maxY) / 2 }, font, readableTextColor(this.resolveColor(this.style.lineColor)))
-    pen.use({ dash: [2, 2] }).segment(tip, spot).disc(spot, 3)
+    pen.write(
+      text,
+      { x: tip.x, y: (minY + maxY) / 2 },
+      font,
+      readableTextColor(this.resolveColor(this.style.lineColor)),
+    )
+    pen
+      .use({ dash: [2, 2] })
+      .segment(tip, spot)
+      .disc(spot, 3)
   }
 
   protected isHit(probe: Probe, [spot, tip]: Anchors): boolean {

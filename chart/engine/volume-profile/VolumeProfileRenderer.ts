@@ -1,39 +1,24 @@
-import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
 import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
 import { legendBox } from '#chart/engine/legend/legendRow.ts'
-import { wickEnds } from '#chart/engine/series/primitives/barGeometry.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
-import { fillWithGradient } from '#chart/engine/series/primitives/fillWithGradient.ts'
 import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import {
+  clampVolumeProfileParams,
   DEFAULT_VOLUME_PROFILE_PARAMS,
   type VolumeProfileParams,
 } from '#packages/core/indicators/VolumeProfileParams.ts'
-import { clamp } from '#packages/core/math/clamp.ts'
-import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { withAlpha } from '#packages/core/theme/colorText.ts'
-import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 import { computeVolumeProfile, type VolumeProfileResult } from './computeVolumeProfile.ts'
+import { paintProfileRows, pocColorForTheme } from './paintProfileRows.ts'
 
-const LIMITS = {
-  rowCount: [10, 100],
-  valueAreaPercent: [50, 95],
-  widthPercent: [0.05, 0.5],
-  opacity: [0.05, 1],
-  valueAreaLineWidth: [1, 4],
-} as const
-const FLAGS = ['showPOC', 'showValueArea', 'colorBySide'] as const
-
-/** The alpha at the strong end of a row, inside and outside the value area. The other end has half of it. */
-const ROW_ALPHA = { side: { inside: 0.5, outside: 0.31 }, neutral: { inside: 0.55, outside: 0.32 } }
+const MAX_WIDTH_SHARE = 0.5
 /** Lengths are CSS px. */
-const ROW = { gap: 1, radius: 3 }
 const POC_LINE = { width: 1.5, alpha: 0.8, glow: 6, pillAlpha: 0.85, pillTop: -6 }
 const AREA_LINE = {
   alpha: 0.92,
@@ -64,17 +49,7 @@ export class VolumeProfileRenderer extends RenderPass {
 
   /** Numbers are brought within their limits, and a value of the wrong kind is ignored. */
   setParams(changes: Partial<VolumeProfileParams>): void {
-    const params = { ...this.params }
-    for (const name of Object.keys(LIMITS) as (keyof typeof LIMITS)[]) {
-      const value = changes[name]
-      if (isFiniteNumber(value)) params[name] = clamp(value, LIMITS[name][0], LIMITS[name][1])
-    }
-    params.rowCount = Math.round(params.rowCount)
-    for (const name of FLAGS) if (typeof changes[name] === 'boolean') params[name] = changes[name]
-    const { valueAreaLineColor: color = '', valueAreaLineStyle: style } = changes
-    if (/^#[\da-f]{6}$/i.test(color)) params.valueAreaLineColor = color
-    if (style === 'solid' || style === 'dashed') params.valueAreaLineStyle = style
-    this.params = params
+    this.params = clampVolumeProfileParams(changes, this.params, { maxWidthPercent: MAX_WIDTH_SHARE })
   }
 
   /** Returns the profile of the bars in view. It is computed once for each window, data version and row setting. */
@@ -93,52 +68,13 @@ export class VolumeProfileRenderer extends RenderPass {
     const profile = this.calculate()
     if (profile.levels.length === 0) return
     const plot = getPlotClipRect(this.context.viewport.getConfig())
-    this.drawRows(profile, plot)
+    paintProfileRows(this.context, profile, this.params, { baseX: plot.x + plot.width, endX: plot.x })
     const poc = this.params.showPOC ? this.drawPointOfControl(profile, plot) : undefined
     const [upper, lower] = this.params.showValueArea ? this.drawValueArea(profile, plot) : []
     this.drawPills(
       [upper, poc, lower].filter((pill) => !!pill),
       plot,
     )
-  }
-
-  private drawRows({ levels, maxLevelVol, valPrice, vahPrice }: VolumeProfileResult, plot: Rect): void {
-    const { ctx, viewport, theme } = this.context
-    const { widthPercent, opacity, colorBySide } = this.params
-    const right = plot.x + plot.width
-    const halfRow = (levels[1]!.price - levels[0]!.price) / 2
-    ctx.globalAlpha = opacity
-    for (const { price, volume, buyVolume } of levels) {
-      if (volume <= 0) continue
-      const [y, bottom] = wickEnds(viewport.priceToY(price + halfRow), viewport.priceToY(price - halfRow))
-      const height = Math.max(1, bottom - y - ROW.gap)
-      const length = (volume / maxLevelVol) * plot.width * widthPercent
-      const r = Math.min(ROW.radius, height / 2)
-      const alpha =
-        ROW_ALPHA[colorBySide ? 'side' : 'neutral'][price >= valPrice && price <= vahPrice ? 'inside' : 'outside']
-      const row = { x: right - length, y, width: length, height }
-      if (!colorBySide) {
-        this.fillPart(row, [r], theme.colors.textTertiary, alpha / 2, alpha)
-        continue
-      }
-      const buying = (buyVolume / volume) * length
-      this.fillPart({ ...row, width: length - buying }, [r, 0, 0, r], theme.colors.bearish, alpha, alpha / 2)
-      this.fillPart({ ...row, x: right - buying, width: buying }, [0, r, r, 0], theme.colors.bullish, alpha / 2, alpha)
-    }
-  }
-
-  private fillPart(
-    { x, y, width, height }: Rect,
-    radii: number[],
-    color: string,
-    leftAlpha: number,
-    rightAlpha: number,
-  ): void {
-    const { ctx } = this.context
-    if (!(width > 0 && Number.isFinite(y + height))) return
-    ctx.beginPath()
-    ctx.roundRect(x, y, width, height, radii)
-    fillWithGradient(ctx, { x, y, width, height }, 'right', withAlpha(color, leftAlpha), withAlpha(color, rightAlpha))
   }
 
   private drawPointOfControl({ poc }: VolumeProfileResult, plot: Rect): Pill {
@@ -220,9 +156,4 @@ export class VolumeProfileRenderer extends RenderPass {
     ctx.textBaseline = 'middle'
     ctx.fillText(text, box.x + width / 2, y + PILL.height / 2 + 0.5)
   }
-}
-
-/** Amber, which is neither price colour, and dark enough for white text. */
-function pocColorForTheme(theme: ThemeConfig): string {
-  return isLightTheme(theme) ? '#a86a00' : '#c98512'
 }

@@ -12,20 +12,12 @@ import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorConfig, IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { PRICE_OF_BAR, PRICE_SOURCES } from '#packages/core/indicators/priceSources.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
 
 /** On fewer bars an indicator is computed sooner than a worker could answer. */
 const MIN_POOL_BARS = 5000
-
-/** The value that takes the place of each bar's close. */
-const PRICE_SOURCES: Record<string, (bars: BarColumns, i: number) => number> = {
-  open: ({ open }, i) => open[i]!,
-  high: ({ high }, i) => high[i]!,
-  low: ({ low }, i) => low[i]!,
-  hl2: ({ high, low }, i) => (high[i]! + low[i]!) / 2,
-  hlc3: ({ high, low, close }, i) => (high[i]! + low[i]! + close[i]!) / 3,
-  ohlc4: ({ open, high, low, close }, i) => (open[i]! + high[i]! + low[i]! + close[i]!) / 4,
-}
 
 export type IndicatorResults = Map<IndicatorConfig, IndicatorResult>
 
@@ -99,17 +91,18 @@ function sourceOf({ type, source = 'close' }: IndicatorConfig): string {
 /** Returns the type of the indicator whose first line the entry is computed on. */
 function inputTypeOf(entry: IndicatorConfig): string | undefined {
   const source = sourceOf(entry)
-  return Object.hasOwn(PRICE_SOURCES, source) ? undefined : getIndicatorMeta(source.toUpperCase())?.type
+  return isOneOf(source, PRICE_SOURCES) ? undefined : getIndicatorMeta(source.toUpperCase())?.type
 }
 
 /** Indicators on one source share its series and the signature of that. */
 function sourceSeriesCache(bars: BarColumns, signatures: Map<string, SignatureProgress>) {
   const cache = new Map<string, { candles: BarColumns; signature: string }>()
   return (entry: IndicatorConfig) => {
-    const source = Object.hasOwn(PRICE_SOURCES, sourceOf(entry)) ? sourceOf(entry) : 'close'
+    const named = sourceOf(entry)
+    const source = isOneOf(named, PRICE_SOURCES) ? named : 'close'
     if (!cache.has(source)) {
-      const priceAt = PRICE_SOURCES[source]
-      const candles = priceAt ? { ...bars, close: bars.close.map((_, i) => priceAt(bars, i)) } : bars
+      const priceAt = PRICE_OF_BAR[source]
+      const candles = source === 'close' ? bars : { ...bars, close: bars.close.map((_, i) => priceAt(bars, i)) }
       if (!signatures.has(source)) signatures.set(source, beginSignature())
       cache.set(source, { candles, signature: computeCandleSignature(candles, signatures.get(source)) })
     }

@@ -4,7 +4,6 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
-import { isDrawingToolAvailable } from '#chart/drawings/catalogue/createDrawingByType.ts'
 import type { DrawingToolEntry, DrawingToolGroup } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import { drawingToolIcon } from '#features/drawings/icons/drawingIcons.ts'
 import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
@@ -54,7 +53,6 @@ function DrawingToolMenuItem({ tool: { type, labelKey }, onPicked }: Picking & {
   const isPinned = useDrawingsStore(({ stayDrawingMode }) => stayDrawingMode) && isCurrent
   const isFavorite = useDrawingsStore(({ favoriteTools }) => favoriteTools.includes(type))
   const shortcut = useAppStore(({ customShortcuts }) => drawingToolShortcutLabel(type, customShortcuts))
-  const isAvailable = isDrawingToolAvailable(type)
   const label = t(labelKey)
   const pick = (options?: { stays: boolean }) => {
     pickTool(type, options)
@@ -66,27 +64,24 @@ function DrawingToolMenuItem({ tool: { type, labelKey }, onPicked }: Picking & {
       <MenuItem
         role="menuitemradio"
         aria-checked={isCurrent}
-        disabled={!isAvailable}
-        title={t(isAvailable ? 'configUi.common.toolStayDrawingTip' : 'configUi.common.toolComingSoon', { label })}
+        title={t('configUi.common.toolStayDrawingTip', { label })}
         icon={<Icon icon={drawingToolIcon(type)} />}
         label={label}
-        trailing={isAvailable && shortcut}
+        trailing={shortcut}
         onClick={() => pick()}
         onDoubleClick={() => pick({ stays: true })}
       />
-      {isAvailable && (
-        <IconButton
-          size="sm"
-          tabIndex={-1}
-          icon={<Icon icon={Star} size="sm" />}
-          aria-label={t(isFavorite ? 'configUi.common.toolFavoriteRemove' : 'configUi.common.toolFavoriteAdd', {
-            label,
-          })}
-          aria-pressed={isFavorite}
-          onClick={() => useDrawingsStore.getState().toggleFavoriteTool(type)}
-        />
-      )}
-      {isAvailable && !isPointerTool(type) && (
+      <IconButton
+        size="sm"
+        tabIndex={-1}
+        icon={<Icon icon={Star} size="sm" />}
+        aria-label={t(isFavorite ? 'configUi.common.toolFavoriteRemove' : 'configUi.common.toolFavoriteAdd', {
+          label,
+        })}
+        aria-pressed={isFavorite}
+        onClick={() => useDrawingsStore.getState().toggleFavoriteTool(type)}
+      />
+      {!isPointerTool(type) && (
         <IconButton
           size="sm"
           tabIndex={-1}

@@ -1,7 +1,6 @@
 /** What the buttons of the drawing bar do. They change the drawings store or send commands, and hold no chart. */
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import { isDrawingToolAvailable } from '#chart/drawings/catalogue/createDrawingByType.ts'
 import {
   DRAWING_TOOL_GROUPS,
   drawingToolGroupOf,
@@ -41,7 +40,7 @@ export function pickTool(tool: string, { stays = false } = {}): void {
 export function toggleStayInGroup(groupId: DrawingToolGroupId): void {
   const { currentTool, stayDrawingMode, lastToolByGroup, setStayDrawingMode } = store()
   if (drawingToolGroupOf(currentTool) === groupId) return setStayDrawingMode(!stayDrawingMode)
-  const tools = drawingToolsOfGroup(groupId).filter(({ type }) => isDrawingToolAvailable(type))
+  const tools = drawingToolsOfGroup(groupId)
   const tool = tools.find(({ type }) => type === lastToolByGroup[groupId]) ?? tools[0]
   if (tool) pickTool(tool.type, { stays: true })
 }

@@ -10,7 +10,6 @@ export default {
   riskDisclaimer: 'risk disclaimer',
   termsDisclaimer: '. Nothing here is investment advice.',
   toolStayDrawingTip: '{label} · Double-click to keep drawing',
-  toolComingSoon: '{label} is not available yet',
   toolFavoriteAdd: 'Add {label} to favorites',
   toolFavoriteRemove: 'Remove {label} from favorites',
   toolStayDrawingOn: 'Keep drawing with {label}',

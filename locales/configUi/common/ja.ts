@@ -10,7 +10,6 @@ export default {
   riskDisclaimer: 'リスクに関する説明',
   termsDisclaimer: 'に同意し、投資助言ではないことを理解しました。',
   toolStayDrawingTip: '{label} · ダブルクリックで連続描画',
-  toolComingSoon: '{label}はまだ利用できません',
   toolFavoriteAdd: '{label}をお気に入りに追加',
   toolFavoriteRemove: '{label}をお気に入りから削除',
   toolStayDrawingOn: '{label}を連続描画',

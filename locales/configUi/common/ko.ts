@@ -10,7 +10,6 @@ export default {
   riskDisclaimer: '위험 고지',
   termsDisclaimer: '에 동의하며, 투자 권유가 아님을 이해했습니다.',
   toolStayDrawingTip: '{label} · 더블클릭하면 연속 그리기',
-  toolComingSoon: '{label} 도구는 아직 사용할 수 없습니다',
   toolFavoriteAdd: '{label} 즐겨찾기에 추가',
   toolFavoriteRemove: '{label} 즐겨찾기에서 삭제',
   toolStayDrawingOn: '{label} 연속 그리기',

@@ -10,7 +10,6 @@ export default {
   riskDisclaimer: '风险揭示',
   termsDisclaimer: '，知悉所有内容均不构成投资建议。',
   toolStayDrawingTip: '{label} · 双击可连续绘图',
-  toolComingSoon: '{label}暂不可用',
   toolFavoriteAdd: '收藏{label}',
   toolFavoriteRemove: '取消收藏{label}',
   toolStayDrawingOn: '连续绘制{label}',

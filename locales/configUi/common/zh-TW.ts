@@ -10,7 +10,6 @@ export default {
   riskDisclaimer: '風險揭示',
   termsDisclaimer: '，知悉所有內容均不構成投資建議。',
   toolStayDrawingTip: '{label} · 按兩下可連續繪圖',
-  toolComingSoon: '{label}暫不可用',
   toolFavoriteAdd: '收藏{label}',
   toolFavoriteRemove: '取消收藏{label}',
   toolStayDrawingOn: '連續繪製{label}',

@@ -1,5 +1,6 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
+import { doubleClickDrawings } from '#chart/engine/input/drawings/drawingPointer.ts'
 import { doubleClickZone, zoneAt } from '#chart/engine/input/gestures/viewGestures.ts'
 import { pressLegend } from '#chart/engine/input/targets/legend.ts'
 import { handleAnnotationClick, handleBarMarkClick } from '#chart/engine/input/targets/marks.ts'
@@ -25,11 +26,24 @@ export class Taps {
     if (tapLegend(context, point) || handleBarMarkClick(context, point) || handleAnnotationClick(context, point)) return
     context.drawingManager?.selectDrawing(null)
 
-    const atMs = context.clock.now()
+    if (this.isSecond(point, lastTap)) doubleTap(context, point)
+  }
+
+  /** With a tool in hand a touch places a point and is no tap. Returns true when it is the second of two that end a path. */
+  endsPath(point: Point): boolean {
+    const { context, lastTap } = this
+    if (context.drawingManager?.getCurrentTool() !== 'path') return false
+    this.lastTap = undefined
+    return this.isSecond(point, lastTap) && doubleClickDrawings(context, point)
+  }
+
+  /** A first tap is remembered. */
+  private isSecond(point: Point, lastTap: Taps['lastTap']): boolean {
+    const atMs = this.context.clock.now()
     const { doubleTapMs, doubleTapPx } = TOUCH_OPTIONS
-    if (lastTap && atMs - lastTap.atMs <= doubleTapMs && distance(point, lastTap.point) <= doubleTapPx)
-      doubleTap(context, point)
-    else this.lastTap = { point, atMs }
+    if (lastTap && atMs - lastTap.atMs <= doubleTapMs && distance(point, lastTap.point) <= doubleTapPx) return true
+    this.lastTap = { point, atMs }
+    return false
   }
 }
 

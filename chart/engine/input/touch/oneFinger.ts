@@ -26,9 +26,10 @@ const INTERRUPTIONS = {
   selection: { secondFinger: 'cancel', system: 'cancel' },
 } satisfies Record<string, { secondFinger: Ending; system: Ending }>
 
-/** Returns the phase that a single finger begins, depending on what it lands on. */
-export function firstPhase(machine: TouchMachine, finger: Finger): TouchPhase {
+/** Returns the phase that a single finger begins, depending on what it lands on. A touch that ends a path has none. */
+export function firstPhase(machine: TouchMachine, finger: Finger): TouchPhase | undefined {
   const { context } = machine
+  if (machine.taps.endsPath(finger)) return undefined
   const selection = context.rangeSelect.press(finger)
   if (selection) return new Dragging(machine, selection, 'selection')
   if (hitSubPanelButton(context, finger)) return new Pressing(machine, finger, 'button')

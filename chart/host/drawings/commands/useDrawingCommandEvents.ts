@@ -1,6 +1,5 @@
 import { useEffect } from 'react'
 import { t } from '#app/i18n/i18n.ts'
-import { isDrawingToolAvailable } from '#chart/drawings/catalogue/createDrawingByType.ts'
 import { drawingToolGroupOf } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
@@ -64,9 +63,8 @@ function registerShortcuts(manager: DrawingManager): Release[] {
   const pick = (tool: string) =>
     (isPointerTool(tool) || !manager.isDerivedAxisHidden()) &&
     useDrawingsStore.getState().selectDrawingTool(tool, { groupId: drawingToolGroupOf(tool) })
-  const tools = [...TOOL_SHORTCUTS].filter(([tool]) => isDrawingToolAvailable(tool))
   return [
-    ...tools.map(([tool, id]) => registerShortcut(id, () => pick(tool))),
+    ...[...TOOL_SHORTCUTS].map(([tool, id]) => registerShortcut(id, () => pick(tool))),
     registerShortcut('UNDO', () => undo(manager)),
     registerShortcut('REDO', () => redo(manager)),
     registerShortcut('DELETE', () => manager.deleteSelected()),

@@ -6,6 +6,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { ColorField } from '#app/kit/form/value/ColorField.tsx'
+import { Slider } from '#app/kit/form/value/Slider.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
@@ -113,7 +114,9 @@ export function QuickMenu<Value extends string | number>({
 
 export function StyleColor({ field, label, ...section }: SectionProps & { field: FieldsOf<string>; label: string }) {
   const { style, scene } = section.drawing
-  const color = style[field] ?? (field === 'fontColor' ? style.lineColor : undefined)
+  const color =
+    style[field] ??
+    (field === 'textBackgroundColor' ? style.fillColor : field === 'fillColor' ? undefined : style.lineColor)
   return (
     <ColorField
       label={label}
@@ -124,14 +127,55 @@ export function StyleColor({ field, label, ...section }: SectionProps & { field:
   )
 }
 
-export function StyleSwitch({ field, label, ...section }: SectionProps & { field: FieldsOf<boolean>; label: string }) {
+export function PropertySwitch({
+  label,
+  isOn,
+  onChange,
+}: {
+  label: string
+  isOn: boolean
+  onChange: (isOn: boolean) => void
+}) {
   return (
     <Switch
       className="drawing-properties__switch"
       label={label}
       labelPlacement="left"
-      checked={section.drawing.style[field] === true}
-      onChange={(event) => restyle(section, { [field]: event.target.checked })}
+      checked={isOn}
+      onChange={(event) => onChange(event.target.checked)}
+    />
+  )
+}
+
+export function StyleSwitch({
+  field,
+  label,
+  isOnWhenUnset = false,
+  ...section
+}: SectionProps & { field: FieldsOf<boolean>; label: string; isOnWhenUnset?: boolean }) {
+  const isOn = section.drawing.style[field] ?? isOnWhenUnset
+  return <PropertySwitch label={label} isOn={isOn} onChange={(chosen) => restyle(section, { [field]: chosen })} />
+}
+
+/** Shows a share from 0 to 1 in percent. */
+export function ShareSlider({
+  label,
+  share,
+  onChange,
+}: {
+  label: string
+  share: number
+  onChange: (share: number) => void
+}) {
+  const percent = Math.round(share * 100)
+  return (
+    <Slider
+      aria-label={label}
+      min={0}
+      max={100}
+      value={percent}
+      valueText={`${percent}%`}
+      onChange={(chosen) => onChange(chosen / 100)}
     />
   )
 }
@@ -167,6 +211,14 @@ export function NumberField({ label, value, decimals, disabled, onCommit }: Numb
       onBlur={commit}
       onKeyDown={(event) => event.key === 'Enter' && !isComposingKeyEvent(event) && commit()}
     />
+  )
+}
+
+export function NumberRow(field: NumberFieldProps) {
+  return (
+    <PropertyRow label={field.label}>
+      <NumberField {...field} />
+    </PropertyRow>
   )
 }
 

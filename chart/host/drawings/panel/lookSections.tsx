@@ -2,13 +2,15 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
-import { Slider } from '#app/kit/form/value/Slider.tsx'
+import type { DrawingType } from '#chart/drawings/catalogue/drawingTypes.ts'
+import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { DRAWING_LINE_STYLES, type DrawingStyle } from '#chart/drawings/model/DrawingStyle.ts'
 import {
   NumberField,
   PropertyRow,
   QuickMenu,
   restyle,
+  ShareSlider,
   StyleColor,
   StyleSwitch,
   withValue,
@@ -20,29 +22,80 @@ const FONT_SIZES = [10, 11, 12, 14, 16, 20, 24, 32]
 const SAMPLE_DASHES = { solid: undefined, dashed: '4 2', dotted: '1.5 2.1' }
 const MAX_SAMPLE_WIDTH_PX = 8
 
+type LineField = 'lineColor' | 'lineWidth' | 'lineStyle'
+
+/** The tools that read only part of the line's look, since they bring colours or strokes of their own. */
+// prettier-ignore
+const PARTIAL_LINES: { reads: LineField[]; types: (DrawingType | 'priceLabel' | 'balloon')[] }[] = [
+  { reads: [], types: [
+    'measure', 'priceRange', 'dateRange', 'dateAndPriceRange', 'longPosition', 'shortPosition', 'volumeProfileRegion',
+    'text', 'noteText', 'timeCycles',
+  ] },
+  { reads: ['lineColor'], types: ['arrowUp', 'arrowDown', 'highlighter', 'cycleLines', 'priceLabel', 'balloon'] },
+  { reads: ['lineWidth'], types: ['gannFan'] },
+  { reads: ['lineColor', 'lineWidth'], types: ['brush'] },
+  { reads: ['lineWidth', 'lineStyle'], types: [
+    'fibRetracement', 'fibChannel', 'fibSpeedFan', 'fibTimeZone', 'fibTrendTime', 'fibCircle', 'fibSpeedArc', 'fibWedge',
+    'elliottCorrection', 'elliottTriangle', 'elliottDouble', 'elliottTriple',
+  ] },
+]
+
+export function lineFieldsOf({ type }: DrawingObject): LineField[] {
+  const partial = PARTIAL_LINES.find(({ types }) => types.includes(type as DrawingType))
+  return partial?.reads ?? ['lineColor', 'lineWidth', 'lineStyle']
+}
+
 export function LineTools(section: SectionProps) {
   const { t } = useI18n()
-  const { lineWidth, lineStyle } = section.drawing.style
+  const { style, type } = section.drawing
+  const fields = lineFieldsOf(section.drawing)
   return (
     <>
-      <StyleColor {...section} field="lineColor" label={t('chartUi.drawing.lineColor')} />
-      <QuickMenu
-        label={t('chartUi.drawing.lineWidth')}
-        value={lineWidth}
-        choices={withValue(LINE_WIDTHS, lineWidth)}
-        nameOf={(width) => `${width} px`}
-        sampleOf={(width) => <LineSample lineWidth={width} />}
-        onChange={(width) => restyle(section, { lineWidth: width })}
-      />
-      <QuickMenu
-        label={t('chartUi.drawing.lineStyle')}
-        value={lineStyle}
-        choices={DRAWING_LINE_STYLES}
-        nameOf={(style) => t(`chartUi.drawing.lineStyles.${style}`)}
-        sampleOf={(style) => <StyleSample lineStyle={style} />}
-        onChange={(style) => restyle(section, { lineStyle: style })}
-      />
+      {type === 'text' && <StyleColor {...section} field="fontColor" label={t('chartUi.drawing.fontColor')} />}
+      {fields.includes('lineColor') && (
+        <StyleColor {...section} field="lineColor" label={t('chartUi.drawing.lineColor')} />
+      )}
+      {fields.includes('lineWidth') && (
+        <LineWidthMenu value={style.lineWidth} onChange={(lineWidth) => restyle(section, { lineWidth })} />
+      )}
+      {fields.includes('lineStyle') && (
+        <LineStyleMenu
+          value={style.lineStyle}
+          choices={DRAWING_LINE_STYLES}
+          onChange={(lineStyle) => restyle(section, { lineStyle })}
+        />
+      )}
     </>
+  )
+}
+
+export function LineWidthMenu({ value, onChange }: { value: number; onChange: (width: number) => void }) {
+  const { t } = useI18n()
+  return (
+    <QuickMenu
+      label={t('chartUi.drawing.lineWidth')}
+      value={value}
+      choices={withValue(LINE_WIDTHS, value)}
+      nameOf={(width) => `${width} px`}
+      sampleOf={(width) => <LineSample lineWidth={width} />}
+      onChange={onChange}
+    />
+  )
+}
+
+export function LineStyleMenu<Style extends DrawingStyle['lineStyle']>(menu: {
+  value: Style
+  choices: readonly Style[]
+  onChange: (style: Style) => void
+}) {
+  const { t } = useI18n()
+  return (
+    <QuickMenu
+      {...menu}
+      label={t('chartUi.drawing.lineStyle')}
+      nameOf={(style) => t(`chartUi.drawing.lineStyles.${style}`)}
+      sampleOf={(style) => <StyleSample lineStyle={style} />}
+    />
   )
 }
 
@@ -57,16 +110,12 @@ export function LineSection(section: SectionProps) {
 
 export function FillSection(section: SectionProps) {
   const { t } = useI18n()
-  const percent = Math.round((section.drawing.style.fillOpacity ?? 0) * 100)
   return (
     <PropertyRow label={t('chartUi.drawing.fill')}>
-      <Slider
-        aria-label={t('chartUi.drawing.fillOpacity')}
-        min={0}
-        max={100}
-        value={percent}
-        valueText={`${percent}%`}
-        onChange={(chosen) => restyle(section, { fillOpacity: chosen / 100 })}
+      <ShareSlider
+        label={t('chartUi.drawing.fillOpacity')}
+        share={section.drawing.style.fillOpacity ?? 0}
+        onChange={(fillOpacity) => restyle(section, { fillOpacity })}
       />
       <StyleColor {...section} field="fillColor" label={t('chartUi.drawing.fillColor')} />
     </PropertyRow>
@@ -77,7 +126,9 @@ export function ExtendSection(section: SectionProps) {
   const { t } = useI18n()
   return (
     <>
-      <StyleSwitch {...section} field="extendLeft" label={t('chartUi.drawing.extendLeft')} />
+      {section.drawing.type !== 'volumeProfileRegion' && (
+        <StyleSwitch {...section} field="extendLeft" label={t('chartUi.drawing.extendLeft')} />
+      )}
       <StyleSwitch {...section} field="extendRight" label={t('chartUi.drawing.extendRight')} />
     </>
   )
@@ -96,7 +147,9 @@ export function TextSection(section: SectionProps) {
           options={withValue(FONT_SIZES, fontSize).map((size) => ({ value: size, label: String(size) }))}
           onChange={(event) => restyle(section, { fontSize: Number(event.target.value) })}
         />
-        <StyleColor {...section} field="fontColor" label={t('chartUi.drawing.fontColor')} />
+        {drawing.type !== 'noteText' && (
+          <StyleColor {...section} field="fontColor" label={t('chartUi.drawing.fontColor')} />
+        )}
       </PropertyRow>
       <Textarea
         aria-label={t('chartUi.inlineTextEditor.aria')}

@@ -3,9 +3,26 @@ import type { ComponentType } from 'react'
 import type { DrawingType } from '#chart/drawings/catalogue/drawingTypes.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import type { SectionProps } from './controls.tsx'
-import { CoordinatesSection, ExtendSection, FillSection, LineSection, TextSection } from './lookSections.tsx'
+import { LevelBandsSection, LevelsSection } from './LevelsSection.tsx'
+import {
+  CoordinatesSection,
+  ExtendSection,
+  FillSection,
+  lineFieldsOf,
+  LineSection,
+  TextSection,
+} from './lookSections.tsx'
 import { TemplatesSection } from './TemplatesSection.tsx'
 import { TimeframesSection } from './TimeframesSection.tsx'
+import {
+  AngleSection,
+  AxisTagSection,
+  MidlineSection,
+  PositionSection,
+  ProfileSection,
+  TextBoxSection,
+  VwapSection,
+} from './toolSections.tsx'
 
 export const PANEL_TABS = ['style', 'coordinates', 'timeframes', 'templates'] as const
 export type PanelTab = (typeof PANEL_TABS)[number]
@@ -23,7 +40,7 @@ const isOneOf =
     types.includes(type as DrawingType)
 
 export const SECTIONS: readonly SectionRow[] = [
-  { tab: 'style', Section: LineSection },
+  { tab: 'style', when: (drawing) => lineFieldsOf(drawing).length > 0, Section: LineSection },
   {
     tab: 'style',
     when: isOneOf(
@@ -43,7 +60,20 @@ export const SECTIONS: readonly SectionRow[] = [
     when: isOneOf('trendLine', 'parallelChannel', 'fibRetracement', 'volumeProfileRegion'),
     Section: ExtendSection,
   },
+  { tab: 'style', when: isOneOf('parallelChannel'), Section: MidlineSection },
+  { tab: 'style', when: isOneOf('fibRetracement', 'fibExtension'), Section: LevelBandsSection },
+  { tab: 'style', when: ({ fibLevels }) => !!fibLevels, Section: LevelsSection },
+  { tab: 'style', when: isOneOf('longPosition', 'shortPosition'), Section: PositionSection },
+  { tab: 'style', when: isOneOf('volumeProfileRegion'), Section: ProfileSection },
+  { tab: 'style', when: isOneOf('anchoredVwap'), Section: VwapSection },
+  {
+    tab: 'style',
+    when: isOneOf('horizontalLine', 'horizontalRay', 'verticalLine', 'anchoredVwap'),
+    Section: AxisTagSection,
+  },
+  { tab: 'style', when: isOneOf('trendAngle'), Section: AngleSection },
   { tab: 'style', when: ({ text }) => text !== undefined, Section: TextSection },
+  { tab: 'style', when: isOneOf('text'), Section: TextBoxSection },
   { tab: 'coordinates', Section: CoordinatesSection },
   { tab: 'timeframes', Section: TimeframesSection },
   { tab: 'templates', Section: TemplatesSection },

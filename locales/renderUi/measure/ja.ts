@@ -1,0 +1,7 @@
+export default {
+  minutes: '{value}分',
+  hours: '{value}時間',
+  hoursMinutes: '{hours}時間{mins}分',
+  days: '{value}日',
+  barsAndTime: '{bars}本 | {time}',
+}

@@ -1,0 +1,7 @@
+export default {
+  minutes: '{value}분',
+  hours: '{value}시간',
+  hoursMinutes: '{hours}시간 {mins}분',
+  days: '{value}일',
+  barsAndTime: '{bars}봉 | {time}',
+}
