@@ -10,19 +10,26 @@ import { describeReferenceError } from './describeReferenceError.ts'
 import { queryReferenceDataset, referenceMetaOf } from './referenceClient.ts'
 import { toTsCode } from './toTsCode.ts'
 
+const UNAVAILABLE = 501
+
+type RowsByKey = Record<string, ReferenceRow[] | typeof UNAVAILABLE>
+
 /** It is Tuesday, 3 March. Keys are "dataset" or "dataset MMDD"; whatever is not listed goes to the real service. */
-function serveRows(rowsByKey: Record<string, ReferenceRow[]>) {
+function serveRows(rowsByKey: RowsByKey) {
   const service = connectDataService()
   service.intercept(({ url }, serve) => {
     const { pathname, searchParams } = new URL(url)
     const dataset = pathname.split('/').at(-1)!
     const rows = rowsByKey[`${dataset} ${searchParams.get('trade_date')?.slice(4)}`] ?? rowsByKey[dataset]
+    if (rows === UNAVAILABLE) return Response.json({ success: false }, { status: UNAVAILABLE })
     return rows ? Response.json({ success: true, data: { rows } }) : serve()
   })
   return service
 }
 
-const FLOWS = {
+const FLOWS: RowsByKey = {
+  moneyflow_ind_ths: UNAVAILABLE,
+  moneyflow_cnt_ths: UNAVAILABLE,
   'moneyflow_ind_ths 0303': [],
   'moneyflow_ind_ths 0302': [
     { ts_code: 'A', industry: 'Banks', net_amount: 2, net_buy_amount: 9, lead_stock: 'New' },
@@ -79,7 +86,7 @@ test('days that fail make a history partial, and a read without any day fails', 
       { tradeDate: '20260302', boards: [{ code: 'A', rank: 1 }] },
     ],
   })
-  await expect(within(0, fetchBoardMoneyFlow('concept', 2))).rejects.toMatchObject({ status: 501 })
+  await expect(within(0, fetchBoardMoneyFlow('concept', 2))).rejects.toMatchObject({ status: UNAVAILABLE })
 })
 
 test('a detail joins what there is about its members, and reads each day once', async () => {
