@@ -34,6 +34,18 @@ export default defineConfig({
   builder: {}, // builds both environments
   environments: {
     client: { build: { outDir: 'dist/page' } },
-    ssr: { build: { outDir: 'dist/node', rolldownOptions: { input: { services: 'local-services/main.ts' } } } },
+    ssr: {
+      build: {
+        outDir: 'dist/node',
+        rolldownOptions: {
+          input: {
+            services: 'local-services/main.ts',
+            'fills.thread': 'local-services/operations/alerts/evaluation/fills.thread.ts',
+          },
+          // All in one folder, so that any of them finds the worker beside itself.
+          output: { chunkFileNames: '[name]-[hash].js' },
+        },
+      },
+    },
   },
 })

@@ -25,7 +25,8 @@ export class TestServices extends TestClient {
   private constructor(
     private running: RunningServices,
     readonly settings: Settings,
-    private readonly surroundings: Surroundings,
+    /** A change takes effect at the next `restart`. */
+    readonly surroundings: Surroundings,
     private readonly outside: { codes: Map<string, string>; skippedMs: number },
   ) {
     super(running.pageOrigin, (target) => this.lastCode(target))

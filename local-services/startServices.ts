@@ -4,6 +4,7 @@ import { serveOnLoopback, type LoopbackServer } from './http/serveOnLoopback.ts'
 import { MarketClock } from './market/MarketClock.ts'
 import { SimulatedMarket } from './market/SimulatedMarket.ts'
 import { offerFirstAccount } from './operations/accounts/firstAccount.ts'
+import type { WebhookNetwork } from './operations/alerts/delivery/postAlertWebhook.ts'
 import { createOperationsService } from './operations/createOperationsService.ts'
 import { Operations, type Deliver } from './operations/Operations.ts'
 import { PORT_SETTINGS, type Settings } from './readSettings.ts'
@@ -27,17 +28,17 @@ export interface Surroundings {
   now?: () => number
   clock?: MarketClock
   market?: SimulatedMarket
+  webhookNetwork?: WebhookNetwork
 }
 
 /** Starts both services or neither. */
 export async function startServices(settings: Settings, surroundings: Surroundings = {}): Promise<RunningServices> {
-  const { deliver = printCode, now = () => Date.now() } = surroundings
+  const { deliver = printCode, now = () => Date.now(), webhookNetwork } = surroundings
   const { clock = new MarketClock(), market = new SimulatedMarket() } = surroundings
   const servers: LoopbackServer[] = []
   const isPagePort = (port: number) => port === servers[0]?.port || port === settings.devPort
 
-  const catalogue = () => market.catalogueAt(clock.now())
-  const operations = new Operations({ dataFolder: settings.dataFolder, deliver, now, catalogue })
+  const operations = new Operations({ dataFolder: settings.dataFolder, deliver, now, market, clock, webhookNetwork })
   const operationsService = createOperationsService(operations, { pageFolder: settings.pageFolder, isPagePort })
   const dataService = createDataService({
     market,
@@ -58,10 +59,14 @@ export async function startServices(settings: Settings, surroundings: Surroundin
   }
 
   try {
+    const pageOrigin = await serve(operationsService.fetch, 'pagePort')
+    const dataOrigin = await serve(dataService.fetch, 'dataPort')
+    // Only now, since a second start on the same data fails at the ports and must not deliver anything twice.
+    operations.alerts.start()
     return {
-      pageOrigin: await serve(operationsService.fetch, 'pagePort'),
-      dataOrigin: await serve(dataService.fetch, 'dataPort'),
-      offerFirstAccount: (pageOrigin) => offerFirstAccount(operations, pageOrigin),
+      pageOrigin,
+      dataOrigin,
+      offerFirstAccount: (origin) => offerFirstAccount(operations, origin),
       operations,
       clock,
       faults: dataService.faults,

@@ -9,6 +9,7 @@ import type { CodePurpose } from '#packages/core/wire/accounts.ts'
 import { Secrets } from './accounts/Secrets.ts'
 import { Sessions } from './accounts/Sessions.ts'
 import { Users } from './accounts/Users.ts'
+import { Alerts, type AlertsOptions } from './alerts/Alerts.ts'
 import { EventLog } from './events/EventLog.ts'
 import { Database } from './storage/Database.ts'
 import { Documents } from './storage/Documents.ts'
@@ -18,13 +19,10 @@ import { Images } from './uploads/Images.ts'
 /** Brings a verification code to the owner of a phone number or an e-mail address. */
 export type Deliver = (message: { target: string; purpose: CodePurpose; code: string }) => void
 
-export interface OperationsOptions {
-  dataFolder: string
+export interface OperationsOptions extends AlertsOptions {
   deliver: Deliver
   /** The time in milliseconds. Expiries go by it, not by the markets' clock. */
   now: () => number
-  /** Returns the instruments that exist at the markets' present time. */
-  catalogue: () => Catalogue
 }
 
 const log = createLogger('Operations')
@@ -33,6 +31,7 @@ const log = createLogger('Operations')
 export class Operations extends Owner {
   readonly deliver: Deliver
   readonly now: () => number
+  /** Returns the instruments that exist at the markets' present time. */
   readonly catalogue: () => Catalogue
   readonly database: Database
   readonly users: Users
@@ -40,21 +39,24 @@ export class Operations extends Owner {
   readonly secrets: Secrets
   readonly images: Images
   readonly events: EventLog
+  readonly alerts: Alerts
 
-  constructor({ dataFolder, deliver, now, catalogue }: OperationsOptions) {
+  constructor(options: OperationsOptions) {
     super()
+    const { dataFolder, deliver, now, market, clock } = options
     mkdirSync(dataFolder, { recursive: true })
     chmodSync(dataFolder, 0o700)
     const key = new SigningKey(join(dataFolder, 'signing.key'))
     this.deliver = deliver
     this.now = now
-    this.catalogue = catalogue
+    this.catalogue = () => market.catalogueAt(clock.now())
     this.database = this.own(new Database(join(dataFolder, 'operations.db')))
     this.users = new Users(this.database, now)
     this.sessions = new Sessions(this.database, key, now)
     this.secrets = new Secrets(this.database, key, now)
     this.images = new Images(join(dataFolder, 'images'), key, now)
     this.events = new EventLog(this.database, now)
+    this.alerts = this.own(new Alerts(this, options))
     this.deleteExpired()
     this.own(every(HOUR_MS, () => this.deleteExpired()))
   }

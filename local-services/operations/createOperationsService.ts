@@ -6,10 +6,12 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { addProfileRoutes } from './accounts/profileRoutes.ts'
 import { addSessionRoutes } from './accounts/sessionRoutes.ts'
 import { addSignInRoutes } from './accounts/signInRoutes.ts'
+import { addAlertRoutes } from './alerts/alertRoutes.ts'
 import { Api } from './api/Api.ts'
 import { Failure } from './api/failures.ts'
 import { addBootRoutes } from './bootRoutes.ts'
 import { addEventRoutes } from './events/eventRoutes.ts'
+import { addNoticeRoutes } from './notices/notices.ts'
 import type { Operations } from './Operations.ts'
 import { addPages } from './pages/addPages.ts'
 import { addScriptRoutes } from './workspace/scriptRoutes.ts'
@@ -30,6 +32,8 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addSyncRoutes,
   addDrawingRoutes,
   addScriptRoutes,
+  addAlertRoutes,
+  addNoticeRoutes,
 ]
 
 const log = createLogger('Operations')

@@ -3,6 +3,7 @@
 import { positiveOr } from '#packages/core/math/positiveOr.ts'
 import type { PineScriptMeta } from '#packages/core/scripts/PineScriptResult.ts'
 import type { StrategyRejectReason } from '#packages/core/scripts/StrategyExecutionReport.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { StrategyRunConfig } from '#pine/strategy/StrategyRunConfig.ts'
 import {
   DEFAULT_BACKTEST_CONFIG as DEFAULTS,
@@ -143,8 +144,4 @@ function explicitSettingsOf(
 function stepsOf({ pointValue, qtyStep, minQty }: BacktestConfig) {
   const known = (step: number | undefined) => positiveOr(step, 0) || undefined
   return { pointValue: known(pointValue), qtyStep: known(qtyStep), minQty: known(minQty) }
-}
-
-function withoutUndefined<Settings extends object>(settings: Settings): Settings {
-  return Object.fromEntries(Object.entries(settings).filter(([, value]) => value !== undefined)) as Settings
 }

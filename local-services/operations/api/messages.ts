@@ -251,6 +251,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'この描画は別の端末で変更されています',
     ko: '이 그리기는 다른 기기에서 변경되었습니다',
   },
+  ALERT_CONFLICT: {
+    'zh-CN': '这条预警已在其他设备上修改',
+    'zh-TW': '這則警示已在其他裝置上修改',
+    en: 'This alert was changed on another device',
+    ja: 'このアラートは別の端末で変更されています',
+    ko: '이 시세 알림은 다른 기기에서 변경되었습니다',
+  },
   UNSUPPORTED_IMAGE: {
     'zh-CN': '仅支持 JPEG、PNG、GIF 和 WebP 图片',
     'zh-TW': '僅支援 JPEG、PNG、GIF 和 WebP 圖片',

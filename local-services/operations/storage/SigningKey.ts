@@ -11,14 +11,7 @@ export class SigningKey {
   private readonly key: KeyObject
 
   constructor(file: string) {
-    if (!existsSync(file)) {
-      // Written under another name first, so that a crash cannot leave half a key behind.
-      writeFileSync(`${file}.new`, randomBytes(KEY_BYTES), { mode: 0o600, flush: true })
-      renameSync(`${file}.new`, file)
-    }
-    const bytes = readFileSync(file)
-    if (bytes.length !== KEY_BYTES) throw new Error(`${file} is damaged. Delete it; everybody then signs in again.`)
-    this.key = createSecretKey(bytes)
+    this.key = readKeyFile(file, 'everybody then signs in again')
   }
 
   /** The signature holds only letters, digits, "-" and "_". */
@@ -34,4 +27,16 @@ export class SigningKey {
 
 export function randomToken(): string {
   return randomBytes(KEY_BYTES).toString('base64url')
+}
+
+/** Makes the file when there is none. `afterDeleting` tells the reader of the error what a new key costs. */
+export function readKeyFile(file: string, afterDeleting: string): KeyObject {
+  if (!existsSync(file)) {
+    // Written under another name first, so that a crash cannot leave half a key behind.
+    writeFileSync(`${file}.new`, randomBytes(KEY_BYTES), { mode: 0o600, flush: true })
+    renameSync(`${file}.new`, file)
+  }
+  const bytes = readFileSync(file)
+  if (bytes.length !== KEY_BYTES) throw new Error(`${file} is damaged. Delete it; ${afterDeleting}.`)
+  return createSecretKey(bytes)
 }

@@ -15,7 +15,8 @@ import { isWhole } from '#packages/core/wire/contract.ts'
 import type { QuoteV3 } from '#packages/core/wire/quotes.ts'
 import { WS_PROTOCOL_VERSION, type MarketResyncRequest, type ReceivedEnvelope } from '#packages/core/wire/stream.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { tellNotificationReceiver, toPushedNotification } from './notifications.ts'
+import { toPushedNotification } from '#packages/core/wire/notifications.ts'
+import { tellNotificationReceiver } from './notifications.ts'
 import {
   Orderflow,
   toCvdSeries,

@@ -65,6 +65,7 @@ export const OPERATIONS_ERROR_STATUS = {
   WATCHLIST_SEED_REFUSED: 409,
   /** The document's revision is not the one that the request builds on. */
   DRAWING_CONFLICT: 409,
+  ALERT_CONFLICT: 409,
 } as const satisfies Record<string, number> & Record<SessionEndCode, 401>
 
 export type OperationsErrorCode = keyof typeof OPERATIONS_ERROR_STATUS

@@ -76,6 +76,24 @@ export const OPERATIONS_ROUTES = {
    */
   drawings: '/api/v1/drawings',
 
+  /**
+   * GET, with `?deleted=1` also the deleted: `CloudAlertRule[]`. With `/<id>`, PATCH `AlertRulePatch`: `CloudAlertRule`.
+   * With `/<id>/snapshots`, GET: `AlertRuleVersion[]`; with `/<version>/activate` after that, POST `{ ruleVersion }`:
+   * the new `AlertRuleVersion`.
+   */
+  alerts: '/api/v1/alerts',
+  /** POST `AlertSyncRequest`: `AlertSyncResponse`. */
+  alertsSync: '/api/v1/alerts/sync',
+  /** GET with `?limit=`: `{ data: CloudAlertTriggerEvent[] }`, newest first. */
+  alertEvents: '/api/v1/alerts/events',
+  /** POST `{ secret }`: `{ handle }`. */
+  alertSecrets: '/api/v1/alerts/secrets',
+  /**
+   * GET with `?page=&pageSize=`: `NotificationPage`. With `/unread-count`, GET: `{ count }`. With `/<id>/read` or
+   * `/read-all`, POST. With `/<id>`, DELETE. With `/read`, DELETE: `{ count }`.
+   */
+  notifications: '/api/v1/notifications',
+
   /** GET with `?after=&limit=&topics=`: the stream of business events. */
   events: '/api/v1/events/sse',
   /** Every path of the WeChat sign-in lies below this one. */

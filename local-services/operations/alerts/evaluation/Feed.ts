@@ -1,0 +1,111 @@
+import { indicatorCalculators } from '#chart/indicators/calculators/indicatorCalculators.ts'
+import { toColumns } from '#local-services/data/bars/Series.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
+import type { MarketQuote } from '#local-services/market/readings/readQuote.ts'
+import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import type { AlertIndicatorParams } from '#packages/core/alerts/Alert.ts'
+import type { AlertTimeframe } from '#packages/core/alerts/alertIndicators.ts'
+import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { intradayTimeframeMinutes } from '#packages/core/markets/bar-grid/intradayTimeframeMinutes.ts'
+import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
+
+/** The closed bars that an indicator is computed on. */
+export const HISTORY_BARS = 1000
+
+/** One line of an indicator. Lines with the same `resultKey` come from one computation. */
+export interface Line {
+  type: string
+  params: AlertIndicatorParams
+  name: string
+  resultKey: string
+}
+
+export function lineOf(type: string, params: AlertIndicatorParams, name: string): Line {
+  return { type, params, name, resultKey: type + JSON.stringify(params) }
+}
+
+/** At least as many bars as can begin in a span of time. Bars at the end of a session are short, hence the margin. */
+export function barsWithin(spanMs: number, timeframe: AlertTimeframe): number {
+  const minutes = intradayTimeframeMinutes(timeframe)
+  return Math.ceil(spanMs / (minutes ? minutes * MINUTE_MS : DAY_MS)) + Math.ceil(spanMs / DAY_MS) * 4
+}
+
+/** What the rules of one instrument read. Each quote, series and indicator is read once, however many rules ask. */
+export class Feed {
+  private quote: MarketQuote | undefined
+  private quoteAtMs = NaN
+  private readonly series = new Map<AlertTimeframe, ClosedBars>()
+  /** The time that the rules are being brought up to. Bars are read that far at once. */
+  horizonMs = 0
+
+  constructor(
+    private readonly market: SimulatedMarket,
+    readonly instrument: Instrument,
+  ) {}
+
+  quoteAt(atMs: number): MarketQuote {
+    if (atMs !== this.quoteAtMs) {
+      this.quote = this.market.quote(this.instrument, atMs)
+      this.quoteAtMs = atMs
+    }
+    return this.quote!
+  }
+
+  bars(interval: AlertTimeframe, nowMs: number, limit: number): MarketBar[] {
+    return this.market.bars(this.instrument, { interval, nowMs, limit }).bars
+  }
+
+  /** The result holds the history that a check at `atMs` needs, and every bar that closes up to the horizon. */
+  closedBars(timeframe: AlertTimeframe, atMs: number): ClosedBars {
+    let series = this.series.get(timeframe)
+    const untilMs = Math.max(atMs, this.horizonMs)
+    if (!series || atMs < series.fromMs || this.hasClosedSince(series, untilMs)) {
+      const limit = HISTORY_BARS + 1 + barsWithin(untilMs - atMs, timeframe)
+      series = new ClosedBars(this.bars(timeframe, untilMs, limit), atMs, untilMs)
+      this.series.set(timeframe, series)
+    }
+    return series
+  }
+
+  private hasClosedSince({ nextCloseMs, untilMs }: ClosedBars, atMs: number): boolean {
+    if (atMs <= untilMs) return false
+    // While no bar is forming, the next one shows first in the quote.
+    return nextCloseMs === undefined ? this.quoteAt(atMs).asOfMs > untilMs : atMs >= nextCloseMs
+  }
+}
+
+export class ClosedBars {
+  readonly columns: BarColumns
+  readonly endsMs: number[]
+  /** The end of the forming bar, if there is one. */
+  readonly nextCloseMs: number | undefined
+  private readonly results = new Map<string, IndicatorResult>()
+
+  constructor(
+    bars: MarketBar[],
+    readonly fromMs: number,
+    readonly untilMs: number,
+  ) {
+    const last = bars.at(-1)
+    this.nextCloseMs = last && !last.isFinal ? last.endMs : undefined
+    const closed = this.nextCloseMs === undefined ? bars : bars.slice(0, -1)
+    this.columns = toColumns(closed)
+    this.endsMs = closed.map(({ endMs }) => endMs)
+  }
+
+  /** The last bar that has closed by then, or −1. */
+  indexAt(atMs: number): number {
+    const { endsMs } = this
+    return atMs >= this.untilMs ? endsMs.length - 1 : lastIndexWhere(endsMs.length, (index) => endsMs[index]! <= atMs)
+  }
+
+  /** Calls the indicator engine's calculators directly: its caches would keep results that nobody asks for again. */
+  line({ type, params, name, resultKey }: Line): Column {
+    let result = this.results.get(resultKey)
+    if (!result) this.results.set(resultKey, (result = indicatorCalculators.get(type)!(this.columns, params)))
+    return result.values[name] ?? emptyColumn(this.columns.length)
+  }
+}

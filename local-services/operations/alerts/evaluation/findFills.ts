@@ -1,0 +1,57 @@
+import { createChanLunReplay } from '#analysis/chanlun/ChanLunReplay.ts'
+import { toColumns } from '#local-services/data/bars/Series.ts'
+import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import type { AlertTimeframe } from '#packages/core/alerts/alertIndicators.ts'
+import type { PineAlertEvent } from '#packages/core/scripts/PineScriptResult.ts'
+import { PineEngine } from '#pine/engine/PineEngine.ts'
+import { resolveBuiltinLibrarySource } from '#pine/runtime/libraries.ts'
+import { barsWithin, HISTORY_BARS } from './Feed.ts'
+
+export interface FillsRequest {
+  seed: number
+  instrumentId: string
+  timeframe: AlertTimeframe
+  code: string
+  /** The run begins a fixed number of bars before this, so that its past trades never change. */
+  storedAtMs: number
+  /** A bar's first tick, at which the run ends. */
+  atMs: number
+  /** Fills on bars that begin earlier are left out. */
+  sinceBarMs: number
+}
+
+/** `time` is the start of the fill's bar. */
+export type Fill = Pick<PineAlertEvent, 'source' | 'time' | 'price'>
+export type FillsReply = { fills: Fill[] } | { error: string }
+
+const engine = new PineEngine({ createChanLunReplay })
+let market: SimulatedMarket | undefined
+
+/** Runs a strategy. It reads the bars itself, because an old rule has more than the services' thread may read at once. */
+export function findFills(request: FillsRequest): FillsReply {
+  const { seed, timeframe: interval, atMs, storedAtMs } = request
+  if (market?.seed !== seed) market = new SimulatedMarket(seed)
+  const instrument = market.catalogueAt(atMs).find(request.instrumentId)!
+  const read = (nowMs: number, limit: number) => market!.bars(instrument, { interval, nowMs, limit }).bars
+  const firstMs = read(Math.min(storedAtMs, atMs), HISTORY_BARS)[0]?.startMs ?? -Infinity
+  const bars = read(atMs, HISTORY_BARS + barsWithin(Math.max(0, atMs - storedAtMs), interval))
+
+  const { errors, alertEvents } = engine.execute(
+    request.code,
+    toColumns(bars.filter(({ startMs }) => startMs >= firstMs)),
+    {
+      timeframe: interval,
+      symbolInfo: {
+        ticker: instrument.displaySymbol,
+        market: instrument.market,
+        type: instrument.type,
+        mintick: instrument.tickSize,
+      },
+      resolveImport: resolveBuiltinLibrarySource,
+      realtimeLastBarMode: 'stream_new_bar',
+    },
+  )
+  if (errors.length > 0) return { error: errors[0]!.message }
+  const recent = alertEvents.filter(({ time }) => time >= request.sinceBarMs)
+  return { fills: recent.map(({ source, time, price }) => ({ source, time, price })) }
+}

@@ -1,0 +1,63 @@
+import { randomUUID } from 'node:crypto'
+import { readWhole } from '#local-services/http/readRequest.ts'
+import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import type { Fields } from '#packages/core/records/readFields.ts'
+import { toPushedNotification, type AppNotification, type NotificationPage } from '#packages/core/wire/notifications.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+
+const NOTICE = 'notice'
+const KEPT_NOTICES = 1000
+const DEFAULT_PAGE_SIZE = 20
+const MAX_PAGE_SIZE = 100
+
+/** Stores a notice and pushes it to the user's open pages. Call it inside the transaction of what it reports. */
+export function publishNotice({ documentsOf, events, now }: Operations, owner: string, fields: Fields): void {
+  const payload = { createdAt: new Date(now()).toISOString(), ...fields, id: randomUUID() }
+  const docs = documentsOf(owner)
+  docs.put<AppNotification>(NOTICE, payload.id, { ...toPushedNotification(payload), read: false, readAt: null })
+  docs.keepNewest(NOTICE, KEPT_NOTICES)
+  events.publish(owner, 'notification', payload)
+}
+
+/** A call about a notice that is gone succeeds, so that it can be repeated. */
+export function addNoticeRoutes(api: Api, { now }: Operations): void {
+  const root = OPERATIONS_ROUTES.notifications
+  const markRead = (docs: Documents, notice: AppNotification | undefined) => {
+    if (notice && !notice.read)
+      docs.put(NOTICE, notice.id, { ...notice, read: true, readAt: new Date(now()).toISOString() })
+  }
+
+  api.signedIn('GET', root, readPage)
+  api.signedIn('GET', `${root}/unread-count`, ({ docs }) => ({
+    count: noticesOf(docs).filter(({ read }) => !read).length,
+  }))
+  api.signedIn('POST', `${root}/read-all`, ({ docs }) => noticesOf(docs).forEach((notice) => markRead(docs, notice)))
+  api.signedIn('POST', `${root}/:id/read`, ({ docs, params }) =>
+    markRead(docs, docs.get<AppNotification>(NOTICE, params['id']!)?.body),
+  )
+  api.signedIn('DELETE', `${root}/read`, ({ docs }) => {
+    const read = noticesOf(docs).filter((notice) => notice.read)
+    for (const { id } of read) docs.remove(NOTICE, id)
+    return { count: read.length }
+  })
+  api.signedIn('DELETE', `${root}/:id`, ({ docs, params }) => void docs.remove(NOTICE, params['id']!))
+}
+
+function readPage({ docs, query }: SignedInCall): NotificationPage {
+  const size = readWhole('pageSize', query['pageSize'], 1, MAX_PAGE_SIZE) ?? DEFAULT_PAGE_SIZE
+  const notices = noticesOf(docs)
+    .reverse()
+    .sort((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))
+  const totalPages = Math.max(1, Math.ceil(notices.length / size))
+  const page = Math.min(readWhole('page', query['page'], 1) ?? 1, totalPages)
+  return {
+    items: notices.slice((page - 1) * size, page * size),
+    pagination: { total: notices.length, page, totalPages },
+  }
+}
+
+function noticesOf(docs: Documents): AppNotification[] {
+  return docs.list<AppNotification>(NOTICE).map(({ body }) => body)
+}
