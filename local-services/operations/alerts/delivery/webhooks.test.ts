@@ -31,7 +31,7 @@ async function receive(answer: (response: ServerResponse) => unknown) {
     void text(request).then((body) => calls.push({ headers: request.headers, body }) && answer(response))
   }).listen(0, '127.0.0.1')
   await once(server, 'listening')
-  onTestFinished(() => void server.close().closeAllConnections())
+  onTestFinished(() => server.close().closeAllConnections())
   return { calls, url: `http://hooks.example:${(server.address() as AddressInfo).port}/in` }
 }
 
