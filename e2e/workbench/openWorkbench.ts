@@ -27,6 +27,12 @@ export function cellOf(page: Page, chartIndex: number): Locator {
 export async function pickInstrument(button: Locator, text: string): Promise<void> {
   const page = button.page()
   await button.click()
-  await page.locator('.quick-search input').fill(text)
-  await page.locator('.quick-search[aria-busy="false"]').getByRole('option').first().click()
+  await page.locator('.picker').getByRole('combobox').first().fill(text)
+  await page
+    .locator('.picker__layer:not([inert]) [role="listbox"][aria-busy="false"]')
+    .getByRole('option')
+    .first()
+    .click()
+  // After a pick for the main chart the picker stays open, for the next one.
+  if (await page.locator('.picker').isVisible()) await page.keyboard.press('Escape')
 }

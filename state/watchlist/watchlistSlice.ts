@@ -28,6 +28,8 @@ export interface WatchlistSlice {
   /** A group's id, or `ALL_GROUPS`. */
   watchlistActiveGroup: string
   watchlistLoading: boolean
+  /** The service has answered for this user. Until then the list may be the default one, or an old one. */
+  isWatchlistLoaded: boolean
   /** The notice to show above the list. */
   watchlistError: string | null
 
@@ -76,6 +78,7 @@ export function createWatchlistSlice(access: SliceAccess): WatchlistSlice {
     watchlistAddedAt: {},
     watchlistActiveGroup: ALL_GROUPS,
     watchlistLoading: false,
+    isWatchlistLoaded: false,
     watchlistError: null,
 
     setWatchlistActiveGroup(watchlistActiveGroup) {
@@ -121,7 +124,7 @@ export function createWatchlistSlice(access: SliceAccess): WatchlistSlice {
         if (!edit.isCurrent || !edit.isSignedIn) return
         set({ watchlistLoading: true, watchlistError: null })
         const watchlistError = await loadWatchlist(edit)
-        if (edit.isCurrent) set({ watchlistLoading: false, watchlistError })
+        if (edit.isCurrent) set({ watchlistLoading: false, watchlistError, isWatchlistLoaded: watchlistError === null })
       })
     },
     retryLoadWatchlist: () => get().loadWatchlistFromCloud(),

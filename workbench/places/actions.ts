@@ -1,6 +1,7 @@
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { openShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { requestStockPicker } from '#workbench/grid/requestStockPicker.ts'
@@ -13,6 +14,8 @@ declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
     'shortcut-help:open': undefined
     'open-replay': undefined
+    'open-stock-picker': undefined
+    'add-watchlist': undefined
   }
 }
 
@@ -21,6 +24,8 @@ const SHENZHEN_INDEX: StockInfo = { code: '399001', name: '深证成指', market
 
 /** What other screens, links and keys can ask of the workbench. */
 export const ACTIONS: readonly ActionRow[] = [
+  { event: 'open-stock-picker', run: () => useAppStore.getState().openStockPicker('select') },
+  { event: 'add-watchlist', run: () => eventBus.emit('switch-right-panel-tab', { tab: 'watchlist' }) },
   { event: 'shortcut-help:open', shortcutId: 'SHOW_SHORTCUTS', run: openShortcuts },
   { shortcutId: 'QUICK_SH_INDEX', run: () => void selectChartSymbol(SHANGHAI_INDEX) },
   { shortcutId: 'QUICK_SZ_INDEX', run: () => void selectChartSymbol(SHENZHEN_INDEX) },

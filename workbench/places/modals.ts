@@ -1,6 +1,7 @@
 import { closeIndicatorPicker, useIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { closeSettings, useIsSettingsOpen } from '#features/settings/openSettings.ts'
 import { closeShortcuts, useShowShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { lazyScreen, type Screen } from './lazyScreen.tsx'
 import type { ModalProps, ModalRow } from './rows.ts'
 
@@ -34,6 +35,17 @@ export const MODALS: readonly ModalRow[] = [
     useIsOpen: () => useIndicatorScreens(({ isPickerOpen }) => isPickerOpen),
     close: closeIndicatorPicker,
     loadingKey: 'toolbar.topbar.indicatorPanel',
+  },
+  {
+    id: STOCK_PICKER_ROW_ID,
+    screen: lazyScreen(
+      () => import('#features/picker/StockPickerPopup.tsx'),
+      'StockPickerPopup',
+      'chartUi.picker.popupTitle',
+    ),
+    useIsOpen: () => useAppStore((state) => state.stockPickerOpen),
+    close: () => useAppStore.getState().closeStockPicker(),
+    loadsWhenIdle: true,
   },
   {
     id: 'shortcut-help',

@@ -1,3 +1,5 @@
+import { List } from 'lucide-react'
+import { lazyScreen } from './lazyScreen.tsx'
 import type { RailRow } from './rows.ts'
 
 export interface RailGroup {
@@ -14,4 +16,17 @@ export const RAIL_GROUPS: readonly RailGroup[] = [
 ]
 
 /** The panes of the right panel, and the other buttons of its rail. Without a row, neither takes any room. */
-export const RAIL: readonly RailRow[] = []
+export const RAIL: readonly RailRow[] = [
+  {
+    id: 'watchlist',
+    group: 'markets',
+    labelKey: 'rightPanel.watchlist.title',
+    icon: List,
+    workspaceMode: 'observe',
+    pane: lazyScreen(
+      () => import('#features/watchlist/WatchlistPanel.tsx'),
+      'WatchlistPane',
+      'rightPanel.watchlist.title',
+    ),
+  },
+]

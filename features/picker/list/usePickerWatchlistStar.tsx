@@ -1,11 +1,11 @@
 import { useCallback, useState, type MouseEvent } from 'react'
 import { toastWatchlistAddResult, usePickerSelect } from '#features/picker/select/usePickerSelect.ts'
 import { ownGroupsOf } from '#features/watchlist/groups/groupNames.ts'
+import { WatchlistGroupMenu } from '#features/watchlist/groups/WatchlistGroupMenu.tsx'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { DEFAULT_GROUP_ID, watchlistEntryKey, watchlistGroupIdsOf } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { WatchlistGroupMenu } from './WatchlistGroupMenu.tsx'
 
 interface OpenMenu {
   stock: StockInfo

@@ -1,6 +1,7 @@
 import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
+import { useStateOf } from '#app/kit/useStateOf.ts'
 import { PICKER_HISTORY_SCOPE, type PickerSearchScope } from '#features/picker/categories/categoryRules.ts'
 import { useSearchHistory, useSelectHistory } from '#features/picker/history/pickerHistory.ts'
 import { examplesOfCategory } from '#features/picker/list/PickerListPlaceholder.tsx'
@@ -101,13 +102,6 @@ export function usePickerSearch({ keyword: typed, scopes, onSelect }: PickerSear
     emptyExamples: examplesBeside(keyword, history, scopes),
     star,
   }
-}
-
-/** State that returns to its initial value whenever its subject changes. */
-function useStateOf<Value>(subject: string, initial: Value): [Value, (value: Value) => void] {
-  const [state, setState] = useState({ subject, value: initial })
-  if (state.subject !== subject) setState({ subject, value: initial })
-  return [state.value, (value) => setState({ subject, value })]
 }
 
 /** The service finds names by their pinyin in any case. The converter only ranks them, so a search never waits for it. */

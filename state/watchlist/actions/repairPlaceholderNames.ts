@@ -52,10 +52,13 @@ async function repairPlaceholderName(item: StockInfo): Promise<StockInfo | undef
     const match = items.find((candidate) => watchlistEntryKey(candidate) === symbol)
     if (match && !hasPlaceholderName(match)) return match
   }
-  return REFERENCE_CODE.test(symbol) ? repairPlaceholderNameFromReference(item, symbol) : undefined
+  return confirmByReferenceData(item)
 }
 
-async function repairPlaceholderNameFromReference(item: StockInfo, symbol: string): Promise<StockInfo | undefined> {
+/** Returns a mainland instrument as the reference data names it. */
+export async function confirmByReferenceData(item: StockInfo): Promise<StockInfo | undefined> {
+  const symbol = watchlistEntryKey(item)
+  if (!REFERENCE_CODE.test(symbol)) return undefined
   const type = FUND_CODE.test(symbol) ? 'etf' : INDEX_CODE.test(symbol) ? 'index' : item.type
   const table = REFERENCE_TABLES[type]
   const [row] = table ? await queryReferenceDataset(table, { ts_code: symbol }) : []

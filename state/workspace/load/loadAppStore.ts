@@ -62,7 +62,7 @@ export function loadAppStoreFromPersistence(): Promise<void> {
       if (running?.done === done) running = undefined
     })
   running = { context, done }
-  useAppStore.setState({ isStoreLoaded: false, hasStoreLoadFailed: false })
+  useAppStore.setState({ isStoreLoaded: false, hasStoreLoadFailed: false, isWatchlistLoaded: false })
   return done
 }
 

@@ -1,12 +1,12 @@
-import { Check, Circle, Trash2 } from 'lucide-react'
+import { Check, Trash2 } from 'lucide-react'
 import type { RefObject } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
-import { withDefaultGroup } from '#features/watchlist/groups/groupNames.ts'
 import { DEFAULT_GROUP_ID, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
-import './WatchlistGroupMenu.css'
+import { GroupDot, GroupMenuTitle } from './groupMenuParts.tsx'
+import { withDefaultGroup } from './groupNames.ts'
 
 const MENU_TEXTS = {
   selecting: { name: 'accountUi.watchlist.selectGroupAria', title: 'accountUi.watchlist.selectGroupAria' },
@@ -44,16 +44,13 @@ export function WatchlistGroupMenu({
 
   return (
     <MenuOrSheet {...menu} label={t(texts.name)} placement="bottom-end" className="group-menu">
-      <div className="group-menu__title" aria-hidden>
-        <span>{t(texts.title)}</span>
-        {!selectionOnly && <span>{t('accountUi.watchlist.multiSelect')}</span>}
-      </div>
+      <GroupMenuTitle title={t(texts.title)} hint={selectionOnly ? undefined : t('accountUi.watchlist.multiSelect')} />
       {withDefaultGroup(groups).map(({ id, name, color }) => (
         <MenuItem
           key={id}
           role={selectionOnly ? 'menuitem' : 'menuitemcheckbox'}
           aria-checked={selectionOnly ? undefined : isChecked(id)}
-          icon={<Circle size={8} strokeWidth={0} style={{ fill: color }} />}
+          icon={<GroupDot color={color} />}
           label={name}
           trailing={isChecked(id) && <Icon icon={Check} size="sm" />}
           onClick={() => onSelectGroup(id)}

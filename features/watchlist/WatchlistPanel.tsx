@@ -1,0 +1,191 @@
+import { ListFilter, Plus, Star } from 'lucide-react'
+import { Suspense } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { useStateOf } from '#app/kit/useStateOf.ts'
+import { requestLogin } from '#features/account/requestLogin.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { isInWatchlistGroup, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
+import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { GroupNameDialog } from './groups/GroupNameDialog.tsx'
+import { ownGroupsOf, withDefaultGroup } from './groups/groupNames.ts'
+import { WatchlistBreadthBar } from './groups/WatchlistBreadthBar.tsx'
+import { WatchlistGroupTabs } from './groups/WatchlistGroupTabs.tsx'
+import { WatchlistRowMenus } from './groups/WatchlistRowMenus.tsx'
+import { importWatchlistStocks } from './import/importWatchlistStocks.ts'
+import { WatchlistList } from './list/WatchlistList.tsx'
+import { WatchlistResonanceBar } from './resonance/WatchlistResonanceBar.tsx'
+import { useWatchlistController, type WatchlistController } from './useWatchlistController.ts'
+import { WatchlistPanelMenu } from './WatchlistPanelMenu.tsx'
+import './WatchlistPanel.css'
+
+const WatchlistImportDialog = lazyWithRetry(
+  () => import('./import/WatchlistImportDialog.tsx'),
+  'WatchlistImportDialog',
+  'panelExtras.batchImport.title',
+)
+
+interface WatchlistPanelProps {
+  controller: WatchlistController
+  currentSymbol: StockInfo | null
+  setCurrentSymbol: (stock: StockInfo) => void
+  openStockPicker: () => void
+}
+
+type OpenDialog = { kind: 'import' } | { kind: 'name'; group: WatchlistGroup | undefined }
+
+/** The panel beside the workbench's active chart. It is mounted only while it shows. */
+export function WatchlistPane() {
+  return (
+    <WatchlistPanel
+      controller={useWatchlistController({ enabled: true })}
+      currentSymbol={useAppStore(selectCurrentStock)}
+      setCurrentSymbol={(stock) => void selectChartSymbol(stock)}
+      openStockPicker={() => useAppStore.getState().openStockPicker('watchlist')}
+    />
+  )
+}
+
+export function WatchlistPanel({ controller, openStockPicker, ...chart }: WatchlistPanelProps) {
+  const { t } = useI18n()
+  const { watchlist, watchlistGroups, activeGroup, resonance } = controller
+  const [dialog, setDialog] = useStateOf<OpenDialog | null>(
+    useAuthStore((auth) => auth.user?.id),
+    null,
+  )
+  const groups = ownGroupsOf(watchlistGroups).length > 0 ? withDefaultGroup(watchlistGroups) : []
+  const countOf = (groupId: string) =>
+    watchlist.filter(
+      (stock) => groupId === ALL_GROUPS || isInWatchlistGroup(controller.watchlistGroupAssign, stock, groupId),
+    ).length
+  const addLabel = t('rightPanel.watchlist.add')
+
+  return (
+    <div className="watchlist">
+      <PanelHeader
+        title={t('rightPanel.watchlist.title')}
+        count={controller.filteredWatchlist.length}
+        actions={
+          <>
+            <IconButton
+              size="sm"
+              icon={<Icon icon={Plus} />}
+              aria-label={addLabel}
+              title={addLabel}
+              onClick={openStockPicker}
+            />
+            <WatchlistPanelMenu
+              controller={controller}
+              group={groups.find(({ id }) => id === activeGroup)}
+              onImport={() => setDialog({ kind: 'import' })}
+              onNameGroup={(group) => setDialog({ kind: 'name', group })}
+            />
+          </>
+        }
+      />
+      {groups.length > 0 && (
+        <WatchlistGroupTabs
+          groups={groups}
+          activeGroup={activeGroup}
+          countOf={countOf}
+          onChange={controller.setActiveGroup}
+        />
+      )}
+      <StatusLines controller={controller} />
+      {resonance.isOn && (
+        <WatchlistResonanceBar
+          hasIssues={resonance.hasIssues}
+          sortActive={resonance.sortActive}
+          resultCount={resonance.tags.size}
+          onToggleSort={() => resonance.settings?.setWatchlistSortActive(!resonance.sortActive)}
+        />
+      )}
+      {controller.flatItems.length > 0 ? (
+        <WatchlistList key={activeGroup} controller={controller} {...chart} />
+      ) : (
+        <NoRows controller={controller} onAdd={openStockPicker} />
+      )}
+      <WatchlistRowMenus controller={controller} />
+      {dialog?.kind === 'name' && (
+        <GroupNameDialog group={dialog.group} groups={groups} onClose={() => setDialog(null)} />
+      )}
+      {dialog?.kind === 'import' && (
+        <Suspense>
+          <WatchlistImportDialog onImport={importWatchlistStocks} onClose={() => setDialog(null)} />
+        </Suspense>
+      )}
+    </div>
+  )
+}
+
+/** The first line is always there, so that the list stays in place when the quotes arrive. */
+function StatusLines({ controller }: { controller: WatchlistController }) {
+  const { t } = useI18n()
+  const { isSignedIn, breadthSummary, breadthFilter, watchlistError } = controller
+  return (
+    <>
+      {isSignedIn ? (
+        <div className="watchlist__line watchlist__line--breadth">
+          {breadthSummary && (
+            <WatchlistBreadthBar
+              summary={breadthSummary}
+              filter={breadthFilter}
+              onFilterClick={controller.toggleBreadthFilter}
+            />
+          )}
+          {controller.hasHistoryFallbackQuotes && (
+            <span title={t('rightPanel.watchlist.someLastCloses')}>{t('rightPanel.watchlist.someLastCloses')}</span>
+          )}
+        </div>
+      ) : (
+        <div className="watchlist__line">
+          <span>{t('rightPanel.watchlist.signInForPrices')}</span>
+          <Button size="xs" variant="ghost" onClick={() => requestLogin()}>
+            {t('rightPanel.watchlist.signIn')}
+          </Button>
+        </div>
+      )}
+      {watchlistError && (
+        <div className="watchlist__line watchlist__line--failure" role="alert">
+          <span>{watchlistError}</span>
+          <Button size="xs" variant="ghost" onClick={() => void controller.retryLoadWatchlist()}>
+            {t('common.retry')}
+          </Button>
+        </div>
+      )}
+    </>
+  )
+}
+
+function NoRows({ controller, onAdd }: { controller: WatchlistController; onAdd: () => void }) {
+  const { t } = useI18n()
+  const { breadthFilter, filteredWatchlist, watchlistLoading, activeGroup } = controller
+  if (watchlistLoading) return <SkeletonRows />
+  if (breadthFilter && filteredWatchlist.length > 0) {
+    return (
+      <EmptyState
+        icon={<Icon icon={ListFilter} size="lg" />}
+        title={t(breadthFilter === 'up' ? 'rightPanel.groups.noneRising' : 'rightPanel.groups.noneFalling')}
+        action={{ label: t('rightPanel.groups.showAll'), onClick: () => controller.toggleBreadthFilter(breadthFilter) }}
+      />
+    )
+  }
+  return (
+    <EmptyState
+      icon={<Icon icon={Star} size="lg" />}
+      title={t(activeGroup === ALL_GROUPS ? 'rightPanel.watchlist.empty' : 'rightPanel.groups.empty')}
+      description={t('rightPanel.watchlist.emptyHint')}
+      action={{ label: t('rightPanel.watchlist.add'), onClick: onAdd }}
+    />
+  )
+}

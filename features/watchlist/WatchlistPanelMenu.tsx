@@ -1,0 +1,103 @@
+import {
+  Check,
+  ChevronsDownUp,
+  ChevronsUpDown,
+  ClipboardPaste,
+  Ellipsis,
+  Eraser,
+  FolderPlus,
+  Pencil,
+  Trash2,
+  Waves,
+} from 'lucide-react'
+import { useRef, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
+import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
+import { DEFAULT_GROUP_ID, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
+import { handleClearGroupStocks, handleDeleteGroup } from './groups/groupCommands.ts'
+import type { WatchlistController } from './useWatchlistController.ts'
+
+interface WatchlistPanelMenuProps {
+  controller: WatchlistController
+  /** The group on show, unless all are. */
+  group: WatchlistGroup | undefined
+  onImport: () => void
+  /** Without a group, it names a new one. */
+  onNameGroup: (group?: WatchlistGroup) => void
+}
+
+export function WatchlistPanelMenu({ controller, group, onImport, onNameGroup }: WatchlistPanelMenuProps) {
+  const { t } = useI18n()
+  const anchorRef = useRef<HTMLButtonElement>(null)
+  const [isOpen, setOpen] = useState(false)
+  const { allSectionsCollapsed: isFolded, filteredWatchlist } = controller
+  const { settings } = controller.resonance
+  const isOwnGroup = group && group.id !== DEFAULT_GROUP_ID
+  const label = t('rightPanel.watchlist.menu')
+  const item = (icon: Glyph, labelKey: string, run: () => unknown) => ({
+    icon: <Icon icon={icon} />,
+    label: t(labelKey),
+    onClick() {
+      setOpen(false)
+      run()
+    },
+  })
+
+  return (
+    <>
+      <IconButton
+        ref={anchorRef}
+        size="sm"
+        icon={<Icon icon={Ellipsis} />}
+        aria-label={label}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      />
+      <MenuOrSheet
+        anchorRef={anchorRef}
+        isOpen={isOpen}
+        onClose={() => setOpen(false)}
+        label={label}
+        placement="bottom-end"
+      >
+        <MenuItem {...item(ClipboardPaste, 'panelExtras.batchImport.title', onImport)} />
+        <MenuItem {...item(FolderPlus, 'rightPanel.groups.create', () => onNameGroup())} />
+        {controller.visibleSectionCollapseKeys.length > 0 && (
+          <MenuItem
+            {...item(
+              isFolded ? ChevronsUpDown : ChevronsDownUp,
+              isFolded ? 'rightPanel.watchlist.expandAll' : 'rightPanel.watchlist.collapseAll',
+              () => controller.setAllSectionsCollapsed(!isFolded),
+            )}
+          />
+        )}
+        {settings && (
+          <MenuItem
+            role="menuitemcheckbox"
+            aria-checked={settings.watchlistEnabled}
+            trailing={settings.watchlistEnabled && <Icon icon={Check} size="sm" />}
+            {...item(Waves, 'panelExtras.resonance.showTags', () =>
+              settings.setWatchlistEnabled(!settings.watchlistEnabled),
+            )}
+          />
+        )}
+        {group && <MenuSeparator />}
+        {isOwnGroup && <MenuItem {...item(Pencil, 'rightPanel.groups.rename', () => onNameGroup(group))} />}
+        {group && (
+          <MenuItem
+            danger
+            disabled={filteredWatchlist.length === 0}
+            {...item(Eraser, 'rightPanel.groups.clear', () => handleClearGroupStocks(group, filteredWatchlist.length))}
+          />
+        )}
+        {isOwnGroup && (
+          <MenuItem danger {...item(Trash2, 'rightPanel.groups.delete', () => handleDeleteGroup(group))} />
+        )}
+      </MenuOrSheet>
+    </>
+  )
+}

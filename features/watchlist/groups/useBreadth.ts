@@ -1,0 +1,55 @@
+import { useEffect, useState } from 'react'
+import {
+  fillMissingQuotes,
+  hasMixedQuoteSources,
+  readRowQuotes,
+  watchlistRowQuoteStore,
+  type QuoteFigures,
+} from '#features/watchlist/quotes/rowQuotes.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
+import { shallow } from 'zustand/shallow'
+
+/** Counting at every tick would read all rows for each one that changed, and make a filtered list restless. */
+const SAMPLE_INTERVAL_MS = 2000
+
+export type BreadthSide = 'up' | 'down'
+
+interface Breadth {
+  /** By `canonicalSymbolKey`. A row without a change has no entry. */
+  sides: Readonly<Record<string, BreadthSide | 'flat'>>
+  hasHistoryFallbackQuotes: boolean
+}
+
+const NO_BREADTH: Breadth = { sides: {}, hasHistoryFallbackQuotes: false }
+
+/** Tells which rows rise and which fall. The caller renders again only when one of them changes sides. */
+export function useBreadth(stocks: readonly StockInfo[], enabled: boolean): Breadth {
+  const [breadth, setBreadth] = useState(NO_BREADTH)
+
+  useEffect(() => {
+    if (!enabled) return
+    let figures: Readonly<Record<string, QuoteFigures>> = {}
+    let shown: Breadth | undefined
+    function sample(): void {
+      const quotes = readRowQuotes(stocks)
+      // A row keeps its side through an outage, or a filtered list would empty itself.
+      figures = fillMissingQuotes(quotes, stocks, figures)
+      const next = { sides: sidesOf(figures), hasHistoryFallbackQuotes: hasMixedQuoteSources(quotes) }
+      if (shown?.hasHistoryFallbackQuotes === next.hasHistoryFallbackQuotes && shallow(shown.sides, next.sides)) return
+      setBreadth((shown = next))
+    }
+    return releaseAll(watchlistRowQuoteStore.subscribe(sample), startVisibilityAwarePoll(sample, SAMPLE_INTERVAL_MS))
+  }, [stocks, enabled])
+
+  return enabled ? breadth : NO_BREADTH
+}
+
+function sidesOf(figures: Readonly<Record<string, QuoteFigures>>): Breadth['sides'] {
+  const sides: Record<string, BreadthSide | 'flat'> = {}
+  for (const [key, { changePercent }] of Object.entries(figures)) {
+    if (changePercent !== null) sides[key] = changePercent === 0 ? 'flat' : changePercent > 0 ? 'up' : 'down'
+  }
+  return sides
+}

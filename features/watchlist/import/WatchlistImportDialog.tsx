@@ -1,0 +1,232 @@
+import { useEffect, useMemo, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { CloseIcon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
+import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
+import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
+import { Select } from '#app/kit/form/field/Select.tsx'
+import { Textarea } from '#app/kit/form/field/Textarea.tsx'
+import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import {
+  DEFAULT_IMPORT_ASSET,
+  IMPORT_ASSETS,
+  IMPORT_MARKETS,
+  IMPORT_VERIFY_DELAY_MS,
+  MAX_IMPORT_STOCKS,
+  type ImportAssetId,
+  type ImportMarketId,
+} from './importTables.ts'
+import { limitImportText, parseImportText, type ImportParseResult } from './parseImportText.ts'
+import { verifyImportStocks, type ImportVerification } from './verifyImportStocks.ts'
+import './WatchlistImportDialog.css'
+
+const LISTED = { importable: 12, refused: 6 }
+
+interface WatchlistImportDialogProps {
+  onClose: () => void
+  /** The dialog shows a rejection's message, and stays open. */
+  onImport: (stocks: StockInfo[]) => Promise<void>
+}
+
+export function WatchlistImportDialog({ onClose, onImport }: WatchlistImportDialogProps) {
+  const { t } = useI18n()
+  const [marketId, setMarketId] = useState<ImportMarketId>('cn')
+  const [assetId, setAssetId] = useState<ImportAssetId>('stock')
+  const [text, setText] = useState('')
+  const [isImporting, setImporting] = useState(false)
+  const [error, setError] = useState('')
+  const parsed = useMemo(() => parseImportText(text, marketId, assetId), [text, marketId, assetId])
+  const verification = useVerification(parsed.stocks)
+  const { importable, isVerifying } = verification
+  const toOption = ({ id, labelKey }: { id: string; labelKey: string }) => ({ value: id, label: t(labelKey) })
+
+  function chooseMarket(id: ImportMarketId): void {
+    setMarketId(id)
+    setAssetId(DEFAULT_IMPORT_ASSET[id])
+  }
+
+  async function runImport(): Promise<void> {
+    setError('')
+    setImporting(true)
+    try {
+      await onImport(importable)
+      onClose()
+    } catch (failure) {
+      setError(messageOf(failure) || t('panelExtras.batchImport.importFailed'))
+    } finally {
+      setImporting(false)
+    }
+  }
+
+  return (
+    <Dialog open onOpenChange={() => isImporting || onClose()}>
+      <DialogPortal>
+        <DialogContent size="md">
+          <DialogHeader>
+            <DialogTitle>{t('panelExtras.batchImport.title')}</DialogTitle>
+            <IconButton
+              size="sm"
+              className="ks-dialog__close"
+              icon={<CloseIcon size="sm" />}
+              aria-label={t('panelExtras.batchImport.closeAria')}
+              disabled={isImporting}
+              onClick={onClose}
+            />
+          </DialogHeader>
+          <DialogDescription>{t('panelExtras.batchImport.subtitle')}</DialogDescription>
+          <DialogBody className="watchlist-import">
+            <div className="watchlist-import__choices">
+              <label>
+                {t('panelExtras.batchImport.market')}
+                <Select
+                  fullWidth
+                  aria-label={t('panelExtras.batchImport.selectMarket')}
+                  options={IMPORT_MARKETS.map(toOption)}
+                  value={marketId}
+                  onChange={(event) => chooseMarket(event.target.value as ImportMarketId)}
+                />
+              </label>
+              <label>
+                {t('panelExtras.batchImport.asset')}
+                <Select
+                  fullWidth
+                  aria-label={t('panelExtras.batchImport.selectAsset')}
+                  options={IMPORT_ASSETS[marketId].map(toOption)}
+                  value={assetId}
+                  onChange={(event) => setAssetId(event.target.value as ImportAssetId)}
+                />
+                {t(IMPORT_ASSETS[marketId].find(({ id }) => id === assetId)!.hintKey)}
+              </label>
+            </div>
+            <Textarea
+              fullWidth
+              autoFocus
+              rows={6}
+              spellCheck={false}
+              label={t('panelExtras.batchImport.codeLabel')}
+              hint={t('panelExtras.batchImport.fullCodeHint')}
+              placeholder={`${t(IMPORT_MARKETS.find(({ id }) => id === marketId)!.hintKey)}\n${t('panelExtras.batchImport.textareaPlaceholder')}`}
+              value={text}
+              onChange={(event) => setText(limitImportText(event.target.value))}
+            />
+            <ImportPreview parsed={parsed} {...verification} />
+            {error && (
+              <p className="watchlist-import__error" role="alert">
+                {error}
+              </p>
+            )}
+          </DialogBody>
+          <DialogFooter>
+            <Button variant="secondary" disabled={isImporting} onClick={onClose}>
+              {t('panelExtras.batchImport.cancel')}
+            </Button>
+            <Button
+              variant="primary"
+              disabled={importable.length === 0 || isVerifying || isImporting}
+              onClick={() => void runImport()}
+            >
+              {t(
+                isVerifying
+                  ? 'panelExtras.batchImport.matching'
+                  : isImporting
+                    ? 'panelExtras.batchImport.importing'
+                    : 'panelExtras.batchImport.importOneClick',
+              )}
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </DialogPortal>
+    </Dialog>
+  )
+}
+
+function ImportPreview({
+  parsed,
+  importable,
+  refused,
+  isVerifying,
+}: { parsed: ImportParseResult } & ReturnType<typeof useVerification>) {
+  const { t, locale } = useI18n()
+  const { stocks, invalidTokens, totalTokens } = parsed
+  const countOf = (reason: ImportVerification['reason']) => refused.filter((result) => result.reason === reason).length
+  const isCut = stocks.length === MAX_IMPORT_STOCKS && totalTokens > MAX_IMPORT_STOCKS
+  const counted: [key: string, count: number][] = [
+    ['panelExtras.batchImport.notInCatalog', countOf('not-found')],
+    ['panelExtras.batchImport.catalogUnavailable', countOf('catalog-unavailable')],
+    ['panelExtras.batchImport.onlyFirst', isCut ? MAX_IMPORT_STOCKS : 0],
+    ['panelExtras.batchImport.unrecognizedCount', invalidTokens.length],
+  ]
+  const remarks = counted.filter(([, count]) => count > 0).map(([key, count]) => t(key, { count }))
+  if (isVerifying) remarks.push(t('panelExtras.batchImport.validating'))
+
+  return (
+    <div className="watchlist-import__preview">
+      <p role="status">
+        {t('panelExtras.batchImport.recognizedPrefix')}
+        <strong>{importable.length}</strong>
+        {[t('panelExtras.batchImport.recognizedSuffix'), ...remarks].join(' · ')}
+      </p>
+      {importable.length > 0 && (
+        <p>
+          {listFirst(
+            importable.map((stock) => localizedNameOf(stock, locale)),
+            LISTED.importable,
+          )}
+        </p>
+      )}
+      {refused.length > 0 && (
+        <p data-refused>
+          {t('panelExtras.batchImport.notImportable')}
+          {listFirst(
+            refused.map(({ stock }) => toQualifiedCode(stock)),
+            LISTED.refused,
+          )}
+        </p>
+      )}
+      {invalidTokens.length > 0 && (
+        <p data-refused>
+          {t('panelExtras.batchImport.unrecognized')}
+          {listFirst(invalidTokens, LISTED.refused)}
+        </p>
+      )}
+    </div>
+  )
+}
+
+/** Until the catalogue has answered for this very list, every parsed instrument counts as importable. */
+function useVerification(stocks: StockInfo[]) {
+  const [answer, setAnswer] = useState<{ stocks: StockInfo[]; results: ImportVerification[] }>()
+  useEffect(() => {
+    if (stocks.length === 0) return
+    const run = new AbortController()
+    const pause = setTimeout(() => {
+      void verifyImportStocks(stocks, run.signal).then(
+        (results) => run.signal.aborted || setAnswer({ stocks, results }),
+      )
+    }, IMPORT_VERIFY_DELAY_MS)
+    return () => {
+      clearTimeout(pause)
+      run.abort()
+    }
+  }, [stocks])
+
+  if (answer?.stocks !== stocks) return { importable: stocks, refused: [], isVerifying: stocks.length > 0 }
+  // Two spellings, such as BTC and BTC/USDT, may turn out to be one instrument.
+  const verified = new Map(
+    answer.results.filter((result) => result.verified).map(({ stock }) => [toQualifiedCode(stock), stock]),
+  )
+  return {
+    importable: [...verified.values()],
+    refused: answer.results.filter((result) => !result.verified),
+    isVerifying: false,
+  }
+}
+
+function listFirst(texts: string[], count: number): string {
+  return texts.slice(0, count).join(', ') + (texts.length > count ? ' …' : '')
+}

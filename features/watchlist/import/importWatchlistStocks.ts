@@ -1,0 +1,26 @@
+import { t } from '#app/i18n/i18n.ts'
+import { notify } from '#app/kit/toast/notify.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+
+const COUNT_TEXTS = [
+  ['success', 'rightPanel.watchlist.importSuccess'],
+  ['duplicate', 'rightPanel.watchlist.importDuplicate'],
+  ['grouped', 'rightPanel.watchlist.importGrouped'],
+  ['noData', 'rightPanel.watchlist.importNoData'],
+  ['failed', 'rightPanel.watchlist.importFailed'],
+] as const
+
+/** Adds to the active group and tells the outcome in one toast. It rejects when there were failures and nothing else. */
+export async function importWatchlistStocks(stocks: readonly StockInfo[]): Promise<void> {
+  const { watchlistGroups, watchlistActiveGroup, addManyToWatchlist } = useAppStore.getState()
+  const result = await addManyToWatchlist(stocks, watchlistGroups.find(({ id }) => id === watchlistActiveGroup)?.id)
+  const parts = COUNT_TEXTS.filter(([name]) => result[name] > 0).map(([name, key]) => t(key, { count: result[name] }))
+  const message = parts.join(t('residualUi.list.separator'))
+  const hasChanged = result.success + result.grouped > 0
+
+  if (result.failed > 0 && !hasChanged) throw new Error(t('residualUi.watchlist.batchImportFailed', { message }))
+  if (result.failed > 0) notify.warning(message)
+  else if (hasChanged) notify.success(parts.join('，'))
+  else notify.info(parts.join('，') || t('toolbar.watchlist.nothingToImport'))
+}

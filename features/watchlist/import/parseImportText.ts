@@ -1,0 +1,99 @@
+import { toTsFuturesCode } from '#market-data/reference/toTsCode.ts'
+import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
+import {
+  IMPORT_MARKET_ALIASES,
+  MAX_IMPORT_STOCKS,
+  MAX_IMPORT_TEXT_LENGTH,
+  type ImportAssetId,
+  type ImportMarketId,
+} from './importTables.ts'
+import { US_STOCK_NAMES } from './usStockNames.ts'
+
+/** White space, commas and semicolons, full-width ones too, and the quotes that a spreadsheet puts around a cell. */
+const SEPARATORS = /[\s,;，；、"']+/
+const GLUED_PREFIX = /^(?:(SH|SZ|BJ|CSI)(\d{6})|(HK)(\d{1,5}))$/
+const CODE = /^[A-Z\d][A-Z\d./_&]{0,23}$/
+const BARE_CODE = /^[A-Z\d]+$/
+
+/** The markets of each tab. A code without a market has the first, or on the mainland the one that its digits tell. */
+const MARKETS_OF_TAB: Record<ImportMarketId, (string | undefined)[]> = {
+  cn: [undefined, 'SH', 'SZ', 'BJ', 'CSI'],
+  hk: ['HK'],
+  us: ['US'],
+  futures: ['FUTURES'],
+  global: ['FX'],
+}
+const USUAL_ASSETS: Partial<Record<string, ImportAssetId>> = { FUTURES: 'futures', FX: 'forex' }
+const QUOTE_CURRENCIES: Partial<Record<string, string>> = { crypto: 'USDC', commodity: 'USD' }
+
+const TICKERS_BY_NAME = new Map(
+  Object.entries(US_STOCK_NAMES)
+    .toReversed()
+    .flatMap(([ticker, names]) => names.map((name) => [name.toUpperCase(), ticker] as const)),
+)
+
+export interface ImportParseResult {
+  /** In the order of their first appearance. Their `aliases` are further spellings for the catalogue to try. */
+  stocks: StockInfo[]
+  invalidTokens: string[]
+  totalTokens: number
+}
+
+export function parseImportText(text: string, marketId: ImportMarketId, assetId: ImportAssetId): ImportParseResult {
+  const tokens = text.split(SEPARATORS).filter(Boolean)
+  const stocks = new Map<string, StockInfo>()
+  const invalidTokens: string[] = []
+  for (const token of tokens) {
+    if (stocks.size === MAX_IMPORT_STOCKS) break
+    const stock = parseToken(token.normalize('NFKC').toUpperCase(), marketId, assetId)
+    if (!stock) invalidTokens.push(token)
+    else if (!stocks.has(toQualifiedCode(stock))) stocks.set(toQualifiedCode(stock), stock)
+  }
+  return { stocks: [...stocks.values()], invalidTokens, totalTokens: tokens.length }
+}
+
+/** A code that the limit would cut goes whole, since its first half may be another instrument's code. */
+export function limitImportText(text: string): string {
+  if (text.length <= MAX_IMPORT_TEXT_LENGTH) return text
+  const head = text.slice(0, MAX_IMPORT_TEXT_LENGTH + 1)
+  return head.slice(0, Math.max(0, head.length - head.split(SEPARATORS).at(-1)!.length - 1))
+}
+
+export function normalizeImportCode(given: string, market: string | undefined, assetType: string): string {
+  const code = given.trim().toUpperCase().replaceAll('-', '/')
+  if (market === 'HK' && /^\d{1,5}$/.test(code)) return code.padStart(5, '0')
+  if (market !== 'FX' || !BARE_CODE.test(code)) return code
+  if (assetType === 'forex') return code.replace(/^([A-Z]{3})([A-Z]{3})$/, '$1/$2')
+  return QUOTE_CURRENCIES[assetType] ? `${code}/${QUOTE_CURRENCIES[assetType]}` : code
+}
+
+function parseToken(token: string, marketId: ImportMarketId, assetId: ImportAssetId): StockInfo | null {
+  const ownMarkets = MARKETS_OF_TAB[marketId]
+  const { code: written, market = ownMarkets[0] } = splitMarket(token)
+  const type = ownMarkets.includes(market) ? assetId : (USUAL_ASSETS[market ?? ''] ?? 'stock')
+  const code = normalizeImportCode(spell(written, market), market, type)
+  if (!CODE.test(code)) return null
+  // A code without a quote currency may be listed against another one, or under that very code.
+  const isBare = market === 'FX' && type !== 'forex' && BARE_CODE.test(written)
+  const aliases = isBare ? [...(type === 'crypto' ? [`${written}/USDT`] : []), written] : []
+  const stock = normalizeStockInfo({ code, market, type, aliases }, { codeStyle: 'preserve' })
+  // A word among mainland codes, such as a column's title, would pass for a US ticker.
+  return stock && (market || ownMarkets.includes(stock.market)) ? stock : null
+}
+
+/** Reads SH600519, HK:700, SZ.000001 and 600519.SH. */
+function splitMarket(token: string): { code: string; market?: string } {
+  const glued = GLUED_PREFIX.exec(token)?.slice(1).filter(Boolean)
+  const [first = '', second = ''] = glued ?? /^(.+)[.:](.+)$/.exec(token)?.slice(1) ?? []
+  if (IMPORT_MARKET_ALIASES.has(second)) return { code: first, market: IMPORT_MARKET_ALIASES.get(second) }
+  return IMPORT_MARKET_ALIASES.has(first) ? { code: second, market: IMPORT_MARKET_ALIASES.get(first) } : { code: token }
+}
+
+/** A futures product stands for its main contract, and a well-known US company's name for its ticker. */
+function spell(code: string, market: string | undefined): string {
+  if (market === 'FUTURES') return productByCode.get(code)?.mainSymbol ?? toTsFuturesCode(code) ?? code
+  return (market === 'US' && TICKERS_BY_NAME.get(code)) || code
+}

@@ -1,0 +1,179 @@
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
+import { ChevronDown, ChevronRight, GripVertical } from 'lucide-react'
+import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties, type KeyboardEvent } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
+import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { PriceFlashes } from '#features/watchlist/quotes/PriceFlashes.ts'
+import { useQuoteClock } from '#features/watchlist/quotes/useWatchlistQuotes.ts'
+import type { WatchlistController } from '#features/watchlist/useWatchlistController.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { watchlistEntryKey, watchlistGroupIdsOf } from '#state/watchlist/watchlistItems.ts'
+import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
+import type { HeaderItem, StockItem } from './marketSections.ts'
+import { useSortable } from './useSortable.ts'
+import { WatchlistRow } from './WatchlistRow.tsx'
+import './WatchlistList.css'
+
+const HEIGHTS_PX = { desktop: { header: 24, stock: 28 }, phone: { header: 36, stock: 44 } }
+const OVERSCAN_ROWS = 4
+const QUOTE_CLOCK_MS = 30_000
+const STEPS: Partial<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
+
+interface WatchlistListProps {
+  controller: WatchlistController
+  currentSymbol: StockInfo | null
+  setCurrentSymbol: (stock: StockInfo) => void
+}
+
+/** The rows are one stop of Tab. Arrows move among them, and with Alt move the row; Enter opens and Delete removes it. */
+export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: WatchlistListProps) {
+  const { t } = useI18n()
+  const { flatItems, rows, quotesPending, setVisibleRows } = controller
+  const isPhone = usePhoneLayout()
+  const heights = HEIGHTS_PX[isPhone ? 'phone' : 'desktop']
+  const quoteClockMs = useQuoteClock(QUOTE_CLOCK_MS)
+  const [flashes] = useState(() => new PriceFlashes())
+  useEffect(() => {
+    if (!quotesPending) flashes.markInitialized()
+  }, [flashes, quotesPending])
+
+  const headers = flatItems.filter((item) => item.type === 'header')
+  const moveSection = (from: number, to: number) =>
+    headers[to] && controller.moveSection(headers[from]!.sectionKey, headers[to].sectionKey)
+  const sectionSort = useSortable({ items: headers, itemIdKey: 'key', onReorder: moveSection, canDrop: () => true })
+  const rowSort = useSortable({
+    items: rows,
+    itemIdKey: 'key',
+    onReorder: controller.handleReorderWatchlist,
+    canDrop: controller.canReorder,
+    // On a phone the long press that would begin a drag opens the menu.
+    disabled: controller.resonance.sortActive || isPhone,
+  })
+
+  const scrollRef = useRef<HTMLDivElement>(null)
+  const [focus, setFocus] = useState<{ key: string; isRequest: boolean }>()
+  const activeRow = rows.find(({ stock }) => isSameInstrument(stock, currentSymbol))
+  const entryRow = rows.find(({ key }) => key === focus?.key) ?? activeRow ?? rows[0]
+  useLayoutEffect(() => {
+    if (focus?.isRequest) scrollRef.current?.querySelector<HTMLElement>('.watchlist-row[tabindex="0"]')?.focus()
+  }, [focus])
+
+  // The keyboard's row and the dragged one must stay in the page however far it scrolls.
+  const heldIndexes = [entryRow, rows[rowSort.dragIndex]].flatMap((row) => (row ? flatItems.indexOf(row) : []))
+  const list = useVirtualizer({
+    count: flatItems.length,
+    getScrollElement: () => scrollRef.current,
+    getItemKey: (index) => flatItems[index]!.key,
+    estimateSize: (index) => heights[flatItems[index]!.type],
+    overscan: OVERSCAN_ROWS,
+    rangeExtractor: (range) => [...new Set([...defaultRangeExtractor(range), ...heldIndexes])].sort((a, b) => a - b),
+  })
+  const virtualItems = list.getVirtualItems()
+  const { startIndex = 0, endIndex = 0 } = list.range ?? {}
+  useEffect(() => {
+    if (!list.isScrolling) setVisibleRows(startIndex, endIndex)
+  }, [setVisibleRows, startIndex, endIndex, list.isScrolling])
+
+  function handleRowKey(event: KeyboardEvent, { index, key, stock }: StockItem): void {
+    const focusRow = (row: StockItem | undefined) => row && setFocus({ key: row.key, isRequest: true })
+    const next = nextNavIndex(index, rows.length, event.key, { loop: false })
+    if (next !== undefined && event.altKey) {
+      controller.handleReorderWatchlist(index, next)
+      focusRow(rows[index])
+    } else if (next !== undefined) focusRow(rows[next])
+    else if (event.key === 'Enter' || event.key === ' ') setCurrentSymbol(stock)
+    else if (event.key === 'Delete') {
+      focusRow(rows[index + 1] ?? rows[index - 1])
+      controller.handleRemoveStock(key)
+    } else return
+    // The chart has shortcuts on the same keys.
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  function renderRow(item: StockItem, style: CSSProperties) {
+    const { key, stock, index } = item
+    const [groupId] =
+      controller.activeGroup === ALL_GROUPS ? watchlistGroupIdsOf(controller.watchlistGroupAssign, stock) : []
+    return (
+      <WatchlistRow
+        key={key}
+        item={item}
+        style={style}
+        flashes={flashes}
+        quoteClockMs={quoteClockMs}
+        quotesPending={quotesPending}
+        isActive={item === activeRow}
+        isPinned={controller.pinnedStockKeys.includes(key)}
+        addedAtMs={controller.watchlistAddedAt[watchlistEntryKey(stock)]}
+        group={controller.watchlistGroups.find(({ id }) => id === groupId)}
+        resonance={controller.resonance.tags.get(key)}
+        tabIndex={item === entryRow ? 0 : -1}
+        aria-posinset={index + 1}
+        aria-setsize={rows.length}
+        data-dragging={index === rowSort.dragIndex || undefined}
+        {...rowSort.dragHandleProps(index)}
+        {...rowSort.dropTargetProps(index)}
+        onFocus={() => setFocus({ key, isRequest: false })}
+        onKeyDown={(event) => handleRowKey(event, item)}
+        onSelect={() => setCurrentSymbol(stock)}
+        onOpenMenu={(point) => controller.setWatchlistCtxMenu({ key, ...point })}
+        onRemoveStock={() => controller.handleRemoveStock(key)}
+      />
+    )
+  }
+
+  function renderHeader(item: HeaderItem, style: CSSProperties) {
+    const index = headers.indexOf(item)
+    const label = t(item.labelKey)
+    const isCollapsed = !!controller.collapsedSections[item.key]
+    return (
+      <div
+        key={item.key}
+        className="watchlist-section"
+        style={style}
+        role="listitem"
+        data-dragging={index === sectionSort.dragIndex || undefined}
+        {...sectionSort.dropTargetProps(index)}
+      >
+        <button type="button" aria-expanded={!isCollapsed} onClick={() => controller.toggleSection(item.key)}>
+          <span>{label}</span>
+          <Icon icon={isCollapsed ? ChevronRight : ChevronDown} size="sm" aria-hidden />
+          <span className="watchlist-section__count">{item.count}</span>
+        </button>
+        <span
+          className="watchlist-section__handle"
+          role="button"
+          tabIndex={0}
+          title={t('rightPanel.watchlist.dragMarketOrder')}
+          aria-label={t('rightPanel.watchlist.dragGroupOrder', { label })}
+          aria-keyshortcuts="ArrowUp ArrowDown"
+          {...sectionSort.dragHandleProps(index)}
+          onKeyDown={(event) => {
+            const step = STEPS[event.key]
+            if (!step) return
+            event.preventDefault()
+            event.stopPropagation()
+            moveSection(index, index + step)
+          }}
+        >
+          <Icon icon={GripVertical} size="sm" aria-hidden />
+        </span>
+      </div>
+    )
+  }
+
+  return (
+    <div ref={scrollRef} className="watchlist-list" data-phone={isPhone || undefined}>
+      <div role="list" aria-label={t('rightPanel.watchlist.title')} style={{ height: list.getTotalSize() }}>
+        {virtualItems.map(({ index, start, size }) => {
+          const [item, style] = [flatItems[index]!, { top: start, height: size }]
+          return item.type === 'header' ? renderHeader(item, style) : renderRow(item, style)
+        })}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,181 @@
+import { Clock, Lock, Pin, X } from 'lucide-react'
+import { useEffect, useRef, type ComponentProps, type PointerEvent } from 'react'
+import { MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
+import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatDate, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
+import type { PriceFlashes } from '#features/watchlist/quotes/PriceFlashes.ts'
+import { quoteStaleness } from '#features/watchlist/quotes/quoteStaleness.ts'
+import { useWatchlistRowQuote } from '#features/watchlist/quotes/rowQuotes.ts'
+import type { ResonanceTag } from '#features/watchlist/resonance/queryResonanceBatch.ts'
+import { ResonanceBadge } from '#features/watchlist/resonance/WatchlistResonanceBar.tsx'
+import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
+import type { Point } from '#packages/core/math/Point.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import type { WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import type { StockItem } from './marketSections.ts'
+
+const LONG_PRESS_MS = 500
+
+export interface QuoteCellsProps {
+  item: StockItem
+  flashes: PriceFlashes
+  quoteClockMs: number
+  /** The first poll is still under way. */
+  quotesPending: boolean
+}
+
+interface WatchlistRowProps extends QuoteCellsProps, Omit<ComponentProps<'div'>, 'onSelect'> {
+  isActive: boolean
+  isPinned: boolean
+  addedAtMs: number | undefined
+  group: WatchlistGroup | undefined
+  resonance: ResonanceTag | undefined
+  onSelect: () => void
+  onOpenMenu: (screenPoint: Point) => void
+  onRemoveStock: () => void
+}
+
+export function WatchlistRow({
+  item,
+  flashes,
+  quoteClockMs,
+  quotesPending,
+  isActive,
+  isPinned,
+  addedAtMs,
+  group,
+  resonance,
+  onSelect,
+  onOpenMenu,
+  onRemoveStock,
+  ...row
+}: WatchlistRowProps) {
+  const { t, locale } = useI18n()
+  const { stock } = item
+  const [name, code] = [localizedNameOf(stock, locale), toQualifiedCode(stock)]
+  const press = usePress(onSelect, onOpenMenu)
+  const added = addedAtMs && t('rightPanel.row.addedAt', { date: formatDate(addedAtMs) })
+
+  return (
+    <div {...row} {...press} className="watchlist-row" role="listitem" aria-current={isActive}>
+      {group && <span className="watchlist-row__group" style={{ background: group.color }} />}
+      <span className="watchlist-row__identity" title={[name, code, group?.name, added].filter(Boolean).join(' · ')}>
+        <span className="watchlist-row__name">
+          {isPinned && <Icon icon={Pin} size="sm" aria-label={t('rightPanel.row.pinned')} />}
+          {name}
+        </span>
+        {name !== code && <small>{code}</small>}
+      </span>
+      <IconButton
+        size="xs"
+        className="watchlist-row__remove"
+        tabIndex={-1}
+        icon={<Icon icon={X} size="sm" />}
+        aria-label={t('rightPanel.menu.remove')}
+        onClick={(event) => {
+          event.stopPropagation()
+          onRemoveStock()
+        }}
+      />
+      {resonance && <ResonanceBadge tag={resonance} />}
+      <QuoteCells item={item} flashes={flashes} quoteClockMs={quoteClockMs} quotesPending={quotesPending} />
+    </div>
+  )
+}
+
+/** The only part of the panel that a new price renders. */
+function QuoteCells({ item: { key, stock }, flashes, quoteClockMs, quotesPending }: QuoteCellsProps) {
+  const { t } = useI18n()
+  const quote = useWatchlistRowQuote(stock)
+  const priceHidden = useAppStore((state) => isReplayed(state, stock))
+  useEffect(() => () => flashes.forget(key), [flashes, key])
+
+  if (priceHidden || quote?.isPermissionDenied) {
+    const reason = t(priceHidden ? 'rightPanel.row.hiddenInReplay' : 'rightPanel.row.permissionDenied')
+    return (
+      <>
+        <span className="watchlist-row__price" data-muted>
+          {MISSING_NUMBER}
+        </span>
+        <span className="watchlist-row__change" title={reason}>
+          <Icon icon={Lock} size="sm" aria-label={reason} />
+        </span>
+      </>
+    )
+  }
+  const flash = flashes.getFlash(key, quote?.price)
+  const stale = quoteStaleness(stock, quote, quoteClockMs)
+  const staleText =
+    stale &&
+    (stale.asOfMs
+      ? t('rightPanel.row.staleAsOf', { time: formatShortDateTime(stale.asOfMs) })
+      : t('rightPanel.row.staleQuote'))
+  return (
+    <>
+      <span
+        className="watchlist-row__price"
+        title={staleText}
+        data-muted={!quote || !!stale || quote.isSuspended || undefined}
+      >
+        {flash.direction && (
+          <span key={flash.serial} className="watchlist-row__flash" data-direction={flash.direction} />
+        )}
+        {stale && <Icon icon={Clock} size="sm" aria-label={staleText} />}
+        {!quote && quotesPending ? (
+          <Skeleton width={44} height={8} decorative />
+        ) : (
+          formatInstrumentPrice(quote?.price, stock.market, stock.code)
+        )}
+      </span>
+      <span className="watchlist-row__change" data-sign={Math.sign(quote?.changePercent ?? 0)}>
+        {quote?.isSuspended ? <small>{t('rightPanel.row.suspended')}</small> : formatPercentLabel(quote?.changePercent)}
+      </span>
+    </>
+  )
+}
+
+/** Today's price would give away how the replay ends. */
+function isReplayed(
+  { replayMode, replayChartIndex, replaySnapshot, chartSessions }: AppState,
+  stock: StockInfo,
+): boolean {
+  if (!replayMode || replayChartIndex === null) return false
+  return isSameInstrument(replaySnapshot?.symbol ?? chartSessions[chartIdOf(replayChartIndex)]?.symbol, stock)
+}
+
+/** A click selects. A right click, the menu key or a long press opens the menu: not every phone turns that into a right click. */
+function usePress(onSelect: () => void, onOpenMenu: (screenPoint: Point) => void): ComponentProps<'div'> {
+  const press = useRef({ timer: new Timer(), hasOpenedMenu: false })
+  const cancel = () => press.current.timer.clear()
+  useEffect(() => cancel, [])
+  return {
+    onPointerDown({ pointerType, clientX: x, clientY: y }: PointerEvent) {
+      press.current.hasOpenedMenu = false
+      if (pointerType !== 'touch') return
+      press.current.timer.start(LONG_PRESS_MS, () => {
+        press.current.hasOpenedMenu = true
+        onOpenMenu({ x, y })
+      })
+    },
+    onPointerUp: cancel,
+    onPointerCancel: cancel,
+    // Lifting the finger would click whatever now lies under it, which is the sheet's backdrop.
+    onTouchEnd: (event) => press.current.hasOpenedMenu && event.preventDefault(),
+    onClick: onSelect,
+    onContextMenu(event) {
+      event.preventDefault()
+      onOpenMenu({ x: event.clientX, y: event.clientY })
+    },
+  }
+}

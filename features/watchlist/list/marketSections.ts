@@ -1,0 +1,124 @@
+// The flat list that the panel shows: the rows, under the headers of their markets.
+import {
+  catalogGroupFor,
+  globalSymbolGroup,
+  watchlistMarketGroup,
+  type WatchlistMarketGroup,
+} from '#market-data/quotes/watchlist/watchlistMarketGroup.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
+import { useStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
+import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
+
+const COLLAPSED_KEY = 'watchlistCollapsedSections'
+
+const DEFAULT_ORDER = [
+  'INDEX',
+  'A_STOCK',
+  'ETF',
+  'BOND',
+  'HK',
+  'US_STOCK',
+  'KR',
+  'JP',
+  'IN',
+  'TW',
+  'FUTURES',
+  'PRECIOUS_METALS',
+  'ENERGY',
+  'INTL_FUTURES',
+  'CRYPTO',
+  'FX',
+  'OTHER',
+] as const satisfies WatchlistMarketGroup[]
+
+export interface MarketSection {
+  key: WatchlistMarketGroup
+  stocks: readonly StockInfo[]
+}
+
+export interface HeaderItem {
+  type: 'header'
+  /** The key under which the section is collapsed. */
+  key: string
+  sectionKey: WatchlistMarketGroup
+  labelKey: string
+  count: number
+}
+
+export interface StockItem {
+  type: 'stock'
+  key: string
+  stock: StockInfo
+  /** Its place among the shown rows, headers not counted. */
+  index: number
+  /** Absent in a list without sections. */
+  sectionKey?: WatchlistMarketGroup
+}
+
+export type FlatItem = HeaderItem | StockItem
+
+/** The user's order, followed by the markets that it does not name. */
+export function completeSectionOrder(stored: readonly string[]): WatchlistMarketGroup[] {
+  return [...new Set([...stored.filter((key) => isOneOf(key, DEFAULT_ORDER)), ...DEFAULT_ORDER])]
+}
+
+export function buildSections(stocks: readonly StockInfo[], order: readonly WatchlistMarketGroup[]): MarketSection[] {
+  const byMarket = new Map(order.map((key) => [key, { key, stocks: [] as StockInfo[] }]))
+  for (const stock of stocks) byMarket.get(sectionKeyOf(stock))!.stocks.push(stock)
+  return [...byMarket.values()].filter((section) => section.stocks.length > 0)
+}
+
+export function flattenSections(
+  sections: readonly MarketSection[],
+  collapsed: Readonly<Record<string, unknown>>,
+): FlatItem[] {
+  let index = 0
+  return sections.flatMap(({ key: sectionKey, stocks }): FlatItem[] => {
+    const key = collapseKeyOf(sectionKey)
+    const header: HeaderItem = {
+      type: 'header',
+      key,
+      sectionKey,
+      labelKey: `rightPanel.markets.${sectionKey}`,
+      count: stocks.length,
+    }
+    return collapsed[key]
+      ? [header]
+      : [header, ...stocks.map((stock) => ({ ...toStockItem(stock, index++), sectionKey }))]
+  })
+}
+
+export function toStockItem(stock: StockInfo, index: number): StockItem {
+  return { type: 'stock', key: canonicalSymbolKey(stock), stock, index }
+}
+
+export function useSectionCollapse(sections: readonly MarketSection[], activeGroup: string) {
+  const collapsedSections = useStoredJson(COLLAPSED_KEY, fieldsOf)
+  const visibleSectionCollapseKeys = activeGroup === ALL_GROUPS ? sections.map(({ key }) => collapseKeyOf(key)) : []
+  const collapse = (keys: string[], isCollapsed: boolean) =>
+    writeStoredJson(COLLAPSED_KEY, {
+      ...collapsedSections,
+      ...Object.fromEntries(keys.map((key) => [key, isCollapsed])),
+    })
+  return {
+    collapsedSections,
+    visibleSectionCollapseKeys,
+    allSectionsCollapsed:
+      visibleSectionCollapseKeys.length > 0 && visibleSectionCollapseKeys.every((key) => collapsedSections[key]),
+    toggleSection: (key: string) => collapse([key], !collapsedSections[key]),
+    setAllSectionsCollapsed: (isCollapsed: boolean) => collapse(visibleSectionCollapseKeys, isCollapsed),
+  }
+}
+
+function collapseKeyOf(sectionKey: string): string {
+  return `${ALL_GROUPS}:${sectionKey}`
+}
+
+/** A global instrument that the catalogue has not described yet is placed by its symbol. */
+function sectionKeyOf({ code, market, type, sessionProfile, category, marketGroup }: StockInfo): WatchlistMarketGroup {
+  const group = catalogGroupFor(category) ? category : marketGroup
+  const bySymbol = market === 'FX' && type !== 'index' && !catalogGroupFor(group) && globalSymbolGroup(code, type)
+  return bySymbol || watchlistMarketGroup(market, type, sessionProfile, group)
+}

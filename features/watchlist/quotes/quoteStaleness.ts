@@ -1,0 +1,33 @@
+import type { WatchlistQuote } from '#market-data/quotes/watchlist/WatchlistQuote.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { getMarketSessionStatus } from '#packages/core/markets/sessions/getMarketSessionStatus.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+
+const MARKETS_JUDGED_BY_DAY = ['SH', 'SZ', 'BJ', 'CSI', 'HK', 'US', 'KR', 'JP', 'IN', 'TW']
+/** The clock that judges ticks slowly, and the service's may be ahead of it. */
+const FUTURE_TOLERANCE_MS = 120_000
+
+type JudgedQuote = Pick<WatchlistQuote, 'eventTime' | 'source' | 'isSuspended' | 'isPermissionDenied'>
+
+/** Returns nothing for a quote that is as fresh as its market allows. */
+export function quoteStaleness(
+  stock: StockInfo,
+  quote: JudgedQuote | null,
+  nowMs = Date.now(),
+): { asOfMs: number | null } | undefined {
+  if (!quote || quote.isSuspended || quote.isPermissionDenied) return undefined
+  const { eventTime = 0 } = quote
+  const asOfMs = eventTime > 0 && eventTime <= nowMs + FUTURE_TOLERANCE_MS ? eventTime : null
+  if (asOfMs && MARKETS_JUDGED_BY_DAY.includes(stock.market) && isOfEarlierDay(stock, asOfMs, nowMs)) return { asOfMs }
+  return quote.source === 'history_fallback' && getMarketSessionStatus(stock, nowMs).open ? { asOfMs } : undefined
+}
+
+/** The current day is the last trading day that has opened, so Friday's close is not stale on Sunday. */
+function isOfEarlierDay(stock: StockInfo, timeMs: number, nowMs: number): boolean {
+  const schedule = tradingScheduleOf(stock)
+  const { timezone } = schedule.profile
+  const today = zonedDay(nowMs, timezone)
+  const hasOpened = (schedule.windowsOf(today)[0]?.startMs ?? Infinity) <= nowMs
+  return zonedDay(timeMs, timezone) < (hasOpened ? today : schedule.previousTradingDay(today))
+}

@@ -1,0 +1,3 @@
+export default {
+  batchImportFailed: 'Nothing was imported: {message}',
+}

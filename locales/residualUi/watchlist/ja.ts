@@ -1,0 +1,3 @@
+export default {
+  batchImportFailed: '追加できませんでした：{message}',
+}

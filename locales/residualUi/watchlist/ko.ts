@@ -1,0 +1,3 @@
+export default {
+  batchImportFailed: '추가된 종목이 없습니다: {message}',
+}

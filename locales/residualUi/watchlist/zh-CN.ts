@@ -1,0 +1,3 @@
+export default {
+  batchImportFailed: '未导入任何标的：{message}',
+}

@@ -1,0 +1,3 @@
+export default {
+  batchImportFailed: '未匯入任何標的：{message}',
+}

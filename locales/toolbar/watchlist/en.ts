@@ -1,0 +1,3 @@
+export default {
+  nothingToImport: 'There was nothing to import',
+}

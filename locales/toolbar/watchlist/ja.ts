@@ -1,0 +1,3 @@
+export default {
+  nothingToImport: '追加する銘柄はありませんでした',
+}

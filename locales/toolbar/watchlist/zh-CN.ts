@@ -1,0 +1,3 @@
+export default {
+  nothingToImport: '没有需要导入的标的',
+}

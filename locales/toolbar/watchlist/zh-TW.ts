@@ -1,0 +1,3 @@
+export default {
+  nothingToImport: '沒有需要匯入的標的',
+}
