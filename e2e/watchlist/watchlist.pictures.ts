@@ -44,6 +44,7 @@ test.each([
   await page.locator('.ks-dialog__footer button:enabled').nth(1).waitFor()
   await shoot('import')
   await page.locator('.ks-dialog__footer button').nth(1).click()
+  await page.locator('.watchlist-import').waitFor({ state: 'detached' })
   await addGroups(page)
   await rowOf(page, '600526.SH').locator('[data-sign]:not([data-sign="0"])').waitFor()
   await shoot('panel')

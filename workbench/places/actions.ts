@@ -1,5 +1,6 @@
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { openShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
+import { watchCurrentInstrument } from '#features/watchlist/addToWatchlist.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -25,7 +26,12 @@ const SHENZHEN_INDEX: StockInfo = { code: '399001', name: '深证成指', market
 /** What other screens, links and keys can ask of the workbench. */
 export const ACTIONS: readonly ActionRow[] = [
   { event: 'open-stock-picker', run: () => useAppStore.getState().openStockPicker('select') },
-  { event: 'add-watchlist', run: () => eventBus.emit('switch-right-panel-tab', { tab: 'watchlist' }) },
+  {
+    event: 'add-watchlist',
+    shortcutId: 'OPEN_WATCHLIST_F6',
+    run: () => eventBus.emit('switch-right-panel-tab', { tab: 'watchlist' }),
+  },
+  { shortcutId: 'WATCHLIST_ADD_CURRENT', run: watchCurrentInstrument },
   { event: 'shortcut-help:open', shortcutId: 'SHOW_SHORTCUTS', run: openShortcuts },
   { shortcutId: 'QUICK_SH_INDEX', run: () => void selectChartSymbol(SHANGHAI_INDEX) },
   { shortcutId: 'QUICK_SZ_INDEX', run: () => void selectChartSymbol(SHENZHEN_INDEX) },

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { useStableValue } from '#app/kit/useStableValue.ts'
+import { quoteStaleness } from '#features/watchlist/quotes/quoteStaleness.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import { pickQuoteForSecurity } from '#market-data/quotes/reads/AggregatedQuote.ts'
 import { toSecurity } from '#market-data/quotes/reads/Security.ts'
@@ -42,9 +43,12 @@ export function useBoardMemberQuotes(
       isPolling = true
       try {
         const { quotes } = await marketDataApi.fetchQuotes({ securities, signal: run.signal })
-        const fresh = members.flatMap(({ tsCode }, index) => {
+        const fresh = members.flatMap(({ tsCode, stock }, index) => {
           const quote = pickQuoteForSecurity(quotes, securities[index]!)
-          return quote ? [[tsCode, { close: quote.price, pctChg: quote.changePercent }] as const] : []
+          if (!quote) return []
+          // A suspended member still has its last price, but that day's change is not today's.
+          const isOld = quoteStaleness(stock, { eventTime: quote.time, source: 'http', isSuspended: false })
+          return [[tsCode, { close: quote.price, pctChg: isOld ? null : quote.changePercent }] as const]
         })
         if (run.signal.aborted) return
         setState((before) => {

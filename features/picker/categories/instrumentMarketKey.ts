@@ -62,13 +62,18 @@ export function isCnFundSnapshotEligible(instrument: Classified): boolean {
   return has('etf fund', type) && has('CN SH SZ SSE SZSE', market) && LISTED_CODE.test(code)
 }
 
+export function isMainlandIndex(instrument: Classified): boolean {
+  const { code, market, type, suffix } = factsOf(instrument)
+  return has('SH SZ BJ SSE SZSE BSE CN CSI', market || suffix) && isCnIndexInstrument(market || suffix, code, type)
+}
+
 export function instrumentMarketKey(instrument: Classified | null | undefined): string | undefined {
   if (!instrument) return undefined
   if (isProviderBound(instrument)) return resolveMarketDataSource(instrument)
   const facts = factsOf(instrument)
-  const { code, market, type } = facts
+  const { code, market } = facts
   if (resolveMarketDataSource({ code }) === 'hyperliquid') return 'hyperliquid'
-  if (isCnIndexInstrument(market, code, type)) return 'cn-index'
+  if (isMainlandIndex(instrument)) return 'cn-index'
   const rule = MARKET_RULES.find((candidate) => matches(candidate, facts))
   if (rule || !has('FX CRYPTO CRYPTOCURRENCY', market) || !code.includes('/')) return rule?.key
   return code.endsWith('/USDC') ? 'hyperliquid' : 'crypto'

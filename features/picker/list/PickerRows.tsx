@@ -2,6 +2,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { Star } from 'lucide-react'
 import { useEffect, useRef, type ComponentProps, type CSSProperties, type KeyboardEvent } from 'react'
+import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
@@ -10,11 +11,11 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { isMainlandIndex } from '#features/picker/categories/instrumentMarketKey.ts'
 import { displayCodeOf, venueTextOf, type PickerInstrument } from '#features/picker/PickerInstrument.ts'
 import { formatPickerPrice } from '#features/picker/select/formatPickerPrice.ts'
 import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import { isCnIndexInstrument } from '#packages/core/markets/codes/mainlandInstruments.ts'
 import type { PickerStar } from './usePickerWatchlistStar.tsx'
 import './PickerRows.css'
 
@@ -208,10 +209,10 @@ function GlobalFacts({
   const { t } = useI18n()
   const facts = joinFacts(
     quote && formatPickerPrice(quote.last, item),
-    quote && formatPercentLabel(quote.changePct),
+    quote && withRealMinus(formatPercentLabel(quote.changePct)),
     quote?.delay && t('marketIntel.boards.delayed'),
     showKind && item.productKindLabel,
-    isCnIndexInstrument(item.market, item.code, item.type) && t('chartUi.picker.noOrderBook'),
+    isMainlandIndex(item) && t('chartUi.picker.noOrderBook'),
   )
   return facts && <small>{facts}</small>
 }

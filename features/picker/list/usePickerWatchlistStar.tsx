@@ -1,5 +1,6 @@
 import { useCallback, useState, type MouseEvent } from 'react'
-import { toastWatchlistAddResult, usePickerSelect } from '#features/picker/select/usePickerSelect.ts'
+import { usePickerSelect } from '#features/picker/select/usePickerSelect.ts'
+import { toastWatchlistAddResult } from '#features/watchlist/addToWatchlist.ts'
 import { ownGroupsOf } from '#features/watchlist/groups/groupNames.ts'
 import { WatchlistGroupMenu } from '#features/watchlist/groups/WatchlistGroupMenu.tsx'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'

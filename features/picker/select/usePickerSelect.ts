@@ -1,14 +1,15 @@
 // What happens when the user picks or stars an instrument, in any list of the workspace.
 import { createContext, use, useMemo, type SyntheticEvent } from 'react'
-import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import {
   isInstrumentUnsupported,
   warnUnsupportedInstrument,
 } from '#market-data/instruments/sources/isInstrumentUnsupported.ts'
+import { activeGroupIdOf, toastWatchlistAddResult } from '#features/watchlist/addToWatchlist.ts'
+import { describeUnsupportedData } from '#market-data/facade/MarketDataError.ts'
+import { resolveMarketDataSource } from '#market-data/instruments/sources/resolveMarketDataSource.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import type { WatchlistAddResult } from '#state/watchlist/actions/addItems.ts'
 import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
@@ -40,6 +41,13 @@ export function usePickerSelect({ chartIndex, closeOnSelect }: PickerSelectOptio
 
 export function toastWatchlistAddResult(result: WatchlistAddResult, { name }: StockInfo): void {
   if (result === 'duplicate') notify.info(t('platformUi.toast.watchlistDuplicate', { name }), { priority: 'ambient' })
+export function isInstrumentUnsupported(stock: StockInfo): boolean {
+  const { instrumentId, market, code, type, availabilityStatus } = stock
+  return resolveMarketDataSource({ instrumentId, market, code, type, availabilityStatus }) === 'unsupported'
+}
+
+export function warnUnsupportedInstrument(stock: StockInfo): void {
+  notify.warning(describeUnsupportedData(stock))
 }
 
 function canUseStock(stock: StockInfo): boolean {
@@ -50,11 +58,8 @@ function canUseStock(stock: StockInfo): boolean {
 
 function openPick(stock: StockInfo, { chartIndex, closeOnSelect }: PickerSelectOptions): void {
   const workspace = useAppStore.getState()
-  const { stockPickerMode: mode, watchlistGroups, watchlistActiveGroup } = workspace
-  if (mode === 'watchlist') {
-    const group = watchlistGroups.find(({ id }) => id === watchlistActiveGroup)
-    toastWatchlistAddResult(workspace.addToWatchlist(stock, group?.id), stock)
-  }
+  const mode = workspace.stockPickerMode
+  if (mode === 'watchlist') toastWatchlistAddResult(workspace.addToWatchlist(stock, activeGroupIdOf(workspace)), stock)
   const target = mode === 'chart-override' ? (chartIndex ?? workspace.stockPickerChartIndex) : null
   void selectChartSymbol(stock, { chartIndex: target ?? 0 })
   if (closeOnSelect || target !== null) workspace.closeStockPicker()

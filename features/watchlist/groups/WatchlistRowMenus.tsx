@@ -7,7 +7,6 @@ import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import type { RowMenuState, WatchlistController } from '#features/watchlist/useWatchlistController.ts'
-import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { watchlistGroupIdsOf } from '#state/watchlist/watchlistItems.ts'
@@ -30,7 +29,7 @@ function RowMenus({
   menu: RowMenuState
   stock: StockInfo
 }) {
-  const { t, locale } = useI18n()
+  const { t } = useI18n()
   const anchorRef = useRef<HTMLSpanElement>(null)
   const [showGroupMenu, setShowGroupMenu] = useState(false)
   const [zoom] = useState(readZoomFactor)
@@ -66,7 +65,7 @@ function RowMenus({
           ))}
         </MenuOrSheet>
       ) : (
-        <MenuOrSheet key="row" {...surface} label={localizedNameOf(stock, locale) || key}>
+        <MenuOrSheet key="row" {...surface} label={stock.name || key}>
           <MenuItem
             icon={<Icon icon={isPinned ? PinOff : Pin} />}
             label={t(isPinned ? 'rightPanel.menu.unpin' : 'rightPanel.menu.pin')}

@@ -1,4 +1,6 @@
 import { useEffect, useState } from 'react'
+import { shallow } from 'zustand/shallow'
+import { quoteStaleness } from '#features/watchlist/quotes/quoteStaleness.ts'
 import {
   fillMissingQuotes,
   hasMixedQuoteSources,
@@ -6,10 +8,10 @@ import {
   watchlistRowQuoteStore,
   type QuoteFigures,
 } from '#features/watchlist/quotes/rowQuotes.ts'
+import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
-import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
-import { shallow } from 'zustand/shallow'
 
 /** Counting at every tick would read all rows for each one that changed, and make a filtered list restless. */
 const SAMPLE_INTERVAL_MS = 2000
@@ -34,6 +36,11 @@ export function useBreadth(stocks: readonly StockInfo[], enabled: boolean): Brea
     let shown: Breadth | undefined
     function sample(): void {
       const quotes = readRowQuotes(stocks)
+      for (const stock of stocks) {
+        const key = canonicalSymbolKey(stock)
+        // The change of a stale quote is that of another day.
+        if (quotes[key] && quoteStaleness(stock, quotes[key])) quotes[key] = { ...quotes[key], changePercent: null }
+      }
       // A row keeps its side through an outage, or a filtered list would empty itself.
       figures = fillMissingQuotes(quotes, stocks, figures)
       const next = { sides: sidesOf(figures), hasHistoryFallbackQuotes: hasMixedQuoteSources(quotes) }

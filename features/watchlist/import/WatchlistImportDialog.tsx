@@ -8,7 +8,6 @@ import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
-import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -151,7 +150,7 @@ function ImportPreview({
   refused,
   isVerifying,
 }: { parsed: ImportParseResult } & ReturnType<typeof useVerification>) {
-  const { t, locale } = useI18n()
+  const { t } = useI18n()
   const { stocks, invalidTokens, totalTokens } = parsed
   const countOf = (reason: ImportVerification['reason']) => refused.filter((result) => result.reason === reason).length
   const isCut = stocks.length === MAX_IMPORT_STOCKS && totalTokens > MAX_IMPORT_STOCKS
@@ -174,7 +173,7 @@ function ImportPreview({
       {importable.length > 0 && (
         <p>
           {listFirst(
-            importable.map((stock) => localizedNameOf(stock, locale)),
+            importable.map((stock) => stock.name),
             LISTED.importable,
           )}
         </p>

@@ -1,5 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
+import { activeGroupIdOf } from '#features/watchlist/addToWatchlist.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
@@ -13,8 +14,8 @@ const COUNT_TEXTS = [
 
 /** Adds to the active group and tells the outcome in one toast. It rejects when there were failures and nothing else. */
 export async function importWatchlistStocks(stocks: readonly StockInfo[]): Promise<void> {
-  const { watchlistGroups, watchlistActiveGroup, addManyToWatchlist } = useAppStore.getState()
-  const result = await addManyToWatchlist(stocks, watchlistGroups.find(({ id }) => id === watchlistActiveGroup)?.id)
+  const workspace = useAppStore.getState()
+  const result = await workspace.addManyToWatchlist(stocks, activeGroupIdOf(workspace))
   const parts = COUNT_TEXTS.filter(([name]) => result[name] > 0).map(([name, key]) => t(key, { count: result[name] }))
   const message = parts.join(t('residualUi.list.separator'))
   const hasChanged = result.success + result.grouped > 0

@@ -26,6 +26,12 @@ const MARKETS_OF_TAB: Record<ImportMarketId, (string | undefined)[]> = {
   futures: ['FUTURES'],
   global: ['FX'],
 }
+const INDEX_MARKETS: [RegExp, string][] = [
+  [/^000\d{3}$/, 'SH'],
+  [/^399\d{3}$/, 'SZ'],
+  [/^899\d{3}$/, 'BJ'],
+  [/^(93|H\d)\d{4}$/, 'CSI'],
+]
 const USUAL_ASSETS: Partial<Record<string, ImportAssetId>> = { FUTURES: 'futures', FX: 'forex' }
 const QUOTE_CURRENCIES: Partial<Record<string, string>> = { crypto: 'USDC', commodity: 'USD' }
 
@@ -72,7 +78,8 @@ export function normalizeImportCode(given: string, market: string | undefined, a
 
 function parseToken(token: string, marketId: ImportMarketId, assetId: ImportAssetId): StockInfo | null {
   const ownMarkets = MARKETS_OF_TAB[marketId]
-  const { code: written, market = ownMarkets[0] } = splitMarket(token)
+  const { code: written, market = marketId === 'cn' && assetId === 'index' ? indexMarketOf(token) : ownMarkets[0] } =
+    splitMarket(token)
   const type = ownMarkets.includes(market) ? assetId : (USUAL_ASSETS[market ?? ''] ?? 'stock')
   const code = normalizeImportCode(spell(written, market), market, type)
   if (!CODE.test(code)) return null
@@ -82,6 +89,11 @@ function parseToken(token: string, marketId: ImportMarketId, assetId: ImportAsse
   const stock = normalizeStockInfo({ code, market, type, aliases }, { codeStyle: 'preserve' })
   // A word among mainland codes, such as a column's title, would pass for a US ticker.
   return stock && (market || ownMarkets.includes(stock.market)) ? stock : null
+}
+
+/** The digits of an index would tell another market than its own: 000001 is also a stock of Shenzhen. */
+function indexMarketOf(code: string): string | undefined {
+  return INDEX_MARKETS.find(([pattern]) => pattern.test(code))?.[1]
 }
 
 /** Reads SH600519, HK:700, SZ.000001 and 600519.SH. */

@@ -10,6 +10,7 @@ import { useQuoteClock } from '#features/watchlist/quotes/useWatchlistQuotes.ts'
 import type { WatchlistController } from '#features/watchlist/useWatchlistController.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { useShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
 import { watchlistEntryKey, watchlistGroupIdsOf } from '#state/watchlist/watchlistItems.ts'
 import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
 import type { HeaderItem, StockItem } from './marketSections.ts'
@@ -76,6 +77,15 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
   useEffect(() => {
     if (!list.isScrolling) setVisibleRows(startIndex, endIndex)
   }, [setVisibleRows, startIndex, endIndex, list.isScrolling])
+
+  function openNeighbor(key: 'ArrowUp' | 'ArrowDown'): void {
+    const row = rows[nextNavIndex(activeRow?.index ?? -1, rows.length, key) ?? 0]
+    if (!row) return
+    setCurrentSymbol(row.stock)
+    list.scrollToIndex(flatItems.indexOf(row))
+  }
+  useShortcut('WATCHLIST_PREV', () => openNeighbor('ArrowUp'))
+  useShortcut('WATCHLIST_NEXT', () => openNeighbor('ArrowDown'))
 
   function handleRowKey(event: KeyboardEvent, { index, key, stock }: StockItem): void {
     const focusRow = (row: StockItem | undefined) => row && setFocus({ key: row.key, isRequest: true })

@@ -1,6 +1,6 @@
 import { Clock, Lock, Pin, X } from 'lucide-react'
 import { useEffect, useRef, type ComponentProps, type PointerEvent } from 'react'
-import { MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
+import { MISSING_NUMBER, withRealMinus } from '#app/i18n/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { formatDate, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
@@ -13,7 +13,6 @@ import { quoteStaleness } from '#features/watchlist/quotes/quoteStaleness.ts'
 import { useWatchlistRowQuote } from '#features/watchlist/quotes/rowQuotes.ts'
 import type { ResonanceTag } from '#features/watchlist/resonance/queryResonanceBatch.ts'
 import { ResonanceBadge } from '#features/watchlist/resonance/WatchlistResonanceBar.tsx'
-import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -61,9 +60,9 @@ export function WatchlistRow({
   onRemoveStock,
   ...row
 }: WatchlistRowProps) {
-  const { t, locale } = useI18n()
+  const { t } = useI18n()
   const { stock } = item
-  const [name, code] = [localizedNameOf(stock, locale), toQualifiedCode(stock)]
+  const [name, code] = [stock.name, toQualifiedCode(stock)]
   const press = usePress(onSelect, onOpenMenu)
   const added = addedAtMs && t('rightPanel.row.addedAt', { date: formatDate(addedAtMs) })
 
@@ -138,8 +137,12 @@ function QuoteCells({ item: { key, stock }, flashes, quoteClockMs, quotesPending
           formatInstrumentPrice(quote?.price, stock.market, stock.code)
         )}
       </span>
-      <span className="watchlist-row__change" data-sign={Math.sign(quote?.changePercent ?? 0)}>
-        {quote?.isSuspended ? <small>{t('rightPanel.row.suspended')}</small> : formatPercentLabel(quote?.changePercent)}
+      <span className="watchlist-row__change" data-sign={stale ? 0 : Math.sign(quote?.changePercent ?? 0)}>
+        {quote?.isSuspended ? (
+          <small>{t('rightPanel.row.suspended')}</small>
+        ) : (
+          withRealMinus(formatPercentLabel(quote?.changePercent))
+        )}
       </span>
     </>
   )

@@ -42,7 +42,7 @@ const GLOBAL_FILTERS = {
 } satisfies Record<string, CatalogFilter>
 
 const GLOBAL_ASSET_CLASSES = [
-  ...'global-futures commodity us-index world-index fx crypto-spot perpetual us-stock kr-stock'.split(' '),
+  ...'global-futures commodity us-index world-index fx crypto-spot perpetual us-stock us-etf kr-stock'.split(' '),
   ...[...EDITION_COUNTRY_STOCK_MARKETS].map((market) => `${market.toLowerCase()}-stock`),
 ]
 

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { registerAccount } from '#e2e/harness/accounts.ts'
+import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import { chooseFromPanelMenu, pickerOf, resultsOf, rowOf, shareCodes, shownCodes } from './locate.ts'
+
+test('rows tick, and the three Bitcoins are starred, grouped, pinned and removed each by itself', async () => {
+  const page = await openWorkbench()
+  await rowOf(page, 'BTC/USDT').locator('.watchlist-row__flash').waitFor({ state: 'attached' })
+
+  await chooseFromPanelMenu(page, 'New group')
+  await page.getByLabel('Name').fill('Coins')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Add instruments' }).first().click()
+  await pickerOf(page).getByRole('combobox').fill('btc')
+  await resultsOf(page).filter({ hasText: 'okx:' }).click()
+  await resultsOf(page).filter({ hasText: 'PERP' }).getByRole('button').click()
+  await page.getByRole('menuitemcheckbox', { name: 'Coins' }).click()
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => shownCodes(page)).toEqual(['okx:BTCUSDT', 'binance:BTCUSDTPERP'])
+
+  await rowOf(page, 'binance:').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Pin to top' }).click()
+  await page.reload()
+  await expect.poll(() => shownCodes(page)).toEqual(['binance:BTCUSDTPERP', 'okx:BTCUSDT'])
+
+  await chooseFromPanelMenu(page, 'Clear group')
+  await page.getByText('Its 2 instruments leave your watchlist').waitFor()
+  await page.getByRole('button', { name: 'Clear group' }).click()
+  await page.getByRole('tab', { name: 'All' }).click()
+  await expect.poll(async () => (await shownCodes(page)).filter((code) => code.includes('BTC'))).toEqual(['BTC/USDT'])
+})
+
+test('pasted codes are counted truly, can be dragged, and are there on the next device', async () => {
+  const account = await registerAccount()
+  const page = await openWorkbench('/', { account })
+  await chooseFromPanelMenu(page, 'Import codes')
+  await page.getByLabel('Codes', { exact: true }).fill([...shareCodes(30), '600520'].join('\n'))
+  await page.getByText('Found 30 to import · 1 not listed').waitFor()
+  await page.getByRole('button', { name: 'Import', exact: true }).click()
+  await page.getByText('29 added，1 already in the watchlist').waitFor()
+
+  const saved = page.waitForResponse((response) => response.url().includes('order') && response.ok())
+  await rowOf(page, '600533.SH').dragTo(rowOf(page, '600519.SH'), { targetPosition: { x: 40, y: 3 } })
+  await saved
+  const other = await openWorkbench('/', { account })
+  await expect
+    .poll(async () => (await shownCodes(other)).slice(0, 5))
+    .toEqual(['000001.SH', '600533.SH', '600519.SH', '000001.SZ', '600526.SH'])
+
+  await other.keyboard.press('PageDown')
+  await waitForSeries(other, { code: '000001' })
+})

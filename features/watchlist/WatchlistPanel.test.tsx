@@ -1,0 +1,189 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { create } from 'zustand'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import { buildDefaultMountedIndicators } from '#packages/core/analysis/resonance.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { ResonanceRequest } from '#packages/core/wire/analyses.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { shareOf, showAsSignedIn, TestPanel, tick } from './panel.testing.tsx'
+import { connectWatchlistResonance, type ResonanceSettings } from './resonance/resonanceSettings.ts'
+
+const [A, B, C, D] = ['600001', '600002', '600003', '600004'].map(shareOf) as [
+  StockInfo,
+  StockInfo,
+  StockInfo,
+  StockInfo,
+]
+const US_STOCK: StockInfo = { code: 'AAPL', name: 'AAPL', market: 'US', type: 'stock' }
+
+const rows = () => [...document.querySelectorAll<HTMLElement>('.watchlist-row')]
+const names = () => rows().map((row) => row.querySelector('.watchlist-row__name')!.textContent)
+const rowOf = ({ name }: StockInfo) => rows()[names().indexOf(name)]!
+const expectRows = (...stocks: StockInfo[]) =>
+  expect.poll(names, { timeout: 10_000 }).toEqual(stocks.map(({ name }) => name))
+const setList = (...watchlist: StockInfo[]) => useAppStore.setState({ watchlist })
+const storedPins = () => persistenceManager.load('watchlistPinnedSymbols')
+
+let requests: string[]
+
+beforeEach(async () => {
+  await openWorkspace()
+  await speak('en')
+  setList(A, B, C, D, US_STOCK)
+  requests = []
+  vi.spyOn(realtimeDataManager, 'subscribe').mockImplementation(({ code }) => void requests.push(code))
+  // Each share gets as many long votes as its last digit says. No other request is ever answered.
+  vi.stubGlobal('fetch', (url: string, { body }: { body: string }) => {
+    requests.push(url)
+    if (!url.endsWith(DATA_ROUTES.resonance)) return new Promise(() => {})
+    const vote = (bullish: number) => ({ timeframes: { '1d': { indicatorCounts: { bullish, neutral: 4 - bullish } } } })
+    const { items } = JSON.parse(body) as ResonanceRequest
+    return Promise.resolve(
+      Response.json({ results: Object.fromEntries(items.map(({ symbol }) => [symbol, vote(Number(symbol.at(-1)))])) }),
+    )
+  })
+  onTestFinished(() => {
+    vi.unstubAllGlobals()
+    vi.restoreAllMocks()
+  })
+})
+
+async function pin(stock: StockInfo): Promise<void> {
+  await userEvent.click(rowOf(stock), { button: 'right' })
+  await page.getByRole('menuitem', { name: 'Pin to top' }).click()
+}
+
+/** Drops on the lower half of the target. */
+async function drag(stock: StockInfo, target: StockInfo, meanwhile = async () => {}): Promise<void> {
+  const dataTransfer = new DataTransfer()
+  const send = (type: string, row: HTMLElement) =>
+    row.dispatchEvent(
+      new DragEvent(type, { bubbles: true, dataTransfer, clientY: row.getBoundingClientRect().bottom - 2 }),
+    )
+  send('dragstart', rowOf(stock))
+  await expect.poll(() => rowOf(stock).dataset['dragging']).toBe('true')
+  await meanwhile()
+  send('drop', rowOf(target))
+  await expect.poll(() => document.querySelector('[data-dragging]')).toBeNull()
+}
+
+test('a new price changes its own row only, and no column moves', async () => {
+  await render(<TestPanel />)
+  tick([A, B, C, D], 101)
+  await expect.element(rowOf(B)).toHaveTextContent('101.00+1.00%')
+  const edgesOf = () => [...rowOf(B).children].slice(-2).map((cell) => cell.getBoundingClientRect().right)
+  const edges = edgesOf()
+  const changed = new Set<Element | null | undefined>()
+  const observer = new MutationObserver((records) =>
+    records.forEach(({ target }) => changed.add(target.parentElement?.closest('.watchlist-row'))),
+  )
+  observer.observe(document.querySelector('.watchlist')!, {
+    subtree: true,
+    childList: true,
+    characterData: true,
+    attributes: true,
+  })
+
+  tick([B], 88.8)
+  await expect.element(rowOf(B)).toHaveTextContent('88.80−11.20%')
+  observer.disconnect()
+  expect({ changed: [...changed], edges: edgesOf() }).toEqual({ changed: [rowOf(B)], edges })
+  expect(rowOf(B).querySelector('[data-direction="down"]')).not.toBeNull()
+})
+
+test('a drag moves the instrument that was taken, whatever the filter and another device do to the list', async () => {
+  showAsSignedIn()
+  await render(<TestPanel />)
+  tick([A, B, D, US_STOCK], 101)
+  tick([C], 99)
+  await page.getByRole('button', { name: 'Rising: 4' }).click()
+  await drag(B, US_STOCK)
+  await expectRows(A, B, D, US_STOCK)
+
+  await drag(B, D, async () => {
+    setList(B, C, D, US_STOCK)
+    await expectRows(B, D, US_STOCK)
+  })
+  expect(workspace().watchlist).toEqual([C, D, B, US_STOCK])
+
+  await drag(D, B, async () => {
+    setList(C, B, US_STOCK)
+    await expectRows(B, US_STOCK)
+  })
+  expect(workspace().watchlist).toEqual([C, B, US_STOCK])
+})
+
+test('a pin follows its row to a new key, and is pruned only against the loaded list', async () => {
+  const { instrumentId: _, ...bare } = C
+  setList(A, bare)
+  await render(<TestPanel />)
+  await pin(bare)
+  setList(A, C)
+  await expect.poll(storedPins).toEqual([`instrument:${C.instrumentId}`])
+
+  showAsSignedIn()
+  setList(B)
+  await expectRows(B)
+  useAppStore.setState({ watchlist: [A, C], isWatchlistLoaded: true })
+  await expectRows(C, A)
+  setList(A)
+  await expect.poll(storedPins).toEqual([])
+})
+
+test('the keyboard moves rows and sections, folds, and removes', async () => {
+  await render(<TestPanel />)
+  rowOf(A).focus()
+  await userEvent.keyboard('{ArrowDown}{Alt>}{ArrowDown}{/Alt}')
+  await expectRows(A, C, B, D, US_STOCK)
+  await userEvent.keyboard('{Delete}')
+  await expect.element(rowOf(D)).toHaveFocus()
+  await userEvent.keyboard('{Tab}{Tab}{ArrowUp}')
+  await expectRows(US_STOCK, A, C, D)
+  await page.getByRole('button', { name: /^A-shares/ }).click()
+  await expectRows(US_STOCK)
+})
+
+test("a row's menu goes when the account changes", async () => {
+  showAsSignedIn()
+  await render(<TestPanel />)
+  await userEvent.click(rowOf(A), { button: 'right' })
+  await expect.element(page.getByRole('menu')).toBeVisible()
+  showAsSignedIn('bob')
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+})
+
+test('a panel that is not shown asks for nothing; shown, it tags the A-shares and sorts by their votes', async () => {
+  const store = create<ResonanceSettings>((set) => ({
+    mountedIndicators: buildDefaultMountedIndicators(),
+    threshold: 0.7,
+    watchlistEnabled: true,
+    watchlistSortActive: false,
+    setWatchlistEnabled: (watchlistEnabled) => set({ watchlistEnabled }),
+    setWatchlistSortActive: (watchlistSortActive) => set({ watchlistSortActive }),
+  }))
+  connectWatchlistResonance(store)
+  showAsSignedIn()
+  adoptCredentials('ann', 'ann')
+  const screen = await render(<TestPanel enabled={false} />)
+  expect(requests).toEqual([])
+
+  await screen.rerender(<TestPanel />)
+  await page.getByRole('button', { name: 'Sort by long votes' }).click()
+  await expectRows(D, C, B, A, US_STOCK)
+  expect({ tag: rowOf(C).textContent, draggable: rowOf(C).draggable }).toEqual({
+    tag: expect.stringContaining('3/4'),
+    draggable: false,
+  })
+
+  await page.getByRole('button', { name: 'Watchlist actions' }).click()
+  await page.getByRole('menuitemcheckbox').click()
+  await expectRows(A, B, C, D, US_STOCK)
+})

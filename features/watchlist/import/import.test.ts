@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { connectDataService, within } from '#market-data/dataService.testing.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { MAX_IMPORT_TEXT_LENGTH, type ImportAssetId, type ImportMarketId } from './importTables.ts'
+import { limitImportText, parseImportText } from './parseImportText.ts'
+import { verifyImportStocks } from './verifyImportStocks.ts'
+
+async function verify(text: string, marketId: ImportMarketId, assetId: ImportAssetId): Promise<string> {
+  const { stocks, invalidTokens } = parseImportText(text, marketId, assetId)
+  const results = await within(60_000, verifyImportStocks(stocks))
+  return [
+    ...results.map(({ stock, reason }) => reason ?? toQualifiedCode(stock)),
+    ...invalidTokens.map((token) => `?${token}`),
+  ].join(' ')
+}
+
+test.each<[ImportMarketId, ImportAssetId, string, string]>([
+  ['cn', 'stock', 'SH600519，600519.SH；６００５１９ sz.000001 HK:700', '600519.SH 000001.SZ 00700.HK'],
+  ['cn', 'stock', 'Code\r\n"600526"\r\n\'000001\t名称', '600526.SH 000001.SZ ?Code ?名称'],
+  ['cn', 'stock', '000155 600520', 'not-found not-found'],
+  ['cn', 'index', '000001 399006', '000001.SH 399006.SZ'],
+  ['cn', 'etf', '510300 159915', '510300.SH 159915.SZ'],
+  ['hk', 'stock', '700 2800 HSI', '00700.HK 02800.HK HSI.HK'],
+  ['us', 'stock', '苹果 MSFT spy BTCUSDT', 'AAPL not-found SPY not-found'],
+  ['us', 'index', 'SPX', 'SPX'],
+  ['futures', 'futures', 'rb IF9999 au2606.SHFE RB1001', 'RB9999.SHF IF9999.CFX AU2606.SHF not-found'],
+  ['global', 'forex', 'eur-usd eurusd XAU/USD', 'EUR/USD XAU/USD'],
+  ['global', 'crypto', 'btc ETHUSDT SOL/USDC', 'BTC/USDT ETH/USDT not-found'],
+  ['global', 'commodity', 'xau GC1', 'XAU/USD GC1'],
+])('under %s/%s, %j gives %s', async (marketId, assetId, text, expected) => {
+  connectDataService()
+  expect(await verify(text, marketId, assetId)).toBe(expected)
+})
+
+test('250 codes give 200 instruments, which one request verifies', async () => {
+  const service = connectDataService()
+  const parsed = parseImportText(`${Array.from({ length: 250 }, (_, i) => 600000 + i).join('\n')}\n???`, 'cn', 'stock')
+  await within(0, verifyImportStocks(parsed.stocks))
+  expect({ ...parsed, stocks: parsed.stocks.length, requests: service.requestsTo('/').length }).toEqual({
+    stocks: 200,
+    totalTokens: 251,
+    invalidTokens: [],
+    requests: 1,
+  })
+})
+
+test('a code that the length limit would cut goes whole', () => {
+  const filler = ' '.repeat(MAX_IMPORT_TEXT_LENGTH - 8)
+  expect(limitImportText(`${filler}700 02800`).trim()).toBe('700')
+  expect(limitImportText(`${filler}700 2800 5`).trim()).toBe('700 2800')
+})
+
+test('a failure is asked about again, and a success is not', async () => {
+  const service = connectDataService()
+  await verify('600519', 'cn', 'stock')
+  service.cutNetwork()
+  expect(await verify('600519 600526', 'cn', 'stock')).toBe('600519.SH catalog-unavailable')
+  service.intercept()
+  expect(await verify('600519 600526', 'cn', 'stock')).toBe('600519.SH 600526.SH')
+  expect(await service.requestsTo(DATA_ROUTES.resolve).at(-1)!.json()).toEqual({ lookups: ['600526.SH'] })
+})
