@@ -41,7 +41,9 @@ test('pasted codes are counted truly, can be dragged, and are there on the next 
   await page.getByRole('button', { name: 'Import', exact: true }).click()
   await page.getByText('29 added，1 already in the watchlist').waitFor()
 
-  const saved = page.waitForResponse((response) => response.url().includes('order') && response.ok())
+  const saved = page.waitForResponse(
+    (response) => response.request().method() === 'PUT' && response.url().endsWith('watchlist') && response.ok(),
+  )
   await rowOf(page, '600533.SH').dragTo(rowOf(page, '600519.SH'), { targetPosition: { x: 40, y: 3 } })
   await saved
   const other = await openWorkbench('/', { account })

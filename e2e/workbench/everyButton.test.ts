@@ -7,7 +7,7 @@ import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openWorkbench } from './openWorkbench.ts'
 
 const BARS = '.title-bar, .top-toolbar, .rail, .status-bar, .narrow-header, .bottom-bar'
-const LAYERS = '[role="dialog"], [role="menu"], .quick-search'
+const LAYERS = '[role="dialog"], [role="menu"]'
 const PRESSABLE =
   ':not(:disabled, [aria-disabled="true"], [aria-current="true"], [role="menuitemradio"][aria-checked="true"])'
 /** A sweep presses about a hundred items. */

@@ -68,7 +68,7 @@ test('a phone, upright and turned', async () => {
   }
   await page.setViewportSize({ width: 844, height: 390 })
   await page.locator('.instrument-headline').tap()
-  await page.locator('.quick-search input').fill('6005')
+  await page.locator('.picker input').fill('6005')
   await page.getByRole('option').first().waitFor()
   await shoot(page, 'phone-turned')
 })

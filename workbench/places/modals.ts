@@ -5,8 +5,11 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { lazyScreen, type Screen } from './lazyScreen.tsx'
 import type { ModalProps, ModalRow } from './rows.ts'
 
-/** Once a row has this id, it opens wherever an instrument is chosen, in place of the chart's quick search. */
-export const STOCK_PICKER_ROW_ID = 'stock-picker'
+export const STOCK_PICKER_SCREEN: Screen<ModalProps> = lazyScreen(
+  () => import('#features/picker/StockPickerPopup.tsx'),
+  'StockPickerPopup',
+  'chartUi.picker.popupTitle',
+)
 
 export const SETTINGS_SCREEN: Screen<ModalProps> = lazyScreen(
   () => import('#features/settings/SettingsModal.tsx'),
@@ -37,12 +40,8 @@ export const MODALS: readonly ModalRow[] = [
     loadingKey: 'toolbar.topbar.indicatorPanel',
   },
   {
-    id: STOCK_PICKER_ROW_ID,
-    screen: lazyScreen(
-      () => import('#features/picker/StockPickerPopup.tsx'),
-      'StockPickerPopup',
-      'chartUi.picker.popupTitle',
-    ),
+    id: 'stock-picker',
+    screen: STOCK_PICKER_SCREEN,
     useIsOpen: () => useAppStore((state) => state.stockPickerOpen),
     close: () => useAppStore.getState().closeStockPicker(),
     loadsWhenIdle: true,

@@ -12,41 +12,18 @@ interface QuickSymbolSearchProps {
   rootRef: RefObject<HTMLElement | null>
 }
 
-/** The list that opens when the user starts typing a code or a name's pinyin on a chart, or asks for it by a button. */
+/** The list that opens when the user starts typing a code or a name's pinyin on a chart. */
 export function QuickSymbolSearch({ chartIndex, rootRef }: QuickSymbolSearchProps) {
   const { t } = useI18n()
-  const { field, query, candidates, highlightIndex, universeLoading, handleSelect } = useQuickSymbolSearch(
-    chartIndex,
-    rootRef,
-  )
-  if (!query && !field) return null
+  const { query, candidates, highlightIndex, universeLoading, handleSelect } = useQuickSymbolSearch(chartIndex, rootRef)
+  if (!query) return null
   return (
     <div className="quick-search" aria-busy={universeLoading}>
       <div className="quick-search__query">
         <Icon icon={Search} />
-        {field ? (
-          <input
-            autoFocus
-            autoComplete="off"
-            spellCheck={false}
-            enterKeyHint="go"
-            aria-label={t('chartUi.quickSearch.label')}
-            placeholder={t('chartUi.quickSearch.placeholder')}
-            value={query}
-            onChange={(event) => field.type(event.target.value)}
-            onKeyDown={field.onKeyDown}
-            onBlur={field.onBlur}
-          />
-        ) : (
-          query.toUpperCase()
-        )}
+        {query.toUpperCase()}
       </div>
-      <div
-        role="listbox"
-        aria-label={t('chartUi.quickSearch.label')}
-        aria-live="polite"
-        onMouseDown={(event) => event.preventDefault()}
-      >
+      <div role="listbox" aria-label={t('chartUi.quickSearch.label')} aria-live="polite">
         {candidates.map((symbol, index) => (
           <div
             key={toQualifiedCode(symbol)}
@@ -59,7 +36,7 @@ export function QuickSymbolSearch({ chartIndex, rootRef }: QuickSymbolSearchProp
           </div>
         ))}
       </div>
-      {query !== '' && candidates.length === 0 && (
+      {candidates.length === 0 && (
         <p role="status">{t(universeLoading ? 'chartUi.quickSearch.searching' : 'chartUi.quickSearch.noMatch')}</p>
       )}
     </div>

@@ -1,15 +1,14 @@
-import { useEffect, useEffectEvent, useState, type KeyboardEvent as FieldKeyEvent, type RefObject } from 'react'
+import { useEffect, useEffectEvent, useState, type RefObject } from 'react'
 import { hasCommandModifier, isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
-import { endQuickSearchRequest, useQuickSearchRequest } from './quickSearchRequest.ts'
 import { useSymbolCandidates } from './useSymbolCandidates.ts'
 
 const AUTO_CLOSE_MS = 3000
-const CONTROLS = 'input, textarea, select, button, [contenteditable], [role="listbox"]'
+const CONTROLS = 'input, textarea, select, button, [contenteditable]'
 
 /** An empty query is the closed list. `isSubmitted` is an Enter that came before any candidate did. */
 const CLOSED = { query: '', highlight: 0, isSubmitted: false }
@@ -20,15 +19,11 @@ const log = createLogger('QuickSymbolSearch')
 export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTMLElement | null>) {
   const [search, setSearch] = useState(CLOSED)
   const { query, isSubmitted } = search
-  const hasField = useQuickSearchRequest((request) => request.chartIndex === chartIndex)
-  const { candidates, isLoading } = useSymbolCandidates(query.trim().toLowerCase())
+  const { candidates, isLoading } = useSymbolCandidates(query)
   const highlightIndex = Math.max(0, Math.min(search.highlight, candidates.length - 1))
   const highlighted = candidates[highlightIndex]
 
-  const close = () => {
-    setSearch(CLOSED)
-    endQuickSearchRequest()
-  }
+  const close = () => setSearch(CLOSED)
   const type = (text: string) => setSearch({ ...CLOSED, query: text })
   const move = (step: number) =>
     setSearch({ ...search, highlight: (highlightIndex + step + candidates.length) % candidates.length || 0 })
@@ -54,13 +49,6 @@ export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTML
     event.stopPropagation()
     act()
   })
-  const handleFieldKey = (event: FieldKeyEvent) => {
-    const act = event.key !== 'Backspace' && !isComposingKeyEvent(event.nativeEvent) && keysWhileOpen[event.key]
-    if (!act) return
-    event.preventDefault()
-    act()
-    if (event.key === 'Escape') rootRef.current?.focus({ preventScroll: true })
-  }
   useEffect(() => {
     const root = rootRef.current
     if (!root) return undefined
@@ -81,13 +69,12 @@ export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTML
   const finish = useEffectEvent(() => (isSubmitted && highlighted ? handleSelect(highlighted) : close()))
   const waitMs = isSubmitted && highlighted ? 0 : AUTO_CLOSE_MS
   useEffect(() => {
-    if (!search.query || isLoading || (hasField && waitMs > 0)) return undefined
+    if (!search.query || isLoading) return undefined
     const timer = setTimeout(() => finish(), waitMs)
     return () => clearTimeout(timer)
-  }, [search, isLoading, waitMs, hasField])
+  }, [search, isLoading, waitMs])
 
-  const field = hasField ? { type, onKeyDown: handleFieldKey, onBlur: close } : undefined
-  return { field, query, candidates, highlightIndex, universeLoading: isLoading, handleSelect }
+  return { query, candidates, highlightIndex, universeLoading: isLoading, handleSelect }
 }
 
 function isInControl({ target }: Event): boolean {

@@ -1,14 +1,11 @@
 // What happens when the user picks or stars an instrument, in any list of the workspace.
 import { createContext, use, useMemo, type SyntheticEvent } from 'react'
-import { notify } from '#app/kit/toast/notify.ts'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { activeGroupIdOf, toastWatchlistAddResult } from '#features/watchlist/addToWatchlist.ts'
 import {
   isInstrumentUnsupported,
   warnUnsupportedInstrument,
 } from '#market-data/instruments/sources/isInstrumentUnsupported.ts'
-import { activeGroupIdOf, toastWatchlistAddResult } from '#features/watchlist/addToWatchlist.ts'
-import { describeUnsupportedData } from '#market-data/facade/MarketDataError.ts'
-import { resolveMarketDataSource } from '#market-data/instruments/sources/resolveMarketDataSource.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -37,17 +34,6 @@ export function usePickerSelect({ chartIndex, closeOnSelect }: PickerSelectOptio
   }
 
   return { handleSelect, handleToggleStar, watchlistCodes, canUseStock }
-}
-
-export function toastWatchlistAddResult(result: WatchlistAddResult, { name }: StockInfo): void {
-  if (result === 'duplicate') notify.info(t('platformUi.toast.watchlistDuplicate', { name }), { priority: 'ambient' })
-export function isInstrumentUnsupported(stock: StockInfo): boolean {
-  const { instrumentId, market, code, type, availabilityStatus } = stock
-  return resolveMarketDataSource({ instrumentId, market, code, type, availabilityStatus }) === 'unsupported'
-}
-
-export function warnUnsupportedInstrument(stock: StockInfo): void {
-  notify.warning(describeUnsupportedData(stock))
 }
 
 function canUseStock(stock: StockInfo): boolean {

@@ -2,5 +2,4 @@ export default {
   label: 'Matching instruments',
   searching: 'Searching…',
   noMatch: 'No instrument matches',
-  placeholder: 'Code or name',
 }

@@ -2,5 +2,4 @@ export default {
   label: '匹配的标的',
   searching: '搜索中…',
   noMatch: '没有匹配的标的',
-  placeholder: '代码、名称或拼音',
 }
