@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { registerAccount } from '#e2e/harness/accounts.ts'
-import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { chooseFromPanelMenu, pickerOf, resultsOf, rowOf, shareCodes, shownCodes } from './locate.ts'
 
@@ -52,5 +51,5 @@ test('pasted codes are counted truly, can be dragged, and are there on the next 
     .toEqual(['000001.SH', '600533.SH', '600519.SH', '000001.SZ', '600526.SH'])
 
   await other.keyboard.press('PageDown')
-  await waitForSeries(other, { code: '000001' })
+  await expect.poll(() => rowOf(other, '000001.SZ').getAttribute('aria-current')).toBe('true')
 })
