@@ -50,6 +50,8 @@ test('pasted codes are counted truly, can be dragged, and are there on the next 
     .poll(async () => (await shownCodes(other)).slice(0, 5))
     .toEqual(['000001.SH', '600533.SH', '600519.SH', '000001.SZ', '600526.SH'])
 
+  await rowOf(other, '600519.SH').click()
+  await expect.poll(() => rowOf(other, '600519.SH').getAttribute('aria-current')).toBe('true')
   await other.keyboard.press('PageDown')
   await expect.poll(() => rowOf(other, '000001.SZ').getAttribute('aria-current')).toBe('true')
 })
