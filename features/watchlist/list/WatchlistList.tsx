@@ -131,7 +131,6 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
         onKeyDown={(event) => handleRowKey(event, item)}
         onSelect={() => setCurrentSymbol(stock)}
         onOpenMenu={(point) => controller.setWatchlistCtxMenu({ key, ...point })}
-        onRemoveStock={() => controller.handleRemoveStock(key)}
       />
     )
   }

@@ -1,4 +1,4 @@
-import { Clock, Lock, Pin, X } from 'lucide-react'
+import { Clock, Lock, Pin } from 'lucide-react'
 import { useEffect, useRef, type ComponentProps, type PointerEvent } from 'react'
 import { MISSING_NUMBER, withRealMinus } from '#app/i18n/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
@@ -6,7 +6,6 @@ import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { formatDate, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import type { PriceFlashes } from '#features/watchlist/quotes/PriceFlashes.ts'
 import { quoteStaleness } from '#features/watchlist/quotes/quoteStaleness.ts'
@@ -42,7 +41,6 @@ interface WatchlistRowProps extends QuoteCellsProps, Omit<ComponentProps<'div'>,
   resonance: ResonanceTag | undefined
   onSelect: () => void
   onOpenMenu: (screenPoint: Point) => void
-  onRemoveStock: () => void
 }
 
 export function WatchlistRow({
@@ -57,7 +55,6 @@ export function WatchlistRow({
   resonance,
   onSelect,
   onOpenMenu,
-  onRemoveStock,
   ...row
 }: WatchlistRowProps) {
   const { t } = useI18n()
@@ -76,17 +73,6 @@ export function WatchlistRow({
         </span>
         {name !== code && <small>{code}</small>}
       </span>
-      <IconButton
-        size="xs"
-        className="watchlist-row__remove"
-        tabIndex={-1}
-        icon={<Icon icon={X} size="sm" />}
-        aria-label={t('rightPanel.menu.remove')}
-        onClick={(event) => {
-          event.stopPropagation()
-          onRemoveStock()
-        }}
-      />
       {resonance && <ResonanceBadge tag={resonance} />}
       <QuoteCells item={item} flashes={flashes} quoteClockMs={quoteClockMs} quotesPending={quotesPending} />
     </div>
