@@ -9,7 +9,7 @@ import { barsOfDay } from '#packages/core/markets/bar-grid/barGrid.ts'
 import { DAY_MS, dayOfDateKey, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { compareSpeed } from '#tools/testing/compareSpeed.ts'
+import { compareSpeed, median, reportFigure } from '#tools/testing/compareSpeed.ts'
 import { compareSymbolsStore } from './comparison/compareSymbolsStore.ts'
 import { buildIntradayChartOption } from './intraday/buildIntradayChartOption.ts'
 import { IntradayBarStore } from './intraday/IntradayBarStore.ts'
@@ -27,24 +27,30 @@ async function until(holds: () => unknown): Promise<void> {
   while (!holds()) await new Promise(requestAnimationFrame)
 }
 
-/** One chart serves both sides. Each begins its round with a series of its own, and steps on from there. */
+/** One chart serves both sides in turns. The jump from one to the other is not timed. */
 async function timeReplayStep(): Promise<void> {
-  const ahead = 20_000
-  const bars = generateBars({ count: 20_000 + ahead })
+  const stepCount = 100
   workspace().setTimeframe('1m')
-  const chart = await mountChart(bars)
+  const { controller } = await mountChart(generateBars({ count: 21_000 }))
   workspace().setReplayMode(true)
-  let side = 0
-  const stepFrom = (behind: number) => async () => {
-    if (side !== behind) workspace().setReplayIndex((side = behind))
-    else workspace().setReplayIndex(workspace().replayIndex + 1)
+  const show = async (index: number) => {
+    workspace().setReplayIndex(index)
     await Promise.resolve()
-    chart.controller.getContext().renderPipeline.renderSync()
-    const shown = chart.controller.getViewport().getAllCandles().length
-    if (shown !== workspace().replayIndex + 1 || shown <= behind) throw new Error('The step did not reach the chart')
+    controller.getContext().renderPipeline.renderSync()
+    if (controller.getViewport().getAllCandles().length !== index + 1)
+      throw new Error('The step did not reach the chart')
   }
+  const timeStepsFrom = async (behind: number) => {
+    await show(behind)
+    await new Promise(requestAnimationFrame)
+    const startMs = performance.now()
+    for (let step = 1; step <= stepCount; step++) await show(behind + step)
+    return performance.now() - startMs
+  }
+  const ratios: number[] = []
+  while (ratios.length < 9) ratios.push((await timeStepsFrom(20_000)) / (await timeStepsFrom(1000)))
   const name = 'a replay step with 20,000 bars behind the cursor, against 1,000'
-  await compareSpeed({ name, goal: 1.5, subject: stepFrom(20_000), baseline: stepFrom(1000) })
+  reportFigure({ name, value: median(ratios), goal: 1.5, unit: '×' })
   unmountCharts()
 }
 

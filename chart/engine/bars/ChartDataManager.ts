@@ -1,5 +1,6 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { instrumentOf, type ChartState } from '#chart/engine/context/ChartState.ts'
+import { COLUMN_NAMES } from '#packages/core/bars/BarColumns.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
@@ -40,6 +41,7 @@ export class ChartDataManager extends Owner {
 
   /** Replaces the series. Without a size no window can be chosen, so the bars wait until the container has one. */
   setCandles(candles: readonly Candle[], keepPosition = false): void {
+    if (keepPosition && this.isReplayStep(candles)) return this.takeReplayStep(candles.at(-1)!)
     const bars = filterRenderableBars(candles)
     this.live.dropQueue()
     if (this.containerHasSize()) {
@@ -205,6 +207,21 @@ export class ChartDataManager extends Owner {
     const lastTime = this.context.viewport.getAllCandles().time.at(-1)
     const continues = this.context.isDragging && bars.findLast(({ time }) => time === lastTime)
     return continues ? this.live.queueNewDuringPan(bars) : bars
+  }
+
+  /** Whether the list is the replay's series and one bar more. Like a replay, it judges by the two ends. */
+  private isReplayStep(candles: readonly Candle[]): boolean {
+    const { isReplay, viewport } = this.context
+    const shown = viewport.getAllCandles()
+    const last = shown.length - 1
+    if (!isReplay || this.heldBack.current || viewport.getClipIndex() < 0 || candles.length !== last + 2) return false
+    return [0, last].every((index) => COLUMN_NAMES.every((name) => candles[index]?.[name] === shown[name][index]))
+  }
+
+  /** Costs the same however many bars lie behind the cursor. */
+  private takeReplayStep(bar: Candle): void {
+    this.live.apply([bar])
+    this.context.redraw()
   }
 
   private applyCandlesToViewport(

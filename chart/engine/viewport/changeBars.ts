@@ -69,13 +69,13 @@ export function updateLastBar(state: ViewportState, candle: Candle): boolean {
   return movesBase || state.minPrice !== minPrice || state.maxPrice !== maxPrice
 }
 
-/** A window that shows the last bar follows the new one; returns whether it did. */
+/** A window that shows the last bar follows the new one, unless a replay moves it. Returns whether it did. */
 export function appendBar(state: ViewportState, candle: Candle): boolean {
   if (state.candles.length === 0) {
     replaceBarsAfresh(state, [candle])
     return true
   }
-  const follows = state.endIndex >= state.candles.length - 1
+  const follows = state.clipIndex < 0 && state.endIndex >= state.candles.length - 1
   state.candles.append(candle)
   if (!follows) return false
   // A short history first grows into the room that it has.

@@ -47,6 +47,22 @@ test('playing stops at the last bar and says so, and the chart stays in the repl
   ])
 })
 
+test('steps bring their bars into the room at the right, and then move the view along', async () => {
+  const { controller } = await replayAt(150)
+  const view = () => {
+    const { candles, start, end } = controller.getViewport().getVisibleRange()
+    return { start, end, lastClose: candles.close.at(-1) }
+  }
+  const stepTo = async (index: number) => {
+    while (workspace().replayIndex < index) await Promise.resolve(getReplayPlayback()!.stepForward())
+  }
+  const { start } = view()
+  await stepTo(155)
+  expect(view()).toEqual({ start, end: 155, lastClose: BARS[155]!.close })
+  await stepTo(260)
+  expect(view()).toMatchObject({ end: 260, lastClose: BARS[260]!.close })
+})
+
 test('the bar lies below the canvases, and Escape leaves the scissors', async () => {
   const chart = await replayAt(CURSOR)
   const { main } = chart.controller.getCanvasElements()
