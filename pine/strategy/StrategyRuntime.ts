@@ -1,5 +1,6 @@
 import type { TradeDirection } from '#packages/core/scripts/PineStrategyCommand.ts'
 import type { ClosedTrade } from '#packages/core/scripts/StrategyExecutionReport.ts'
+import type { FillTiming } from './orders/pricePath.ts'
 
 /** The figures of the account that a script reads as `strategy.<name>`. */
 export const ACCOUNT_FIGURES = [
@@ -27,6 +28,7 @@ export interface OpenTrade {
   entryBar: number
   entryTime: number
   entryPrice: number
+  entryTiming: FillTiming
   direction: TradeDirection
   filledQty: number
   /** What is left of `filledQty`, and of the fill's fee. */

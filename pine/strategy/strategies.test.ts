@@ -461,6 +461,14 @@ describe('the books', () => {
     expect(alertEvents[1]).toMatchObject({ title: '策略成交入场 S', message: '订单已成交（做空），数量 4，成交价 110' })
   })
 
+  test('a trade that is stopped within its entry bar knows no price after its exit', () => {
+    const { report } = run({
+      script: ['0: entry("L", long, 10); exit("X", "L", stop = 96)'],
+      bars: '100 100/101/90/93',
+    })
+    expect(report.closedTrades).toMatchObject([{ exitPrice: 96, maxRunup: 10, maxDrawdown: 40 }])
+  })
+
   test('A-share fees have a minimum, and a stamp duty on sales', () => {
     const { report } = run({
       config: { marketSimMode: 'ashare' },

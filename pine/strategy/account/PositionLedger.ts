@@ -2,7 +2,7 @@ import { Decimal, decimalProduct, decimalSum } from '#packages/core/math/Decimal
 import type { TradeDirection } from '#packages/core/scripts/PineStrategyCommand.ts'
 import type { ClosedTrade, ReportedFill } from '#packages/core/scripts/StrategyExecutionReport.ts'
 import type { BarPrices } from '#pine/interpreter/run/PineRun.ts'
-import type { FillTiming } from '#pine/strategy/orders/pricePath.ts'
+import { pointsBetween, type FillTiming } from '#pine/strategy/orders/pricePath.ts'
 import { createStrategyRuntime, type OpenTrade, type StrategyRuntime } from '#pine/strategy/StrategyRuntime.ts'
 import { restOf, signOf } from './quantities.ts'
 
@@ -142,6 +142,7 @@ export class PositionLedger {
       entryBar: barIndex,
       entryTime: time,
       entryPrice: price,
+      entryTiming: timing,
       direction,
       filledQty: qty,
       qty,
@@ -201,7 +202,7 @@ export class PositionLedger {
       const taken = Math.min(trade.qty, remaining)
       if (trade.entryBar < barIndex) widen(trade, rangeBeforeFill.high, rangeBeforeFill.low)
       else widen(trade, price, price)
-      const { runup, drawdown } = computeTradeExcursion(trade, taken, this.runtime.pointValue)
+      const { runup, drawdown } = computeTradeExcursion(untilExit(trade, price, timing), taken, this.runtime.pointValue)
       result.maxRunup += runup
       result.maxDrawdown += drawdown
       result.released = decimalSum(result.released, this.reduceEntryComponent(trade.entryId, taken))
@@ -263,6 +264,14 @@ export function computeTradeExcursion(trade: OpenTrade, qty: number, pointValue:
 export function openTradeProfit(trade: OpenTrade, { _markPrice, pointValue }: StrategyRuntime): number {
   const exposure = decimalProduct(signOf(trade.direction) * trade.qty, pointValue)
   return decimalProduct(exposure, decimalSum(_markPrice, -trade.entryPrice))
+}
+
+/** A new trade's extremes hold the whole rest of its bar, which one that ends within that bar has not lived through. */
+function untilExit(trade: OpenTrade, exitPrice: number, exit: FillTiming): OpenTrade {
+  const points = pointsBetween(trade.entryTiming, exit)
+  if (!points) return trade
+  const prices = [trade.entryPrice, ...points, exitPrice]
+  return { ...trade, highestPrice: Math.max(...prices), lowestPrice: Math.min(...prices) }
 }
 
 /** A comparison with NaN is false, so a missing price changes nothing. */

@@ -23,6 +23,9 @@ export interface FillTiming {
   barTiming: 'open' | 'intrabar' | 'close'
   rangeBeforeFill: PriceRange
   rangeAfterFill: PriceRange
+  /** The fill lies on the leg that ends at the point `index` of `path`. */
+  path: readonly number[]
+  index: number
 }
 
 export function barPricePath({ open, high, low, close }: Omit<BarPrices, 'time' | 'volume'>): number[] {
@@ -52,6 +55,8 @@ export function intrabarFillTiming(path: readonly number[], index: number, price
     barTiming: index === 0 ? 'open' : 'intrabar',
     rangeBeforeFill: { high: price, low: price },
     rangeAfterFill: { high: price, low: price },
+    path,
+    index,
   }
   for (const [pointIndex, point] of path.entries()) {
     const range = pointIndex < index ? timing.rangeBeforeFill : timing.rangeAfterFill
@@ -63,6 +68,11 @@ export function intrabarFillTiming(path: readonly number[], index: number, price
 
 export function closeFillTiming({ high, low }: BarPrices, price: number): FillTiming {
   return { ...intrabarFillTiming([high, low], 2, price), barTiming: 'close' }
+}
+
+/** Returns the points passed from one fill to a later one, or nothing unless both lie on one walk of a path. */
+export function pointsBetween(first: FillTiming, second: FillTiming): number[] | undefined {
+  return first.path === second.path ? first.path.slice(first.index, second.index).filter(Number.isFinite) : undefined
 }
 
 export function pricesAt({ time, open, high, low, close, volume }: BarColumns, index: number): BarPrices {
