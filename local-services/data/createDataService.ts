@@ -15,7 +15,7 @@ import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { MAX_QUOTES_PER_REQUEST } from '#packages/core/wire/quotes.ts'
 import { allowPages } from './access/allowPages.ts'
 import { findAccount, loginRequired, requireAccount, type TokenCheck } from './access/tokens.ts'
-import { answerPatterns } from './analyses/answerPatterns.ts'
+import { answerPatterns, answerWyckoff } from './analyses/answerPatterns.ts'
 import { answerResonance } from './analyses/answerResonance.ts'
 import { readResonanceRequest } from './analyses/readResonanceRequest.ts'
 import { answerBars } from './bars/answerBars.ts'
@@ -65,7 +65,7 @@ const UNSERVED_ROUTES = {
     '/v5/k/plate-members',
     '/v5/k/plate-heatmap',
   ],
-  POST: ['/v5/k/wyckoff', '/v5/k/daily-closes'],
+  POST: ['/v5/k/daily-closes'],
 }
 
 const log = createLogger('DataService')
@@ -165,6 +165,10 @@ function addAnalysisRoutes(app: Hono, sources: Sources, checkToken: TokenCheck):
   app.post(DATA_ROUTES.patterns, async (context) => {
     await requireAccount(context, checkToken)
     return Response.json(await answerPatterns(sources, await readBody(context), Turns.of(context)))
+  })
+  app.post(DATA_ROUTES.wyckoff, async (context) => {
+    await requireAccount(context, checkToken)
+    return Response.json(await answerWyckoff(sources, await readBody(context), Turns.of(context)))
   })
   app.post(DATA_ROUTES.resonance, async (context) => {
     await requireAccount(context, checkToken)

@@ -28,7 +28,7 @@ const MARKET_PATHS = [
 ]
 const ALLOWED_PATHS: Record<Method, string[]> = {
   GET: [DATA_ROUTES.bars, DATA_ROUTES.marketQuotes, ...MARKET_PATHS],
-  POST: [DATA_ROUTES.quotes, DATA_ROUTES.resonance, DATA_ROUTES.patterns, '/v5/k/wyckoff', '/v5/k/daily-closes'],
+  POST: [DATA_ROUTES.quotes, DATA_ROUTES.resonance, DATA_ROUTES.patterns, DATA_ROUTES.wyckoff, '/v5/k/daily-closes'],
 }
 const PLACEHOLDER_ORIGIN = 'https://data.invalid'
 

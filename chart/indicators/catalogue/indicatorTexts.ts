@@ -1,6 +1,7 @@
 // The names and explanations of the built-in indicators, in the language of the moment.
 import { t } from '#app/i18n/i18n.ts'
 import { AVAILABLE_INDICATORS } from '#packages/core/indicators/indicatorMeta.ts'
+import { advancedIndicatorOf } from './advancedIndicatorCatalog.ts'
 
 /** The engine computes these, and templates or the agent may put them on a chart, but no picker lists them. */
 const TYPES_WITHOUT_ENTRY = [
@@ -38,7 +39,8 @@ export const INDICATOR_INFO_TEXTS: ReadonlyMap<string, IndicatorInfoTexts> = new
 )
 
 export function localizedIndicatorName(type: string, fallback: string = type): string {
-  return INDICATOR_INFO_TEXTS.get(type)?.name ?? fallback
+  const tool = advancedIndicatorOf(type)
+  return tool ? t(tool.labelKey) : (INDICATOR_INFO_TEXTS.get(type)?.name ?? fallback)
 }
 
 /** Traders know most types by their code. One such as WEIS_WAVE is a mere key, and its panel shows the name. */

@@ -23,6 +23,26 @@ export const WYCKOFF_STATE_KEYS = {
   failed: 'chartUi.wyckoff.states.failed',
 } as const
 
+export const WYCKOFF_PHASE_NOTE_KEYS = {
+  A: 'chartUi.wyckoff.phaseNotes.a',
+  B: 'chartUi.wyckoff.phaseNotes.b',
+  C: 'chartUi.wyckoff.phaseNotes.c',
+  D: 'chartUi.wyckoff.phaseNotes.d',
+  E: 'chartUi.wyckoff.phaseNotes.e',
+} as const
+
+export const WYCKOFF_CONFIDENCE_KEYS = {
+  high: 'chartUi.common.gradeHigh',
+  medium: 'chartUi.common.gradeMid',
+  low: 'chartUi.common.gradeLow',
+} as const
+
+export const WYCKOFF_VOLUME_CLASS_KEYS = {
+  high: 'chartUi.wyckoff.volume.high',
+  normal: 'chartUi.wyckoff.volume.normal',
+  low: 'chartUi.wyckoff.volume.low',
+} as const
+
 interface EventWords {
   code: string
   shortKey: string

@@ -1,8 +1,9 @@
-// The analyses that the data service runs on its own bars. Both need a token, and both reply with the bare record.
+// The analyses that the data service runs on its own bars. All need a token, and all reply with the bare record.
 import type { CandleSignal, PatternScanResult } from '#packages/core/analysis/patterns.ts'
 import type { CandlePatternId } from '#packages/core/analysis/patternVocabulary.ts'
 import type { MountedResonanceIndicator } from '#packages/core/analysis/resonance.ts'
 import type { ResonanceSignal, ResonanceVerdict, SignalCounts } from '#packages/core/analysis/resonanceVerdict.ts'
+import type { WyckoffResult } from '#packages/core/analysis/wyckoff.ts'
 import type { Adjustment } from './bars.ts'
 
 export const MAX_PATTERN_LOOKBACK = 2000
@@ -26,6 +27,9 @@ export interface PatternRecognitionResult extends PatternScanResult {
 
 /** All three come with status 200. */
 export type PatternsReply = PatternRecognitionResult | { unsupported: true } | { error: 'insufficient_history' }
+
+/** The answer to a `PatternsRequest` on the Wyckoff route. */
+export type WyckoffReply = WyckoffResult | Exclude<PatternsReply, PatternRecognitionResult>
 
 export interface ResonanceRequest {
   items: { symbol: string; instrumentId: string }[]

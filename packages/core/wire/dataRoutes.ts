@@ -4,6 +4,7 @@ export const DATA_ROUTES = {
   bars: '/v5/k/bars',
   quotes: '/v5/k/quotes',
   patterns: '/v5/k/patterns',
+  wyckoff: '/v5/k/wyckoff',
   resonance: '/v5/k/resonance',
   /** With `?market=CN`. */
   marketQuotes: '/v5/k/quotes:snapshot',

@@ -1,0 +1,63 @@
+import { useEffect } from 'react'
+import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
+import { getKlineService } from '#market-data/bars/KlineService.ts'
+import { BOARD_BENCHMARK_INDEX } from '#packages/core/analysis/dowTheoryParams.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import type { MarketCode } from '#packages/core/markets/marketCode.ts'
+
+const BOARDS: [pattern: RegExp, board: keyof typeof BOARD_BENCHMARK_INDEX][] = [
+  [/^68[89]\d{3}\.SH$/, 'SH_STAR'],
+  [/^60[0135]\d{3}\.SH$/, 'SH_MAIN'],
+  [/^30[01]\d{3}\.SZ$/, 'SZ_CHINEXT'],
+  [/^00[0-3]\d{3}\.SZ$/, 'SZ_MAIN'],
+  [/^\d{6}\.BJ$/, 'BJ'],
+]
+const EXCHANGE_SUFFIXES: Record<string, string> = { SSE: 'SH', SZSE: 'SZ', BSE: 'BJ' }
+
+type DowReference = { status: 'skip' | 'unavailable' } | { status: 'reference'; symbol: string }
+
+const log = createLogger('DowReference')
+
+/** Returns the index that a stock's trend is compared with. An index needs none, and only mainland stocks have one. */
+export function classifyDowReferenceIndex(stock: Pick<StockInfo, 'code' | 'market' | 'type'> | null): DowReference {
+  if (!stock || stock.type === 'index') return { status: 'skip' }
+  const code = stock.code.toUpperCase().replace(/^(SSE|SZSE|BSE)\.(\d{6})$/, (_, exchange: string, digits: string) => `${digits}.${EXCHANGE_SUFFIXES[exchange]}`)
+  const qualified = code.includes('.') ? code : `${code}.${stock.market}`
+  if (Object.values<string>(BOARD_BENCHMARK_INDEX).includes(qualified)) return { status: 'skip' }
+  const board = stock.type === 'stock' && qualified.endsWith(`.${stock.market}`) && BOARDS.find(([pattern]) => pattern.test(qualified))
+  return board ? { status: 'reference', symbol: BOARD_BENCHMARK_INDEX[board[1]] } : { status: 'unavailable' }
+}
+
+/** Hands the bars of that index to the surrounding chart's Dow theory. */
+export function useDowReferenceIndex(): void {
+  const chart = useHostedChart()
+  const timeframe = useChartSession((session) => session.timeframe)
+  const reference = useChartSession(({ symbol }) => {
+    const found = classifyDowReferenceIndex(symbol)
+    return found.status === 'reference' ? found.symbol : found.status
+  })
+
+  useEffect(() => {
+    const { setDowTheoryReferenceIndex } = chart.controller
+    const load = new AbortController()
+    const markUnavailable = () => setDowTheoryReferenceIndex(null, '', { unavailable: true })
+    if (reference === 'unavailable') markUnavailable()
+    else if (reference !== 'skip') {
+      const [code, market] = reference.split('.') as [string, MarketCode]
+      getKlineService()
+        .getCandles({ code, market, name: reference, type: 'index' }, timeframe, load.signal, { priority: 'low' })
+        .then((candles) => load.signal.aborted || setDowTheoryReferenceIndex(candles, reference))
+        .catch((error: unknown) => {
+          if (load.signal.aborted) return
+          log.info(`参考指数 ${reference} 拉取失败，标记互证不可用：${messageOf(error)}`)
+          markUnavailable()
+        })
+    }
+    return () => {
+      load.abort()
+      if (!chart.isDisposed) setDowTheoryReferenceIndex(null, '')
+    }
+  }, [chart, reference, timeframe])
+}
