@@ -1,0 +1,66 @@
+// Which settings are open, and what lies over a chart. The page's start imports this file, so it loads no screen.
+import { create } from 'zustand'
+import { lazyLayer, type ChartLayer, type LayerSituation } from '#chart/host/layers/ChartLayer.ts'
+import { advancedIndicatorOf, type AdvancedIndicatorType } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { isAnalysisShown } from '#state/analyses/analysisEntries.ts'
+import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
+
+/** These are of little use until they have been looked at, so switching one on opens its settings. */
+const OPENS_WHEN_SHOWN = ['DOW_THEORY', 'RESONANCE', 'DIVERGENCE_PANEL']
+
+export const useOpenAnalysis = create<{ type: string | null }>(() => ({ type: null }))
+
+export const ANALYSIS_LAYERS: readonly ChartLayer[] = [
+  layerOf('DIVERGENCE_PANEL', () => import('#chart/host/analyses/DivergenceRuntimeHost.ts'), 'DivergenceRuntimeHost'),
+  layerOf('PATTERNS', () => import('#chart/host/analyses/PatternRuntimeHost.ts'), 'PatternRuntimeHost'),
+  layerOf('WYCKOFF', () => import('#chart/host/analyses/WyckoffRuntimeHost.ts'), 'WyckoffRuntimeHost'),
+  layerOf('RESONANCE', () => import('./resonance/ResonanceLayer.tsx'), 'ResonanceLayer'),
+  layerOf('DOW_THEORY', () => import('./dow/DowTheoryLayer.tsx'), 'DowTheoryLayer'),
+  { ...layerOf('CHANLUN', () => import('./chanlun/ChanLunExplainPanel.tsx'), 'ChanLunExplainHost'), inCompact: undefined },
+  {
+    id: 'analysis-settings',
+    when: ({ isActive }) => isActive,
+    useIsNeeded: () => useOpenAnalysis(({ type }) => type !== null),
+    Layer: lazyLayer(() => import('./sheet/AnalysisSettingsHost.tsx'), 'AnalysisSettingsHost', 'toolbar.moreMenu.ariaLabel'),
+  },
+]
+
+onStartFresh(closeAnalysisSettings)
+
+export function startAnalysisScreens(): Release {
+  return releaseAll(
+    eventBus.on('advanced-indicator:open-settings', ({ type }) => openAnalysisSettings(type)),
+    onUserNamespaceChange(closeAnalysisSettings),
+  )
+}
+
+export function openAnalysisSettings(type: string): void {
+  if (advancedIndicatorOf(type)?.hasSettings) useOpenAnalysis.setState({ type })
+}
+
+export function closeAnalysisSettings(): void {
+  useOpenAnalysis.setState({ type: null })
+}
+
+/** Call it when the user has switched an analysis on or off. */
+export function afterAnalysisToggle(type: string, isShown: boolean): void {
+  if (!isShown) return
+  if (OPENS_WHEN_SHOWN.includes(type)) openAnalysisSettings(type)
+  if (type === 'RESONANCE') void showLamp()
+}
+
+async function showLamp(): Promise<void> {
+  const { ResonancePanelStore } = await import('#state/analyses/ResonancePanelStore.ts')
+  // The store may have loaded just now, and would then replace the change with what it reads.
+  await ResonancePanelStore.persist.rehydrate()
+  ResonancePanelStore.getState().setShowFloatingLamp(true)
+}
+
+function layerOf<Name extends string>(type: AdvancedIndicatorType, loader: Parameters<typeof lazyLayer<Name>>[0], exportName: Name): ChartLayer {
+  const { feature, labelKey } = advancedIndicatorOf(type)!
+  const when = ({ workspace }: LayerSituation) => isAnalysisShown(type, workspace)
+  return { id: type, feature, when, inCompact: true, Layer: lazyLayer(loader, exportName, labelKey) }
+}

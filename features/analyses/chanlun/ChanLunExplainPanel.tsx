@@ -1,0 +1,156 @@
+import { X } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
+import { InformationalFooter } from '#app/kit/status/InformationalFooter.tsx'
+import { barTimeText } from '#chart/engine/axes/time/barTimeText.ts'
+import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
+import { replaySituationOf } from '#chart/host/replay/shownSession.ts'
+import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
+import { CHANLUN_GRADE_KEYS, describeMacdAreas } from '#chart/indicators/analyses/chanlun/chanLunTexts.ts'
+import { localizeChanLunText } from '#chart/indicators/analyses/chanlun/localizeChanLunText.ts'
+import { SettingsGroup, SettingsHint, TermList } from '#features/analyses/sheet/controls.tsx'
+import type { ChanLunDivergence, ChanLunEvidence, ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
+import './ChanLunExplainPanel.css'
+
+type Signal = ChanLunSignal | ChanLunDivergence
+
+/** `side` is the edge of the chart that is further from the signal. */
+type Explained = { signal: Signal; side: 'left' | 'right' } | undefined
+
+const SCORES = ['structureScore', 'divergenceScore', 'crossLevelScore', 'timelinessScore', 'penaltyScore'] as const
+const DETAIL_KEYS = {
+  macdScore: 'chartUi.chanLunExplain.macdCompareScore',
+  slopeScore: 'chartUi.chanLunExplain.slopeCompareScore',
+  volumeScore: 'chartUi.chanLunExplain.volumeCompareScore',
+  compositeScore: 'chartUi.chanLunExplain.compositeScore',
+}
+const STRUCTURE_KEYS = { trend: 'chartUi.chanLunExplain.structureTrend', consolidation: 'chartUi.chanLunExplain.structureConsolidation' }
+
+const percent = (score: number) => Math.round(score * 100)
+
+/** Explains the point or divergence that was last under the pointer on the surrounding chart. */
+export function ChanLunExplainHost() {
+  const chart = useHostedChart()
+  const isNarrow = useUsesSheets()
+  const [explained, setExplained] = useState<Explained>()
+  useEffect(() => watchHoveredSignal(chart, setExplained), [chart])
+  return explained && !isNarrow ? <ChanLunExplainPanel {...explained} onClose={() => setExplained(undefined)} /> : null
+}
+
+function watchHoveredSignal(chart: HostedChart, explain: (explained: Explained) => void): Release {
+  const { chartIndex, chartId } = chart
+  let hovered: Signal | undefined
+  return releaseAll(
+    useMousePositionStore.subscribe(({ mousePosition }) => {
+      const { renderers, viewport } = chart.controller.getContext()
+      const signal = mousePosition?.chartIndex === chartIndex ? renderers.analysesRenderer?.getHoveredChanLunSignal() : undefined
+      if (signal && signal !== hovered) explain({ signal, side: viewport.indexToX(signal.index) > viewport.getChartWidth() / 2 ? 'left' : 'right' })
+      hovered = signal
+    }),
+    useAppStore.subscribe((state, before) => {
+      const [session, earlier] = [state.chartSessions[chartId], before.chartSessions[chartId]]
+      const isOtherSeries = session?.seriesSymbolKey !== earlier?.seriesSymbolKey || session?.timeframe !== earlier?.timeframe
+      const situation = replaySituationOf(chartIndex, state)
+      const hasGoneBack = situation !== 'live' && (situation !== replaySituationOf(chartIndex, before) || state.replayIndex < before.replayIndex)
+      if (isOtherSeries || hasGoneBack) explain(undefined)
+    }),
+  )
+}
+
+function ChanLunExplainPanel({ signal, side, onClose }: NonNullable<Explained> & { onClose: () => void }) {
+  const { t } = useI18n()
+  const context = useHostedChart().controller.getContext()
+  const panelRef = useRef<HTMLDivElement>(null)
+  useEscapeClose(onClose, true, panelRef)
+  const { explain } = signal
+  const { runtime, confirmedAt, selectionMeta } = explain
+  const isPoint = !('macdArea1' in signal)
+  const timeText = (time?: number | null) => (typeof time === 'number' ? barTimeText(context, time) : t('chartUi.chanLunExplain.unknown'))
+  const divergenceKey = signal.type === 'top' ? 'indicatorsUi.chanlun.divTopBc' : 'indicatorsUi.chanlun.divBottomBc'
+
+  return (
+    <div ref={panelRef} role="dialog" aria-label={t('chartUi.chanLunExplain.panelLabel')} className="analysis-panel chanlun-explain" data-side={side}>
+      <header className="analysis-panel__header">
+        <h2>{t(isPoint ? `indicatorsUi.chanlun.bspTitle${signal.type}` : divergenceKey)}</h2>
+        <IconButton size="sm" icon={<Icon icon={X} />} aria-label={t('chartUi.chanLunExplain.close')} onClick={onClose} />
+      </header>
+      <div className="analysis-form analysis-panel__body">
+        <SettingsGroup>
+          {isPoint && <p className="chanlun-explain__meaning">{t(`indicatorsUi.chanlun.bspMeaning${signal.type}`)}</p>}
+          <TermList
+            terms={[
+              [t('chartUi.chanLunExplain.extremeTime'), timeText(signal.time)],
+              [t('chartUi.chanLunExplain.confirmTime'), confirmedAt ? timeText(confirmedAt.time) : t('chartUi.chanLunExplain.currentSnapshot')],
+              isPoint && signal.invalidated && [t('chartUi.chanLunExplain.invalidatedTime'), timeText(signal.invalidatedAt?.time)],
+            ]}
+          />
+          {signal.origin === 'theory' ? <SettingsHint>{t('chartUi.chanLunExplain.theoryOnly')}</SettingsHint> : <Scores explain={explain} />}
+        </SettingsGroup>
+        <StructureSection signal={signal} />
+        <Lines title={t('chartUi.chanLunExplain.triggersTitle')} mark="✓" lines={explain.triggers} />
+        <Lines title={t('chartUi.chanLunExplain.missingTitle')} lines={explain.missing} empty={t('chartUi.chanLunExplain.none')} />
+        <Lines title={t('chartUi.chanLunExplain.invalidationTitle')} mark="!" lines={explain.invalidation} note={t('chartUi.chanLunExplain.invalidationNote')} />
+        {selectionMeta && (
+          <>
+            <Lines title={t('chartUi.chanLunExplain.selectionTitle', { rank: selectionMeta.selectedRank })} lines={selectionMeta.candidates} />
+            <Lines title={t('chartUi.chanLunExplain.discardedTitle')} lines={selectionMeta.discarded} empty={t('chartUi.chanLunExplain.noDiscard')} />
+          </>
+        )}
+        <SettingsGroup>
+          <SettingsHint>{t('chartUi.chanLunExplain.primer')}</SettingsHint>
+          <SettingsHint>
+            {t('chartUi.chanLunExplain.dataRange', { from: timeText(runtime?.firstTime), to: timeText(runtime?.lastTime), bars: runtime?.bars ?? 0 })}
+            {` · ${t('chartUi.chanLunExplain.algorithmVersion')} ${runtime?.algorithmVersion ?? t('chartUi.chanLunExplain.historyResult')}`}
+          </SettingsHint>
+          <InformationalFooter />
+        </SettingsGroup>
+      </div>
+    </div>
+  )
+}
+
+function Scores({ explain }: { explain: ChanLunEvidence }) {
+  const { t } = useI18n()
+  return (
+    <TermList
+      terms={[
+        [t('chartUi.chanLunExplain.scoreLabel'), `${percent(explain.totalScore)} / 100`],
+        [t('chartUi.chanLunExplain.gradeLabel'), t(CHANLUN_GRADE_KEYS[explain.confidence])],
+        ...SCORES.map((name) => [t(`chartUi.chanLunExplain.${name}`), percent(explain[name])] as const),
+      ]}
+    />
+  )
+}
+
+function StructureSection({ signal }: { signal: Signal }) {
+  const { t } = useI18n()
+  const lines: string[] = []
+  if ('macdArea1' in signal) {
+    const { entering: a, leaving: c, decayPercent: pct } = describeMacdAreas(signal)
+    lines.push(t('chartUi.chanLunExplain.divergenceStructure') + t(STRUCTURE_KEYS[signal.category]))
+    if (signal.macdArea1 > 0) lines.push(t('chartUi.chanLunExplain.macdSummary', { a, c, pct }))
+  }
+  const detail = signal.explain.divergenceDetail
+  for (const [name, key] of Object.entries(DETAIL_KEYS)) if (detail) lines.push(t(key, { score: percent(detail[name as keyof typeof DETAIL_KEYS]) }))
+  return lines.length > 0 && <Lines title={t('chartUi.chanLunExplain.sectionStructure')} lines={lines} />
+}
+
+function Lines({ title, lines, mark = '·', empty, note }: { title: string; lines: readonly string[]; mark?: string; empty?: string; note?: string }) {
+  return (
+    <SettingsGroup title={title}>
+      {note && <SettingsHint>{note}</SettingsHint>}
+      {lines.length === 0 && <SettingsHint>{empty}</SettingsHint>}
+      {lines.map((line) => (
+        <p key={line} className="chanlun-explain__line" data-mark={mark}>
+          {localizeChanLunText(line)}
+        </p>
+      ))}
+    </SettingsGroup>
+  )
+}

@@ -1,0 +1,120 @@
+import { Minus, Plus } from 'lucide-react'
+import { useEffect, useLayoutEffect, useRef, useState, type MouseEvent, type PointerEvent } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { Input } from '#app/kit/form/field/Input.tsx'
+import { Slider } from '#app/kit/form/value/Slider.tsx'
+import { hapticFeedback } from '#app/platform/phone/hapticFeedback.ts'
+import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { roundTo } from '#packages/core/math/roundTo.ts'
+import { SettingsRow, type RowTexts } from './controls.tsx'
+
+const HOLD_REPEAT_DELAY_MS = 420
+const HOLD_REPEAT_INTERVAL_MS = 70
+
+interface NumberProps extends RowTexts {
+  value: number
+  min: number
+  max: number
+  step?: number
+  /** Stands after the number, such as "%". */
+  unit?: string
+  /** Replaces the stepper's text. */
+  formatValue?: (value: number) => string
+  /** The desktop shows a slider in place of a field. */
+  slider?: boolean
+  onChange: (value: number) => void
+}
+
+/** A field or a slider on the desktop, a stepper in a sheet. */
+export function SettingsNumberRow(props: NumberProps) {
+  const { label, hint, value, min, max, step = 1, unit = '', onChange } = props
+  const isTouch = useUsesSheets()
+  const slider = <Slider aria-label={label} {...{ value, min, max, step, onChange }} valueText={value + unit} />
+  return (
+    <SettingsRow label={label} hint={hint}>
+      {isTouch ? <Stepper {...props} /> : props.slider ? slider : <NumberField {...props} />}
+    </SettingsRow>
+  )
+}
+
+/** A number in range applies at once. Other text stays until the field is left, so that 120 can be typed where the least is 3. */
+function NumberField({ label, value, min, max, step = 1, unit, onChange }: NumberProps) {
+  const [typed, setTyped] = useState<string>()
+  const isInRange = (text: string) => Number.parseFloat(text) >= min && Number.parseFloat(text) <= max
+
+  function type(text: string): void {
+    setTyped(text)
+    if (isInRange(text)) onChange(Number.parseFloat(text))
+  }
+
+  function settle(): void {
+    const number = Number.parseFloat(typed ?? '')
+    if (Number.isFinite(number)) onChange(clamp(number, min, max))
+    setTyped(undefined)
+  }
+
+  return (
+    <span className="analysis-form__number">
+      <Input
+        type="number"
+        size="sm"
+        fullWidth
+        aria-label={label}
+        {...{ min, max, step }}
+        suffix={unit}
+        value={typed ?? value}
+        onChange={(event) => type(event.target.value)}
+        onBlur={settle}
+        onKeyDown={(event) => event.key === 'Enter' && settle()}
+      />
+    </span>
+  )
+}
+
+function Stepper({ label, value, min, max, step = 1, unit = '', formatValue, onChange }: NumberProps) {
+  const { t } = useI18n()
+  // Repeats may come faster than the row renders, so they count from here.
+  const latest = useRef({ value, onChange })
+  const stopHolding = useRef<Release>(undefined)
+  useLayoutEffect(() => void (latest.current = { value, onChange }))
+  useEffect(() => () => stopHolding.current?.(), [])
+
+  function stepBy(delta: number): boolean {
+    const next = clamp(roundTo(latest.current.value + delta, 3), min, max)
+    if (next === latest.current.value) return false
+    latest.current.value = next
+    latest.current.onChange(next)
+    return true
+  }
+
+  function hold(event: PointerEvent, delta: number): void {
+    stopHolding.current?.()
+    if (event.button > 0 || !stepBy(delta)) return
+    hapticFeedback('tap')
+    const timer = new Timer()
+    const stop = () => stopHolding.current?.()
+    const repeat = () => (stepBy(delta) ? timer.start(HOLD_REPEAT_INTERVAL_MS, repeat) : stop())
+    timer.start(HOLD_REPEAT_DELAY_MS, repeat)
+    stopHolding.current = releaseAll(listen(window, 'pointerup', stop), listen(window, 'pointercancel', stop), () => timer.clear())
+  }
+
+  const handlersOf = (delta: number) => ({
+    onPointerDown: (event: PointerEvent) => hold(event, delta),
+    // A click without detail comes from the keyboard. Any other follows a press, which has stepped already.
+    onClick: (event: MouseEvent) => event.detail === 0 && stepBy(delta),
+    onContextMenu: (event: MouseEvent) => event.preventDefault(),
+  })
+  return (
+    <span className="analysis-form__stepper" role="group" aria-label={label}>
+      <IconButton size="lg" icon={<Icon icon={Minus} />} aria-label={t('shellUi.indicatorSettings.stepperDecrease')} disabled={value <= min} {...handlersOf(-step)} />
+      <output>{formatValue?.(value) ?? value + unit}</output>
+      <IconButton size="lg" icon={<Icon icon={Plus} />} aria-label={t('shellUi.indicatorSettings.stepperIncrease')} disabled={value >= max} {...handlersOf(step)} />
+    </span>
+  )
+}
