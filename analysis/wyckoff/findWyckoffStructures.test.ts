@@ -5,7 +5,11 @@ import { findWyckoffStructures } from './findWyckoffStructures.ts'
 
 /** A fall to 100, then closes between 100 and 106. */
 const RANGE: Turn[] = [160, [100, 70], 106, 101, 105, 101, 105, 102, 105]
-const SPRING: Turn[] = [[101, 4], [98, 1], [102, 1]]
+const SPRING: Turn[] = [
+  [101, 4],
+  [98, 1],
+  [102, 1],
+]
 
 function barsOf(turns: Turn[]): BarColumns {
   const bars = barsThrough(turns, 4)

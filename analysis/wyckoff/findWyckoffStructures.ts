@@ -85,7 +85,11 @@ function findExit({ bars, atr }: Scan, range: Range) {
   return { piercings, breakout: undefined }
 }
 
-function describeStructure(scan: Scan, range: Range, { piercings, breakout }: ReturnType<typeof findExit>): WyckoffStructure {
+function describeStructure(
+  scan: Scan,
+  range: Range,
+  { piercings, breakout }: ReturnType<typeof findExit>,
+): WyckoffStructure {
   const { bars } = scan
   const { first, move, support, resistance } = range
   const height = resistance - support
@@ -100,7 +104,8 @@ function describeStructure(scan: Scan, range: Range, { piercings, breakout }: Re
   }
   const outcome = breakout && followBreak(scan, breakout, edge, levels)
 
-  const reactionPrice = against > 0 ? highestIn(bars.high, first + 1, range.returned) : lowestIn(bars.low, first + 1, range.returned)
+  const reactionPrice =
+    against > 0 ? highestIn(bars.high, first + 1, range.returned) : lowestIn(bars.low, first + 1, range.returned)
   const reaction = findBar(first + 1, range.returned, (i) => extremeOf(bars, i, against) === reactionPrice)!
   const tests = findTests(bars, range, last).filter((index) => !piercings.some((piercing) => piercing.index === index))
   const shakeout = piercings.find((piercing) => piercing.side !== side)?.index
@@ -108,7 +113,10 @@ function describeStructure(scan: Scan, range: Range, { piercings, breakout }: Re
     eventAt(scan, move > 0 ? 'bc' : 'sc', first, move),
     eventAt(scan, 'ar', reaction, against),
     ...tests.map((index) => ({ ...eventAt(scan, 'st', index, move), major: false })),
-    ...piercings.map((each) => ({ ...eventAt(scan, each.side > 0 ? 'ut' : 'spring', each.index, each.side), major: each.side !== side })),
+    ...piercings.map((each) => ({
+      ...eventAt(scan, each.side > 0 ? 'ut' : 'spring', each.index, each.side),
+      major: each.side !== side,
+    })),
     ...(breakout ? [eventAt(scan, side > 0 ? 'sos' : 'sow', breakout.index, side)] : []),
     ...(outcome?.pullback ? [eventAt(scan, side > 0 ? 'lps' : 'lpsy', outcome.pullback, -side as Side)] : []),
   ].sort((a, b) => a.t - b.t)
@@ -139,25 +147,40 @@ function findTests(bars: BarColumns, range: Range, last: number): number[] {
   const { move, returned } = range
   const reach = EDGE_SHARE * (range.resistance - range.support)
   const indexes = Array.from({ length: last - returned + 1 }, (_, i) => returned + i)
-  return indexes.filter((i) => move * (edgeOf(range, move) - extremeOf(bars, i, move)) <= reach && isTurn(bars, i, move))
+  return indexes.filter(
+    (i) => move * (edgeOf(range, move) - extremeOf(bars, i, move)) <= reach && isTurn(bars, i, move),
+  )
 }
 
-function followBreak({ bars, atr }: Scan, { index, side }: { index: number; side: Side }, edge: number, levels: WyckoffStructure['levels']) {
-  const reaches = (level: number, until: number) => findBar(index, until, (i) => side * (extremeOf(bars, i, side) - level) >= 0)
+function followBreak(
+  { bars, atr }: Scan,
+  { index, side }: { index: number; side: Side },
+  edge: number,
+  levels: WyckoffStructure['levels'],
+) {
+  const reaches = (level: number, until: number) =>
+    findBar(index, until, (i) => side * (extremeOf(bars, i, side) - level) >= 0)
   const failed = findBar(index, bars.length - 1, (i) => side * (bars.close[i]! - levels.invalidation) < 0)
   const completed = reaches(levels.measured2, failed ?? bars.length - 1)
   const last = completed ?? failed ?? bars.length - 1
   const holds = (i: number) => side * (bars.close[i]! - edge) >= -BREAK.atr * atr[i]!
   const turn = findBar(index + 1, last, (i) => isTurn(bars, i, -side as Side))
   return {
-    state: completed !== undefined ? ('completed' as const) : failed !== undefined ? ('failed' as const) : ('confirmed' as const),
+    state:
+      completed !== undefined
+        ? ('completed' as const)
+        : failed !== undefined
+          ? ('failed' as const)
+          : ('confirmed' as const),
     reachedFirst: reaches(levels.measured1, last),
     pullback: turn !== undefined && holds(turn) ? turn : undefined,
   }
 }
 
 function toPhases({ time }: BarColumns, starts: Record<WyckoffPhase, number | undefined>): WyckoffStructure['phases'] {
-  const begun = Object.entries(starts).flatMap(([phase, index]) => (index === undefined ? [] : { phase: phase as WyckoffPhase, fromT: time[index]! }))
+  const begun = Object.entries(starts).flatMap(([phase, index]) =>
+    index === undefined ? [] : { phase: phase as WyckoffPhase, fromT: time[index]! },
+  )
   return begun.map((each, i) => ({ ...each, toT: begun[i + 1]?.fromT ?? 0 }))
 }
 
@@ -175,11 +198,20 @@ function countPointAndFigure(close: Column, range: Range, last: number, side: Si
 }
 
 function eventAt({ bars, atr }: Scan, type: WyckoffEventType, index: number, side: Side): WyckoffEvent {
-  const meanVolume = bars.volume.subarray(index - VOLUME.meanBars, index).reduce((sum, volume) => sum + volume, 0) / VOLUME.meanBars
+  const meanVolume =
+    bars.volume.subarray(index - VOLUME.meanBars, index).reduce((sum, volume) => sum + volume, 0) / VOLUME.meanBars
   const volumeRatio = meanVolume > 0 ? roundTo(bars.volume[index]! / meanVolume, 2) : 0
   const volumeClass = volumeRatio >= VOLUME.high ? 'high' : volumeRatio <= VOLUME.low ? 'low' : 'normal'
   const spreadAtr = roundTo((bars.high[index]! - bars.low[index]!) / atr[index]! || 0, 2)
-  return { type, t: bars.time[index]!, p: extremeOf(bars, index, side), major: true, volumeRatio, spreadAtr, ...(meanVolume > 0 && { volumeClass }) }
+  return {
+    type,
+    t: bars.time[index]!,
+    p: extremeOf(bars, index, side),
+    major: true,
+    volumeRatio,
+    spreadAtr,
+    ...(meanVolume > 0 && { volumeClass }),
+  }
 }
 
 /** Whether the bar reaches further to the side than those before it, and at least as far as those after it. */

@@ -2,6 +2,8 @@
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { lazyLayer, provideChartLayers, type ChartLayer } from '#chart/host/layers/ChartLayer.ts'
 import { provideLegendParts, type LegendParts } from '#chart/host/legend/legendParts.ts'
+import { ADVANCED_INDICATOR_CATALOG } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
+import { ANALYSIS_LAYERS } from '#features/analyses/analysisScreens.ts'
 import {
   openIndicatorPicker,
   openIndicatorSettings,
@@ -9,6 +11,7 @@ import {
 } from '#features/indicators/indicatorScreens.ts'
 
 const CHART_LAYERS: readonly ChartLayer[] = [
+  ...ANALYSIS_LAYERS,
   {
     id: 'indicator-settings',
     Layer: lazyLayer(
@@ -23,6 +26,7 @@ const CHART_LAYERS: readonly ChartLayer[] = [
 const LEGEND_PARTS: LegendParts = {
   openPicker: openIndicatorPicker,
   onEditIndicator: openIndicatorSettings,
+  analysesWithSettings: ADVANCED_INDICATOR_CATALOG.flatMap(({ type, hasSettings }) => (hasSettings ? type : [])),
   TemplateBadge: lazyWithRetry(
     () => import('#features/indicators/templates/ActiveIndicatorTemplateBadge.tsx'),
     'ActiveIndicatorTemplateBadge',

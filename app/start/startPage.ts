@@ -6,6 +6,7 @@ import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { installDomMutationGuard } from '#app/platform/installDomMutationGuard.ts'
 import { watchInstallPrompt } from '#app/platform/pwaInstall.ts'
 import { installRoundRectGuard } from '#chart/engine/frames/installRoundRectGuard.ts'
+import { startAnalysisScreens } from '#features/analyses/analysisScreens.ts'
 import { startIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { TradingCalendarRefresh } from '#market-data/calendars/TradingCalendarRefresh.ts'
 import { installRealtimeReconnectNotifier } from '#market-data/live/installRealtimeReconnectNotifier.ts'
@@ -61,6 +62,7 @@ const STARTS: (() => unknown)[] = [
   startWorkspaceUpkeep,
   startWyckoffBundleSync,
   startIndicatorScreens,
+  startAnalysisScreens,
   watchConnectionLimit,
   installRealtimeReconnectNotifier,
   startTradingCalendars,

@@ -1,12 +1,17 @@
 // Which settings are open, and what lies over a chart. The page's start imports this file, so it loads no screen.
 import { create } from 'zustand'
 import { lazyLayer, type ChartLayer, type LayerSituation } from '#chart/host/layers/ChartLayer.ts'
-import { advancedIndicatorOf, type AdvancedIndicatorType } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
+import {
+  advancedIndicatorOf,
+  type AdvancedIndicatorType,
+} from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { isAnalysisShown } from '#state/analyses/analysisEntries.ts'
 import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { setAdvancedIndicatorVisible } from '#state/workspace/charts/indicatorSlice.ts'
 
 /** These are of little use until they have been looked at, so switching one on opens its settings. */
 const OPENS_WHEN_SHOWN = ['DOW_THEORY', 'RESONANCE', 'DIVERGENCE_PANEL']
@@ -19,12 +24,19 @@ export const ANALYSIS_LAYERS: readonly ChartLayer[] = [
   layerOf('WYCKOFF', () => import('#chart/host/analyses/WyckoffRuntimeHost.ts'), 'WyckoffRuntimeHost'),
   layerOf('RESONANCE', () => import('./resonance/ResonanceLayer.tsx'), 'ResonanceLayer'),
   layerOf('DOW_THEORY', () => import('./dow/DowTheoryLayer.tsx'), 'DowTheoryLayer'),
-  { ...layerOf('CHANLUN', () => import('./chanlun/ChanLunExplainPanel.tsx'), 'ChanLunExplainHost'), inCompact: undefined },
+  {
+    ...layerOf('CHANLUN', () => import('./chanlun/ChanLunExplainPanel.tsx'), 'ChanLunExplainHost'),
+    inCompact: undefined,
+  },
   {
     id: 'analysis-settings',
     when: ({ isActive }) => isActive,
     useIsNeeded: () => useOpenAnalysis(({ type }) => type !== null),
-    Layer: lazyLayer(() => import('./sheet/AnalysisSettingsHost.tsx'), 'AnalysisSettingsHost', 'toolbar.moreMenu.ariaLabel'),
+    Layer: lazyLayer(
+      () => import('./sheet/AnalysisSettingsHost.tsx'),
+      'AnalysisSettingsHost',
+      'toolbar.moreMenu.ariaLabel',
+    ),
   },
 ]
 
@@ -45,8 +57,10 @@ export function closeAnalysisSettings(): void {
   useOpenAnalysis.setState({ type: null })
 }
 
-/** Call it when the user has switched an analysis on or off. */
-export function afterAnalysisToggle(type: string, isShown: boolean): void {
+/** What the user's switch does, in the research menu and in the phone's list. */
+export function toggleAnalysis(type: string): void {
+  const isShown = !isAnalysisShown(type)
+  setAdvancedIndicatorVisible(useAppStore.getState(), type, isShown)
   if (!isShown) return
   if (OPENS_WHEN_SHOWN.includes(type)) openAnalysisSettings(type)
   if (type === 'RESONANCE') void showLamp()
@@ -59,7 +73,11 @@ async function showLamp(): Promise<void> {
   ResonancePanelStore.getState().setShowFloatingLamp(true)
 }
 
-function layerOf<Name extends string>(type: AdvancedIndicatorType, loader: Parameters<typeof lazyLayer<Name>>[0], exportName: Name): ChartLayer {
+function layerOf<Name extends string>(
+  type: AdvancedIndicatorType,
+  loader: Parameters<typeof lazyLayer<Name>>[0],
+  exportName: Name,
+): ChartLayer {
   const { feature, labelKey } = advancedIndicatorOf(type)!
   const when = ({ workspace }: LayerSituation) => isAnalysisShown(type, workspace)
   return { id: type, feature, when, inCompact: true, Layer: lazyLayer(loader, exportName, labelKey) }

@@ -39,11 +39,14 @@ export const DivergencePanelStore = create<DivergencePanelState>()(
       },
       toggleIndicator(type) {
         const types = get().config.enabledIndicatorTypes
-        get().updateConfig({ enabledIndicatorTypes: types.includes(type) ? types.filter((each) => each !== type) : [...types, type] })
+        get().updateConfig({
+          enabledIndicatorTypes: types.includes(type) ? types.filter((each) => each !== type) : [...types, type],
+        })
       },
       resetConfig: () => get().updateConfig({ ...readDivergenceConfig(undefined), enabled: get().config.enabled }),
       setRuntime(runtime, runtimeWinRates) {
-        if (!isSameStoredValue([runtime, runtimeWinRates], [get().runtime, get().runtimeWinRates])) set({ runtime, runtimeWinRates })
+        if (!isSameStoredValue([runtime, runtimeWinRates], [get().runtime, get().runtimeWinRates]))
+          set({ runtime, runtimeWinRates })
       },
     }),
     {

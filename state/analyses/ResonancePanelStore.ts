@@ -73,16 +73,20 @@ export const ResonancePanelStore = create<ResonancePanelState>()(
         setShowFloatingLamp: (showFloatingLamp) => configure({ showFloatingLamp }),
         setCanvasMarkersEnabled: (enabled) => configure({ canvasMarkers: { enabled } }),
         setWatchlistEnabled: (watchlistEnabled) => configure({ watchlistEnabled }),
-        setWatchlistSortActive: (watchlistSortActive) => configure({ uiState: { ...get().config.uiState, watchlistSortActive } }),
+        setWatchlistSortActive: (watchlistSortActive) =>
+          configure({ uiState: { ...get().config.uiState, watchlistSortActive } }),
         setIndicatorExpanded(type, isExpanded) {
           const { uiState } = get().config
-          configure({ uiState: { ...uiState, expandedByType: onlyTrue({ ...uiState.expandedByType, [type]: isExpanded }) } })
+          configure({
+            uiState: { ...uiState, expandedByType: onlyTrue({ ...uiState.expandedByType, [type]: isExpanded }) },
+          })
         },
         toggleIndicator(type) {
           changeVoters((voter) => ({ ...voter, enabled: !voter.enabled }), type)
           return get().config.mountedIndicators.some((voter) => voter.type === type)
         },
-        setRuleOverride: (type, key, value) => changeVoters((voter) => withOverrides(voter, { ...voter.ruleOverrides, [key]: value }), type),
+        setRuleOverride: (type, key, value) =>
+          changeVoters((voter) => withOverrides(voter, { ...voter.ruleOverrides, [key]: value }), type),
         resetRuleOverrides: (type) => changeVoters((voter) => withOverrides(voter, {}), type),
         enableAllIndicators: () => changeVoters((voter) => ({ ...voter, enabled: true })),
         disableAllIndicators: () => changeVoters((voter) => ({ ...voter, enabled: false })),
@@ -126,7 +130,11 @@ function readResonanceConfig(stored: unknown): ResonancePanelConfig {
     showFloatingLamp: showFloatingLamp !== false,
     mountedIndicators: buildDefaultMountedIndicators().map((initial) => {
       const voter = storedVoters.find(({ type }) => type === initial.type)
-      if (voter) return withOverrides({ type: initial.type, enabled: voter['enabled'] === true }, fieldsOf(voter['ruleOverrides']))
+      if (voter)
+        return withOverrides(
+          { type: initial.type, enabled: voter['enabled'] === true },
+          fieldsOf(voter['ruleOverrides']),
+        )
       return Array.isArray(mountedIndicators) ? { ...initial, enabled: false } : initial
     }),
     canvasMarkers: { enabled: fieldsOf(canvasMarkers)['enabled'] === true },
@@ -135,7 +143,10 @@ function readResonanceConfig(stored: unknown): ResonancePanelConfig {
   }
 }
 
-function withOverrides({ type, enabled }: MountedResonanceIndicator, overrides: Record<string, unknown>): MountedResonanceIndicator {
+function withOverrides(
+  { type, enabled }: MountedResonanceIndicator,
+  overrides: Record<string, unknown>,
+): MountedResonanceIndicator {
   const entries = Object.entries(overrides).filter((entry): entry is [string, number] => isFiniteNumber(entry[1]))
   return { type, enabled, ...(entries.length > 0 && { ruleOverrides: Object.fromEntries(entries) }) }
 }

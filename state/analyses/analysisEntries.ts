@@ -2,7 +2,10 @@ import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
 /** The indicator list decides whether an analysis is on. */
-export function isAnalysisShown(type: string, { indicators }: Pick<AppState, 'indicators'> = useAppStore.getState()): boolean {
+export function isAnalysisShown(
+  type: string,
+  { indicators }: Pick<AppState, 'indicators'> = useAppStore.getState(),
+): boolean {
   return indicators.some((entry) => entry.type === type && entry.visible !== false)
 }
 

@@ -9,7 +9,14 @@ import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
 import { registerUserStore, userStoreOptions } from '#state/persistence/userStores.ts'
 
 /** "unsupported" is about the timeframe, the instrument or a replay; "unavailable" says that the service declines. */
-export type AnalysisRuntimeStatus = 'idle' | 'loading' | 'ready' | 'unsupported' | 'insufficient' | 'error' | 'unavailable'
+export type AnalysisRuntimeStatus =
+  | 'idle'
+  | 'loading'
+  | 'ready'
+  | 'unsupported'
+  | 'insufficient'
+  | 'error'
+  | 'unavailable'
 
 export interface AnalysisRuntime<Result> {
   status: AnalysisRuntimeStatus
@@ -44,17 +51,23 @@ interface RecognitionState<Params, Result> extends AnalysisRuntime<Result> {
   setHighlight: (highlight: WyckoffOverlay['highlight']) => void
 }
 
-export const PatternRecognitionStore = createRecognitionStore<PatternParams, PatternScanResult>('pattern-recognition-params', (stored) => ({
-  showStructures: stored['showStructures'] !== false,
-  showCandles: stored['showCandles'] !== false,
-  showHistory: stored['showHistory'] === true,
-}))
+export const PatternRecognitionStore = createRecognitionStore<PatternParams, PatternScanResult>(
+  'pattern-recognition-params',
+  (stored) => ({
+    showStructures: stored['showStructures'] !== false,
+    showCandles: stored['showCandles'] !== false,
+    showHistory: stored['showHistory'] === true,
+  }),
+)
 
-export const WyckoffStructureStore = createRecognitionStore<WyckoffParams, WyckoffResult>('wyckoff-structure-params', (stored) => ({
-  labelMode: isOneOf(stored['labelMode'], ['L2', 'L3'] as const) ? stored['labelMode'] : 'L1',
-  showAllEvents: stored['showAllEvents'] === true,
-  showEnded: stored['showEnded'] === true,
-}))
+export const WyckoffStructureStore = createRecognitionStore<WyckoffParams, WyckoffResult>(
+  'wyckoff-structure-params',
+  (stored) => ({
+    labelMode: isOneOf(stored['labelMode'], ['L2', 'L3'] as const) ? stored['labelMode'] : 'L1',
+    showAllEvents: stored['showAllEvents'] === true,
+    showEnded: stored['showEnded'] === true,
+  }),
+)
 
 function createRecognitionStore<Params, Result>(name: string, readParams: (stored: Record<string, unknown>) => Params) {
   const store = create<RecognitionState<Params, Result>>()(

@@ -1,17 +1,18 @@
-import { ChartBar } from 'lucide-react'
+import { renderResearchToolIcon } from '#chart/host/legend/renderResearchToolIcon.tsx'
+import { ADVANCED_INDICATOR_CATALOG } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import type { AnalysisRow, MenuItemRow } from './rows.ts'
 
 /** The analyses that the toolbar switches on and off. */
-export const RESEARCH_MENU: readonly AnalysisRow[] = [
-  {
-    id: 'vp',
-    feature: 'advanced.volume_profile',
-    indicatorType: 'VOLUME_PROFILE',
-    labelKey: 'toolbar.moreMenu.volumeProfileLabel',
-    descriptionKey: 'toolbar.moreMenu.volumeProfile',
-    icon: ChartBar,
-  },
-]
+export const RESEARCH_MENU: readonly AnalysisRow[] = ADVANCED_INDICATOR_CATALOG.filter(
+  ({ type }) => type !== 'MAIN_FORCE',
+).map(({ type, feature, labelKey, descriptionKey }) => ({
+  id: type,
+  feature,
+  indicatorType: type,
+  labelKey,
+  descriptionKey,
+  icon: () => renderResearchToolIcon(type),
+}))
 
 /** The toolbar has no strategy button while this is empty. */
 export const STRATEGY_MENU: readonly MenuItemRow[] = []

@@ -96,8 +96,6 @@ export interface MenuItemRow extends ButtonRow {
 
 export interface AnalysisRow extends Omit<MenuItemRow, 'run'> {
   indicatorType: string
-  /** Keeps the analysis's own stores in step, or opens its settings. */
-  afterToggle?: (isShown: boolean) => void
 }
 
 interface RailButtonRow extends ButtonRow {

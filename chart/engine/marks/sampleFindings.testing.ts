@@ -96,6 +96,10 @@ export function sampleFindings(context: PassContext) {
       kind: k % 2 ? 'distribution' : 'accumulation',
       hypothesis: k % 2 === 1,
       phase: 'D',
+      unproven: false,
+      springMissing: false,
+      confidence: 'medium',
+      detectedAt: timeAt(0.5),
       state: 'forming',
       range: {
         startT: timeAt(0),
@@ -111,6 +115,8 @@ export function sampleFindings(context: PassContext) {
       events: (['sc', 'ar', 'spring', 'sos'] as const).map((type, n) => ({
         type,
         major: true,
+        volumeRatio: 1,
+        spreadAtr: 1,
         ...pivot(n % 2 ? 'high' : 'low', place(n / 4), place((n + 1) / 4)),
       })),
       levels: { invalidation: low[at(place(0))]!, measured1: high[at(place(1))]!, measured2: 0 },

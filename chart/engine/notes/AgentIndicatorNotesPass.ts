@@ -1,6 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
-import { barTimeReaderOf } from '#chart/engine/axes/time/BarTimeReader.ts'
-import { blindTimeLabel } from '#chart/engine/axes/time/trainingBlind.ts'
+import { barTimeText } from '#chart/engine/axes/time/barTimeText.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import { clipTo, overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
 import { toHitRect } from '#chart/engine/input/targets/hitAreas.ts'
@@ -109,7 +108,7 @@ export class AgentIndicatorNotesPass extends MarksLayer {
     const halfBar = Math.max(1, viewport.getCandleWidth() / 2)
     const x = Math.max(plot.x, viewport.indexToX(first) - halfBar)
     const width = Math.min(plot.x + plot.width, viewport.indexToX(last) + halfBar) - x
-    const timeText = `${this.timeText(note.timeMs!)}–${this.timeText(note.toMs!)}`
+    const timeText = `${barTimeText(this.context, note.timeMs!)}–${barTimeText(this.context, note.toMs!)}`
     if (width > 0) this.drawBand(note, geometry, { ...plot, x, width }, ALPHA.span, { timeText })
   }
 
@@ -199,7 +198,7 @@ export class AgentIndicatorNotesPass extends MarksLayer {
     const agrees = Math.abs(own - value) <= AGREEMENT * Math.max(Math.abs(own), geometry.amplitude)
     const [x, y] = [this.context.viewport.indexToX(index), yInside(geometry, own)]
     if (!agrees || y === undefined || !this.labels.holdsX(x)) return undefined
-    return { note, x, y, facts: { timeText: this.timeText(note.timeMs!), valueText: geometry.format(own) } }
+    return { note, x, y, facts: { timeText: barTimeText(this.context, note.timeMs!), valueText: geometry.format(own) } }
   }
 
   private drawPoints(points: readonly PlacedPoint[], geometry: AgentNoteGeometry): void {
@@ -282,12 +281,6 @@ export class AgentIndicatorNotesPass extends MarksLayer {
     const times = this.context.viewport.getAllCandles().time
     const index = lastAtOrBefore(times, time)
     return times[index] === time ? index : undefined
-  }
-
-  private timeText(time: number): string {
-    const reader = barTimeReaderOf(this.context)
-    const { yyyy, mm, dd, hh, mi } = reader.parts(time)
-    return blindTimeLabel(this.context, time) ?? `${yyyy}-${mm}-${dd}${reader.isDated ? '' : ` ${hh}:${mi}`}`
   }
 
   private toneColor({ tone }: AgentIndicatorNote): string {

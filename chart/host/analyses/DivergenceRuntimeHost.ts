@@ -17,7 +17,10 @@ export function DivergenceRuntimeHost(): null {
   const chart = useHostedChart()
   const config = DivergencePanelStore((state) => state.config)
   const indicators = useAppStore((state) => state.indicators)
-  useChartFeed(chart, useCallback((hosted: HostedChart) => followDivergences(hosted, config, indicators), [config, indicators]))
+  useChartFeed(
+    chart,
+    useCallback((hosted: HostedChart) => followDivergences(hosted, config, indicators), [config, indicators]),
+  )
   useEffect(() => {
     chart.controller.setOnDivergenceLabelClick((type) => showPanelOf(chart, type))
     return () => {
@@ -35,21 +38,36 @@ function followDivergences(chart: HostedChart, config: DivergencePanelConfig, in
   return followBars(chart, {
     failureMessage: '背离面板计算失败，降级为空',
     async compute(candles, signal) {
-      const jobs = types.map((type) => ({ type, candles, params: indicators.find((entry) => entry.type === type)?.params ?? {} }))
+      const jobs = types.map((type) => ({
+        type,
+        candles,
+        params: indicators.find((entry) => entry.type === type)?.params ?? {},
+      }))
       const results = await calculateIndicatorsParallel(jobs, signal)
       const indicatorValues = Object.fromEntries(results.map(({ values }, i) => [types[i]!, values]))
-      const detect = (lookback: number) => detectDivergences({ config: { ...config, lookback }, candles, indicatorValues }).records
+      const detect = (lookback: number) =>
+        detectDivergences({ config: { ...config, lookback }, candles, indicatorValues }).records
       const history = ownsStoreRuntime(chart) ? visibleDivergenceRecords(detect(HIT_RATE.lookbackBars), config) : []
       return {
         records: detect(config.lookback),
-        winRates: measureDivergenceHitRate(history, candles, HIT_RATE.horizonBars, HIT_RATE.minSamples, config.pivotWindow),
+        winRates: measureDivergenceHitRate(
+          history,
+          candles,
+          HIT_RATE.horizonBars,
+          HIT_RATE.minSamples,
+          config.pivotWindow,
+        ),
       }
     },
     publish(result) {
       const { records = [], winRates = [] } = result ?? {}
       const shown = visibleDivergenceRecords(records, config)
       if (ownsStoreRuntime(chart)) DivergencePanelStore.getState().setRuntime(records, winRates)
-      chart.controller.setDivergenceAnnotations(shown, config.drawOnChart && shown.length > 0, config.idleOpacityPercent / 100)
+      chart.controller.setDivergenceAnnotations(
+        shown,
+        config.drawOnChart && shown.length > 0,
+        config.idleOpacityPercent / 100,
+      )
     },
   })
 }

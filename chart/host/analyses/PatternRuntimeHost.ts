@@ -32,8 +32,11 @@ export function PatternRuntimeHost(): null {
   useEffect(() => {
     const { controller } = chart
     controller.setPatternAnnotations(result && selectPatternAnnotations(result, params, selectedId), true)
-    if (ownsStoreRuntime(chart)) controller.setOnPatternLabelClick((id) => toggleSelection(PatternRecognitionStore, 'PATTERNS', id))
-    return () => void (chart.isDisposed || controller.setPatternAnnotations(null, false))
+    if (ownsStoreRuntime(chart))
+      controller.setOnPatternLabelClick((id) => toggleSelection(PatternRecognitionStore, 'PATTERNS', id))
+    return () => {
+      if (!chart.isDisposed) controller.setPatternAnnotations(null, false)
+    }
   }, [chart, result, params, selectedId])
   return null
 }
@@ -58,7 +61,11 @@ const followReplay: RuntimeFeed<PatternScanResult> = (chart, report) => {
       const found = recognizePatterns(toBarColumns(closed.slice(-barsNeededFor(lookback))), { lookback })
       const source = { instrumentId: '', timeframe: chart.session.timeframe, adjustment: 'raw' }
       analysed = position
-      report(found.status === 'ok' ? { status: 'ready', result: found, source } : { status: 'insufficient', result: null, source })
+      report(
+        found.status === 'ok'
+          ? { status: 'ready', result: found, source }
+          : { status: 'insufficient', result: null, source },
+      )
     } catch (error) {
       log.warn('形态识别失败', error)
       if (!isReleased) report({ ...IDLE_RUNTIME, status: 'error' })

@@ -72,13 +72,15 @@ export class ServerAnalysisRuntime<Result extends { asOf: number }> extends Owne
       if (signal.aborted) return
       if (reply['unsupported']) return this.report({ status: 'unsupported', result: null })
       if (reply['error'] === 'insufficient_history') return this.report({ status: 'insufficient', result: null })
-      if (!Array.isArray(reply['structures'])) throw new Error(`The reply holds no structures: ${JSON.stringify(reply['error'])}`)
+      if (!Array.isArray(reply['structures']))
+        throw new Error(`The reply holds no structures: ${JSON.stringify(reply['error'])}`)
       const result = reply as Result
       this.report({ status: 'ready', result })
       if (result.asOf < lastClosedTime) retry()
     } catch (error) {
       if (signal.aborted) return
-      if (error instanceof HttpError && UNAVAILABLE_STATUSES.includes(error.status)) return this.report({ status: 'unavailable', result: null })
+      if (error instanceof HttpError && UNAVAILABLE_STATUSES.includes(error.status))
+        return this.report({ status: 'unavailable', result: null })
       log.warn(`The analysis of ${request.instrumentId} failed.`, error)
       this.report({ status: 'error' })
       retry()

@@ -25,18 +25,29 @@ export function WyckoffRuntimeHost(): null {
 
   useEffect(() => {
     const { controller } = chart
-    controller.setWyckoffAnnotations(result && selectWyckoffAnnotations(result, { ...params, selectedId, highlight }), true)
-    if (ownsStoreRuntime(chart)) controller.setOnWyckoffLabelClick((id) => toggleSelection(WyckoffStructureStore, 'WYCKOFF', id))
-    return () => void (chart.isDisposed || controller.setWyckoffAnnotations(null, false))
+    controller.setWyckoffAnnotations(
+      result && selectWyckoffAnnotations(result, { ...params, selectedId, highlight }),
+      true,
+    )
+    if (ownsStoreRuntime(chart))
+      controller.setOnWyckoffLabelClick((id) => toggleSelection(WyckoffStructureStore, 'WYCKOFF', id))
+    return () => {
+      if (!chart.isDisposed) controller.setWyckoffAnnotations(null, false)
+    }
   }, [chart, result, params, selectedId, highlight])
   useLegendSource({ statusLines: useMemo(() => ({ builtin_WYCKOFF: wyckoffLegendStatus(runtime, t) }), [runtime, t]) })
   return null
 }
 
 function wyckoffLegendStatus({ status, result }: AnalysisRuntime<WyckoffResult>, t: Translate): StatusLine {
-  if (status !== 'ready') return { text: t(`chartUi.wyckoff.legend.${status === 'idle' ? 'loading' : status}`), muted: true }
+  if (status !== 'ready')
+    return { text: t(`chartUi.wyckoff.legend.${status === 'idle' ? 'loading' : status}`), muted: true }
   const structure = pickWyckoffStructure(result, null)
-  if (!structure) return { text: t(result?.structures.length ? 'chartUi.wyckoff.legend.ended' : 'chartUi.wyckoff.legend.empty'), muted: true }
+  if (!structure)
+    return {
+      text: t(result?.structures.length ? 'chartUi.wyckoff.legend.ended' : 'chartUi.wyckoff.legend.empty'),
+      muted: true,
+    }
   const kind = t(WYCKOFF_KIND_KEYS[structure.kind])
   const name = structure.hypothesis ? t('chartUi.wyckoff.legend.hypothesisOf', { kind }) : kind
   return { text: `${name} · ${t(WYCKOFF_PHASE_KEYS[structure.phase])}`, muted: false }

@@ -10,9 +10,9 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 const PAUSE_MS = 200
 
 interface BarsAnalysis<Result> {
-  compute(bars: BarColumns, signal: AbortSignal): Promise<Result>
+  compute: (bars: BarColumns, signal: AbortSignal) => Promise<Result>
   /** Gets undefined while there is no result that fits the chart's bars. */
-  publish(result: Result | undefined): void
+  publish: (result: Result | undefined) => void
   failureMessage: string
 }
 
@@ -23,7 +23,10 @@ const log = createLogger('Analyses')
  * that the result's indexes are the chart's. A tick waits for the running computation. Another series, earlier bars or
  * a step back in a replay end it, and take its result off the chart at once.
  */
-export function followBars<Result>(chart: HostedChart, { compute, publish, failureMessage }: BarsAnalysis<Result>): Release {
+export function followBars<Result>(
+  chart: HostedChart,
+  { compute, publish, failureMessage }: BarsAnalysis<Result>,
+): Release {
   const pause = new Timer()
   let running: AbortController | undefined
   let seen = { series: '', length: 0, version: -1 }
@@ -39,7 +42,11 @@ export function followBars<Result>(chart: HostedChart, { compute, publish, failu
     const viewport = chart.controller.getViewport()
     const { time, version } = viewport.getAllCandles()
     const { seriesSymbolKey, seriesTimeframe } = chart.session
-    const next = { series: `${seriesSymbolKey}|${seriesTimeframe}|${time[0]}`, length: lastKnownIndex(viewport) + 1, version }
+    const next = {
+      series: `${seriesSymbolKey}|${seriesTimeframe}|${time[0]}`,
+      length: lastKnownIndex(viewport) + 1,
+      version,
+    }
     const isOther = next.series !== seen.series || next.length < seen.length
     if (!isOther && next.version === seen.version && next.length === seen.length) return
     seen = next

@@ -23,10 +23,18 @@ const log = createLogger('DowReference')
 /** Returns the index that a stock's trend is compared with. An index needs none, and only mainland stocks have one. */
 export function classifyDowReferenceIndex(stock: Pick<StockInfo, 'code' | 'market' | 'type'> | null): DowReference {
   if (!stock || stock.type === 'index') return { status: 'skip' }
-  const code = stock.code.toUpperCase().replace(/^(SSE|SZSE|BSE)\.(\d{6})$/, (_, exchange: string, digits: string) => `${digits}.${EXCHANGE_SUFFIXES[exchange]}`)
+  const code = stock.code
+    .toUpperCase()
+    .replace(
+      /^(SSE|SZSE|BSE)\.(\d{6})$/,
+      (_, exchange: string, digits: string) => `${digits}.${EXCHANGE_SUFFIXES[exchange]}`,
+    )
   const qualified = code.includes('.') ? code : `${code}.${stock.market}`
   if (Object.values<string>(BOARD_BENCHMARK_INDEX).includes(qualified)) return { status: 'skip' }
-  const board = stock.type === 'stock' && qualified.endsWith(`.${stock.market}`) && BOARDS.find(([pattern]) => pattern.test(qualified))
+  const board =
+    stock.type === 'stock' &&
+    qualified.endsWith(`.${stock.market}`) &&
+    BOARDS.find(([pattern]) => pattern.test(qualified))
   return board ? { status: 'reference', symbol: BOARD_BENCHMARK_INDEX[board[1]] } : { status: 'unavailable' }
 }
 
@@ -47,7 +55,9 @@ export function useDowReferenceIndex(): void {
     else if (reference !== 'skip') {
       const [code, market] = reference.split('.') as [string, MarketCode]
       getKlineService()
-        .getCandles({ code, market, name: reference, type: 'index' }, timeframe, load.signal, { priority: 'low' })
+        .getCandles({ code, market, name: reference, type: 'index' }, timeframe, load.signal, {
+          requestPriority: 'low',
+        })
         .then((candles) => load.signal.aborted || setDowTheoryReferenceIndex(candles, reference))
         .catch((error: unknown) => {
           if (load.signal.aborted) return

@@ -15,30 +15,51 @@ import { lookbackFor, ServerAnalysisRuntime, type ServerAnalysisQuestion } from 
 export type RuntimeFeed<Result> = (chart: HostedChart, report: (runtime: AnalysisRuntime<Result>) => void) => Release
 
 interface RecognitionStore<Result> {
-  getState(): { selectedId: string | null; select(id: string | null): void; setRuntime(runtime: AnalysisRuntime<Result>): void }
+  getState(): {
+    selectedId: string | null
+    select: (id: string | null) => void
+    setRuntime(runtime: AnalysisRuntime<Result>): void
+  }
 }
 
 /** Runs the feed on the surrounding chart. The first chart also hands its outcome to the store, for the panel. */
-export function useRecognition<Result>(feed: RuntimeFeed<Result>, store: RecognitionStore<Result>): AnalysisRuntime<Result> {
+export function useRecognition<Result>(
+  feed: RuntimeFeed<Result>,
+  store: RecognitionStore<Result>,
+): AnalysisRuntime<Result> {
   const chart = useHostedChart()
   const [runtime, setRuntime] = useState<AnalysisRuntime<Result>>(IDLE_RUNTIME)
-  useChartFeed(chart, useCallback((hosted: HostedChart) => feed(hosted, setRuntime), [feed]))
+  useChartFeed(
+    chart,
+    useCallback((hosted: HostedChart) => feed(hosted, setRuntime), [feed]),
+  )
   useEffect(() => {
     if (ownsStoreRuntime(chart)) store.getState().setRuntime(runtime)
   }, [chart, store, runtime])
-  useEffect(() => () => void (ownsStoreRuntime(chart) && store.getState().setRuntime(IDLE_RUNTIME)), [chart, store])
+  useEffect(
+    () => () => {
+      if (ownsStoreRuntime(chart)) store.getState().setRuntime(IDLE_RUNTIME)
+    },
+    [chart, store],
+  )
   return runtime
 }
 
 /** The service analyses its own latest bars. A replay or a drill must not see those, and reports "unsupported". */
 export function followServerAnalysis<Result extends { asOf: number }>(path: string): RuntimeFeed<Result> {
   return (chart, report) => {
-    const runtime = new ServerAnalysisRuntime<Result>((request, signal) => postDataKlineJson(path, request, signal), report)
+    const runtime = new ServerAnalysisRuntime<Result>(
+      (request, signal) => postDataKlineJson(path, request, signal),
+      report,
+    )
     const readInputs = () => {
       const { symbol, timeframe, loading, marketAuthority, candles } = chart.session
       return [symbol, timeframe, loading, marketAuthority, candles.length, candles.at(-2)?.time, isSuspended(chart)]
     }
-    return releaseAll(watchWorkspace(readInputs, () => runtime.ask(questionOf(chart))), runtime)
+    return releaseAll(
+      watchWorkspace(readInputs, () => runtime.ask(questionOf(chart))),
+      runtime,
+    )
   }
 }
 
@@ -57,7 +78,8 @@ function questionOf(chart: HostedChart): ServerAnalysisQuestion | AnalysisRuntim
   if (isSuspended(chart)) return 'unsupported'
   const { symbol, timeframe, candles, marketAuthority, loading } = chart.session
   if (!symbol) return 'idle'
-  if (!showsSymbol(chart.session, symbol) || !showsTimeframe(chart.session, timeframe)) return loading ? 'loading' : 'insufficient'
+  if (!showsSymbol(chart.session, symbol) || !showsTimeframe(chart.session, timeframe))
+    return loading ? 'loading' : 'insufficient'
   if (candles.length === 0) return loading ? 'loading' : 'insufficient'
   const instrumentId = marketAuthority?.instrumentId ?? symbol.instrumentId
   if (!instrumentId) return 'unsupported'

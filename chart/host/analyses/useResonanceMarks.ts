@@ -61,7 +61,7 @@ function followVotes(chart: HostedChart, config: ResonanceConfig, hasMarkers: bo
       return { snapshot, marks: hasMarkers ? marks.bars : [] }
     },
     publish(result) {
- const { snapshot = { ...EMPTY_RESONANCE_SNAPSHOT, threshold }, marks = [] } = result ?? {}
+      const { snapshot = { ...EMPTY_RESONANCE_SNAPSHOT, threshold }, marks = [] } = result ?? {}
       ResonancePanelStore.getState().setChartRuntimeSnapshot(chart.chartId, snapshot)
       chart.controller.setResonanceMarks(marks, marks.length > 0, threshold)
     },
@@ -73,7 +73,10 @@ async function voteOn(candles: BarColumns, config: ResonanceConfig, signal: Abor
   const voters = config.mountedIndicators.filter(({ enabled }) => enabled && config.enabled)
   const entries = voters.map(async ({ type, ruleOverrides }) => {
     try {
-      const [result] = await calculateIndicatorsParallel([{ type, candles, params: expandMaPeriodsForResonance(type, ruleOverrides) }], signal)
+      const [result] = await calculateIndicatorsParallel(
+        [{ type, candles, params: expandMaPeriodsForResonance(type, ruleOverrides) }],
+        signal,
+      )
       return [type, result!.values] as const
     } catch (error) {
       signal.throwIfAborted()

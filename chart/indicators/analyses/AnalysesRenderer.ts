@@ -92,20 +92,17 @@ export class AnalysesRenderer implements AnalysesPainter {
   }
 }
 
-/** Returns the layouts from the bottom up. The upper analyses have fewer labels, so they choose their places first. */
+/** Returns the layouts from the bottom up. The analyses with the fewest labels choose their places first. */
 function layoutAnalyses(context: PassContext): AnalysisLayout<never>[] {
   const { showDowTheory, dowTheoryResult, showChanLun, chanlunResult } = context
   const { showMainForce, mainForceResult, showSMC, smcResult } = context
   const board = new LabelBoard(context)
   board.beginAmong(keepOutBoxes(context))
-  return [
-    showDowTheory && dowTheoryResult && new DowTheoryRenderer(context, board).render(dowTheoryResult),
-    showChanLun && chanlunResult && new ChanLunRenderer(context, board).render(chanlunResult),
-    showMainForce && mainForceResult && new MainForceRenderer(context, board).render(mainForceResult),
-    showSMC && smcResult && new SmcRenderer(context, board).render(smcResult),
-  ]
-    .filter((layout) => !!layout)
-    .toReversed()
+  const mainForce = showMainForce && mainForceResult && new MainForceRenderer(context, board).render(mainForceResult)
+  const dow = showDowTheory && dowTheoryResult && new DowTheoryRenderer(context, board).render(dowTheoryResult)
+  const chanLun = showChanLun && chanlunResult && new ChanLunRenderer(context, board).render(chanlunResult)
+  const smc = showSMC && smcResult && new SmcRenderer(context, board).render(smcResult)
+  return [smc, mainForce, chanLun, dow].filter((layout) => !!layout)
 }
 
 /** Both threads must find the same boxes, so they follow from the state alone and not from what a frame has drawn. */

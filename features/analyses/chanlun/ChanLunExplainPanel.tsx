@@ -12,7 +12,11 @@ import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { CHANLUN_GRADE_KEYS, describeMacdAreas } from '#chart/indicators/analyses/chanlun/chanLunTexts.ts'
 import { localizeChanLunText } from '#chart/indicators/analyses/chanlun/localizeChanLunText.ts'
 import { SettingsGroup, SettingsHint, TermList } from '#features/analyses/sheet/controls.tsx'
-import type { ChanLunDivergence, ChanLunEvidence, ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
+import type {
+  ChanLunDivergence,
+  ChanLunEvidence,
+  ChanLunSignal,
+} from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
@@ -30,7 +34,10 @@ const DETAIL_KEYS = {
   volumeScore: 'chartUi.chanLunExplain.volumeCompareScore',
   compositeScore: 'chartUi.chanLunExplain.compositeScore',
 }
-const STRUCTURE_KEYS = { trend: 'chartUi.chanLunExplain.structureTrend', consolidation: 'chartUi.chanLunExplain.structureConsolidation' }
+const STRUCTURE_KEYS = {
+  trend: 'chartUi.chanLunExplain.structureTrend',
+  consolidation: 'chartUi.chanLunExplain.structureConsolidation',
+}
 
 const percent = (score: number) => Math.round(score * 100)
 
@@ -49,15 +56,20 @@ function watchHoveredSignal(chart: HostedChart, explain: (explained: Explained) 
   return releaseAll(
     useMousePositionStore.subscribe(({ mousePosition }) => {
       const { renderers, viewport } = chart.controller.getContext()
-      const signal = mousePosition?.chartIndex === chartIndex ? renderers.analysesRenderer?.getHoveredChanLunSignal() : undefined
-      if (signal && signal !== hovered) explain({ signal, side: viewport.indexToX(signal.index) > viewport.getChartWidth() / 2 ? 'left' : 'right' })
+      const signal =
+        mousePosition?.chartIndex === chartIndex ? renderers.analysesRenderer?.getHoveredChanLunSignal() : undefined
+      if (signal && signal !== hovered)
+        explain({ signal, side: viewport.indexToX(signal.index) > viewport.getChartWidth() / 2 ? 'left' : 'right' })
       hovered = signal
     }),
     useAppStore.subscribe((state, before) => {
       const [session, earlier] = [state.chartSessions[chartId], before.chartSessions[chartId]]
-      const isOtherSeries = session?.seriesSymbolKey !== earlier?.seriesSymbolKey || session?.timeframe !== earlier?.timeframe
+      const isOtherSeries =
+        session?.seriesSymbolKey !== earlier?.seriesSymbolKey || session?.timeframe !== earlier?.timeframe
       const situation = replaySituationOf(chartIndex, state)
-      const hasGoneBack = situation !== 'live' && (situation !== replaySituationOf(chartIndex, before) || state.replayIndex < before.replayIndex)
+      const hasGoneBack =
+        situation !== 'live' &&
+        (situation !== replaySituationOf(chartIndex, before) || state.replayIndex < before.replayIndex)
       if (isOtherSeries || hasGoneBack) explain(undefined)
     }),
   )
@@ -71,14 +83,26 @@ function ChanLunExplainPanel({ signal, side, onClose }: NonNullable<Explained> &
   const { explain } = signal
   const { runtime, confirmedAt, selectionMeta } = explain
   const isPoint = !('macdArea1' in signal)
-  const timeText = (time?: number | null) => (typeof time === 'number' ? barTimeText(context, time) : t('chartUi.chanLunExplain.unknown'))
+  const timeText = (time?: number | null) =>
+    typeof time === 'number' ? barTimeText(context, time) : t('chartUi.chanLunExplain.unknown')
   const divergenceKey = signal.type === 'top' ? 'indicatorsUi.chanlun.divTopBc' : 'indicatorsUi.chanlun.divBottomBc'
 
   return (
-    <div ref={panelRef} role="dialog" aria-label={t('chartUi.chanLunExplain.panelLabel')} className="analysis-panel chanlun-explain" data-side={side}>
+    <div
+      ref={panelRef}
+      role="dialog"
+      aria-label={t('chartUi.chanLunExplain.panelLabel')}
+      className="analysis-panel chanlun-explain"
+      data-side={side}
+    >
       <header className="analysis-panel__header">
         <h2>{t(isPoint ? `indicatorsUi.chanlun.bspTitle${signal.type}` : divergenceKey)}</h2>
-        <IconButton size="sm" icon={<Icon icon={X} />} aria-label={t('chartUi.chanLunExplain.close')} onClick={onClose} />
+        <IconButton
+          size="sm"
+          icon={<Icon icon={X} />}
+          aria-label={t('chartUi.chanLunExplain.close')}
+          onClick={onClose}
+        />
       </header>
       <div className="analysis-form analysis-panel__body">
         <SettingsGroup>
@@ -86,26 +110,57 @@ function ChanLunExplainPanel({ signal, side, onClose }: NonNullable<Explained> &
           <TermList
             terms={[
               [t('chartUi.chanLunExplain.extremeTime'), timeText(signal.time)],
-              [t('chartUi.chanLunExplain.confirmTime'), confirmedAt ? timeText(confirmedAt.time) : t('chartUi.chanLunExplain.currentSnapshot')],
-              isPoint && signal.invalidated && [t('chartUi.chanLunExplain.invalidatedTime'), timeText(signal.invalidatedAt?.time)],
+              [
+                t('chartUi.chanLunExplain.confirmTime'),
+                confirmedAt ? timeText(confirmedAt.time) : t('chartUi.chanLunExplain.currentSnapshot'),
+              ],
+              isPoint &&
+                signal.invalidated && [
+                  t('chartUi.chanLunExplain.invalidatedTime'),
+                  timeText(signal.invalidatedAt?.time),
+                ],
             ]}
           />
-          {signal.origin === 'theory' ? <SettingsHint>{t('chartUi.chanLunExplain.theoryOnly')}</SettingsHint> : <Scores explain={explain} />}
+          {signal.origin === 'theory' ? (
+            <SettingsHint>{t('chartUi.chanLunExplain.theoryOnly')}</SettingsHint>
+          ) : (
+            <Scores explain={explain} />
+          )}
         </SettingsGroup>
         <StructureSection signal={signal} />
         <Lines title={t('chartUi.chanLunExplain.triggersTitle')} mark="✓" lines={explain.triggers} />
-        <Lines title={t('chartUi.chanLunExplain.missingTitle')} lines={explain.missing} empty={t('chartUi.chanLunExplain.none')} />
-        <Lines title={t('chartUi.chanLunExplain.invalidationTitle')} mark="!" lines={explain.invalidation} note={t('chartUi.chanLunExplain.invalidationNote')} />
+        <Lines
+          title={t('chartUi.chanLunExplain.missingTitle')}
+          lines={explain.missing}
+          empty={t('chartUi.chanLunExplain.none')}
+        />
+        <Lines
+          title={t('chartUi.chanLunExplain.invalidationTitle')}
+          mark="!"
+          lines={explain.invalidation}
+          note={t('chartUi.chanLunExplain.invalidationNote')}
+        />
         {selectionMeta && (
           <>
-            <Lines title={t('chartUi.chanLunExplain.selectionTitle', { rank: selectionMeta.selectedRank })} lines={selectionMeta.candidates} />
-            <Lines title={t('chartUi.chanLunExplain.discardedTitle')} lines={selectionMeta.discarded} empty={t('chartUi.chanLunExplain.noDiscard')} />
+            <Lines
+              title={t('chartUi.chanLunExplain.selectionTitle', { rank: selectionMeta.selectedRank })}
+              lines={selectionMeta.candidates}
+            />
+            <Lines
+              title={t('chartUi.chanLunExplain.discardedTitle')}
+              lines={selectionMeta.discarded}
+              empty={t('chartUi.chanLunExplain.noDiscard')}
+            />
           </>
         )}
         <SettingsGroup>
           <SettingsHint>{t('chartUi.chanLunExplain.primer')}</SettingsHint>
           <SettingsHint>
-            {t('chartUi.chanLunExplain.dataRange', { from: timeText(runtime?.firstTime), to: timeText(runtime?.lastTime), bars: runtime?.bars ?? 0 })}
+            {t('chartUi.chanLunExplain.dataRange', {
+              from: timeText(runtime?.firstTime),
+              to: timeText(runtime?.lastTime),
+              bars: runtime?.bars ?? 0,
+            })}
             {` · ${t('chartUi.chanLunExplain.algorithmVersion')} ${runtime?.algorithmVersion ?? t('chartUi.chanLunExplain.historyResult')}`}
           </SettingsHint>
           <InformationalFooter />
@@ -137,11 +192,24 @@ function StructureSection({ signal }: { signal: Signal }) {
     if (signal.macdArea1 > 0) lines.push(t('chartUi.chanLunExplain.macdSummary', { a, c, pct }))
   }
   const detail = signal.explain.divergenceDetail
-  for (const [name, key] of Object.entries(DETAIL_KEYS)) if (detail) lines.push(t(key, { score: percent(detail[name as keyof typeof DETAIL_KEYS]) }))
+  for (const [name, key] of Object.entries(DETAIL_KEYS))
+    if (detail) lines.push(t(key, { score: percent(detail[name as keyof typeof DETAIL_KEYS]) }))
   return lines.length > 0 && <Lines title={t('chartUi.chanLunExplain.sectionStructure')} lines={lines} />
 }
 
-function Lines({ title, lines, mark = '·', empty, note }: { title: string; lines: readonly string[]; mark?: string; empty?: string; note?: string }) {
+function Lines({
+  title,
+  lines,
+  mark = '·',
+  empty,
+  note,
+}: {
+  title: string
+  lines: readonly string[]
+  mark?: string
+  empty?: string
+  note?: string
+}) {
   return (
     <SettingsGroup title={title}>
       {note && <SettingsHint>{note}</SettingsHint>}

@@ -1,8 +1,21 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { DirectionChip, SettingsAction, SettingsActions, SettingsGroup, SettingsHint, SettingsToggleRow, TermList } from '#features/analyses/sheet/controls.tsx'
+import {
+  DirectionChip,
+  SettingsAction,
+  SettingsActions,
+  SettingsGroup,
+  SettingsHint,
+  SettingsToggleRow,
+  TermList,
+} from '#features/analyses/sheet/controls.tsx'
 import { SettingsNumberRow } from '#features/analyses/sheet/SettingsNumberRow.tsx'
-import { DIVERGENCE_SOURCES, visibleDivergenceRecords, type DivergenceHitRate, type DivergenceRecord } from '#packages/core/analysis/divergence.ts'
+import {
+  DIVERGENCE_SOURCES,
+  visibleDivergenceRecords,
+  type DivergenceHitRate,
+  type DivergenceRecord,
+} from '#packages/core/analysis/divergence.ts'
 import { DivergencePanelStore } from '#state/analyses/DivergencePanelStore.ts'
 
 export function DivergenceSettingsSection() {
@@ -25,13 +38,24 @@ export function DivergenceSettingsSection() {
 
   return (
     <>
-      <SettingsGroup title={`${t('chartUi.divergence.indicatorList')} · ${t('chartUi.divergence.enabledCount', { count: config.enabledIndicatorTypes.length })}`}>
+      <SettingsGroup
+        title={`${t('chartUi.divergence.indicatorList')} · ${t('chartUi.divergence.enabledCount', { count: config.enabledIndicatorTypes.length })}`}
+      >
         {DIVERGENCE_SOURCES.map(({ type, label, sourceLabel }) => {
           const isOn = config.enabledIndicatorTypes.includes(type)
           const latest = records.findLast(({ indicator }) => indicator === type)
           return (
-            <SettingsToggleRow key={type} label={label === sourceLabel ? label : `${label} · ${sourceLabel}`} on={isOn} onChange={() => toggleIndicator(type)}>
-              {isOn && <DirectionChip direction={latest?.direction}>{latest ? formatDivergenceLabel(latest, t) : t('chartUi.divergence.noDivergence')}</DirectionChip>}
+            <SettingsToggleRow
+              key={type}
+              label={label === sourceLabel ? label : `${label} · ${sourceLabel}`}
+              on={isOn}
+              onChange={() => toggleIndicator(type)}
+            >
+              {isOn && (
+                <DirectionChip direction={latest?.direction}>
+                  {latest ? formatDivergenceLabel(latest, t) : t('chartUi.divergence.noDivergence')}
+                </DirectionChip>
+              )}
             </SettingsToggleRow>
           )
         })}
@@ -39,7 +63,16 @@ export function DivergenceSettingsSection() {
       </SettingsGroup>
       {consensus && (
         <SettingsGroup title={t('chartUi.divergence.consensus')}>
-          <TermList terms={[[consensus.resonance!.indicators.join(' · '), <DirectionChip key="chip" direction={consensus.direction}>{kindText(consensus, t)}</DirectionChip>]]} />
+          <TermList
+            terms={[
+              [
+                consensus.resonance!.indicators.join(' · '),
+                <DirectionChip key="chip" direction={consensus.direction}>
+                  {kindText(consensus, t)}
+                </DirectionChip>,
+              ],
+            ]}
+          />
           <SettingsHint>{t('chartUi.divergence.consensusNote')}</SettingsHint>
         </SettingsGroup>
       )}
@@ -51,14 +84,34 @@ export function DivergenceSettingsSection() {
       )}
       <SettingsGroup title={t('chartUi.divergence.displaySettings')}>
         <SettingsToggleRow {...toggle('drawOnChart', 'chartUi.divergence.markOnMain')} />
-        {config.drawOnChart && <SettingsNumberRow {...number('idleOpacityPercent', 'chartUi.divergence.idleOpacity', 'chartUi.divergence.idleOpacityHint')} min={10} max={100} step={10} unit="%" />}
+        {config.drawOnChart && (
+          <SettingsNumberRow
+            {...number('idleOpacityPercent', 'chartUi.divergence.idleOpacity', 'chartUi.divergence.idleOpacityHint')}
+            min={10}
+            max={100}
+            step={10}
+            unit="%"
+          />
+        )}
         <SettingsToggleRow {...toggle('showClassic', 'chartUi.divergence.classic')} />
         <SettingsToggleRow {...toggle('showHidden', 'chartUi.divergence.hidden')} />
-        <SettingsToggleRow {...toggle('showForming', 'chartUi.divergence.forming')} hint={t('chartUi.divergence.legendNote')} />
+        <SettingsToggleRow
+          {...toggle('showForming', 'chartUi.divergence.forming')}
+          hint={t('chartUi.divergence.legendNote')}
+        />
       </SettingsGroup>
       <SettingsGroup title={t('chartUi.divergence.detectParams')}>
-        <SettingsNumberRow {...number('pivotWindow', 'chartUi.divergence.pivotWindow', 'chartUi.divergence.pivotWindowHint')} min={2} max={10} />
-        <SettingsNumberRow {...number('lookback', 'chartUi.divergence.lookback', 'chartUi.divergence.lookbackHint')} min={50} max={500} step={10} />
+        <SettingsNumberRow
+          {...number('pivotWindow', 'chartUi.divergence.pivotWindow', 'chartUi.divergence.pivotWindowHint')}
+          min={2}
+          max={10}
+        />
+        <SettingsNumberRow
+          {...number('lookback', 'chartUi.divergence.lookback', 'chartUi.divergence.lookbackHint')}
+          min={50}
+          max={500}
+          step={10}
+        />
         <SettingsActions>
           <SettingsAction onClick={resetConfig}>{t('chartUi.divergence.restoreDefault')}</SettingsAction>
         </SettingsActions>
@@ -84,9 +137,14 @@ function formatDivergenceLabel(record: DivergenceRecord, t: Translate): string {
 }
 
 function kindText({ kind, direction }: Pick<DivergenceRecord, 'kind' | 'direction'>, t: Translate): string {
-  return (kind === 'hidden' ? t('chartUi.divergence.hiddenLabel') : '') + t(direction === 'bear' ? 'chartUi.divergence.dirTop' : 'chartUi.divergence.dirBottom')
+  return (
+    (kind === 'hidden' ? t('chartUi.divergence.hiddenLabel') : '') +
+    t(direction === 'bear' ? 'chartUi.divergence.dirTop' : 'chartUi.divergence.dirBottom')
+  )
 }
 
 function hitRateText({ rate, samples: count }: DivergenceHitRate, t: Translate): string {
-  return rate === null ? t('chartUi.divergence.samplesInsufficient', { count }) : t('chartUi.divergence.samplesRate', { count, rate: Math.round(rate * 100) })
+  return rate === null
+    ? t('chartUi.divergence.samplesInsufficient', { count })
+    : t('chartUi.divergence.samplesRate', { count, rate: Math.round(rate * 100) })
 }

@@ -11,7 +11,9 @@ const INTRODUCED_KEY = 'dow-theory-introduced'
 export function DowTheoryLayer({ isActive }: LayerProps) {
   useDowReferenceIndex()
   // Switching it on opens its settings. A workspace that is merely restored with it does not.
-  const [introduces, setIntroduces] = useState(() => isActive && useOpenAnalysis.getState().type === 'DOW_THEORY' && readStoredJson(INTRODUCED_KEY) !== true)
+  const [introduces, setIntroduces] = useState(
+    () => isActive && useOpenAnalysis.getState().type === 'DOW_THEORY' && readStoredJson(INTRODUCED_KEY) !== true,
+  )
 
   function close(): void {
     writeStoredJson(INTRODUCED_KEY, true)

@@ -29,10 +29,27 @@ const STEPS: Step[] = [
   {
     title: 'whatYouSeeTitle',
     intro: 'overlayIntro',
-    items: [['up', 'upSegmentBg'], ['down', 'downSegmentBg'], ['range', 'rangeSegmentBg'], ['123', 'circle123'], ['2B', 'diamond2B'], ['HH', 'swingMarks'], ['✓ ✗', 'volumeMarks']],
+    items: [
+      ['up', 'upSegmentBg'],
+      ['down', 'downSegmentBg'],
+      ['range', 'rangeSegmentBg'],
+      ['123', 'circle123'],
+      ['2B', 'diamond2B'],
+      ['HH', 'swingMarks'],
+      ['✓ ✗', 'volumeMarks'],
+    ],
     hints: ['hoverHint', 'legendExtra'],
   },
-  { title: 'pairTitle', intro: 'pairIntro', items: [['1', 'dowTheoryStep'], ['2', 'chanLunStep'], ['3', 'resonanceStep']], hints: ['toolRoles'] },
+  {
+    title: 'pairTitle',
+    intro: 'pairIntro',
+    items: [
+      ['1', 'dowTheoryStep'],
+      ['2', 'chanLunStep'],
+      ['3', 'resonanceStep'],
+    ],
+    hints: ['toolRoles'],
+  },
 ]
 
 /** Three steps on what Dow theory shows. It is mounted while it is open, so it always begins with the first. */

@@ -1,9 +1,20 @@
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { SettingsAction, SettingsActions, SettingsGroup, SettingsHint, SettingsSegmentedRow, SettingsToggleRow } from '#features/analyses/sheet/controls.tsx'
+import {
+  SettingsAction,
+  SettingsActions,
+  SettingsGroup,
+  SettingsHint,
+  SettingsSegmentedRow,
+  SettingsToggleRow,
+} from '#features/analyses/sheet/controls.tsx'
 import { SettingsNumberRow } from '#features/analyses/sheet/SettingsNumberRow.tsx'
-import { DOW_THEORY_DEFAULTS, resolveDowAnalysisBars, type DowTheoryParams } from '#packages/core/analysis/dowTheoryParams.ts'
+import {
+  DOW_THEORY_DEFAULTS,
+  resolveDowAnalysisBars,
+  type DowTheoryParams,
+} from '#packages/core/analysis/dowTheoryParams.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -13,7 +24,13 @@ const VIEW_MODE_KEY = 'dow-theory-view-mode'
 
 /** What choosing a mode does to the marks. A beginner must not be left with marks whose switches are hidden. */
 const MODE_PATCHES = {
-  novice: { showSwingLabels: false, showVolumeConfirms: false, showSecondary: false, showMinor: false, showPatternDetails: false },
+  novice: {
+    showSwingLabels: false,
+    showVolumeConfirms: false,
+    showSecondary: false,
+    showMinor: false,
+    showPatternDetails: false,
+  },
   expert: { showPatternDetails: true },
 }
 
@@ -21,22 +38,51 @@ const DOW_THEORY_PRESETS = [
   {
     labelKey: 'chartUi.dowTheory.presetIntradayLabel',
     descriptionKey: 'chartUi.dowTheory.presetIntradayDesc',
-    patch: { primaryMinBars: 3, primaryMinChangePct: 0.04, secondaryMinBars: 2, secondaryMinChangePct: 0.02, minorMinBars: 2, minorMinChangePct: 0.01, analysisWindow: 60, maxBrokenAge: 40 },
+    patch: {
+      primaryMinBars: 3,
+      primaryMinChangePct: 0.04,
+      secondaryMinBars: 2,
+      secondaryMinChangePct: 0.02,
+      minorMinBars: 2,
+      minorMinChangePct: 0.01,
+      analysisWindow: 60,
+      maxBrokenAge: 40,
+    },
   },
   {
     labelKey: 'chartUi.dowTheory.presetSwingLabel',
     descriptionKey: 'chartUi.dowTheory.presetSwingDesc',
-    patch: { primaryMinBars: 5, primaryMinChangePct: 0.08, secondaryMinBars: 3, secondaryMinChangePct: 0.04, minorMinBars: 2, minorMinChangePct: 0.015, analysisWindow: 120, maxBrokenAge: 100 },
+    patch: {
+      primaryMinBars: 5,
+      primaryMinChangePct: 0.08,
+      secondaryMinBars: 3,
+      secondaryMinChangePct: 0.04,
+      minorMinBars: 2,
+      minorMinChangePct: 0.015,
+      analysisWindow: 120,
+      maxBrokenAge: 100,
+    },
   },
   {
     labelKey: 'chartUi.dowTheory.presetLongLabel',
     descriptionKey: 'chartUi.dowTheory.presetLongDesc',
-    patch: { primaryMinBars: 8, primaryMinChangePct: 0.15, secondaryMinBars: 5, secondaryMinChangePct: 0.08, minorMinBars: 3, minorMinChangePct: 0.03, analysisWindow: 0, maxBrokenAge: 200 },
+    patch: {
+      primaryMinBars: 8,
+      primaryMinChangePct: 0.15,
+      secondaryMinBars: 5,
+      secondaryMinChangePct: 0.08,
+      minorMinBars: 3,
+      minorMinChangePct: 0.03,
+      analysisWindow: 0,
+      maxBrokenAge: 200,
+    },
   },
 ]
 
 type ViewMode = keyof typeof MODE_PATCHES
-type FieldOf<Value> = { [Field in keyof DowTheoryParams]: DowTheoryParams[Field] extends Value ? Field : never }[keyof DowTheoryParams]
+type FieldOf<Value> = {
+  [Field in keyof DowTheoryParams]: DowTheoryParams[Field] extends Value ? Field : never
+}[keyof DowTheoryParams]
 
 export function DowTheorySettingsSection() {
   const { t } = useI18n()
@@ -45,7 +91,11 @@ export function DowTheorySettingsSection() {
   const [mode, setMode] = useState<ViewMode>(() => (readStoredJson(VIEW_MODE_KEY) === 'expert' ? 'expert' : 'novice'))
   const [showsGuide, setShowsGuide] = useState(false)
   const isExpert = mode === 'expert'
-  const toggle = (field: FieldOf<boolean>, labelKey: string) => ({ label: t(labelKey), on: params[field], onChange: (on: boolean) => update({ [field]: on }) })
+  const toggle = (field: FieldOf<boolean>, labelKey: string) => ({
+    label: t(labelKey),
+    on: params[field],
+    onChange: (on: boolean) => update({ [field]: on }),
+  })
   const number = (field: FieldOf<number>, labelKey: string, scale = 1) => ({
     label: t(labelKey),
     value: roundTo(params[field] * scale, scale === 1 ? 1 : 0),
@@ -65,7 +115,10 @@ export function DowTheorySettingsSection() {
           label={t('chartUi.dowTheory.displayMode')}
           hint={t(isExpert ? 'chartUi.dowTheory.expertModeHint' : 'chartUi.dowTheory.beginnerModeHint')}
           value={mode}
-          options={[{ value: 'novice', label: t('chartUi.dowTheory.beginnerMode') }, { value: 'expert', label: t('chartUi.dowTheory.expertMode') }]}
+          options={[
+            { value: 'novice', label: t('chartUi.dowTheory.beginnerMode') },
+            { value: 'expert', label: t('chartUi.dowTheory.expertMode') },
+          ]}
           onChange={chooseMode}
         />
       </SettingsGroup>
@@ -82,7 +135,10 @@ export function DowTheorySettingsSection() {
           <SettingsToggleRow {...toggle('showPatternDetails', 'chartUi.dowTheory.toggle123Full')} />
           <SettingsToggleRow {...toggle('showSecondary', 'chartUi.dowTheory.toggleSecondaryBand')} />
           <SettingsToggleRow {...toggle('showMinor', 'chartUi.dowTheory.toggleMinorBand')} />
-          <SettingsToggleRow {...toggle('showStages', 'chartUi.dowTheory.toggleThreeStage')} hint={t('chartUi.dowTheory.threeStageHint')} />
+          <SettingsToggleRow
+            {...toggle('showStages', 'chartUi.dowTheory.toggleThreeStage')}
+            hint={t('chartUi.dowTheory.threeStageHint')}
+          />
         </SettingsGroup>
       )}
       <SettingsGroup title={t('chartUi.dowTheory.sectionPresets')}>
@@ -98,18 +154,48 @@ export function DowTheorySettingsSection() {
       </SettingsGroup>
       <SettingsGroup title={t('chartUi.dowTheory.sectionPrimary')}>
         <SettingsNumberRow {...number('primaryMinBars', 'chartUi.dowTheory.paramSensitivity')} min={2} max={20} />
-        <SettingsNumberRow {...number('primaryMinChangePct', 'chartUi.dowTheory.paramMinSwing', 100)} min={1} max={50} unit="%" />
+        <SettingsNumberRow
+          {...number('primaryMinChangePct', 'chartUi.dowTheory.paramMinSwing', 100)}
+          min={1}
+          max={50}
+          unit="%"
+        />
       </SettingsGroup>
       {isExpert && (
         <>
           <SettingsGroup title={t('chartUi.dowTheory.sectionSecondaryMinor')}>
-            <SettingsNumberRow {...number('secondaryMinBars', 'chartUi.dowTheory.paramSecondarySensitivity')} min={2} max={15} />
-            <SettingsNumberRow {...number('secondaryMinChangePct', 'chartUi.dowTheory.paramSecondaryMinSwing', 100)} min={1} max={30} unit="%" />
-            <SettingsNumberRow {...number('minorMinBars', 'chartUi.dowTheory.paramMinorSensitivity')} min={2} max={10} />
+            <SettingsNumberRow
+              {...number('secondaryMinBars', 'chartUi.dowTheory.paramSecondarySensitivity')}
+              min={2}
+              max={15}
+            />
+            <SettingsNumberRow
+              {...number('secondaryMinChangePct', 'chartUi.dowTheory.paramSecondaryMinSwing', 100)}
+              min={1}
+              max={30}
+              unit="%"
+            />
+            <SettingsNumberRow
+              {...number('minorMinBars', 'chartUi.dowTheory.paramMinorSensitivity')}
+              min={2}
+              max={10}
+            />
           </SettingsGroup>
           <SettingsGroup title={t('chartUi.dowTheory.sectionVolumeThresholds')}>
-            <SettingsNumberRow {...number('volumeConfirmRatio', 'chartUi.dowTheory.paramVolumeExpansion')} min={1} max={5} step={0.1} unit="×" />
-            <SettingsNumberRow {...number('volumeDivergeRatio', 'chartUi.dowTheory.paramVolumeContraction')} min={0.1} max={1} step={0.1} unit="×" />
+            <SettingsNumberRow
+              {...number('volumeConfirmRatio', 'chartUi.dowTheory.paramVolumeExpansion')}
+              min={1}
+              max={5}
+              step={0.1}
+              unit="×"
+            />
+            <SettingsNumberRow
+              {...number('volumeDivergeRatio', 'chartUi.dowTheory.paramVolumeContraction')}
+              min={0.1}
+              max={1}
+              step={0.1}
+              unit="×"
+            />
           </SettingsGroup>
         </>
       )}
@@ -122,9 +208,18 @@ export function DowTheorySettingsSection() {
           step={10}
           formatValue={(bars) => (bars === 0 ? t('shellUi.indicatorSettings.dowAnalysisWindowAll') : String(bars))}
         />
-        {isExpert && <SettingsNumberRow {...number('maxBrokenAge', 'chartUi.dowTheory.paramBrokenAgeWindow')} min={20} max={500} step={10} />}
+        {isExpert && (
+          <SettingsNumberRow
+            {...number('maxBrokenAge', 'chartUi.dowTheory.paramBrokenAgeWindow')}
+            min={20}
+            max={500}
+            step={10}
+          />
+        )}
         <SettingsActions>
-          <SettingsAction onClick={() => update(DOW_THEORY_DEFAULTS)}>{t('chartUi.dowTheory.restoreDefaults')}</SettingsAction>
+          <SettingsAction onClick={() => update(DOW_THEORY_DEFAULTS)}>
+            {t('chartUi.dowTheory.restoreDefaults')}
+          </SettingsAction>
           <SettingsAction onClick={() => setShowsGuide(true)}>{t('chartUi.dowTheory.replayGuide')}</SettingsAction>
         </SettingsActions>
         <SettingsHint>{t('chartUi.dowTheory.disclaimer')}</SettingsHint>

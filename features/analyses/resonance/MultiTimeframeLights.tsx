@@ -20,9 +20,18 @@ const TONES = { bullish: 'long', bearish: 'short', neutral: 'neutral' } as const
 export function MultiTimeframeLights({ symbol }: { symbol: StockInfo }) {
   const { t } = useI18n()
   const timeframeLabel = useTimeframeLabel()
-  const { scans, refresh } = useResonanceScan(useStableValue(symbol, `${canonicalSymbolKey(symbol)}|${symbol.instrumentId}`))
+  const { scans, refresh } = useResonanceScan(
+    useStableValue(symbol, `${canonicalSymbolKey(symbol)}|${symbol.instrumentId}`),
+  )
   const summary = scans ? resonanceSummaryText(resonanceVerdict(scans), t) : t('miscUi.resonance.scanning')
-  const button = <IconButton size="sm" icon={<Icon icon={RefreshCw} size="sm" />} aria-label={t('miscUi.resonance.refresh')} onClick={refresh} />
+  const button = (
+    <IconButton
+      size="sm"
+      icon={<Icon icon={RefreshCw} size="sm" />}
+      aria-label={t('miscUi.resonance.refresh')}
+      onClick={refresh}
+    />
+  )
   return (
     <SettingsGroup title={t('miscUi.resonance.title')} aside={button}>
       <div className="resonance-lights" role="group" aria-label={t('miscUi.resonance.aria', { summary })}>
@@ -30,7 +39,10 @@ export function MultiTimeframeLights({ symbol }: { symbol: StockInfo }) {
           const scan = scans?.[i]
           const tone = scan && !scan.error && !scan.unsupported ? TONES[scan.signal] : undefined
           return (
-            <Tooltip key={timeframe} content={tone ? `${t(BIAS_KEYS[tone])} ${scan?.score}` : scan && t('miscUi.resonance.noData')}>
+            <Tooltip
+              key={timeframe}
+              content={tone ? `${t(BIAS_KEYS[tone])} ${scan?.score}` : scan && t('miscUi.resonance.noData')}
+            >
               <span>
                 <i className="resonance-dot" data-tone={tone ?? 'none'} />
                 {timeframeLabel(timeframe)}
@@ -52,7 +64,9 @@ function useResonanceScan(symbol: StockInfo) {
   useEffect(() => {
     const controller = new AbortController()
     const { signal } = controller
-    void scanResonanceTimeframes(symbol, TIMEFRAMES, signal, { force: refreshes > 0 }).then((scans) => signal.aborted || setAnswer({ symbol, refreshes, scans }))
+    void scanResonanceTimeframes(symbol, TIMEFRAMES, signal, { force: refreshes > 0 }).then(
+      (scans) => signal.aborted || setAnswer({ symbol, refreshes, scans }),
+    )
     return () => controller.abort()
   }, [symbol, refreshes])
   const isCurrent = answer?.symbol === symbol && answer.refreshes === refreshes

@@ -15,7 +15,10 @@ const LEADING_PERCENT = 60
 /** Runs the vote on the surrounding chart, and shows its lamp. */
 export function ResonanceLayer({ compact }: LayerProps) {
   useResonanceMarks()
-  const hasLamp = ResonancePanelStore(({ config }) => config.enabled && config.showFloatingLamp && config.mountedIndicators.some(({ enabled }) => enabled))
+  const hasLamp = ResonancePanelStore(
+    ({ config }) =>
+      config.enabled && config.showFloatingLamp && config.mountedIndicators.some(({ enabled }) => enabled),
+  )
   return hasLamp && !compact && <ResonanceLamp />
 }
 
@@ -52,7 +55,11 @@ function ResonanceLamp() {
   )
 }
 
-function ResonanceVoteTooltip({ snapshot: { votes, longVotes, shortVotes, neutralVotes } }: { snapshot: ResonanceSnapshot }) {
+function ResonanceVoteTooltip({
+  snapshot: { votes, longVotes, shortVotes, neutralVotes },
+}: {
+  snapshot: ResonanceSnapshot
+}) {
   const { t } = useI18n()
   if (votes.length === 0) return t('chartUi.resonance.calculating')
   return (

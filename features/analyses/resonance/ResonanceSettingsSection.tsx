@@ -5,11 +5,22 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
-import { DirectionChip, SettingsAction, SettingsActions, SettingsGroup, SettingsHint, SettingsSegmentedRow, SettingsToggleRow } from '#features/analyses/sheet/controls.tsx'
+import {
+  DirectionChip,
+  SettingsAction,
+  SettingsActions,
+  SettingsGroup,
+  SettingsHint,
+  SettingsSegmentedRow,
+  SettingsToggleRow,
+} from '#features/analyses/sheet/controls.tsx'
 import { SettingsNumberRow } from '#features/analyses/sheet/SettingsNumberRow.tsx'
 import { toStockInfo } from '#market-data/charts/DefaultDatafeedAdapter.ts'
 import type { MountedResonanceIndicator, ResonanceVote } from '#packages/core/analysis/resonance.ts'
-import { RESONANCE_INDICATOR_DEFINITIONS, type ResonanceIndicatorDefinition } from '#packages/core/analysis/resonanceDefinitions.ts'
+import {
+  RESONANCE_INDICATOR_DEFINITIONS,
+  type ResonanceIndicatorDefinition,
+} from '#packages/core/analysis/resonanceDefinitions.ts'
 import { isAnalysisShown } from '#state/analyses/analysisEntries.ts'
 import { ResonancePanelStore, useResonanceSnapshot } from '#state/analyses/ResonancePanelStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -17,7 +28,11 @@ import { MultiTimeframeLights } from './MultiTimeframeLights.tsx'
 import { BIAS_KEYS, requiredResonanceVotes } from './resonanceTexts.ts'
 import './resonance.css'
 
-const RESONANCE_THRESHOLD_PRESETS = { '0.6': 'chartUi.resonance.presetLoose', '0.7': 'chartUi.resonance.presetStandard', '0.8': 'chartUi.resonance.presetStrict' }
+const RESONANCE_THRESHOLD_PRESETS = {
+  '0.6': 'chartUi.resonance.presetLoose',
+  '0.7': 'chartUi.resonance.presetStandard',
+  '0.8': 'chartUi.resonance.presetStrict',
+}
 
 const CATEGORY_KEYS = {
   trend: 'chartUi.resonance.categoryTrend',
@@ -43,13 +58,26 @@ export function ResonanceSettingsSection() {
       <SettingsGroup>
         <SettingsSegmentedRow
           label={t('chartUi.resonance.threshold')}
-          hint={enabled > 0 ? t('chartUi.resonance.requirementDetail', { required, enabled }) : t('chartUi.resonance.requirementHint')}
+          hint={
+            enabled > 0
+              ? t('chartUi.resonance.requirementDetail', { required, enabled })
+              : t('chartUi.resonance.requirementHint')
+          }
           value={String(config.threshold)}
           options={Object.entries(RESONANCE_THRESHOLD_PRESETS).map(([value, key]) => ({ value, label: t(key) }))}
           onChange={(value) => store().setThreshold(Number(value))}
         />
-        <SettingsToggleRow label={t('chartUi.resonance.showLamp')} on={config.showFloatingLamp} onChange={store().setShowFloatingLamp} />
-        <SettingsToggleRow label={t('chartUi.resonance.showMarkers')} hint={t('chartUi.resonance.showMarkersHint')} on={config.canvasMarkers.enabled} onChange={store().setCanvasMarkersEnabled} />
+        <SettingsToggleRow
+          label={t('chartUi.resonance.showLamp')}
+          on={config.showFloatingLamp}
+          onChange={store().setShowFloatingLamp}
+        />
+        <SettingsToggleRow
+          label={t('chartUi.resonance.showMarkers')}
+          hint={t('chartUi.resonance.showMarkersHint')}
+          on={config.canvasMarkers.enabled}
+          onChange={store().setCanvasMarkersEnabled}
+        />
       </SettingsGroup>
       {/* The service votes on the latest bars, which a replay must not give away. */}
       {symbol && !isReplay && <MultiTimeframeLights symbol={toStockInfo(symbol)} />}
@@ -122,7 +150,9 @@ function ResonanceMountedItem({ meta: { type, overridableParams = [] }, mounted,
           ))}
           {mounted.ruleOverrides && (
             <SettingsActions>
-              <SettingsAction onClick={() => store().resetRuleOverrides(type)}>{t('chartUi.resonance.restoreThreshold')}</SettingsAction>
+              <SettingsAction onClick={() => store().resetRuleOverrides(type)}>
+                {t('chartUi.resonance.restoreThreshold')}
+              </SettingsAction>
             </SettingsActions>
           )}
         </div>

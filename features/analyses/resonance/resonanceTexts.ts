@@ -1,8 +1,16 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { resonanceVerdict } from '#packages/core/analysis/resonanceVerdict.ts'
 
-export const BIAS_KEYS = { long: 'chartUi.resonance.biasLong', short: 'chartUi.resonance.biasShort', neutral: 'chartUi.resonance.biasNeutral' }
-export const STATE_KEYS = { bull: 'chartUi.resonance.stateBull', bear: 'chartUi.resonance.stateBear', mixed: 'chartUi.resonance.stateMixed' }
+export const BIAS_KEYS = {
+  long: 'chartUi.resonance.biasLong',
+  short: 'chartUi.resonance.biasShort',
+  neutral: 'chartUi.resonance.biasNeutral',
+}
+export const STATE_KEYS = {
+  bull: 'chartUi.resonance.stateBull',
+  bear: 'chartUi.resonance.stateBear',
+  mixed: 'chartUi.resonance.stateMixed',
+}
 
 const VERDICT_KEYS = {
   'bullish-strong': 'miscUi.resonance.bullishStrong',

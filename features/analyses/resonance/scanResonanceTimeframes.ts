@@ -40,12 +40,19 @@ onStartFresh(() => {
 })
 
 /** Returns one scan for each timeframe. A failure is a scan with an `error`; after an abort, ignore the result. */
-export async function scanResonanceTimeframes(symbol: StockInfo, timeframes: readonly string[], signal: AbortSignal, { force = false } = {}): Promise<ResonanceTimeframeScan[]> {
+export async function scanResonanceTimeframes(
+  symbol: StockInfo,
+  timeframes: readonly string[],
+  signal: AbortSignal,
+  { force = false } = {},
+): Promise<ResonanceTimeframeScan[]> {
   const keyOf = (timeframe: string) => [symbol.code, symbol.market, timeframe].join('|')
   const known = timeframes.map((timeframe) => {
     const cached = force ? undefined : cache.get(keyOf(timeframe))
     if (cached && Date.now() - cached.ts < CACHE_LIFETIME_MS) return cached.scan
-    return isTimeframeSupported(symbol, timeframe) ? undefined : parseResonanceTimeframe(timeframe, { unsupported: true })
+    return isTimeframeSupported(symbol, timeframe)
+      ? undefined
+      : parseResonanceTimeframe(timeframe, { unsupported: true })
   })
   const missing = timeframes.filter((_, i) => !known[i])
   const canAsk = missing.length > 0 && !isServiceOff && symbol.instrumentId && !signal.aborted
@@ -58,10 +65,18 @@ export async function scanResonanceTimeframes(symbol: StockInfo, timeframes: rea
 }
 
 /** Equal questions share a request. It ends when its last asker has left, and nobody joins it after that. */
-async function joinRequest(symbol: StockInfo, timeframes: string[], signal: AbortSignal): Promise<Record<string, unknown>> {
+async function joinRequest(
+  symbol: StockInfo,
+  timeframes: string[],
+  signal: AbortSignal,
+): Promise<Record<string, unknown>> {
   const key = [symbol.code, symbol.market, `srv:${timeframes.join()}`].join('|')
   const controller = new AbortController()
-  const request = inFlight.get(key) ?? { controller, askers: 0, answer: fetchResonanceScan(symbol, timeframes, controller.signal) }
+  const request = inFlight.get(key) ?? {
+    controller,
+    askers: 0,
+    answer: fetchResonanceScan(symbol, timeframes, controller.signal),
+  }
   const forget = () => inFlight.get(key) === request && inFlight.delete(key)
   const leave = () => {
     if (--request.askers > 0) return
@@ -78,9 +93,17 @@ async function joinRequest(symbol: StockInfo, timeframes: string[], signal: Abor
 }
 
 /** Returns the entries by timeframe, or none, which the caller shows as errors. */
-async function fetchResonanceScan({ code, instrumentId }: StockInfo, timeframes: string[], signal: AbortSignal): Promise<Record<string, unknown>> {
+async function fetchResonanceScan(
+  { code, instrumentId }: StockInfo,
+  timeframes: string[],
+  signal: AbortSignal,
+): Promise<Record<string, unknown>> {
   try {
-    const reply = await postDataKlineJson(DATA_ROUTES.resonance, { items: [{ symbol: code, instrumentId }], timeframes }, signal)
+    const reply = await postDataKlineJson(
+      DATA_ROUTES.resonance,
+      { items: [{ symbol: code, instrumentId }], timeframes },
+      signal,
+    )
     const entries = fieldsOf(fieldsOf(fieldsOf(reply)['results'])[code])['timeframes']
     if (!entries) throw new Error('resonance response missing result')
     return fieldsOf(entries)

@@ -23,14 +23,42 @@ const LOADING = { displayKey: 'toolbar.moreMenu.ariaLabel' }
 
 /** One form serves the desktop's panel and the phone's sheet. Its controls adapt by themselves. */
 const SECTIONS: Record<string, ComponentType> = {
-  VOLUME_PROFILE: lazyWithRetry(() => import('#features/analyses/volume-profile/VolumeProfileSettingsSection.tsx'), 'VolumeProfileSettingsSection', LOADING),
+  VOLUME_PROFILE: lazyWithRetry(
+    () => import('#features/analyses/volume-profile/VolumeProfileSettingsSection.tsx'),
+    'VolumeProfileSettingsSection',
+    LOADING,
+  ),
   SMC: lazyWithRetry(() => import('#features/analyses/smc/SmcSettingsSection.tsx'), 'SmcSettingsSection', LOADING),
-  CHANLUN: lazyWithRetry(() => import('#features/analyses/chanlun/ChanLunSettingsSection.tsx'), 'ChanLunSettingsSection', LOADING),
-  DOW_THEORY: lazyWithRetry(() => import('#features/analyses/dow/DowTheorySettingsSection.tsx'), 'DowTheorySettingsSection', LOADING),
-  RESONANCE: lazyWithRetry(() => import('#features/analyses/resonance/ResonanceSettingsSection.tsx'), 'ResonanceSettingsSection', LOADING),
-  DIVERGENCE_PANEL: lazyWithRetry(() => import('#features/analyses/divergence/DivergenceSettingsSection.tsx'), 'DivergenceSettingsSection', LOADING),
-  PATTERNS: lazyWithRetry(() => import('#features/analyses/patterns/PatternSettingsSection.tsx'), 'PatternSettingsSection', LOADING),
-  WYCKOFF: lazyWithRetry(() => import('#features/analyses/wyckoff/WyckoffSettingsSection.tsx'), 'WyckoffSettingsSection', LOADING),
+  CHANLUN: lazyWithRetry(
+    () => import('#features/analyses/chanlun/ChanLunSettingsSection.tsx'),
+    'ChanLunSettingsSection',
+    LOADING,
+  ),
+  DOW_THEORY: lazyWithRetry(
+    () => import('#features/analyses/dow/DowTheorySettingsSection.tsx'),
+    'DowTheorySettingsSection',
+    LOADING,
+  ),
+  RESONANCE: lazyWithRetry(
+    () => import('#features/analyses/resonance/ResonanceSettingsSection.tsx'),
+    'ResonanceSettingsSection',
+    LOADING,
+  ),
+  DIVERGENCE_PANEL: lazyWithRetry(
+    () => import('#features/analyses/divergence/DivergenceSettingsSection.tsx'),
+    'DivergenceSettingsSection',
+    LOADING,
+  ),
+  PATTERNS: lazyWithRetry(
+    () => import('#features/analyses/patterns/PatternSettingsSection.tsx'),
+    'PatternSettingsSection',
+    LOADING,
+  ),
+  WYCKOFF: lazyWithRetry(
+    () => import('#features/analyses/wyckoff/WyckoffSettingsSection.tsx'),
+    'WyckoffSettingsSection',
+    LOADING,
+  ),
 }
 
 interface FrameProps {
@@ -64,7 +92,10 @@ function AnalysisPanel({ type, children }: FrameProps) {
   const { panelRef, dragStyle, handleDragStart } = useFloatingPanel(true, closeAnalysisSettings, {
     resolveInitialPosition(panel) {
       const chart = measurePanel(container)
-      return { x: chart.x + Math.max(0, Math.min(FIRST_PLACE.x, chart.width / 2 - panel.width)), y: chart.y + FIRST_PLACE.y }
+      return {
+        x: chart.x + Math.max(0, Math.min(FIRST_PLACE.x, chart.width / 2 - panel.width)),
+        y: chart.y + FIRST_PLACE.y,
+      }
     },
   })
   return createPortal(
@@ -72,7 +103,12 @@ function AnalysisPanel({ type, children }: FrameProps) {
       <header className="analysis-panel__header" onPointerDown={handleDragStart}>
         {renderResearchToolIcon(type)}
         <h2 id={titleId}>{localizedIndicatorName(type)}</h2>
-        <IconButton size="sm" icon={<Icon icon={X} />} aria-label={t('chartUi.common.close')} onClick={closeAnalysisSettings} />
+        <IconButton
+          size="sm"
+          icon={<Icon icon={X} />}
+          aria-label={t('chartUi.common.close')}
+          onClick={closeAnalysisSettings}
+        />
       </header>
       <div className="analysis-form analysis-panel__body">{children}</div>
     </div>,
@@ -88,7 +124,15 @@ function IndicatorSettingsSheet({ type, children }: FrameProps) {
     </Button>
   )
   return (
-    <BottomSheet open upright density="compact" maxHeight={0.6} title={localizedIndicatorName(type)} footer={done} onClose={closeAnalysisSettings}>
+    <BottomSheet
+      open
+      upright
+      density="compact"
+      maxHeight={0.6}
+      title={localizedIndicatorName(type)}
+      footer={done}
+      onClose={closeAnalysisSettings}
+    >
       <div className="analysis-form" data-touch>
         {children}
       </div>

@@ -101,7 +101,9 @@ function Stepper({ label, value, min, max, step = 1, unit = '', formatValue, onC
     const stop = () => stopHolding.current?.()
     const repeat = () => (stepBy(delta) ? timer.start(HOLD_REPEAT_INTERVAL_MS, repeat) : stop())
     timer.start(HOLD_REPEAT_DELAY_MS, repeat)
-    stopHolding.current = releaseAll(listen(window, 'pointerup', stop), listen(window, 'pointercancel', stop), () => timer.clear())
+    stopHolding.current = releaseAll(listen(window, 'pointerup', stop), listen(window, 'pointercancel', stop), () =>
+      timer.clear(),
+    )
   }
 
   const handlersOf = (delta: number) => ({
@@ -112,9 +114,21 @@ function Stepper({ label, value, min, max, step = 1, unit = '', formatValue, onC
   })
   return (
     <span className="analysis-form__stepper" role="group" aria-label={label}>
-      <IconButton size="lg" icon={<Icon icon={Minus} />} aria-label={t('shellUi.indicatorSettings.stepperDecrease')} disabled={value <= min} {...handlersOf(-step)} />
+      <IconButton
+        size="lg"
+        icon={<Icon icon={Minus} />}
+        aria-label={t('shellUi.indicatorSettings.stepperDecrease')}
+        disabled={value <= min}
+        {...handlersOf(-step)}
+      />
       <output>{formatValue?.(value) ?? value + unit}</output>
-      <IconButton size="lg" icon={<Icon icon={Plus} />} aria-label={t('shellUi.indicatorSettings.stepperIncrease')} disabled={value >= max} {...handlersOf(step)} />
+      <IconButton
+        size="lg"
+        icon={<Icon icon={Plus} />}
+        aria-label={t('shellUi.indicatorSettings.stepperIncrease')}
+        disabled={value >= max}
+        {...handlersOf(step)}
+      />
     </span>
   )
 }

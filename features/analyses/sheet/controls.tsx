@@ -54,13 +54,32 @@ export function SettingsRow({ label, hint, children }: RowTexts & { children: Re
   )
 }
 
-export function SettingsSwitch({ label, on, onChange }: { label: string; on: boolean; onChange: (on: boolean) => void }) {
+export function SettingsSwitch({
+  label,
+  on,
+  onChange,
+}: {
+  label: string
+  on: boolean
+  onChange: (on: boolean) => void
+}) {
   const isTouch = useUsesSheets()
   const change = useFelt(onChange)
-  return <Switch size={isTouch ? 'lg' : 'sm'} aria-label={label} checked={on} onChange={(event) => change(event.target.checked)} />
+  return (
+    <Switch
+      size={isTouch ? 'lg' : 'sm'}
+      aria-label={label}
+      checked={on}
+      onChange={(event) => change(event.target.checked)}
+    />
+  )
 }
 
-export function SettingsToggleRow({ hint, children, ...toggle }: Parameters<typeof SettingsSwitch>[0] & RowTexts & { children?: ReactNode }) {
+export function SettingsToggleRow({
+  hint,
+  children,
+  ...toggle
+}: Parameters<typeof SettingsSwitch>[0] & RowTexts & { children?: ReactNode }) {
   return (
     <SettingsRow label={toggle.label} hint={hint}>
       {children}
@@ -69,14 +88,27 @@ export function SettingsToggleRow({ hint, children, ...toggle }: Parameters<type
   )
 }
 
-export function SettingsSegmentedRow<Value extends string>({ label, hint, value, options, onChange }: ChoiceProps<Value>) {
+export function SettingsSegmentedRow<Value extends string>({
+  label,
+  hint,
+  value,
+  options,
+  onChange,
+}: ChoiceProps<Value>) {
   const size = useUsesSheets() ? 'lg' : 'sm'
   const change = useFelt(onChange)
   return (
     <>
       <div className="analysis-form__choice">
         <span className="analysis-form__label">{label}</span>
-        <Segmented fullWidth size={size} aria-label={label} value={value} options={options} onChange={(next) => next !== value && change(next)} />
+        <Segmented
+          fullWidth
+          size={size}
+          aria-label={label}
+          value={value}
+          options={options}
+          onChange={(next) => next !== value && change(next)}
+        />
       </div>
       {hint && <SettingsHint>{hint}</SettingsHint>}
     </>
@@ -88,7 +120,13 @@ export function SettingsSelectRow<Value extends string>({ label, hint, value, op
   const size = useUsesSheets() ? 'lg' : 'sm'
   return (
     <SettingsRow label={label} hint={hint}>
-      <Select size={size} aria-label={label} value={value} options={options} onChange={(event) => onChange(event.target.value as Value)} />
+      <Select
+        size={size}
+        aria-label={label}
+        value={value}
+        options={options}
+        onChange={(event) => onChange(event.target.value as Value)}
+      />
     </SettingsRow>
   )
 }
@@ -104,7 +142,11 @@ export function SettingsActions({ children }: { children: ReactNode }) {
 }
 
 /** Names at the left, values at the right. Empty entries are left out. */
-export function TermList({ terms }: { terms: readonly (readonly [term: string, value: ReactNode] | false | undefined)[] }) {
+export function TermList({
+  terms,
+}: {
+  terms: readonly (readonly [term: string, value: ReactNode] | false | undefined)[]
+}) {
   return (
     <dl className="analysis-form__terms">
       {terms.map(

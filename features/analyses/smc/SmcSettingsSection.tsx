@@ -30,15 +30,32 @@ export function SmcSettingsSection() {
     <>
       <SettingsGroup title={t('chartUi.smc.displayToggles')}>
         {TOGGLES.map(([field, labelKey]) => (
-          <SettingsToggleRow key={field} label={t(labelKey)} on={params[field]} onChange={(on) => update({ [field]: on })} />
+          <SettingsToggleRow
+            key={field}
+            label={t(labelKey)}
+            on={params[field]}
+            onChange={(on) => update({ [field]: on })}
+          />
         ))}
       </SettingsGroup>
       <SettingsGroup title={t('chartUi.smc.labelLanguage')}>
-        <SettingsToggleRow label={t('chartUi.smc.useChineseLabels')} hint={t('chartUi.smc.chineseLabelsNote')} on={params.useChineseLabels} onChange={(useChineseLabels) => update({ useChineseLabels })} />
+        <SettingsToggleRow
+          label={t('chartUi.smc.useChineseLabels')}
+          hint={t('chartUi.smc.chineseLabelsNote')}
+          on={params.useChineseLabels}
+          onChange={(useChineseLabels) => update({ useChineseLabels })}
+        />
       </SettingsGroup>
       <SettingsGroup title={t('chartUi.smc.structureParams')}>
         {NUMBERS.map(({ field, labelKey, min, max }) => (
-          <SettingsNumberRow key={field} label={t(labelKey)} value={params[field]} min={min} max={max} onChange={(value) => update({ [field]: value })} />
+          <SettingsNumberRow
+            key={field}
+            label={t(labelKey)}
+            value={params[field]}
+            min={min}
+            max={max}
+            onChange={(value) => update({ [field]: value })}
+          />
         ))}
       </SettingsGroup>
       <SettingsGroup title={t('chartUi.smc.invalidation')}>
@@ -46,14 +63,20 @@ export function SmcSettingsSection() {
           label={t('chartUi.smc.obInvalidationMode')}
           hint={t(params.orderBlockMitigationMode === 'close' ? 'chartUi.smc.obCloseNote' : 'chartUi.smc.obWickNote')}
           value={params.orderBlockMitigationMode}
-          options={[{ value: 'close', label: t('chartUi.smc.modeCloseBreak') }, { value: 'wick', label: t('chartUi.smc.modeWickTouch') }]}
+          options={[
+            { value: 'close', label: t('chartUi.smc.modeCloseBreak') },
+            { value: 'wick', label: t('chartUi.smc.modeWickTouch') },
+          ]}
           onChange={(orderBlockMitigationMode) => update({ orderBlockMitigationMode })}
         />
         <SettingsSegmentedRow
           label={t('chartUi.smc.fvgInvalidationMode')}
           hint={t(params.fvgMitigationMode === 'touch' ? 'chartUi.smc.fvgTouchNote' : 'chartUi.smc.fvgFillNote')}
           value={params.fvgMitigationMode}
-          options={[{ value: 'touch', label: t('chartUi.smc.modeFirstTouch') }, { value: 'fill', label: t('chartUi.smc.modeFullFill') }]}
+          options={[
+            { value: 'touch', label: t('chartUi.smc.modeFirstTouch') },
+            { value: 'fill', label: t('chartUi.smc.modeFullFill') },
+          ]}
           onChange={(fvgMitigationMode) => update({ fvgMitigationMode })}
         />
       </SettingsGroup>

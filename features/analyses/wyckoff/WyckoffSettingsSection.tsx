@@ -1,5 +1,12 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { SettingsAction, SettingsActions, SettingsGroup, SettingsHint, SettingsSegmentedRow, SettingsToggleRow } from '#features/analyses/sheet/controls.tsx'
+import {
+  SettingsAction,
+  SettingsActions,
+  SettingsGroup,
+  SettingsHint,
+  SettingsSegmentedRow,
+  SettingsToggleRow,
+} from '#features/analyses/sheet/controls.tsx'
 import { pickWyckoffStructure } from '#packages/core/analysis/selectAnnotations.ts'
 import { WyckoffStructureStore } from '#state/analyses/recognitionStores.ts'
 import { WyckoffStructureCard } from './WyckoffStructureCard.tsx'
@@ -24,8 +31,18 @@ export function WyckoffSettingsSection() {
           options={LABEL_MODES.map((value) => ({ value, label: t(`chartUi.wyckoff.settings.label${value}`) }))}
           onChange={(labelMode) => updateParams({ labelMode })}
         />
-        <SettingsToggleRow label={t('chartUi.wyckoff.settings.showAllEvents')} hint={t('chartUi.wyckoff.settings.showAllEventsHint')} on={params.showAllEvents} onChange={(showAllEvents) => updateParams({ showAllEvents })} />
-        <SettingsToggleRow label={t('chartUi.wyckoff.settings.showEnded')} hint={t('chartUi.wyckoff.settings.showEndedHint')} on={params.showEnded} onChange={(showEnded) => updateParams({ showEnded })} />
+        <SettingsToggleRow
+          label={t('chartUi.wyckoff.settings.showAllEvents')}
+          hint={t('chartUi.wyckoff.settings.showAllEventsHint')}
+          on={params.showAllEvents}
+          onChange={(showAllEvents) => updateParams({ showAllEvents })}
+        />
+        <SettingsToggleRow
+          label={t('chartUi.wyckoff.settings.showEnded')}
+          hint={t('chartUi.wyckoff.settings.showEndedHint')}
+          on={params.showEnded}
+          onChange={(showEnded) => updateParams({ showEnded })}
+        />
         <SettingsActions>
           <SettingsAction onClick={resetParams}>{t('chartUi.wyckoff.settings.reset')}</SettingsAction>
         </SettingsActions>

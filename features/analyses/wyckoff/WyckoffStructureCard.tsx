@@ -23,12 +23,21 @@ export function WyckoffStructureCard({ structure }: { structure: WyckoffStructur
   const { priceText, timeText } = useFirstChartTexts()
   const showAllEvents = WyckoffStructureStore(({ params }) => params.showAllEvents)
   const { kind, phase, range, levels, pnf } = structure
-  const events = structure.events.filter(({ type, major }) => isWyckoffEventType(type) && (major || showAllEvents)).toSorted((a, b) => b.t - a.t)
+  const events = structure.events
+    .filter(({ type, major }) => isWyckoffEventType(type) && (major || showAllEvents))
+    .toSorted((a, b) => b.t - a.t)
   const name = t(WYCKOFF_KIND_KEYS[kind])
-  const state = <DirectionChip direction={isBullishWyckoffKind(kind) ? 'bull' : 'bear'}>{t(WYCKOFF_STATE_KEYS[structure.state])}</DirectionChip>
+  const state = (
+    <DirectionChip direction={isBullishWyckoffKind(kind) ? 'bull' : 'bear'}>
+      {t(WYCKOFF_STATE_KEYS[structure.state])}
+    </DirectionChip>
+  )
   return (
     <>
-      <SettingsGroup title={structure.hypothesis ? t('chartUi.wyckoff.legend.hypothesisOf', { kind: name }) : name} aside={state}>
+      <SettingsGroup
+        title={structure.hypothesis ? t('chartUi.wyckoff.legend.hypothesisOf', { kind: name }) : name}
+        aside={state}
+      >
         {structure.unproven && <SettingsHint>{t('chartUi.wyckoff.card.unproven')}</SettingsHint>}
         <TermList
           terms={[
@@ -58,7 +67,15 @@ export function WyckoffStructureCard({ structure }: { structure: WyckoffStructur
             pnf && [t('chartUi.wyckoff.card.pnfAggressive'), priceText(pnf.aggressive)],
           ]}
         />
-        {pnf && <SettingsHint>{t('chartUi.wyckoff.card.pnfColumns', { columns: pnf.columns, box: priceText(pnf.box), reversal: pnf.reversal })}</SettingsHint>}
+        {pnf && (
+          <SettingsHint>
+            {t('chartUi.wyckoff.card.pnfColumns', {
+              columns: pnf.columns,
+              box: priceText(pnf.box),
+              reversal: pnf.reversal,
+            })}
+          </SettingsHint>
+        )}
       </SettingsGroup>
     </>
   )
@@ -77,7 +94,12 @@ function WyckoffEventRow({ structure: { id, kind }, event }: { structure: Wyckof
   }
 
   return (
-    <Tooltip content={t('chartUi.wyckoff.card.volumeRatio', { ratio: event.volumeRatio.toFixed(1), spread: event.spreadAtr.toFixed(1) })}>
+    <Tooltip
+      content={t('chartUi.wyckoff.card.volumeRatio', {
+        ratio: event.volumeRatio.toFixed(1),
+        spread: event.spreadAtr.toFixed(1),
+      })}
+    >
       <button type="button" className="wyckoff-event" aria-pressed={isActive} onClick={pick}>
         <b>{wyckoffEventCode(event.type)}</b>
         <span>

@@ -19,6 +19,7 @@ import {
   type TemplateError,
   type TemplateResult,
 } from '#state/indicators/IndicatorTemplatesStore.ts'
+import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { countItems, readChartContent } from './applyIndicatorTemplate.ts'
 import { useTemplateSources } from './templateSources.ts'
@@ -78,6 +79,7 @@ export function useChartContent(): IndicatorTemplateContent {
   // `readChartContent` reads these.
   useAppStore(useShallow((state) => [state.indicators, state.chanLunParams, state.dowTheoryParams]))
   useTemplateSources()
+  ResonancePanelStore((state) => state.config)
   return readChartContent()
 }
 

@@ -10,6 +10,7 @@ import type {
   ResonanceSnapshot,
 } from '#state/indicators/IndicatorTemplate.ts'
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
+import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isInPlaceIndicatorType, normalizeIndicatorList } from '#state/workspace/charts/indicatorLists.ts'
 import { useTemplateSources } from './templateSources.ts'
@@ -108,9 +109,9 @@ export function buildAdvancedSnapshot(indicators: readonly IndicatorConfig[]): A
 }
 
 export function buildResonanceSnapshot(): ResonanceSnapshot | undefined {
-  const setup = sources().resonance?.read()
-  if (!setup?.enabled) return undefined
-  const enabledIndicatorTypes = setup.indicators.filter(({ enabled }) => enabled).map(({ type }) => type)
+  const setup = ResonancePanelStore.getState().config
+  if (!setup.enabled) return undefined
+  const enabledIndicatorTypes = setup.mountedIndicators.filter(({ enabled }) => enabled).map(({ type }) => type)
   return { enabled: true, threshold: setup.threshold, enabledIndicatorTypes }
 }
 
@@ -118,11 +119,11 @@ export function buildResonanceSnapshot(): ResonanceSnapshot | undefined {
 export function applyAdvancedSnapshot({ advancedParams, resonanceSnapshot }: IndicatorTemplate): void {
   if (advancedParams?.chanLun) workspace().updateChanLunParams(advancedParams.chanLun)
   if (advancedParams?.dowTheory) workspace().updateDowTheoryParams(advancedParams.dowTheory)
-  const { resonance } = sources()
-  if (!resonance || !resonanceSnapshot) return
+  if (!resonanceSnapshot) return
+  const resonance = ResonancePanelStore.getState()
   resonance.setEnabled(resonanceSnapshot.enabled)
   resonance.setThreshold(resonanceSnapshot.threshold)
-  for (const { type, enabled } of resonance.read().indicators) {
+  for (const { type, enabled } of resonance.config.mountedIndicators) {
     if (enabled !== resonanceSnapshot.enabledIndicatorTypes.includes(type)) resonance.toggleIndicator(type)
   }
 }

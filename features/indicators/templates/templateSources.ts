@@ -1,4 +1,4 @@
-// A template also holds scripts and the resonance set-up. Their features provide them here when they start.
+// A template also holds scripts. Their feature provides them here when it starts.
 import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 
@@ -12,18 +12,9 @@ export interface TemplateScripts {
   refresh(): void
 }
 
-export interface TemplateResonance {
-  /** `indicators` are the mounted ones, in their order. */
-  read(): { enabled: boolean; threshold: number; indicators: readonly { type: string; enabled: boolean }[] }
-  setEnabled(enabled: boolean): void
-  setThreshold(threshold: number): void
-  toggleIndicator(type: string): void
-}
-
 interface TemplateSources {
   /** Without it, every script of a template counts as missing. */
   scripts?: TemplateScripts
-  resonance?: TemplateResonance
 }
 
 export const useTemplateSources = create<TemplateSources>(() => ({}))

@@ -3,6 +3,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { answerConfirmation, useConfirmStore } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { isSameIndicatorTemplateContent, type IndicatorTemplateContent } from '#state/indicators/IndicatorTemplate.ts'
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
 import { startWyckoffBundleSync } from '#state/indicators/startWyckoffBundleSync.ts'
@@ -55,7 +56,6 @@ test.each([
 
 test('a saved chart comes back whole, and counts as changed only while it is', async () => {
   const active = new Set(['custom:a'])
-  const lamp = { enabled: true, threshold: 3, indicators: [{ type: 'RSI', enabled: true }] }
   provideTemplateSources({
     scripts: {
       activeIds: () => [...active],
@@ -64,24 +64,19 @@ test('a saved chart comes back whole, and counts as changed only while it is', a
       deactivate: (id) => active.delete(id),
       refresh() {},
     },
-    resonance: {
-      read: () => lamp,
-      setEnabled: (enabled) => (lamp.enabled = enabled),
-      setThreshold: (threshold) => (lamp.threshold = threshold),
-      toggleIndicator: () => (lamp.indicators[0]!.enabled = !lamp.indicators[0]!.enabled),
-    },
   })
   startWyckoffBundleSync()
-  add('WYCKOFF', 'CHANLUN', 'RSI')
+  add('WYCKOFF', 'CHANLUN', 'RSI', 'RESONANCE')
   const template = save(readChartContent())
   const isUnchanged = () => isSameIndicatorTemplateContent(readChartContent(), template)
 
-  Object.assign(lamp, { enabled: false, threshold: 5, indicators: [{ type: 'RSI', enabled: false }] })
+  ResonancePanelStore.getState().setThreshold(0.8)
+  ResonancePanelStore.getState().toggleIndicator('RSI')
   active.add('custom:b').delete('custom:a')
   const applied = confirmAndApplyTemplate(template)
   answerConfirmation(true)
   await applied
-  expect(shownTypes()).toEqual(['WYCKOFF', 'WEIS_WAVE', 'EFFORT_RESULT', 'CHANLUN', 'RSI'])
+  expect(shownTypes()).toEqual(['WYCKOFF', 'WEIS_WAVE', 'EFFORT_RESULT', 'CHANLUN', 'RSI', 'RESONANCE'])
   expect(isUnchanged()).toBe(true)
   workspace().updateIndicator('RSI', { params: { period: 7 } })
   expect(isUnchanged()).toBe(false)

@@ -5,6 +5,7 @@ import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
 import { beijing, COIN, market, SHARE, startDataService } from '#local-services/data/dataService.testing.ts'
 import { buildDefaultMountedIndicators } from '#packages/core/analysis/resonance.ts'
 import { resonanceVerdict } from '#packages/core/analysis/resonanceVerdict.ts'
+import type { WyckoffEvent, WyckoffResult } from '#packages/core/analysis/wyckoff.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { PatternRecognitionResult, ResonanceReply, TimeframeVote } from '#packages/core/wire/analyses.ts'
 import type { BarV3 } from '#packages/core/wire/bars.ts'
@@ -48,8 +49,25 @@ describe('patterns', () => {
   ])('with %j answer %j', async (change, reply) => {
     const service = await startDataService()
     expect(await service.read(DATA_ROUTES.patterns, { body: { ...PATTERNS, ...change } })).toEqual(reply)
+    expect(await service.read(DATA_ROUTES.wyckoff, { body: { ...PATTERNS, ...change } })).toEqual(reply)
   })
 })
+
+test.each(SERIES)(
+  'the Wyckoff events of $name stand at the extremes of closed bars',
+  async ({ nowMs, instrumentId, timeframe }) => {
+    const service = await startDataService(nowMs)
+    const { structures } = await service.read<WyckoffResult>(DATA_ROUTES.wyckoff, {
+      body: { ...PATTERNS, instrumentId, timeframe },
+    })
+    const { bars } = await service.bars(instrumentId, timeframe, { limit: 1000 })
+    const isReal = ({ t, p }: WyckoffEvent) =>
+      bars.some((bar) => bar.start_ms === t && bar.state !== 'forming' && [bar.high, bar.low].includes(p))
+    const events = structures.flatMap((structure) => structure.events)
+    expect(events.length).toBeGreaterThan(0)
+    expect(events.filter((event) => !isReal(event))).toEqual([])
+  },
+)
 
 describe('resonance', () => {
   test.each(SERIES)('of $name equals a page’s own vote', async ({ nowMs, instrumentId, timeframe }) => {

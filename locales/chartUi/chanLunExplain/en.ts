@@ -5,10 +5,7 @@ export default {
   categoryTrend: 'In a trend',
   categoryConsolidation: 'In a range',
   panelLabel: 'Explanation of a ChanLun signal',
-  divergenceTitle: '{type}',
-  buySellTitle: '{type}',
   close: 'Close',
-  provenanceLabel: 'Where the signal comes from',
   algorithmVersion: 'Rules',
   historyResult: 'Earlier result',
   dataRange: 'Based on {bars} bars, {from} to {to}',
@@ -42,4 +39,6 @@ export default {
   selectionTitle: 'Chosen as candidate {rank}',
   discardedTitle: 'Candidates left out',
   noDiscard: 'None',
+  primer:
+    'ChanLun joins local highs and lows into strokes. Where three strokes overlap lies a pivot zone, drawn as a box.',
 }

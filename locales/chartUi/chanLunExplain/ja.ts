@@ -5,10 +5,7 @@ export default {
   categoryTrend: 'トレンド型',
   categoryConsolidation: 'もみ合い型',
   panelLabel: '纏論シグナルの解説',
-  divergenceTitle: '{type}',
-  buySellTitle: '{type}',
   close: '閉じる',
-  provenanceLabel: 'シグナルの出所',
   algorithmVersion: 'ルール',
   historyResult: '過去の結果',
   dataRange: '{from}〜{to}の{bars}本に基づく',
@@ -42,4 +39,5 @@ export default {
   selectionTitle: '候補{rank}を採用',
   discardedTitle: '不採用の候補',
   noDiscard: 'なし',
+  primer: '纏論は高値と安値を筆で結びます。3本の筆が重なる価格帯が中枢で、枠で表示します。',
 }

@@ -5,10 +5,7 @@ export default {
   categoryTrend: '추세형',
   categoryConsolidation: '횡보형',
   panelLabel: '전론 신호 설명',
-  divergenceTitle: '{type}',
-  buySellTitle: '{type}',
   close: '닫기',
-  provenanceLabel: '신호 출처',
   algorithmVersion: '규칙 버전',
   historyResult: '이전 결과',
   dataRange: '{from}~{to}, {bars}봉 기준',
@@ -42,4 +39,5 @@ export default {
   selectionTitle: '{rank}번 후보 선택',
   discardedTitle: '제외된 후보',
   noDiscard: '없음',
+  primer: '전론은 고점과 저점을 획으로 잇습니다. 세 획이 겹치는 곳이 중추이며 상자로 표시됩니다.',
 }

@@ -5,10 +5,7 @@ export default {
   categoryTrend: '趋势背驰',
   categoryConsolidation: '盘整背驰',
   panelLabel: '缠论信号解释',
-  divergenceTitle: '{type}',
-  buySellTitle: '{type}',
   close: '关闭',
-  provenanceLabel: '信号来源',
   algorithmVersion: '算法版本',
   historyResult: '历史结果',
   dataRange: '基于 {from} 至 {to} 的 {bars} 根 K 线',
@@ -42,4 +39,5 @@ export default {
   selectionTitle: '入选候选：第 {rank} 位',
   discardedTitle: '未入选候选',
   noDiscard: '无',
+  primer: '缠论把相邻的高低点连成笔，三笔重叠之处即为中枢，图上画作方框。',
 }

@@ -5,10 +5,7 @@ export default {
   categoryTrend: '趨勢背馳',
   categoryConsolidation: '盤整背馳',
   panelLabel: '纏論訊號解釋',
-  divergenceTitle: '{type}',
-  buySellTitle: '{type}',
   close: '關閉',
-  provenanceLabel: '訊號來源',
   algorithmVersion: '演算法版本',
   historyResult: '歷史結果',
   dataRange: '基於 {from} 至 {to} 的 {bars} 根 K 棒',
@@ -42,4 +39,5 @@ export default {
   selectionTitle: '入選候選：第 {rank} 位',
   discardedTitle: '未入選候選',
   noDiscard: '無',
+  primer: '纏論把相鄰的高低點連成筆，三筆重疊之處即為中樞，圖上畫作方框。',
 }

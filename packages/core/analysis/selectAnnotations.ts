@@ -18,7 +18,10 @@ export function selectPatternAnnotations(
   const leading = ranked.filter(({ state }) => state === 'confirmed')
   const forming = ranked.filter(({ state }) => state === 'forming')
   const finished = ranked.filter(({ state }) => state !== 'confirmed' && state !== 'forming')
-  const structures = [...limited([...forming, ...finished], PATTERN_LIMITS.secondary).toReversed(), ...limited(leading, PATTERN_LIMITS.leading)]
+  const structures = [
+    ...limited([...forming, ...finished], PATTERN_LIMITS.secondary).toReversed(),
+    ...limited(leading, PATTERN_LIMITS.leading),
+  ]
   const standing = result.candles.filter(({ state }) => state === 'confirmed' || state === 'pending')
   const candles = showHistory ? result.candles : standing.slice(-PATTERN_LIMITS.candles)
   return {
@@ -29,12 +32,20 @@ export function selectPatternAnnotations(
 }
 
 export function summarizePatternCounts({ structures }: PatternScanResult) {
-  const count = (...states: PatternStructure['state'][]) => structures.filter(({ state }) => states.includes(state)).length
-  return { active: count('forming', 'confirmed'), completed: count('target_hit'), abandoned: count('invalidated', 'expired') }
+  const count = (...states: PatternStructure['state'][]) =>
+    structures.filter(({ state }) => states.includes(state)).length
+  return {
+    active: count('forming', 'confirmed'),
+    completed: count('target_hit'),
+    abandoned: count('invalidated', 'expired'),
+  }
 }
 
 /** Returns the selected structure, else the newest that is forming, else the newest that is confirmed. */
-export function pickWyckoffStructure(result: WyckoffResult | null, selectedId: string | null): WyckoffStructure | undefined {
+export function pickWyckoffStructure(
+  result: WyckoffResult | null,
+  selectedId: string | null,
+): WyckoffStructure | undefined {
   const newestFirst = result?.structures.toSorted((a, b) => b.detectedAt - a.detectedAt) ?? []
   const inState = (wanted: string) => newestFirst.find(({ state }) => state === wanted)
   return newestFirst.find(({ id }) => id === selectedId) ?? inState('forming') ?? inState('confirmed')
@@ -50,6 +61,10 @@ export function selectWyckoffAnnotations(
   return { ...display, structures, primaryId: primary?.id ?? null }
 }
 
-function withSelected<Item extends { id: string }>(kept: Item[], all: readonly Item[], selectedId: string | null): Item[] {
+function withSelected<Item extends { id: string }>(
+  kept: Item[],
+  all: readonly Item[],
+  selectedId: string | null,
+): Item[] {
   return [...all.filter((item) => item.id === selectedId && !kept.includes(item)), ...kept]
 }

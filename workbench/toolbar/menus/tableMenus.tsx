@@ -3,7 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { setAdvancedIndicatorVisible } from '#state/workspace/charts/indicatorSlice.ts'
+import { toggleAnalysis } from '#features/analyses/analysisScreens.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { ChoiceItem } from '#workbench/controls/ChoiceItem.tsx'
 import { useShortcutText } from '#workbench/controls/RowControl.tsx'
@@ -27,8 +27,7 @@ function AnalysisItem({ row, onClose }: MenuProps & { row: AnalysisRow }) {
 
   function toggle(): void {
     onClose()
-    setAdvancedIndicatorVisible(useAppStore.getState(), row.indicatorType, !isInUse)
-    row.afterToggle?.(!isInUse)
+    toggleAnalysis(row.indicatorType)
     recordFirstRunAction('try-advanced-indicator')
   }
 

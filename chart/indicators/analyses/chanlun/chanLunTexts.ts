@@ -1,8 +1,7 @@
 // The labels and tooltips of ChanLun.
 import type { MessageParams } from '#app/i18n/catalog/lookupMessage.ts'
 import { t } from '#app/i18n/i18n.ts'
-import { barTimeReaderOf } from '#chart/engine/axes/time/BarTimeReader.ts'
-import { blindTimeLabel } from '#chart/engine/axes/time/trainingBlind.ts'
+import { barTimeText } from '#chart/engine/axes/time/barTimeText.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { headedLines, type TooltipLine } from '#chart/indicators/analyses/tooltip.ts'
@@ -53,13 +52,6 @@ export function describeMacdAreas({ macdArea1, macdArea2 }: ChanLunDivergence) {
     leaving: text(macdArea2),
     decayPercent: percent(1 - (macdArea1 > 0 ? macdArea2 / macdArea1 : 0)),
   }
-}
-
-/** Names a bar as the chart does: in the market's zone, and without its date in a blind drill. */
-export function barTimeText(context: PassContext, time: number): string {
-  const reader = barTimeReaderOf(context)
-  const { yyyy, mm, dd, hh, mi } = reader.parts(time)
-  return blindTimeLabel(context, time) ?? `${yyyy}-${mm}-${dd}${reader.isDated ? '' : ` ${hh}:${mi}`}`
 }
 
 export function pointTooltip(context: PassContext, signal: ChanLunSignal): TooltipLine[] {

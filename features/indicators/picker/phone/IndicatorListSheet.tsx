@@ -7,11 +7,13 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { INDICATOR_INFO_TEXTS } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import { openAnalysisSettings, useOpenAnalysis } from '#features/analyses/analysisScreens.ts'
 import { openIndicatorSettings, useIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { toSearchQuery } from '#features/indicators/picker/indicatorSearch.ts'
 import {
   buildIndicatorSections,
   CATEGORY_LABEL_KEYS,
+  isInCategory,
   type IndicatorItem,
   type PickerCategory,
 } from '#features/indicators/picker/indicatorSections.ts'
@@ -26,9 +28,10 @@ import './IndicatorListSheet.css'
 export function IndicatorListSheet({ open, onClose }: { open: boolean; onClose: () => void }) {
   const { t } = useI18n()
   const isEditing = useIndicatorScreens((screens) => !!screens.editing)
+  const isEditingAnalysis = useOpenAnalysis(({ type }) => type !== null)
   return (
     <BottomSheet
-      open={open && !isEditing}
+      open={open && !isEditing && !isEditingAnalysis}
       keepMounted
       noPadding
       height={1}
@@ -43,13 +46,20 @@ export function IndicatorListSheet({ open, onClose }: { open: boolean; onClose: 
 
 export function IndicatorTab() {
   const { t } = useI18n()
-  const { items, itemsIn, favorites, enabledTypes } = usePickerItems()
+  const { items, managedItems, itemsIn, favorites, enabledTypes } = usePickerItems()
   const [text, setText] = useState('')
   const [category, setCategory] = useState<PickerCategory>('all')
   const [isChoosingCategory, setChoosingCategory] = useState(false)
   const [pressed, setPressed] = useState<IndicatorItem>()
   const query = toSearchQuery(text)
-  const sections = buildIndicatorSections({ query, category, builtinItems: items, favorites, enabledTypes })
+  const sections = buildIndicatorSections({
+    query,
+    category,
+    managedItems,
+    builtinItems: items,
+    favorites,
+    enabledTypes,
+  })
   const isFavorite = ({ type }: IndicatorItem) => isFavoriteBuiltinIndicator(favorites, type)
 
   return (
@@ -87,7 +97,7 @@ export function IndicatorTab() {
                 favorited={isFavorite(item)}
                 onToggle={() => toggleIndicator(item.type)}
                 onFavorite={() => toggleFavorite(item.type)}
-                onSettings={() => openIndicatorSettings(item.type)}
+                onSettings={() => openSettingsOf(item.type)}
                 onLongPress={() => setPressed(item)}
               />
             ))}
@@ -98,7 +108,10 @@ export function IndicatorTab() {
       {isChoosingCategory && (
         <IndicatorCategorySheet
           category={category}
-          countOf={(other) => itemsIn(other).length}
+          countOf={(other) =>
+            itemsIn(other).length +
+            managedItems.filter((item) => isInCategory(item, other, { favorites, enabledTypes })).length
+          }
           onSelect={setCategory}
           onClose={() => setChoosingCategory(false)}
         />
@@ -115,6 +128,12 @@ export function IndicatorTab() {
   )
 }
 
+/** Each of the two passes over the types of the other. */
+function openSettingsOf(type: string): void {
+  openIndicatorSettings(type)
+  openAnalysisSettings(type)
+}
+
 interface RowActionsProps {
   item: IndicatorItem
   isEnabled: boolean
@@ -123,13 +142,13 @@ interface RowActionsProps {
 }
 
 /** What a long press offers. A phone has no hover card, so the reading of the indicator stands here too. */
-function RowActions({ item: { type, label, hasSettings }, isEnabled, isFavorite, onClose }: RowActionsProps) {
+function RowActions({ item: { type, label, desc, hasSettings }, isEnabled, isFavorite, onClose }: RowActionsProps) {
   const { t } = useI18n()
 
   function edit(): void {
     onClose()
     if (!isEnabled) toggleIndicator(type)
-    openIndicatorSettings(type)
+    openSettingsOf(type)
   }
 
   function star(): void {
@@ -139,7 +158,7 @@ function RowActions({ item: { type, label, hasSettings }, isEnabled, isFavorite,
 
   return (
     <BottomSheet open density="compact" title={label} onClose={onClose}>
-      <p className="indicator-list__usage">{INDICATOR_INFO_TEXTS.get(type)?.usage}</p>
+      <p className="indicator-list__usage">{INDICATOR_INFO_TEXTS.get(type)?.usage ?? desc}</p>
       <div role="menu" aria-label={label}>
         {hasSettings && (
           <MenuItem

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import { showTimeframe, waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { chooseFromMenu } from '#e2e/workbench/openWorkbench.ts'
+import { addAnalyses, hoverChanLunPoint, openEther } from './analysesJourney.ts'
+
+test('a ChanLun point explains itself, until the timeframe changes', async () => {
+  const page = await openEther()
+  await chooseFromMenu(page, 'research', 'ChanLun')
+  await hoverChanLunPoint(page)
+  expect(await page.locator('.chanlun-explain').innerText()).toMatch(
+    /ward turn, type \d[^]*Known since[^]*Why it stands/,
+  )
+
+  await showTimeframe(page, '1h')
+  await page.locator('.chanlun-explain').waitFor({ state: 'detached' })
+})
+
+test('the lamp follows the votes, keeps its settings through a reload, and goes with its entry', async () => {
+  const page = await openEther()
+  await chooseFromMenu(page, 'research', 'Resonance')
+  const panel = page.getByRole('region', { name: 'Resonance' })
+  await panel.getByText('3 of 3 must agree.').waitFor()
+  await panel.getByText('60%').click()
+  await panel.getByText('Markers at the bars').locator('..').locator('label').click()
+  await page.waitForFunction(
+    () => hostedChart.controller.getContext().resonanceBars.at(-1)?.totalEnabledIndicators === 3,
+  )
+
+  await page.reload()
+  await waitForSeries(page)
+  await page.getByRole('meter').waitFor()
+  await page.waitForFunction(() => hostedChart.controller.getContext().resonanceThreshold === 0.6)
+
+  await page.evaluate(() => workspaceState().removeIndicator('RESONANCE'))
+  await page.getByRole('meter').waitFor({ state: 'detached' })
+  await page.waitForFunction(() => hostedChart.controller.getContext().resonanceBars.length === 0)
+})
+
+test('Dow theory introduces itself once, and 12 can be typed where the least is 2', async () => {
+  const page = await openEther()
+  await chooseFromMenu(page, 'research', 'Dow theory')
+  for (const name of ['Next', 'Next', 'Show ChanLun'])
+    await page.getByRole('dialog').getByRole('button', { name }).click()
+  await page.waitForFunction(
+    () => hostedChart.controller.getChanLunResult() && hostedChart.controller.getDowTheoryResult(),
+  )
+
+  const field = page.getByRole('spinbutton', { name: 'Least bars of a swing' })
+  await field.selectText()
+  await field.pressSequentially('12')
+  await page.waitForFunction(() => hostedChart.controller.getContext().dowTheoryParams.primaryMinBars === 12)
+})
+
+test('a replay knows no later bar', async () => {
+  const page = await openEther()
+  await addAnalyses(page, 'PATTERNS', 'WYCKOFF', 'DIVERGENCE_PANEL')
+  await page.waitForFunction(() => {
+    const { patternOverlay, wyckoffOverlay } = hostedChart.controller.getContext()
+    return patternOverlay && wyckoffOverlay
+  })
+
+  const cursor = await page.evaluate(() => {
+    const { candles } = hostedChart.session
+    const index = candles.length - 80
+    workspaceState().enterReplayMode(0)
+    workspaceState().setReplayIndex(index)
+    return { index, time: candles[index]!.time }
+  })
+  await page.getByText('Not for this timeframe or a replay').waitFor()
+  const shown = await page.waitForFunction(() => {
+    const { patternOverlay, wyckoffOverlay, divergenceRecords } = hostedChart.controller.getContext()
+    return patternOverlay && { patterns: patternOverlay.structures, wyckoffOverlay, divergenceRecords }
+  })
+  const { patterns, wyckoffOverlay, divergenceRecords } = (await shown.jsonValue())!
+
+  expect({
+    wyckoffOverlay,
+    patterns: patterns.filter(({ detectedAt, resolvedAt = 0 }) => Math.max(detectedAt, resolvedAt) > cursor.time),
+    divergences: divergenceRecords.filter(({ endIndex }) => endIndex > cursor.index),
+  }).toEqual({ wyckoffOverlay: null, patterns: [], divergences: [] })
+})

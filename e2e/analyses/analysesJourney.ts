@@ -1,0 +1,38 @@
+import type { Page } from 'playwright'
+import type { PageOptions } from '#e2e/harness/openPage.ts'
+import { showTimeframe, waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+
+/** Opens a market that trades at every hour. */
+export async function openEther(options: PageOptions = {}): Promise<Page> {
+  const page = await openWorkbench('/?symbol=ETH/USDT', { viewport: { width: 1440, height: 900 }, ...options })
+  await waitForSeries(page, { code: 'ETH/USDT' })
+  await showTimeframe(page, '4h')
+  return page
+}
+
+/** Switches analyses on without opening their settings. */
+export async function addAnalyses(page: Page, ...types: string[]): Promise<void> {
+  await page.evaluate(
+    (all) => all.forEach((type) => workspaceState().addIndicator({ type, params: {}, visible: true })),
+    types,
+  )
+}
+
+/** Scrolls to ChanLun's latest point, and points at it until its panel opens. */
+export async function hoverChanLunPoint(page: Page): Promise<void> {
+  await page.evaluate(() => workspaceState().updateChanLunParams({ signalMode: 'assisted', simplifyDisplay: false }))
+  const place = await page.waitForFunction(() => {
+    const { controller } = hostedChart
+    const { viewport, container, chanlunResult } = controller.getContext()
+    const point = chanlunResult?.activeSignalMode === 'assisted' && chanlunResult.buySellPoints.at(-1)
+    if (!point) return undefined
+    const { start, end } = viewport.getVisibleRange()
+    if (point.index < start + 10 || point.index > end) return controller.scrollToIndex(point.index)
+    const { x, y } = container.getBoundingClientRect()
+    return { x: x + viewport.indexToX(point.index), y: y + viewport.priceToY(point.price) }
+  })
+  const { x, y } = (await place.jsonValue())!
+  await page.mouse.move(x, y, { steps: 10 })
+  await page.locator('.chanlun-explain').waitFor()
+}

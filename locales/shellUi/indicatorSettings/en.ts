@@ -1,0 +1,6 @@
+export default {
+  done: 'Done',
+  stepperDecrease: 'Decrease',
+  stepperIncrease: 'Increase',
+  dowAnalysisWindowAll: 'All',
+}

@@ -1,0 +1,6 @@
+export default {
+  done: '完了',
+  stepperDecrease: '減らす',
+  stepperIncrease: '増やす',
+  dowAnalysisWindowAll: 'すべて',
+}

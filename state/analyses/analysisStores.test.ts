@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import { undoAppHistory } from '#state/workspace/appHistory.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { setAdvancedIndicatorVisible } from '#state/workspace/charts/indicatorSlice.ts'
+import { DivergencePanelStore } from './DivergencePanelStore.ts'
+import { WyckoffStructureStore } from './recognitionStores.ts'
+import { ResonancePanelStore } from './ResonancePanelStore.ts'
+
+const resonance = ResonancePanelStore.getState
+
+test.each([
+  { type: 'RESONANCE', store: ResonancePanelStore },
+  { type: 'DIVERGENCE_PANEL', store: DivergencePanelStore },
+])('$type is enabled as its entry says, and a reset leaves that alone', ({ type, store }) => {
+  const steps = [
+    () => setAdvancedIndicatorVisible(useAppStore.getState(), type, true),
+    () => store.getState().resetConfig(),
+    () => useAppStore.getState().removeIndicator(type),
+    undoAppHistory,
+    () => useAppStore.getState().toggleAllIndicatorsVisibility(),
+  ]
+  const enabled = steps.map((step) => {
+    step()
+    return store.getState().config.enabled
+  })
+  expect(enabled).toEqual([true, true, false, true, false])
+})
+
+test('a stored vote is repaired: unknown voters go, missing ones join switched off, and numbers are kept in range', () => {
+  const mountedIndicators = [
+    { type: 'RSI', enabled: true, ruleOverrides: { longThreshold: 60, shortThreshold: null } },
+    { type: 'VOL' },
+    null,
+  ]
+  const { config } = ResonancePanelStore.persist.getOptions().merge!(
+    { config: { threshold: 0.2, mountedIndicators, uiState: [] } },
+    resonance(),
+  )
+
+  expect(config.threshold).toBe(0.5)
+  expect(config.mountedIndicators).toHaveLength(19)
+  expect(config.mountedIndicators.filter(({ enabled }) => enabled)).toEqual([
+    { type: 'RSI', enabled: true, ruleOverrides: { longThreshold: 60 } },
+  ])
+})
+
+test('taking back the only override leaves a voter without overrides', () => {
+  resonance().setRuleOverride('MACD', 'confirmBars', undefined)
+  expect(resonance().config.mountedIndicators[1]).toEqual({ type: 'MACD', enabled: true })
+})
+
+test('a selection outlives a new result, but not another instrument', () => {
+  const { setRuntime, select } = WyckoffStructureStore.getState()
+  const selectionAfter = (instrumentId: string) => {
+    setRuntime({ status: 'loading', result: null, source: { instrumentId, timeframe: '1d', adjustment: 'raw' } })
+    return WyckoffStructureStore.getState().selectedId
+  }
+  selectionAfter('a')
+  select('wyckoff-1')
+  expect([selectionAfter('a'), selectionAfter('b')]).toEqual(['wyckoff-1', null])
+})
