@@ -62,7 +62,7 @@ test('a replay knows no later bar', async () => {
   const cursor = await page.evaluate(() => {
     const { candles } = hostedChart.session
     const index = candles.length - 80
-    workspaceState().enterReplayMode(0)
+    workspaceState().setReplayMode(true)
     workspaceState().setReplayIndex(index)
     return { index, time: candles[index]!.time }
   })

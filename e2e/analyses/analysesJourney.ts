@@ -1,4 +1,5 @@
 import type { Page } from 'playwright'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import type { PageOptions } from '#e2e/harness/openPage.ts'
 import { showTimeframe, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
@@ -13,10 +14,8 @@ export async function openEther(options: PageOptions = {}): Promise<Page> {
 
 /** Switches analyses on without opening their settings. */
 export async function addAnalyses(page: Page, ...types: string[]): Promise<void> {
-  await page.evaluate(
-    (all) => all.forEach((type) => workspaceState().addIndicator({ type, params: {}, visible: true })),
-    types,
-  )
+  const entries = types.map((type) => createIndicatorInstance(type))
+  await page.evaluate((all) => all.forEach((entry) => workspaceState().addIndicator(entry)), entries)
 }
 
 /** Scrolls to ChanLun's latest point, and points at it until its panel opens. */

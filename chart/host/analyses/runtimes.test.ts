@@ -17,9 +17,9 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 function openRuntime() {
-  const requests: PromiseWithResolvers<unknown>[] = []
+  const requests: Record<'resolve' | 'reject', (outcome: unknown) => void>[] = []
   let shown: AnalysisRuntime<{ asOf: number }> | undefined
-  const fetch = () => requests[requests.push(Promise.withResolvers()) - 1]!.promise
+  const fetch = () => new Promise((resolve, reject) => requests.push({ resolve, reject }))
   const runtime = new ServerAnalysisRuntime<{ asOf: number }>(fetch, (next) => (shown = next))
   onTestFinished(() => runtime.dispose())
   const look = async (afterMs = 0) => {
