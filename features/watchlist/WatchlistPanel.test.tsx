@@ -1,20 +1,18 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { create } from 'zustand'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
-import { buildDefaultMountedIndicators } from '#packages/core/analysis/resonance.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { ResonanceRequest } from '#packages/core/wire/analyses.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
+import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { shareOf, showAsSignedIn, TestPanel, tick } from './panel.testing.tsx'
-import { connectWatchlistResonance, type ResonanceSettings } from './resonance/resonanceSettings.ts'
 
 const [A, B, C, D] = ['600001', '600002', '600003', '600004'].map(shareOf) as [
   StockInfo,
@@ -161,15 +159,7 @@ test("a row's menu goes when the account changes", async () => {
 })
 
 test('a panel that is not shown asks for nothing; shown, it tags the A-shares and sorts by their votes', async () => {
-  const store = create<ResonanceSettings>((set) => ({
-    mountedIndicators: buildDefaultMountedIndicators(),
-    threshold: 0.7,
-    watchlistEnabled: true,
-    watchlistSortActive: false,
-    setWatchlistEnabled: (watchlistEnabled) => set({ watchlistEnabled }),
-    setWatchlistSortActive: (watchlistSortActive) => set({ watchlistSortActive }),
-  }))
-  connectWatchlistResonance(store)
+  ResonancePanelStore.getState().setWatchlistEnabled(true)
   showAsSignedIn()
   adoptCredentials('ann', 'ann')
   const screen = await render(<TestPanel enabled={false} />)

@@ -12,6 +12,7 @@ import { useStateOf } from '#app/kit/useStateOf.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { isInWatchlistGroup, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -107,7 +108,7 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
           hasIssues={resonance.hasIssues}
           sortActive={resonance.sortActive}
           resultCount={resonance.tags.size}
-          onToggleSort={() => resonance.settings?.setWatchlistSortActive(!resonance.sortActive)}
+          onToggleSort={() => ResonancePanelStore.getState().setWatchlistSortActive(!resonance.sortActive)}
         />
       )}
       {controller.flatItems.length > 0 ? (

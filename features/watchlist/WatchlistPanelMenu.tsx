@@ -16,6 +16,8 @@ import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
+import { isChartFeatureOn } from '#packages/core/chart/chartUiFeatures.ts'
+import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { DEFAULT_GROUP_ID, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 import { handleClearGroupStocks, handleDeleteGroup } from './groups/groupCommands.ts'
 import type { WatchlistController } from './useWatchlistController.ts'
@@ -34,7 +36,7 @@ export function WatchlistPanelMenu({ controller, group, onImport, onNameGroup }:
   const anchorRef = useRef<HTMLButtonElement>(null)
   const [isOpen, setOpen] = useState(false)
   const { allSectionsCollapsed: isFolded, filteredWatchlist } = controller
-  const { settings } = controller.resonance
+  const showsTags = ResonancePanelStore(({ config }) => config.watchlistEnabled)
   const isOwnGroup = group && group.id !== DEFAULT_GROUP_ID
   const label = t('rightPanel.watchlist.menu')
   const item = (icon: Glyph, labelKey: string, run: () => unknown) => ({
@@ -75,13 +77,13 @@ export function WatchlistPanelMenu({ controller, group, onImport, onNameGroup }:
             )}
           />
         )}
-        {settings && (
+        {isChartFeatureOn('advanced.resonance') && (
           <MenuItem
             role="menuitemcheckbox"
-            aria-checked={settings.watchlistEnabled}
-            trailing={settings.watchlistEnabled && <Icon icon={Check} size="sm" />}
+            aria-checked={showsTags}
+            trailing={showsTags && <Icon icon={Check} size="sm" />}
             {...item(Waves, 'panelExtras.resonance.showTags', () =>
-              settings.setWatchlistEnabled(!settings.watchlistEnabled),
+              ResonancePanelStore.getState().setWatchlistEnabled(!showsTags),
             )}
           />
         )}

@@ -2,7 +2,8 @@ import { startLocaleCatalogLoad } from '#app/i18n/i18n.ts'
 import { drawLayers, PAGE_LAYERS } from '#chart/engine/assembly/layers.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { ChartController } from '#chart/engine/ChartController.ts'
-import { clearSurface, drawOn, type Surface } from '#chart/engine/frames/Surface.ts'
+import { recordDrawing } from '#chart/engine/frames/recordDrawing.testing.ts'
+import { clearSurface, drawOn } from '#chart/engine/frames/Surface.ts'
 import { BENCH_SIZE, VISIBLE_BARS } from '#chart/engine/series/bareCandleLoop.testing.ts'
 import { INDICATOR_TOOLS, indicatorParts } from '#chart/indicators/indicatorParts.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
@@ -46,33 +47,12 @@ async function openCrowdedChart(count: number) {
   return { context, drawMarks }
 }
 
-/** Returns a function that repeats what `draw` did to the surface, with every place, text and gradient known beforehand. */
-function record(surface: Surface, draw: (recorder: Surface) => void): () => void {
-  const steps: (() => unknown)[] = []
-  const recorder = new Proxy(surface, {
-    set(_, name, value) {
-      steps.push(() => Reflect.set(surface, name, value))
-      return Reflect.set(surface, name, value)
-    },
-    get(_, name: string) {
-      const member: unknown = Reflect.get(surface, name)
-      if (typeof member !== 'function') return member
-      return (...args: unknown[]): unknown => {
-        if (!/^(get|create|measure)/.test(name)) steps.push(member.bind(surface, ...args))
-        return member.apply(surface, args)
-      }
-    },
-  })
-  draw(recorder)
-  return () => steps.forEach((step) => step())
-}
-
 const { context, drawMarks } = await openCrowdedChart(100_000)
 await compareSpeed({
   name: 'all layers of marks and the profile, against their bare shapes and texts',
   goal: 2,
   subject: drawMarks,
-  baseline: record(context.ctx, (recorder) => drawOn(context, recorder, drawMarks)),
+  baseline: recordDrawing(context.ctx, (recorder) => drawOn(context, recorder, drawMarks)),
 })
 await compareSpeed({
   name: 'the same, 100000 bars loaded against 1000',

@@ -14,10 +14,14 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
+import {
+  ResonancePanelStore,
+  useResonanceSnapshot,
+  type ResonancePanelConfig,
+} from '#state/analyses/ResonancePanelStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { queryResonanceBatch, RESONANCE_TIMEFRAME, totalVotesOf, type ResonanceTag } from './queryResonanceBatch.ts'
-import { useResonanceSettings, type ResonanceSettings } from './resonanceSettings.ts'
 
 const REFRESH_INTERVAL_MS = 300_000
 const MIN_AGE_ON_RETURN_MS = 60_000
@@ -40,7 +44,7 @@ interface ChartMeta {
   lastCandleTime: number | undefined
 }
 
-type Query = Pick<ResonanceSettings, 'mountedIndicators' | 'threshold'> & { shares: StockInfo[] }
+type Query = Pick<ResonancePanelConfig, 'mountedIndicators' | 'threshold'> & { shares: StockInfo[] }
 
 const IDLE: WatchlistResonanceState = {
   map: new Map(),
@@ -56,7 +60,7 @@ const log = createLogger('WatchlistResonance')
 
 /** The tags of the watchlist's A-shares, kept fresh while it is enabled. */
 export function useWatchlistResonance(enabled: boolean): WatchlistResonanceState {
-  const { mountedIndicators = [], threshold = 0 } = useResonanceSettings() ?? {}
+  const { mountedIndicators, threshold } = ResonancePanelStore((state) => state.config)
   const watchlist = useAppStore((state) => state.watchlist)
   const shares = enabled ? watchlist.filter(({ market, type }) => type === 'stock' && isAShareMarket(market)) : []
   const query = useStableValue(
@@ -76,8 +80,9 @@ export function useWatchlistResonance(enabled: boolean): WatchlistResonanceState
 
 /** The service's tags, with the chart's own vote for the instrument that it shows: that one follows every tick. */
 export function useResonanceTags(enabled: boolean) {
-  const settings = useResonanceSettings()
-  const isOn = enabled && !!settings?.watchlistEnabled
+  const settings = ResonancePanelStore((store) => store.config)
+  const snapshot = useResonanceSnapshot(useAppStore(({ activeChartIndex }) => chartIdOf(activeChartIndex)))
+  const isOn = enabled && settings.watchlistEnabled
   const state = useWatchlistResonance(isOn)
   const fromChart = useAppStore(
     useShallow(({ chartSessions, activeChartIndex, watchlist }) => {
@@ -86,7 +91,7 @@ export function useResonanceTags(enabled: boolean) {
       const { symbol, candles } = session
       const meta = { ...session, candleCount: candles.length, lastCandleTime: candles.at(-1)?.time }
       const enabledCount = settings.mountedIndicators.filter((indicator) => indicator.enabled).length
-      const tag = chartResonanceTagFor(symbol, meta, settings.snapshot, settings.threshold, enabledCount)
+      const tag = chartResonanceTagFor(symbol, meta, snapshot, settings.threshold, enabledCount)
       return tag && { ...tag, key: canonicalSymbolKey(watchlist.find((row) => isSameInstrument(row, symbol))) }
     }),
   )
@@ -95,10 +100,9 @@ export function useResonanceTags(enabled: boolean) {
     [state.map, fromChart],
   )
   return {
-    settings,
     isOn,
     tags,
-    sortActive: isOn && settings.watchlistSortActive && tags.size > 0,
+    sortActive: isOn && !!settings.uiState.watchlistSortActive && tags.size > 0,
     hasIssues: state.status === 'error' || state.missingCount + state.insufficientHistoryCount > 0,
   }
 }
