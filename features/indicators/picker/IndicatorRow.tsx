@@ -61,7 +61,7 @@ export const IndicatorRow = memo(function IndicatorRow(props: IndicatorRowProps)
         <span className="indicator-row__swatch" style={{ background: color }} />
         <span className="indicator-row__texts">
           <span className="indicator-row__name">
-            <span>{label}</span> {!label.toUpperCase().startsWith(type) && <span>{type}</span>}
+            <span>{label}</span> {!label.toUpperCase().split(/\W+/).includes(type) && <span>{type}</span>}
           </span>
           <span className="indicator-row__brief">{item.desc}</span>
         </span>

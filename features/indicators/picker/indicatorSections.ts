@@ -72,11 +72,16 @@ export function listBuiltinItems(): IndicatorItem[] {
   ]
 }
 
-export function isInCategory({ type, meta }: IndicatorItem, category: PickerCategory, choice: PickerChoice): boolean {
+export function isInCategory(
+  { type, label, meta }: IndicatorItem,
+  category: PickerCategory,
+  choice: PickerChoice,
+): boolean {
   if (category === 'all') return true
   if (!meta) return category === 'managed'
-  if (category === 'active') return choice.enabledTypes.has(type)
   if (category === 'favorites') return isFavoriteBuiltinIndicator(choice.favorites, type)
+  if (type === VOLUME_TYPE) return isVolumeRowVisible(category, '', label, choice.enabledTypes.has(type))
+  if (category === 'active') return choice.enabledTypes.has(type)
   return category === meta.group || category === (meta.tier ?? 'standard')
 }
 

@@ -57,6 +57,8 @@ export function IndicatorTabRow(props: IndicatorTabRowProps) {
         className="indicator-row__toggle"
         aria-pressed={enabled}
         onClick={tap}
+        // The click after a long press would hit whatever the press has opened under the finger.
+        onTouchEnd={(event) => skipsTap.current && event.cancelable && event.preventDefault()}
         onContextMenu={(event) => event.preventDefault()}
         {...(onLongPress && pressHandlers)}
       >

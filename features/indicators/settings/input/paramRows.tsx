@@ -81,20 +81,21 @@ export function PeriodListRow({
       </div>
       <div className="indicator-param__periods">
         {periods.map((_, index) => (
-          <span key={index}>
-            <Input
-              {...fields.propsAt(index)}
-              aria-label={t('chartUi.indicator.periodIndexAria', { label, index: index + 1 })}
-            />
-            {periods.length > 1 && (
-              <IconButton
-                size="xs"
-                icon={<Icon icon={X} size="sm" />}
-                aria-label={t('chartUi.indicator.removePeriodAria')}
-                onClick={() => onChange(periods.toSpliced(index, 1))}
-              />
-            )}
-          </span>
+          <Input
+            key={index}
+            {...fields.propsAt(index)}
+            aria-label={t('chartUi.indicator.periodIndexAria', { label, index: index + 1 })}
+            suffix={
+              periods.length > 1 && (
+                <IconButton
+                  size="xs"
+                  icon={<Icon icon={X} size="sm" />}
+                  aria-label={t('chartUi.indicator.removePeriodAria')}
+                  onClick={() => onChange(periods.toSpliced(index, 1))}
+                />
+              )
+            }
+          />
         ))}
         <Tooltip content={t('chartUi.indicator.addPeriodHint')}>
           <IconButton

@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest'
+import { PHONE } from '#e2e/harness/openPage.ts'
+import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import { addAndEdit, indicatorsOf, openPicker, rowOf } from './indicatorJourney.ts'
+
+test('pinyin and Enter add an indicator, the arrows reach the next, and a star keeps it', async () => {
+  const page = await openWorkbench('/', { language: 'zh-CN' })
+  await openPicker(page)
+  await page.keyboard.type('bld')
+  await rowOf(page).getByText('BOLL 布林带').waitFor()
+  for (const key of ['Enter', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  expect((await indicatorsOf(page)).map(({ type }) => type)).toEqual(['BOLL', 'BBW'])
+  await rowOf(page).getByRole('button', { name: '加入收藏' }).click()
+  await page.getByRole('button', { name: /^收藏/ }).click()
+  expect(await page.locator('.indicator-row__name').allInnerTexts()).toEqual(['BOLL 布林带'])
+})
+
+test('each edit acts at once and is one undo step, and the popup follows', async () => {
+  const page = await openWorkbench()
+  const settings = await addAndEdit(page, 'boll')
+  const boll = async () => (await indicatorsOf(page))[0]!
+  const period = settings.getByRole('textbox', { name: 'Period' })
+  const undo = async () => {
+    await page.locator('.indicator-popup').focus()
+    await page.keyboard.press('Control+z')
+  }
+
+  const track = (await settings.getByRole('slider').first().boundingBox())!
+  await page.mouse.move(track.x + 20, track.y + track.height / 2)
+  await page.mouse.down()
+  await page.mouse.move(track.x + 200, track.y + track.height / 2, { steps: 30 })
+  await page.mouse.up()
+  expect((await boll()).params['period']).toBeGreaterThan(200)
+  await undo()
+  await expect.poll(() => period.inputValue()).toBe('20')
+
+  await period.selectText()
+  await page.keyboard.type('9999')
+  expect(await settings.getByRole('alert').innerText()).toBe('Enter a number from 2 to 500')
+  await undo()
+  await expect.poll(() => period.inputValue()).toBe('20')
+
+  await settings.getByRole('button', { name: 'Optimize' }).click()
+  await page
+    .getByText(/past bars/)
+    .first()
+    .waitFor()
+
+  await settings.getByRole('tab', { name: 'Style' }).click()
+  const before = (await boll()).style.colors
+  await settings
+    .getByRole('group', { name: 'Upper' })
+    .getByRole('button', { name: /Choose a color/ })
+    .click()
+  await page.getByRole('button', { name: '#089981' }).click()
+  expect((await boll()).style.colors).toEqual(before.with(1, '#089981'))
+
+  await settings.getByRole('tab', { name: 'Visibility' }).click()
+  await settings.getByText('All timeframes').click()
+  await settings.getByText('Choose at least one timeframe').waitFor()
+  expect((await boll()).visibleTimeframes).toBeUndefined()
+  await settings.getByText('Daily').click()
+  expect((await boll()).visibleTimeframes).toEqual(['1d'])
+
+  await settings.getByRole('button', { name: 'Restore defaults' }).click()
+  expect(await boll()).toMatchObject({ params: { period: 20, stdDev: 2 }, style: { colors: before } })
+  await undo()
+  expect((await boll()).visibleTimeframes).toEqual(['1d'])
+
+  await page.evaluate(() => workspaceState().removeIndicator('BOLL'))
+  await settings.waitFor({ state: 'detached' })
+})
+
+test('a period can be typed through one that the list has, and presets are saved', async () => {
+  const page = await openWorkbench()
+  const settings = await addAndEdit(page, 'ma')
+  const periods = async () => (await indicatorsOf(page))[0]!.params['periods']
+  await settings.getByRole('textbox', { name: 'Period 4' }).selectText()
+  await page.keyboard.type('100')
+  expect(await periods()).toEqual([5, 10, 20, 100])
+
+  await settings.getByRole('button', { name: 'Save as preset' }).click()
+  await page.keyboard.type('Dropped')
+  await page.keyboard.press('Escape')
+  await settings.getByRole('button', { name: 'Save as preset' }).click()
+  await page.keyboard.type('Mine\n')
+  await settings.getByRole('button', { name: 'Short term' }).click()
+  expect(await periods()).toEqual([5, 10, 20])
+  await settings.getByRole('button', { name: 'Mine', exact: true }).click()
+  expect(await periods()).toEqual([5, 10, 20, 100])
+  expect(await settings.getByText('Dropped').count()).toBe(0)
+})
+
+test.skip('a template is saved from the legend, and loaded after a reload', async () => {
+  const page = await openWorkbench()
+  await (await openPicker(page)).fill('boll')
+  for (const key of ['Enter', 'Escape', 'Escape']) await page.keyboard.press(key)
+  await page.getByRole('button', { name: 'Save as template' }).click()
+  await page.keyboard.type('Swing\n')
+  await page.getByRole('button', { name: 'Open the settings of Bollinger Bands' }).click()
+  await page.getByRole('button', { name: 'Increase Period' }).click()
+  await page.getByRole('button', { name: 'Update the template Swing' }).waitFor()
+
+  await page.reload()
+  await waitForSeries(page)
+  await page.getByRole('button', { name: 'Indicator templates' }).click()
+  await page.getByRole('button', { name: 'Swing', exact: true }).click()
+  await page.getByRole('button', { name: 'Load template' }).click()
+  await expect.poll(() => indicatorsOf(page)).toMatchObject([{ type: 'BOLL', params: { period: 20 } }])
+})
+
+test('on a phone a scroll or a long press toggles nothing, and back closes one layer at a time', async () => {
+  const page = await openWorkbench('/', PHONE)
+  const search = await openPicker(page)
+  const touch = await page.context().newCDPSession(page)
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    touch.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 120, y }] : [] })
+  await rowOf(page, 3).tap({ trial: true })
+  await send('touchStart', (await rowOf(page, 3).boundingBox())!.y + 20)
+  await page.getByRole('menuitem', { name: 'Add to favorites' }).waitFor()
+  await send('touchEnd')
+  await page.getByRole('menuitem', { name: 'Add to favorites' }).tap()
+  await rowOf(page, 3).tap({ trial: true })
+  await Promise.all([send('touchStart', 600), ...[560, 500, 440].map((y) => send('touchMove', y)), send('touchEnd')])
+  expect(await indicatorsOf(page)).toEqual([])
+  expect(await page.evaluate(() => workspaceState().favoriteIndicators)).toHaveLength(1)
+
+  const settings = await addAndEdit(page, 'macd', search)
+  await search.waitFor({ state: 'hidden' })
+  await page.goBack()
+  await settings.waitFor({ state: 'detached' })
+  await search.tap({ trial: true })
+  await page.goBack()
+  await search.waitFor({ state: 'detached' })
+})
