@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { PHONE } from '#e2e/harness/openPage.ts'
+import { PHONE, photograph } from '#e2e/harness/openPage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { addAndEdit, indicatorsOf, openPicker, rowOf } from './indicatorJourney.ts'
@@ -92,19 +92,23 @@ test('a period can be typed through one that the list has, and presets are saved
   expect(await settings.getByText('Dropped').count()).toBe(0)
 })
 
-test.skip('a template is saved from the legend, and loaded after a reload', async () => {
+test('a template is saved from the legend, and loaded after a reload', async () => {
   const page = await openWorkbench()
   await (await openPicker(page)).fill('boll')
   for (const key of ['Enter', 'Escape', 'Escape']) await page.keyboard.press(key)
+  const name = page.getByRole('button', { name: 'Open the settings of Bollinger Bands' })
+  await name.hover()
   await page.getByRole('button', { name: 'Save as template' }).click()
   await page.keyboard.type('Swing\n')
-  await page.getByRole('button', { name: 'Open the settings of Bollinger Bands' }).click()
+  await name.click()
   await page.getByRole('button', { name: 'Increase Period' }).click()
   await page.getByRole('button', { name: 'Update the template Swing' }).waitFor()
 
   await page.reload()
   await waitForSeries(page)
+  await name.hover()
   await page.getByRole('button', { name: 'Indicator templates' }).click()
+  await photograph(page, 'indicators/templates', { animations: 'disabled' })
   await page.getByRole('button', { name: 'Swing', exact: true }).click()
   await page.getByRole('button', { name: 'Load template' }).click()
   await expect.poll(() => indicatorsOf(page)).toMatchObject([{ type: 'BOLL', params: { period: 20 } }])

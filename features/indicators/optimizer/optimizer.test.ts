@@ -61,6 +61,17 @@ test('no Bollinger candidate beats the one that was found', async () => {
   expect(scoreOf(Number(period), Number(stdDev))).toBe(Math.max(...scores))
 })
 
+test("the MACD search scores the chart's own lines", async () => {
+  const bars = sliceBars(BARS, 200, 700)
+  const scoreOf = (...periods: unknown[]) => {
+    const { histogram } = computeMacd(bars, ...(periods as [number, number, number]))
+    return scoreSignalSharpe(bars, (i) => Math.sign(histogram[i]!) || 0)
+  }
+  const { optimizedParams, improvementPct } = await runIndicatorOptimization('MACD', bars, {})
+  const [baseline, best] = [scoreOf(12, 26, 9), scoreOf(...Object.values(optimizedParams))]
+  expect(improvementPct).toBeCloseTo((100 * (best - baseline)) / Math.abs(baseline))
+})
+
 test('a group of periods keeps its proportions, and stays distinct', () => {
   expect(scalePeriodGroup([5, 10, 20, 60], 8)).toEqual([8, 16, 32, 96])
   expect(scalePeriodGroup([20, 21], 5)).toEqual([5, 6])

@@ -31,7 +31,8 @@ interface Search {
   defaults: Record<string, number>
   /** For each parameter, the values to try. The first parameter changes slowest. */
   grid: number[][]
-  rule(bars: BarColumns, candidate: Candidate): PositionRule
+  /** Called once for a search, so that its candidates can share work. */
+  rulesOn(bars: BarColumns): (candidate: Candidate) => PositionRule
   /** One average is searched, for the shortest of the periods. The others keep their proportion to it. */
   isPeriodGroup?: true
 }
@@ -44,26 +45,35 @@ const SEARCHES: Record<string, Search> = {
   RSI: {
     defaults: { period: 14 },
     grid: [steps(7, 28)],
-    rule(bars, [period]) {
-      const rsi = calcRsi(bars, period)
-      return (i) => (rsi[i]! < RSI_LEVELS.oversold ? 1 : rsi[i]! > RSI_LEVELS.overbought ? -1 : 0)
-    },
+    rulesOn:
+      (bars) =>
+      ([period]) => {
+        const rsi = calcRsi(bars, period)
+        return (i) => (rsi[i]! < RSI_LEVELS.oversold ? 1 : rsi[i]! > RSI_LEVELS.overbought ? -1 : 0)
+      },
   },
   MACD: {
     defaults: { fast: 12, slow: 26, signal: 9 },
     grid: [steps(6, 20, 2), steps(22, 44, 2), steps(5, 12)],
-    rule(bars, [fast, slow, signalPeriod]) {
-      const { macd, signal } = computeMacd(bars, fast, slow, signalPeriod)
-      return longWhileAbove(macd, signal)
+    rulesOn(bars) {
+      // Eight candidates in a row differ only in the signal, and share their MACD line.
+      let shared: { fast?: number; slow?: number; macd: Column } | undefined
+      return ([fast, slow, signal]) => {
+        if (!shared || shared.fast !== fast || shared.slow !== slow)
+          shared = { fast, slow, macd: computeMacd(bars, fast, slow).macd }
+        return longWhileAbove(shared.macd, emaSeededWithSmaStrict(shared.macd, signal!))
+      }
     },
   },
   BOLL: {
     defaults: { period: 20, stdDev: 2 },
     grid: [steps(10, 50, 2), steps(1.5, 3, 0.25)],
-    rule(bars, [period, stdDev]) {
-      const { upper, lower } = calcBollinger(bars, period, stdDev)
-      return (i) => (bars.close[i]! < lower[i]! ? 1 : bars.close[i]! > upper[i]! ? -1 : 0)
-    },
+    rulesOn:
+      (bars) =>
+      ([period, stdDev]) => {
+        const { upper, lower } = calcBollinger(bars, period, stdDev)
+        return (i) => (bars.close[i]! < lower[i]! ? 1 : bars.close[i]! > upper[i]! ? -1 : 0)
+      },
   },
 }
 
@@ -108,7 +118,8 @@ async function searchIndicatorParams(
   params: IndicatorParams,
 ): Promise<OptimizationResult> {
   const group = search.isPeriodGroup && periodGroupOf(params)
-  const scoreOf = (candidate: Candidate) => scoreSignalSharpe(bars, search.rule(bars, candidate))
+  const ruleOf = search.rulesOn(bars)
+  const scoreOf = (candidate: Candidate) => scoreSignalSharpe(bars, ruleOf(candidate))
   let best: Candidate = group ? group.slice(0, 1) : Object.values(valuesOf(search, params))
   const baseline = scoreOf(best)
   let bestScore = baseline
@@ -143,7 +154,10 @@ function averageSearch(average: (values: Column, period: number) => Column): Sea
   return {
     defaults: { period: 20 },
     grid: [steps(5, 200)],
-    rule: ({ close }, [period]) => longWhileAbove(close, average(close, period!)),
+    rulesOn:
+      ({ close }) =>
+      ([period]) =>
+        longWhileAbove(close, average(close, period!)),
   }
 }
 

@@ -6,6 +6,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { finalizeIndicatorParams } from '#chart/indicators/catalogue/finalizeIndicatorParams.ts'
 import { NameField } from '#features/indicators/NameField.tsx'
 import { splitLabelSuffix, translateWording } from '#features/indicators/settings/texts/translateWording.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
@@ -47,12 +48,14 @@ export function PresetChips({ entry: { type, presets = [] }, params, setParams }
 
   function chip(name: string, values: Readonly<IndicatorParams>) {
     const { main, detail } = splitLabelSuffix(name)
+    // A few presets name a value between two steps.
+    const applied = Object.entries(finalizeIndicatorParams(type, values))
     return (
       <Button
         key={name}
         size="sm"
         variant="secondary"
-        aria-pressed={Object.entries(values).every(([key, value]) => isSameStoredValue(value, params[key]))}
+        aria-pressed={applied.every(([key, value]) => isSameStoredValue(value, params[key]))}
         onClick={() => setParams({ ...params, ...values })}
       >
         {main}

@@ -1,0 +1,95 @@
+import { flushSync } from 'react-dom'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { notify } from '#app/kit/toast/notify.ts'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { HostedChartContext } from '#chart/host/HostedChart.ts'
+import { mountChart } from '#chart/host/mountChart.testing.tsx'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { normalizeIndicatorParams } from '#chart/indicators/engine/normalizeIndicatorParams.ts'
+import { randomWalk } from '#chart/indicators/engine/randomWalk.testing.ts'
+import { closeIndicatorSettings, openIndicatorSettings } from '#features/indicators/indicatorScreens.ts'
+import { runIndicatorOptimization } from '#features/indicators/optimizer/runIndicatorOptimization.ts'
+import { CATALOG_INDICATORS } from '#packages/core/indicators/indicatorMeta.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { IndicatorSettingsDialogHost } from './IndicatorSettingsDialogHost.tsx'
+
+const workspace = useAppStore.getState
+const paramsOnChart = () => workspace().indicators[0]!.params
+const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(`.indicator-settings ${selector}`)]
+
+async function mountHost() {
+  const chart = await mountChart(generateBars({ count: 300 }))
+  await render(
+    <HostedChartContext value={chart}>
+      <IndicatorSettingsDialogHost />
+    </HostedChartContext>,
+  )
+}
+
+async function open(type: string): Promise<void> {
+  workspace().addIndicator(createIndicatorInstance(type))
+  openIndicatorSettings(type)
+  await expect.poll(() => all('[role="tab"]').length, { interval: 5 }).toBe(3)
+}
+
+function slide(slider: HTMLElement, value: number): void {
+  Reflect.set(HTMLInputElement.prototype, 'value', value, slider)
+  flushSync(() => slider.dispatchEvent(new Event('input', { bubbles: true })))
+}
+
+test('every indicator takes both limits of each parameter and each of its presets', { timeout: 240_000 }, async () => {
+  await mountHost()
+  for (const { type, paramsMeta, presets = [] } of CATALOG_INDICATORS) {
+    await open(type)
+    flushSync(() => all('.indicator-settings__more')[0]?.click())
+    const numbers = paramsMeta.filter((meta) => meta.type === 'number')
+    const inRowOrder = numbers.toSorted((a, b) => Number(!!a.advanced) - Number(!!b.advanced))
+    for (const limit of ['min', 'max'] as const) {
+      all('[type="range"]').forEach((slider, row) => slide(slider, inRowOrder[row]![limit]))
+      expect(paramsOnChart(), type).toMatchObject(Object.fromEntries(numbers.map((meta) => [meta.key, meta[limit]])))
+    }
+    presets.forEach(({ params }, position) => {
+      const chip = all('.indicator-presets > button')[position]!
+      flushSync(() => chip.click())
+      expect(paramsOnChart(), type).toMatchObject(normalizeIndicatorParams(type, params))
+      expect(chip.ariaPressed, type).toBe('true')
+    })
+    flushSync(() => workspace().removeIndicator(type))
+    expect(all('*')).toEqual([])
+  }
+})
+
+test('a text that is no value is not applied, and the open settings follow the language', async () => {
+  await mountHost()
+  await open('RSI')
+  const field = page.getByRole('textbox', { name: 'Period' })
+  await field.fill('12,6')
+  await field.fill('')
+  expect(all('[role="alert"]')).toEqual([])
+  await page.getByRole('textbox', { name: 'Parameter name' }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Kept 13. The range is 1 to 200.')
+  await speak('ko')
+  await expect.element(page.getByRole('textbox', { name: '기간' })).toHaveValue('13')
+})
+
+test.each([
+  { name: 'a parameter changes', disturb: () => workspace().updateIndicator('MACD', { params: { fast: 3 } }) },
+  { name: 'the timeframe changes', disturb: () => workspace().setTimeframe('1h') },
+  { name: 'the settings close', disturb: closeIndicatorSettings },
+])("the optimiser's result is dropped when $name", async ({ disturb }) => {
+  await mountHost()
+  await open('MACD')
+  const success = vi.spyOn(notify, 'success')
+  onTestFinished(() => void vi.restoreAllMocks())
+  const [button] = all('.indicator-settings__actions > :last-child')
+  flushSync(() => button!.click())
+  flushSync(disturb)
+  const disturbed = paramsOnChart()
+  // A dropped result leaves no trace. Searches take turns, so it is over once two more have run.
+  for (const seed of [1, 2]) await runIndicatorOptimization('MACD', randomWalk(500, seed), {})
+  expect(paramsOnChart()).toBe(disturbed)
+  expect(success).not.toHaveBeenCalled()
+})
