@@ -109,7 +109,8 @@ async function benchSlider(): Promise<void> {
   let onResult = () => {}
   const setAllIndicators: typeof show = (overlays, panels) => {
     show(overlays, panels)
-    const [values] = Object.values(overlays[0]?.result.values ?? {})
+    const [first] = overlays
+    const [values] = Object.values(first && 'result' in first ? first.result.values : {})
     if (!values || seen.has(values)) return
     seen.add(values)
     onResult()

@@ -49,9 +49,16 @@ test('every indicator takes both limits of each parameter and each of its preset
     const inRowOrder = numbers.toSorted((a, b) => Number(!!a.advanced) - Number(!!b.advanced))
     for (const limit of ['min', 'max'] as const) {
       all('[type="range"]').forEach((slider, row) => slide(slider, inRowOrder[row]![limit]))
-      expect(paramsOnChart(), type).toMatchObject(Object.fromEntries(numbers.map((meta) => [meta.key, meta[limit]])))
+      // A slider ends at the last step, which may lie just short of the limit.
+      const missed = numbers.filter(
+        (meta) =>
+          Math.abs(Number(paramsOnChart()[meta.key]) - meta[limit]) >
+          (Number.isInteger(meta.step) ? 0 : meta.step * 1.01),
+      )
+      expect(missed, type).toEqual([])
     }
-    presets.forEach(({ params }, position) => {
+    const offered = paramsMeta.length > 0 ? presets : []
+    offered.forEach(({ params }, position) => {
       const chip = all('.indicator-presets > button')[position]!
       flushSync(() => chip.click())
       expect(paramsOnChart(), type).toMatchObject(normalizeIndicatorParams(type, params))
