@@ -1,6 +1,8 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
+import { useAiChartLayerEvents } from '#chart/host/commands/useAiChartLayerEvents.ts'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
+import { DrawingNotices } from '#chart/host/notices/DrawingNotices.tsx'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { useDrawingCommandEvents } from './commands/useDrawingCommandEvents.ts'
 import type { DrawingEditor } from './DrawingEditor.ts'
@@ -25,6 +27,7 @@ function Editors({ editor, isActive }: { editor: DrawingEditor; isActive: boolea
   useEffect(() => (isActive ? () => editor.manager.selectDrawing(null) : undefined), [editor, isActive])
   return (
     <>
+      <DrawingNotices manager={editor.manager} isActive={isActive} />
       {drawing && <DrawingPropertiesPanel key={drawing.id} editor={editor} drawing={drawing} />}
       {textEdit && (
         <TextEditor {...textEdit} liveValueRef={editor.liveText} onCommit={editor.commit} onCancel={editor.cancel} />

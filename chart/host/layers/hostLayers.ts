@@ -30,21 +30,6 @@ export const HOST_LAYERS: readonly ChartLayer[] = [
     ),
   },
   {
-    id: 'agent-drawings',
-    inCompact: true,
-    Layer: lazyLayer(() => import('#chart/host/commands/AiChartLayer.ts'), 'AiChartLayer', 'configUi.drawing.title'),
-  },
-  {
-    id: 'drawing-notices',
-    inCompact: true,
-    when: ({ status, replay }) => status.drawings !== null && replay !== 'selecting',
-    Layer: lazyLayer(
-      () => import('#chart/host/notices/DrawingNotices.tsx'),
-      'DrawingNotices',
-      'configUi.drawing.title',
-    ),
-  },
-  {
     id: 'replay',
     when: ({ replay }) => replay !== 'live',
     Layer: lazyLayer(

@@ -1,13 +1,13 @@
 import { PenLine } from 'lucide-react'
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
-import { useStore } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
-import type { LayerProps } from '#chart/host/layers/ChartLayer.ts'
+import { replaySituationOf } from '#chart/host/replay/shownSession.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import './DrawingNotices.css'
 
 interface GuideProgress {
@@ -15,9 +15,10 @@ interface GuideProgress {
   currentPoints: number
 }
 
-export function DrawingNotices({ isActive }: LayerProps) {
-  const manager = useStore(useHostedChart().status, (status) => status.drawings?.manager)
-  if (!manager) return null
+export function DrawingNotices({ manager, isActive }: { manager: DrawingManager; isActive: boolean }) {
+  const { chartIndex } = useHostedChart()
+  const isChoosingReplayStart = useAppStore((state) => replaySituationOf(chartIndex, state) === 'selecting')
+  if (isChoosingReplayStart) return null
   return (
     <>
       {isActive && <DrawingGuide manager={manager} />}

@@ -3,7 +3,7 @@ import { t } from '#app/i18n/i18n.ts'
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { isDrawingSnapshotReady } from '#chart/host/drawings/saving/DrawingSync.ts'
-import { useChartFeed, useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
+import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -20,12 +20,7 @@ type Action = (manager: DrawingManager, command: AiChartLayerCommand, chart: Hos
 
 const ACTIONS: Record<AiChartLayerCommand['action'], Action> = { inspect, upsert, remove, visibility, focus }
 
-export function AiChartLayer(): null {
-  useAiChartLayerEvents(useHostedChart())
-  return null
-}
-
-function useAiChartLayerEvents(chart: HostedChart): void {
+export function useAiChartLayerEvents(chart: HostedChart): void {
   useChartFeed(chart, answerAgent)
 }
 
