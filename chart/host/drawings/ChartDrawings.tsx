@@ -13,6 +13,7 @@ import { useDrawingLifecycle } from './useDrawingLifecycle.ts'
 /** Everything of a chart that has to do with drawings. It loads after the chart, so the first bars never wait for it. */
 export function ChartDrawings({ isActive }: { isActive: boolean }) {
   const chart = useHostedChart()
+  useAiChartLayerEvents(chart)
   useDrawingLifecycle(chart)
   const editor = useStore(chart.status, (status) => status.drawings)
   return editor && <Editors editor={editor} isActive={isActive} />
