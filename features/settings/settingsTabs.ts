@@ -1,4 +1,4 @@
-import { ChartCandlestick, Keyboard, Languages, Palette } from 'lucide-react'
+import { ChartCandlestick, Keyboard, Languages, Palette, PenLine } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { Glyph } from '#app/kit/button/Icon.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
@@ -20,6 +20,12 @@ export const SETTINGS_TABS: Partial<Record<SettingsTabId, SettingsTabRow>> = {
   chart: {
     icon: ChartCandlestick,
     Content: lazyWithRetry(() => import('./chart/ChartTab.tsx'), 'ChartTab', { displayKey: 'settings.tabs.chart' }),
+  },
+  drawing: {
+    icon: PenLine,
+    Content: lazyWithRetry(() => import('#features/drawings/settings/DrawingTab.tsx'), 'DrawingTab', {
+      displayKey: 'settings.tabs.drawing',
+    }),
   },
   shortcuts: {
     icon: Keyboard,

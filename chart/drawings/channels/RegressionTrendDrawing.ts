@@ -1,7 +1,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { BarRangeCache } from '#chart/drawings/figure/BarRangeCache.ts'
 import { Figure, type Anchors } from '#chart/drawings/figure/Figure.ts'
-import type { Pen } from '#chart/drawings/figure/Pen.ts'
+import { LEGEND_ROW_PX, type Pen } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'
 import { boundsBetween, boundsOfPoints, pointAlong, type DrawingBounds } from '#chart/drawings/model/geometry.ts'
 import { formatDecimal } from '#chart/drawings/model/labels/drawingTexts.ts'
@@ -11,6 +11,7 @@ import type { Point } from '#packages/core/math/Point.ts'
 
 /** The half width of the outer band, in CSS px. */
 const BAND = { leastPx: 5, withoutFitPx: 20 }
+const CAPTION_HEIGHT_PX = 14
 
 /** A least-squares line through closes, in bars and prices, so that it holds in every view. */
 export interface RegressionFit {
@@ -73,10 +74,13 @@ export class RegressionTrendDrawing extends Figure {
     label('+1σ', upward * (innerPx + 1), 0.6)
     label('−1σ', -upward * (innerPx + 1), 0.6)
 
+    const { plot } = this.scene
+    if (Math.max(left.y, right.y) + outerPx < plot.y) return
+    const captionY = Math.max(Math.min(left.y, right.y) - outerPx - 4, plot.y + LEGEND_ROW_PX + CAPTION_HEIGHT_PX)
     const { r = 0, count = 0 } = this.fit ?? {}
     pen.renderLabelWithBg(
       `${r >= 0 ? '↗' : '↘'} R²=${formatDecimal(r * r, 3)}  r=${formatDecimal(r, 3)}  n=${count}`,
-      { x: (left.x + right.x) / 2, y: Math.min(left.y, right.y) - outerPx - 4 },
+      { x: (left.x + right.x) / 2, y: captionY },
       { size: 10, baseline: 'bottom', opacity: 0.8 },
     )
   }

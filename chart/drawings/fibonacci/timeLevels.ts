@@ -1,7 +1,7 @@
 /** The Fibonacci tools whose levels are points in time. */
 import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
 import type { Anchors } from '#chart/drawings/figure/Figure.ts'
-import type { Pen } from '#chart/drawings/figure/Pen.ts'
+import { LEGEND_ROW_PX, type Pen } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'
 import { boundsBetween, pointAlong, type DrawingBounds } from '#chart/drawings/model/geometry.ts'
 import { formatShare } from '#chart/drawings/model/labels/drawingTexts.ts'
@@ -31,7 +31,7 @@ export class FibTimeZoneDrawing extends FibonacciDrawing {
     for (const { x, color } of zones) pen.useLineStyle(color).vertical(x)
     this.paintConnector(pen, anchors[0], anchors[1])
     for (const { x, value, color } of zones) {
-      const at = { x: x + 8, y: plot.y + ZONE_LABEL_INSET_PX }
+      const at = { x: x + 8, y: plot.y + LEGEND_ROW_PX + ZONE_LABEL_INSET_PX }
       pen.renderLabelWithBg(withRealMinus(String(value)), at, { color, align: 'left', baseline: 'top' })
     }
   }

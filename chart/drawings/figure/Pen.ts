@@ -18,6 +18,8 @@ import { distance, type Point } from '#packages/core/math/Point.ts'
 
 const FULL_TURN = 2 * Math.PI
 const SOLID: readonly number[] = []
+/** The chart's legend lies over this much of the plot's top. A label that is free to move keeps below it. */
+export const LEGEND_ROW_PX = 28
 /** Lengths are CSS px. */
 const VALUE_BOX = { lineHeight: 15, insetX: 8, insetY: 3, radius: 4, tintOpacity: 0.15, outlineWidth: 0.5 }
 
@@ -189,7 +191,7 @@ export class Pen {
     const wanted = placeValueLabel(this.ctx, { text, x: at.x, y: at.y, align, baseline, fontSize, font })
     const box = keepInside(wanted, this.area)
     if (!overlaps(wanted, this.area) || this.labelBoxes.some((other) => overlaps(box, other))) return false
-    this.labelBoxes.push(box)
+    this.beginLabel(box)
     fillBox(this.ctx, box, this.drawing.scene.colors.tooltipBg)
     this.write(text, { x: box.x + box.width / 2, y: box.y + box.height / 2 + 0.5 }, font, this.resolve(look))
     return true
@@ -203,8 +205,9 @@ export class Pen {
     const font = drawingFont(size)
     const width = Math.max(...lines.map(({ text }) => measureTextInFont(ctx, font, asZeros(text)))) + 2 * insetX
     const height = lines.length * lineHeight + 2 * insetY
-    const box = keepInside({ x: centre.x - width / 2, y: centre.y - height / 2, width, height }, this.area)
-    this.labelBoxes.push(box)
+    const y = Math.max(centre.y - height / 2, this.area.y + LEGEND_ROW_PX)
+    const box = keepInside({ x: centre.x - width / 2, y, width, height }, this.area)
+    this.beginLabel(box)
     fillBox(ctx, box, this.drawing.scene.colors.tooltipBg, radius)
     if (tint) {
       fillBox(ctx, box, this.resolve({ color: tint, opacity: VALUE_BOX.tintOpacity }), radius)
@@ -228,6 +231,12 @@ export class Pen {
     ctx.textAlign = 'center'
     ctx.textBaseline = 'middle'
     ctx.fillText(text, x, y)
+  }
+
+  /** Labels come after the lines. The glow of a hovered drawing ends here, since it would blur their texts. */
+  private beginLabel(box: Rect): void {
+    this.labelBoxes.push(box)
+    if (this.drawing.hovered) this.ctx.shadowBlur = 0
   }
 
   private resolve({ color = this.drawing.style.lineColor, opacity }: Ink): string {

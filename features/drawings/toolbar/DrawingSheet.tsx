@@ -1,4 +1,4 @@
-import { Eye, EyeOff, Lock, Redo2, Trash2, Undo2 } from 'lucide-react'
+import { Eye, EyeOff, Layers, Lock, Redo2, Trash2, Undo2 } from 'lucide-react'
 import { useState, type ComponentProps } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
@@ -7,6 +7,7 @@ import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { drawingToolGroupOf } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import { useActiveDrawings } from '#chart/host/drawings/commands/activeDrawings.ts'
 import { DRAWING_TOOL_ICONS } from '#features/drawings/icons/drawingIcons.ts'
+import { DrawingObjectsTabs } from '#features/drawings/objects/DrawingObjectsPanel.tsx'
 import { isPointerTool, MAGNET_MODES } from '#packages/core/drawings/DrawingRecord.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
@@ -22,10 +23,17 @@ export function DrawingSheet({ onClose }: { onClose: () => void }) {
   const hasDerivedAxis = useActiveDrawings((active) => active.hasDerivedAxis)
   const [groupId, setGroupId] = useState(isPointerTool(currentTool) ? 'trendLines' : drawingToolGroupOf(currentTool))
   const group = TOOLBAR_GROUPS.find(({ id }) => id === groupId) ?? TOOLBAR_GROUPS[0]!
+  const [showsObjects, setShowsObjects] = useState(false)
 
+  if (showsObjects)
+    return (
+      <div className="drawing-sheet--objects">
+        <DrawingObjectsTabs />
+      </div>
+    )
   return (
     <div className="drawing-sheet">
-      <SheetActions onClose={onClose} />
+      <SheetActions onClose={onClose} onShowObjects={() => setShowsObjects(true)} />
       <div className="drawing-sheet__magnet">
         <span>{t('configUi.drawing.magnet')}</span>
         <Segmented
@@ -57,7 +65,7 @@ export function DrawingSheet({ onClose }: { onClose: () => void }) {
   )
 }
 
-function SheetActions({ onClose }: { onClose: () => void }) {
+function SheetActions({ onClose, onShowObjects }: { onClose: () => void; onShowObjects: () => void }) {
   const { t } = useI18n()
   const { count, areAllLocked, areAllHidden } = useActiveDrawings()
   const canUndo = useAppHistoryStore(({ done }) => done.length > 0)
@@ -100,6 +108,7 @@ function SheetActions({ onClose }: { onClose: () => void }) {
         disabled={count === 0}
         onClick={deleteAll}
       />
+      <SheetButton icon={Layers} aria-label={t('configUi.drawing.manager.title')} onClick={onShowObjects} />
     </div>
   )
 }

@@ -31,7 +31,11 @@ export function DrawingToolMenu({ group, onPicked }: Picking & { group: DrawingT
   )
 }
 
-function DrawingToolMenuSection({ title, tools, onPicked }: Picking & { title?: string; tools: DrawingToolEntry[] }) {
+export function DrawingToolMenuSection({
+  title,
+  tools,
+  onPicked,
+}: Picking & { title?: string; tools: DrawingToolEntry[] }) {
   const hasCurrent = useDrawingsStore(({ currentTool }) => tools.some(({ type }) => type === currentTool))
   return (
     <div role="group" aria-label={title} className="drawing-tools">

@@ -1,4 +1,16 @@
-import { Check, ChevronsLeft, ChevronsRight, Eye, EyeOff, Lock, Magnet, Pin, Trash2 } from 'lucide-react'
+import {
+  Check,
+  ChevronsLeft,
+  ChevronsRight,
+  Eye,
+  EyeOff,
+  Layers,
+  Lock,
+  Magnet,
+  Pin,
+  Search,
+  Trash2,
+} from 'lucide-react'
 import { useEffect, useRef, useState, type ComponentProps, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
@@ -9,11 +21,14 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { drawingToolGroupOf, type DrawingToolGroup } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import { useActiveDrawings } from '#chart/host/drawings/commands/activeDrawings.ts'
 import { DRAWING_TOOL_ICONS } from '#features/drawings/icons/drawingIcons.ts'
+import { DrawingObjectsPanel } from '#features/drawings/objects/DrawingObjectsPanel.tsx'
 import { MAGNET_MODES } from '#packages/core/drawings/DrawingRecord.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import { DrawingToolMenu } from './DrawingToolMenu.tsx'
+import { DrawingToolSearch } from './DrawingToolSearch.tsx'
+import { FavoriteToolsBar } from './FavoriteToolsBar.tsx'
 import {
   deleteAllDrawings,
   pickTool,
@@ -39,12 +54,14 @@ interface RailButtonProps extends ComponentProps<'button'> {
 export function DrawingToolbar() {
   const { t } = useI18n()
   const [isCollapsed, setCollapsed] = useState(() => readStoredJson(COLLAPSED_KEY) === true)
+  const [showsObjects, setShowsObjects] = useState(false)
+  const barRef = useRef<HTMLDivElement>(null)
   const toggle = () => {
     writeStoredJson(COLLAPSED_KEY, !isCollapsed)
     setCollapsed(!isCollapsed)
   }
   return (
-    <div className="drawing-toolbar" data-collapsed={isCollapsed}>
+    <div ref={barRef} className="drawing-toolbar" data-collapsed={isCollapsed}>
       {!isCollapsed && (
         <div className="drawing-toolbar__buttons">
           {TOOLBAR_GROUPS.map((group) =>
@@ -54,9 +71,17 @@ export function DrawingToolbar() {
               <GroupButton key={group.id} group={group} />
             ),
           )}
+          <SearchButton />
           <hr />
           <MagnetButton />
           <BulkButtons />
+          <RailButton
+            icon={Layers}
+            label={t('configUi.drawing.manager.title')}
+            aria-haspopup="dialog"
+            aria-expanded={showsObjects}
+            onClick={() => setShowsObjects(!showsObjects)}
+          />
         </div>
       )}
       <RailButton
@@ -64,6 +89,8 @@ export function DrawingToolbar() {
         label={t(isCollapsed ? 'configUi.drawing.expand' : 'configUi.drawing.collapse')}
         onClick={toggle}
       />
+      <FavoriteToolsBar />
+      {showsObjects && <DrawingObjectsPanel barRef={barRef} onClose={() => setShowsObjects(false)} />}
     </div>
   )
 }
@@ -108,6 +135,20 @@ function GroupButton({ group }: { group: DrawingToolGroup }) {
           <DrawingToolMenu group={group} onPicked={onPicked} />
         </div>
       )}
+    />
+  )
+}
+
+function SearchButton() {
+  const { t } = useI18n()
+  const isDisabled = useActiveDrawings(({ hasDerivedAxis }) => hasDerivedAxis)
+  return (
+    <DrawingToolFlyout
+      icon={Search}
+      label={t('configUi.drawing.search')}
+      popup="dialog"
+      disabled={isDisabled}
+      renderMenu={(onPicked) => <DrawingToolSearch onPicked={onPicked} />}
     />
   )
 }
@@ -179,8 +220,9 @@ function BulkButtons() {
 /** A press on another button is a press outside this one's flyout, so at most one is open. */
 function DrawingToolFlyout({
   renderMenu,
+  popup = 'menu',
   ...button
-}: RailButtonProps & { renderMenu: (onPicked: () => void) => ReactNode }) {
+}: RailButtonProps & { popup?: 'menu' | 'dialog'; renderMenu: (onPicked: () => void) => ReactNode }) {
   const anchorRef = useRef<HTMLButtonElement>(null)
   const [isOpen, setOpen] = useState(false)
   const [closing] = useState(() => new Timer())
@@ -191,7 +233,7 @@ function DrawingToolFlyout({
       <RailButton
         {...button}
         ref={anchorRef}
-        aria-haspopup="menu"
+        aria-haspopup={popup}
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}
       />
@@ -199,6 +241,7 @@ function DrawingToolFlyout({
         anchorRef={anchorRef}
         isOpen={isOpen}
         onClose={close}
+        role={popup}
         ariaLabel={button.label}
         className="ks-menu"
         placement="right-start"

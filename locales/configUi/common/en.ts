@@ -19,4 +19,7 @@ export default {
   subPanel: 'Pane',
   favoriteAdd: 'Add to favorites',
   favoriteRemove: 'Remove from favorites',
+  delete: 'Delete',
+  save: 'Save',
+  renameTarget: 'Rename {name}',
 }

@@ -19,4 +19,7 @@ export default {
   subPanel: 'サブチャート',
   favoriteAdd: 'お気に入りに追加',
   favoriteRemove: 'お気に入りから削除',
+  delete: '削除',
+  save: '保存',
+  renameTarget: '「{name}」の名前を変更',
 }

@@ -19,4 +19,7 @@ export default {
   subPanel: '보조 차트',
   favoriteAdd: '즐겨찾기에 추가',
   favoriteRemove: '즐겨찾기에서 삭제',
+  delete: '삭제',
+  save: '저장',
+  renameTarget: '{name} 이름 바꾸기',
 }

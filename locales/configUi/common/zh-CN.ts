@@ -19,4 +19,7 @@ export default {
   subPanel: '副图',
   favoriteAdd: '加入收藏',
   favoriteRemove: '取消收藏',
+  delete: '删除',
+  save: '保存',
+  renameTarget: '重命名「{name}」',
 }

@@ -19,4 +19,7 @@ export default {
   subPanel: '副圖',
   favoriteAdd: '加入收藏',
   favoriteRemove: '取消收藏',
+  delete: '刪除',
+  save: '儲存',
+  renameTarget: '重新命名「{name}」',
 }

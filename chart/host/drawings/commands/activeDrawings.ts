@@ -2,7 +2,7 @@
 import { create } from 'zustand'
 import type { AlignMode } from '#chart/drawings/selection/alignDrawings.ts'
 import type { SelectionMode } from '#chart/drawings/selection/DrawingSelection.ts'
-import type { DrawingMetadata } from '#packages/core/drawings/DrawingRecord.ts'
+import type { DrawingMetadata, DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 
 /** The active chart carries them out. */
@@ -39,4 +39,12 @@ export const NO_ACTIVE_DRAWINGS = { count: 0, areAllLocked: false, areAllHidden:
 
 export const useActiveDrawings = create(() => NO_ACTIVE_DRAWINGS)
 
-onStartFresh(() => useActiveDrawings.setState(NO_ACTIVE_DRAWINGS))
+/** The lowest first, with those of the AI. The list stands still during a drag. */
+export const useActiveDrawingRecords = create(() => ({ records: [] as readonly DrawingRecord[] }))
+
+export function forgetActiveDrawings(): void {
+  useActiveDrawings.setState(NO_ACTIVE_DRAWINGS)
+  useActiveDrawingRecords.setState({ records: [] })
+}
+
+onStartFresh(forgetActiveDrawings)

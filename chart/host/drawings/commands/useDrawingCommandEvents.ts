@@ -11,7 +11,12 @@ import { useDrawingTemplatesStore } from '#state/drawings/DrawingTemplatesStore.
 import { TOOL_SHORTCUTS } from '#state/drawings/toolShortcuts.ts'
 import { registerShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
 import { redoAppHistory, undoAppHistory } from '#state/workspace/appHistory.ts'
-import { NO_ACTIVE_DRAWINGS, useActiveDrawings, type DrawingCommands } from './activeDrawings.ts'
+import {
+  forgetActiveDrawings,
+  useActiveDrawingRecords,
+  useActiveDrawings,
+  type DrawingCommands,
+} from './activeDrawings.ts'
 
 type Handlers = {
   [Name in keyof DrawingCommands]: (manager: DrawingManager, payload: DrawingCommands[Name]) => unknown
@@ -89,11 +94,14 @@ function publishState(manager: DrawingManager): Release {
       hasDerivedAxis: manager.isDerivedAxisHidden(),
     }
     if (!isSameJson(summary, useActiveDrawings.getState())) useActiveDrawings.setState(summary)
+    useActiveDrawingRecords.setState({ records: manager.exportDrawings() })
   }
   publishSelection()
   publishSummary()
-  return releaseAll(manager.onSelectionChange(publishSelection), manager.onDrawingContentChange(publishSummary), () =>
-    useActiveDrawings.setState(NO_ACTIVE_DRAWINGS),
+  return releaseAll(
+    manager.onSelectionChange(publishSelection),
+    manager.onDrawingContentChange(publishSummary),
+    forgetActiveDrawings,
   )
 }
 

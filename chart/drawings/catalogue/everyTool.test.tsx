@@ -1,0 +1,128 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
+import { growBounds } from '#chart/drawings/model/geometry.ts'
+import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
+import { ALL_TYPES, placeSample } from './placeSample.testing.ts'
+
+const AREA = { x: 150, y: 100, width: 400, height: 220 }
+
+beforeEach(() => speak('en'))
+
+/** Paints on a surface of its own, and returns the texts that were written and the number of strokes and fills. */
+function paint(manager: DrawingManager) {
+  const ctx = new OffscreenCanvas(1, 1).getContext('2d')!
+  const texts = vi.spyOn(ctx, 'fillText')
+  const shapes = (['stroke', 'fill'] as const).map((name) => vi.spyOn(ctx, name))
+  manager.render(ctx)
+  const failed = manager.getDrawings().filter(({ hasFailed }) => hasFailed)
+  return {
+    failed: failed.map(({ type }) => type),
+    brokenTexts: texts.mock.calls.map(([text]) => text).filter((text) => /NaN|Infinity|undefined|renderUi/.test(text)),
+    isBlank: [texts, ...shapes].every(({ mock }) => mock.calls.length === 0),
+  }
+}
+
+function placeAll(manager: DrawingManager): DrawingRecord[] {
+  for (const type of ALL_TYPES) placeSample(manager, type, AREA)
+  return manager.exportDrawings()
+}
+
+test('every kind is placed, paints in every state without an edit, and loads as it was saved', () => {
+  const { manager } = openDrawingChart()
+  const saved = JSON.parse(JSON.stringify(placeAll(manager))) as DrawingRecord[]
+  expect(saved.map(({ type }) => type)).toEqual(ALL_TYPES)
+
+  for (const record of saved) {
+    for (const metadata of [undefined, { source: 'ai-analysis', aiLabel: 'Seen by the agent' }]) {
+      manager.importDrawings([{ ...record, ...(metadata && { metadata }) }])
+      const drawing = manager.getDrawings()[0]!
+      const before = drawing.serialize()
+      expect({ type: record.type, ...before.data }).toMatchObject(record)
+      for (const state of [{}, { hovered: true }, { selected: true }]) {
+        Object.assign(drawing, state)
+        expect(paint(manager), record.type).toEqual({ failed: [], brokenTexts: [], isBlank: false })
+      }
+      expect(drawing.serialize()).toEqual(before)
+    }
+  }
+})
+
+test('every kind can be hit, and only within its bounds', () => {
+  const { manager } = openDrawingChart()
+  placeAll(manager)
+  const faults = manager.getDrawings().filter((drawing) => {
+    const { minX, maxX, minY, maxY } = growBounds(drawing.getSpatialBounds()!, 10)
+    let hits = 0
+    for (let x = 0; x < 800; x += 9) {
+      for (let y = 0; y < 500; y += 9) {
+        if (!drawing.hitTest(x, y, 5)) continue
+        if (x < minX || x > maxX || y < minY || y > maxY) return true
+        hits++
+      }
+    }
+    return hits === 0
+  })
+  expect(faults.map(({ type }) => type)).toEqual([])
+})
+
+const DISTORTIONS: Record<
+  string,
+  (anchor: { time: number; price: number }, first: typeof anchor, i: number) => typeof anchor
+> = {
+  'on one pixel': (_, first) => first,
+  'at one price': ({ time }, { price }) => ({ time, price }),
+  'at one time': ({ price }, { time }) => ({ time, price }),
+  'far before and beyond the bars': ({ time, price }, _, i) => ({ time: time + (i % 2 ? 1e10 : -1e10), price }),
+  'at zero and below': ({ time }, _, i) => ({ time, price: -i }),
+}
+
+test.each([
+  { price: 100, scale: 'linear', isInverted: false, count: 300 },
+  { price: 1e-8, scale: 'log', isInverted: true, count: 300 },
+  { price: 1e7, scale: 'percent', isInverted: false, count: 300 },
+  { price: 100, scale: 'linear', isInverted: false, count: 0 },
+] as const)(
+  'odd anchors break no kind at $price on a $scale scale with $count bars',
+  ({ price, scale, isInverted, count }) => {
+    const { manager, chart, settle } = openDrawingChart({ bars: generateBars({ count: 300, price }) })
+    chart.setScaleType(scale)
+    chart.setInvertScale(isInverted)
+    settle()
+    const records = placeAll(manager)
+    if (count === 0) chart.setCandles([])
+    settle()
+    for (const [name, distort] of Object.entries(DISTORTIONS)) {
+      manager.importDrawings(
+        records.map((record) => ({
+          ...record,
+          points: record.points.map((point, i) => distort(point, record.points[0]!, i)),
+        })),
+      )
+      for (const drawing of manager.getDrawings()) drawing.selected = true
+      expect(paint(manager), name).toMatchObject({ failed: [], brokenTexts: [] })
+      expect(() => manager.hitTestAll(300, 200)).not.toThrow()
+    }
+  },
+)
+
+test('records with absurd fields load, and paint no more than a screenful', () => {
+  const { manager } = openDrawingChart()
+  const records = placeAll(manager)
+  const { time, price } = records[0]!.points[0]!
+  const absurd = {
+    text: 'x'.repeat(100_000),
+    width: 1e9,
+    config: [1, 2],
+    volumeProfileParams: 'many',
+    fibLevels: Array.from({ length: 10_000 }, (_, i) => ({ value: i / 10 - 2 })),
+    pathPoints: Array.from({ length: 200_000 }, (_, i) => ({ time: time + i, price })),
+  }
+  manager.importDrawings(records.map((record) => ({ ...record, ...absurd })))
+  const lineTo = vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, 'lineTo')
+  expect(paint(manager)).toMatchObject({ failed: [], brokenTexts: [] })
+  expect(lineTo.mock.calls.length).toBeLessThan(20_000)
+  lineTo.mockRestore()
+})

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { openChart } from '#e2e/liveChart/openChart.ts'
+import { drawingsOf, untilDrawable } from './drawingJourney.ts'
+
+test('a tool is found, starred, placed and edited; its drawing is renamed, kept as a composition, and survives a reload', async () => {
+  const page = await openChart('/', { language: 'en' })
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const rows = page.locator('[aria-label="Objects"] .drawing-objects__name')
+  const at = await untilDrawable(page)
+
+  await button('Search drawing tools').click()
+  await page.keyboard.type('fibRetr')
+  await page.getByRole('button', { name: /to favorites$/ }).click()
+  await page.keyboard.press('Escape')
+  await page.getByRole('group', { name: 'Favorite drawing tools' }).getByRole('button').click()
+  await page.mouse.click(...at({ x: 450, y: 330 }))
+  await page.getByText('Place point 2 of 2').waitFor()
+  await page.mouse.click(...at({ x: 700, y: 150 }))
+
+  await button('Properties').click()
+  await page.getByRole('textbox', { name: 'Ratio of level 2' }).fill('0.25')
+  await page.keyboard.press('Enter')
+  await button('Drawing objects').click()
+  await rows.dblclick()
+  await page.keyboard.type('Swing')
+  await page.keyboard.press('Enter')
+  await button('Rename Swing').click()
+  await page.keyboard.type('Dropped')
+  await page.keyboard.press('Escape')
+  const edited = await drawingsOf(page)
+  expect(edited).toMatchObject([{ type: 'fibRetracement', metadata: { name: 'Swing' } }])
+  expect(edited![0]!['fibLevels']).toContainEqual(expect.objectContaining({ value: 0.25 }))
+
+  await page.getByRole('tab', { name: 'Compositions' }).click()
+  await button('Save').click()
+  await button('Add to chart').click()
+  await expect.poll(() => rows.count()).toBe(2)
+  await page.getByRole('tab', { name: 'Compositions' }).click()
+  await button('Replace drawings').click()
+  await button('Replace').click()
+  await expect.poll(() => rows.count()).toBe(1)
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => rows.count()).toBe(2)
+
+  const before = await drawingsOf(page)
+  await page.reload()
+  await page.waitForFunction(() => window.hostedChart?.status.getState().drawings?.manager.getDrawings().length === 2)
+  expect(await drawingsOf(page)).toEqual(before)
+})

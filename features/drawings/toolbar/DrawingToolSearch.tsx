@@ -1,0 +1,81 @@
+import { Search } from 'lucide-react'
+import { useRef, useState, type KeyboardEvent } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { Input } from '#app/kit/form/field/Input.tsx'
+import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import {
+  findDrawingTool,
+  listDrawingTools,
+  type DrawingToolEntry,
+} from '#chart/drawings/catalogue/drawingToolCatalog.ts'
+import englishTexts from '#locales/configUi/drawingTools/en.ts'
+import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { DrawingToolMenuSection } from './DrawingToolMenu.tsx'
+import { pickTool } from './toolbarActions.ts'
+
+/** Finds a tool by name. While the field is empty it offers the recent tools, and the crosshair, which has no other place. */
+export function DrawingToolSearch({ onPicked }: { onPicked: () => void }) {
+  const { t } = useI18n()
+  const [query, setQuery] = useState('')
+  // The list stays as it was opened, or a pick would move its row from under a double click.
+  const [recent] = useState(() => [...useDrawingsStore.getState().recentTools, 'crosshair'])
+  const boxRef = useRef<HTMLDivElement>(null)
+  const tools = query.trim() ? searchTools(query) : recent.flatMap((type) => findDrawingTool(type) ?? [])
+
+  function pickFirst(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || isComposingKeyEvent(event) || !tools[0]) return
+    pickTool(tools[0].type)
+    onPicked()
+  }
+  function moveFocus(event: KeyboardEvent): void {
+    const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : 0
+    if (step === 0 || isComposingKeyEvent(event)) return
+    event.preventDefault()
+    const stops = [...boxRef.current!.querySelectorAll<HTMLElement>('input, [role="menuitemradio"]')]
+    stops[stops.indexOf(event.target as HTMLElement) + step]?.focus()
+  }
+
+  return (
+    <div ref={boxRef} className="drawing-tool-search" onKeyDown={moveFocus}>
+      <Input
+        fullWidth
+        prefix={<Icon icon={Search} size="sm" />}
+        aria-label={t('configUi.drawing.search')}
+        placeholder={t('configUi.drawing.search')}
+        value={query}
+        onChange={(event) => setQuery(event.target.value)}
+        onKeyDown={pickFirst}
+      />
+      {tools.length > 0 ? (
+        <div role="menu" aria-label={t('configUi.drawing.title')}>
+          <DrawingToolMenuSection tools={tools} onPicked={onPicked} />
+        </div>
+      ) : (
+        <p role="status">{t('configUi.drawing.searchEmpty')}</p>
+      )}
+    </div>
+  )
+}
+
+/** Looks in the current language, in English and in the type. Names that begin with the query come first. */
+function searchTools(query: string): DrawingToolEntry[] {
+  const wanted = fold(query)
+  const placeIn = ({ type, label }: DrawingToolEntry) => {
+    const names = [label, englishTexts.tools[type], type].map(fold)
+    return names.includes(wanted)
+      ? 0
+      : names.some((name) => name.startsWith(wanted))
+        ? 1
+        : names.some((name) => name.includes(wanted))
+          ? 2
+          : -1
+  }
+  return listDrawingTools()
+    .filter((tool) => placeIn(tool) >= 0)
+    .sort((a, b) => placeIn(a) - placeIn(b))
+}
+
+function fold(text: string): string {
+  return text.normalize('NFKC').toLowerCase().replace(/\s/g, '')
+}
