@@ -14,7 +14,7 @@ test('a tool is found, starred, placed and edited; its drawing is renamed, kept 
   await page.keyboard.press('Escape')
   await page.getByRole('group', { name: 'Favorite drawing tools' }).getByRole('button').click()
   await page.mouse.click(...at({ x: 450, y: 330 }))
-  await page.getByText('Place point 2 of 2').waitFor()
+  await page.locator('.drawing-guide').getByText('1/2').waitFor()
   await page.mouse.click(...at({ x: 700, y: 150 }))
 
   await button('Properties').click()

@@ -27,12 +27,22 @@ export function DrawingNotices({ manager, isActive }: { manager: DrawingManager;
   )
 }
 
+/** The tools whose placement is not a count of clicks. */
+const UNCOUNTED_HINT_KEYS: Record<string, string> = {
+  brush: 'chartUi.drawingGuide.pressAndDrag',
+  highlighter: 'chartUi.drawingGuide.pressAndDrag',
+  path: 'chartUi.drawingGuide.doubleClickToFinish',
+  polygon: 'chartUi.drawingGuide.returnToFinish',
+  longPosition: 'chartUi.drawingGuide.clickToPlace',
+  shortPosition: 'chartUi.drawingGuide.clickToPlace',
+}
+
 /** Says which click comes next while a drawing is being placed. */
 function DrawingGuide({ manager }: { manager: DrawingManager }) {
   useI18n()
   const isOn = useDrawingsStore((state) => state.showDrawingGuide)
   // These two name what the guide's record depends on, which is a new one at every read.
-  useDrawingsStore((state) => state.currentTool)
+  const uncountedHintKey = UNCOUNTED_HINT_KEYS[useDrawingsStore((state) => state.currentTool)]
   useDrawingFact(manager, () => manager.getActiveDrawing()?.getConfirmedPointCount() ?? 0)
   const info = isOn ? manager.getDrawingGuideInfo() : null
   if (!info || !(info.requiredPoints > 0 && info.requiredPoints < Infinity)) return null
@@ -41,15 +51,15 @@ function DrawingGuide({ manager }: { manager: DrawingManager }) {
     <div className="chart-notice drawing-guide" role="status">
       <Icon icon={PenLine} size="sm" />
       <strong>{toolName}</strong>
-      <span>{`${Math.min(currentPoints, requiredPoints)}/${requiredPoints}`}</span>
-      {requiredPoints > 1 && (
+      {!uncountedHintKey && <span>{`${Math.min(currentPoints, requiredPoints)}/${requiredPoints}`}</span>}
+      {!uncountedHintKey && requiredPoints > 1 && (
         <span className="drawing-guide__dots" aria-hidden>
           {Array.from({ length: requiredPoints }, (_, dot) => (
             <i key={dot} data-state={dot < currentPoints ? 'done' : dot === currentPoints ? 'active' : undefined} />
           ))}
         </span>
       )}
-      <span>{drawingGuideHint(info)}</span>
+      <span>{uncountedHintKey ? t(uncountedHintKey) : drawingGuideHint(info)}</span>
     </div>
   )
 }

@@ -3,4 +3,7 @@ export default {
   clickToPlace: 'Click to place',
   clickFirstPoint: 'Click the first of {points} points',
   clickNextPoint: 'Click point {index}',
+  pressAndDrag: 'Press and drag',
+  doubleClickToFinish: 'Double-click to finish',
+  returnToFinish: 'Return to the first point to finish',
 }

@@ -3,4 +3,7 @@ export default {
   clickToPlace: 'クリックして配置',
   clickFirstPoint: '{points}点のうち最初の点をクリック',
   clickNextPoint: '{index}点目をクリック',
+  pressAndDrag: '押したままドラッグ',
+  doubleClickToFinish: 'ダブルクリックで終了',
+  returnToFinish: '始点に戻ると終了',
 }

@@ -3,4 +3,7 @@ export default {
   clickToPlace: '클릭하여 배치',
   clickFirstPoint: '{points}개 중 첫 번째 점 클릭',
   clickNextPoint: '{index}번째 점 클릭',
+  pressAndDrag: '누른 채 드래그',
+  doubleClickToFinish: '두 번 클릭하여 완료',
+  returnToFinish: '시작점으로 돌아가 완료',
 }

@@ -3,4 +3,7 @@ export default {
   clickToPlace: '點擊放置',
   clickFirstPoint: '點擊第 1 個點，共 {points} 個',
   clickNextPoint: '點擊第 {index} 個點',
+  pressAndDrag: '按住並拖曳',
+  doubleClickToFinish: '按兩下結束',
+  returnToFinish: '回到起點結束',
 }
