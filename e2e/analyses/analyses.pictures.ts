@@ -16,7 +16,7 @@ async function shoot(page: Page, name: string): Promise<void> {
 
 test.each([
   { name: 'en', options: {} },
-  { name: 'zh-phone', options: { ...PHONE, language: 'zh-CN' } },
+  { name: 'zh-phone', options: { viewport: PHONE.viewport, language: 'zh-CN' } },
 ])('each analysis with its settings, $name', { timeout: 180_000 }, async ({ name, options }) => {
   const page = await openEther(options)
   for (const type of TYPES) {

@@ -79,3 +79,36 @@ test('a replay knows no later bar', async () => {
     divergences: divergenceRecords.filter(({ endIndex }) => endIndex > cursor.index),
   }).toEqual({ wyckoffOverlay: null, patterns: [], divergences: [] })
 })
+
+test("a click on a pattern's label opens its card", async () => {
+  const page = await openEther()
+  await addAnalyses(page, 'PATTERNS')
+  await page.waitForFunction(() => hostedChart.controller.getContext().patternOverlay)
+  const label = await page.waitForFunction(() => {
+    const { controller } = hostedChart
+    const { barMarkHitAreas, container, patternOverlay, viewport } = controller.getContext()
+    const structures = patternOverlay?.structures ?? []
+    const area = barMarkHitAreas.find(({ id }) => structures.some((structure) => id.includes(structure.id)))
+    if (!area) return controller.scrollToIndex(viewport.timeToIndex(structures.at(-1)!.endT))
+    const { x, y } = container.getBoundingClientRect()
+    return { x: x + area.rect.x + area.rect.w / 2, y: y + area.rect.y + area.rect.h / 2 }
+  })
+  const { x, y } = (await label.jsonValue())!
+  await page.mouse.click(x, y)
+  await page.getByRole('region', { name: 'Patterns' }).getByText('Known since').waitFor()
+})
+
+test('in a narrow window the list offers the analyses, and a held stepper runs down to its bound', async () => {
+  const page = await openEther({ viewport: { width: 390, height: 844 } })
+  await page.locator('[data-row="indicators"]').click()
+  await page.locator('.indicator-list').getByText('Main force', { exact: true }).click()
+  await page.waitForFunction(() => hostedChart.controller.getMainForceResult())
+  await page.locator('.indicator-list').getByText('Divergences', { exact: true }).click()
+
+  const stepper = page.getByRole('group', { name: 'Opacity' })
+  await stepper.getByRole('button', { name: 'Decrease' }).hover()
+  await page.mouse.down()
+  await stepper.getByText('10%').waitFor()
+  await page.mouse.up()
+  await page.waitForFunction(() => hostedChart.controller.getContext().divergenceIdleAlpha === 0.1)
+})

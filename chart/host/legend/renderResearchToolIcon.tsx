@@ -51,6 +51,12 @@ const MOTIFS: Record<string, ReactElement> = {
       <path d="M1.5 11.5h15" strokeDasharray="1.5 2.5" opacity="0.6" />
     </>
   ),
+  MAIN_FORCE: (
+    <>
+      <path d="M2 11h6v4H2zM10 3h6v4h-6z" {...SOLID} opacity={FAINT} />
+      <path d="M2 13h5l4-8h5" />
+    </>
+  ),
   WYCKOFF: (
     <>
       <rect x="2" y="8" width="10" height="7" fill="currentColor" fillOpacity="0.12" strokeDasharray="1.5 2.5" />

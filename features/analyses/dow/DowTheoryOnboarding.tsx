@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { Dialog } from '#app/kit/dialog/Dialog.tsx'
+import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogBody, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -67,39 +67,41 @@ export function DowTheoryOnboarding({ onClose }: { onClose: () => void }) {
 
   return (
     <Dialog open onOpenChange={onClose}>
-      <DialogContent size="sm" className="dow-onboarding">
-        <DialogHeader>
-          <DialogTitle>{say(step.title)}</DialogTitle>
-        </DialogHeader>
-        <DialogBody>
-          <p>{say(step.intro)}</p>
-          <ul>
-            {step.items.map(([mark, text]) => (
-              <li key={text} data-mark={mark}>
-                {say(text)}
-              </li>
+      <DialogPortal>
+        <DialogContent size="sm" className="dow-onboarding">
+          <DialogHeader>
+            <DialogTitle>{say(step.title)}</DialogTitle>
+          </DialogHeader>
+          <DialogBody>
+            <p>{say(step.intro)}</p>
+            <ul>
+              {step.items.map(([mark, text]) => (
+                <li key={text} data-mark={mark}>
+                  {say(text)}
+                </li>
+              ))}
+            </ul>
+            {step.hints.map((hint) => (
+              <p key={hint} className="dow-onboarding__hint">
+                {say(hint)}
+              </p>
             ))}
-          </ul>
-          {step.hints.map((hint) => (
-            <p key={hint} className="dow-onboarding__hint">
-              {say(hint)}
-            </p>
-          ))}
-        </DialogBody>
-        <DialogFooter>
-          <span className="dow-onboarding__dots" aria-hidden>
-            {STEPS.map((each) => (
-              <i key={each.title} data-current={each === step || undefined} />
-            ))}
-          </span>
-          <Button variant="ghost" onClick={onClose}>
-            {say(isLast ? 'later' : 'ctaSkip')}
-          </Button>
-          <Button variant="primary" onClick={isLast ? openChanLun : () => setPosition(position + 1)}>
-            {say(isLast ? 'openChanLun' : 'ctaNext')}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
+          </DialogBody>
+          <DialogFooter>
+            <span className="dow-onboarding__dots" aria-hidden>
+              {STEPS.map((each) => (
+                <i key={each.title} data-current={each === step || undefined} />
+              ))}
+            </span>
+            <Button variant="ghost" onClick={onClose}>
+              {say(isLast ? 'later' : 'ctaSkip')}
+            </Button>
+            <Button variant="primary" onClick={isLast ? openChanLun : () => setPosition(position + 1)}>
+              {say(isLast ? 'openChanLun' : 'ctaNext')}
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </DialogPortal>
     </Dialog>
   )
 }

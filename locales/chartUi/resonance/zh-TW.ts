@@ -26,7 +26,7 @@ export default {
     },
     VWAP: {
       label: 'VWAP 成本錨共振',
-      description: '收盤價高於當日 VWAP 看多，低於 VWAP 看空；可設定最小偏離過濾貼線噪聲。',
+      description: '收盤價高於當日 VWAP 看多，低於 VWAP 看空；可設定最小偏離過濾貼線雜訊。',
     },
     VWMA: {
       label: 'VWMA 量價均線共振',
@@ -95,7 +95,7 @@ export default {
     midlineHint: '相對中軌的最小偏離，0 表示只要越過中軌',
     vwapHint: '相對 VWAP 的最小偏離，0 表示只要越過 VWAP',
     vwmaHint: '相對 VWMA 的最小偏離，0 表示只要越過 VWMA',
-    adxHint: '趨勢強度門檻；低於此值視為震蕩',
+    adxHint: '趨勢強度門檻；低於此值視為震盪',
     minDeltaHint: 'AroonUp - AroonDown 差值的絕對值門檻；0 表示任意差都算',
     lookbackHint: '比較目前 OBV 與 N 根之前',
   },
@@ -111,7 +111,7 @@ export default {
   voteDetail: '投票明細',
   voteSummary: '看空 {short} · 中性 {neutral} · 看多 {long}',
   threshold: '共振門檻',
-  presetLoose: '寬松 60%',
+  presetLoose: '寬鬆 60%',
   presetStandard: '標準 70%',
   presetStrict: '嚴格 80%',
   requirementDetail: '{enabled} 個指標中需有 {required} 個同向。',

@@ -2,7 +2,7 @@ export default {
   trend: {
     up: '上升',
     down: '下降',
-    choppy: '震蕩',
+    choppy: '震盪',
   },
   level: {
     primary: '主要',

@@ -80,7 +80,7 @@ export function pointTooltip(context: PassContext, signal: ChanLunSignal): Toolt
     say(`bspTitle${type}`),
     signal.invalidated && { text: `⚠ ${invalidation}`, bold: true, color: WARNING_COLORS[context.theme.name] },
     say('meaningLine', { text: say(`bspMeaning${type}`) }),
-    say('observationLine', { text: say(`bspObservation${type}`) }),
+    !signal.invalidated && say('observationLine', { text: say(`bspObservation${type}`) }),
     say('sourceLine', { text: `${source} #${signal.sourceZhongShuId}` }),
     ...(signal.origin === 'theory' ? [say('conditionsMet')] : scores),
     ...(detailLines ?? []),

@@ -33,6 +33,9 @@ const MAIN_FORCE_ACTION_COLORS_LIGHT: Record<MainForceAction, string> = {
 
 const MAIN_FORCE_CONFIDENCE_WEIGHTS = { high: 1, medium: 0.88, low: 0.75 }
 
+/** From the plot's bottom to the top of the note. The product's watermark stands below it. */
+const DISCLAIMER_RISE_PX = 58
+
 const LOOKS = {
   dark: {
     colors: MAIN_FORCE_ACTION_COLORS_DARK,
@@ -89,7 +92,12 @@ export class MainForceRenderer extends AnalysisLayout<MainForceResult> {
     const { plot } = this
     const { backgroundTertiary, textSecondary } = this.context.theme.colors
     const [text, font] = [t('indicatorsUi.mainforce.disclaimer'), canvasFont(10)]
-    const box = { x: plot.x + 6, y: plot.y + plot.height - 26, width: this.widthOf(text, font) + 10, height: 20 }
+    const box = {
+      x: plot.x + 6,
+      y: plot.y + plot.height - DISCLAIMER_RISE_PX,
+      width: this.widthOf(text, font) + 10,
+      height: 20,
+    }
     this.board.occupy(box)
     this.box(box, 3, { fill: backgroundTertiary, alpha: 0.85 }, this.labels)
     this.write(box, text, { font, color: textSecondary })

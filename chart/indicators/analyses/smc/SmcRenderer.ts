@@ -12,6 +12,7 @@ import type {
   SmcStructure,
 } from '#packages/core/analysis/SmcResult.ts'
 import type { Point } from '#packages/core/math/Point.ts'
+import { colorWithAlpha } from '#packages/core/theme/colorText.ts'
 
 const SMC_LABEL_KEYS = {
   BOS: 'indicatorsUi.smc.bos',
@@ -36,9 +37,11 @@ type SmcLabel = keyof typeof SMC_LABEL_KEYS
 
 /** A premium or discount band takes this share of the zone's range. */
 const BAND_SHARE = 0.05
+/** Order blocks often lie on one another. In the full price colour they would outshine the candles. */
+const AREA_TINT = 0.4
 const FVG_MAX_WIDTH_PX = 120
-/** CSS px at the plot's right edge that belong to the value tags, while indicators have any. */
-const VALUE_TAGS_WIDTH_PX = 72
+/** CSS px at the plot's right edge that belong to the tags of indicators and of the volume profile, while these show. */
+const VALUE_TAGS_WIDTH_PX = 92
 const DASHED = [4, 3]
 
 interface AreaLook {
@@ -79,7 +82,12 @@ export class SmcRenderer extends AnalysisLayout<SmcResult> {
     const band = (top - bottom) * BAND_SHARE
     const fill = (from: number, to: number, color: string, alpha: number) => {
       const rect = rectBetween({ x: left, y: viewport.priceToY(from) }, { x: this.plotRight, y: viewport.priceToY(to) })
-      this.box({ ...rect, height: Math.max(1, rect.height) }, 0, { fill: color, alpha }, this.fills)
+      this.box(
+        { ...rect, height: Math.max(1, rect.height) },
+        0,
+        { fill: colorWithAlpha(color, AREA_TINT), alpha },
+        this.fills,
+      )
     }
     const { bullish, bearish, textSecondary } = theme.colors
     fill(top, top - band, bearish, 0.2)
@@ -154,7 +162,7 @@ export class SmcRenderer extends AnalysisLayout<SmcResult> {
   private area(start: Point, end: Point, color: string, { radius, fillAlpha, edge, bar }: AreaLook): Rect | undefined {
     const rect = rectBetween(start, end)
     if (start.x >= this.plotRight || !(rect.height >= 1)) return undefined
-    this.box(rect, radius, { fill: color, alpha: fillAlpha }, this.fills)
+    this.box(rect, radius, { fill: colorWithAlpha(color, AREA_TINT), alpha: fillAlpha }, this.fills)
     for (const y of [start.y, end.y]) this.level(rect.x + radius, end.x, y, { stroke: color, ...edge })
     this.box({ ...rect, width: bar.width }, 0, { fill: color, alpha: bar.alpha }, this.fills)
     return rect
@@ -169,7 +177,8 @@ export class SmcRenderer extends AnalysisLayout<SmcResult> {
     if (!(y >= this.plot.y && y <= this.plot.y + this.plot.height)) return
     const text = this.label(name)
     const { width, height } = this.pillSize(text)
-    const right = this.plotRight - (this.context.overlayIndicators.length > 0 ? VALUE_TAGS_WIDTH_PX : 6)
+    const hasTags = this.context.overlayIndicators.length > 0 || this.context.showVolumeProfile
+    const right = this.plotRight - (hasTags ? VALUE_TAGS_WIDTH_PX : 6)
     const box = this.board.takeNear({ x: right - width, y: y - height / 2, width, height })
     this.drawPillLabel(box, text, color, alpha, weight)
   }
