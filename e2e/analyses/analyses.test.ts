@@ -11,6 +11,7 @@ test('a ChanLun point explains itself, until the timeframe changes', async () =>
     /ward turn, type \d[^]*Known since[^]*Why it stands/,
   )
 
+  await page.locator('.chanlun-explain dd', { hasText: '…' }).waitFor({ state: 'detached' })
   await showTimeframe(page, '1h')
   await page.locator('.chanlun-explain').waitFor({ state: 'detached' })
 })

@@ -27,6 +27,7 @@ type Signal = ChanLunSignal | ChanLunDivergence
 /** `side` is the edge of the chart that is further from the signal. */
 type Explained = { signal: Signal; side: 'left' | 'right' } | undefined
 
+const DISCOVERY_POLL_MS = 250
 const SCORES = ['structureScore', 'divergenceScore', 'crossLevelScore', 'timelinessScore', 'penaltyScore'] as const
 const DETAIL_KEYS = {
   macdScore: 'chartUi.chanLunExplain.macdCompareScore',
@@ -47,7 +48,22 @@ export function ChanLunExplainHost() {
   const isNarrow = useUsesSheets()
   const [explained, setExplained] = useState<Explained>()
   useEffect(() => watchHoveredSignal(chart, setExplained), [chart])
+  useEffect(() => {
+    if (!explained || !isDiscoveryPending(explained.signal)) return undefined
+    const poll = setInterval(() => {
+      const { buySellPoints = [], divergences = [] } = chart.controller.getChanLunResult() ?? {}
+      const { type, time } = explained.signal
+      const signal = [...buySellPoints, ...divergences].find((each) => each.type === type && each.time === time)
+      if (signal && !isDiscoveryPending(signal)) setExplained({ ...explained, signal })
+    }, DISCOVERY_POLL_MS)
+    return () => clearInterval(poll)
+  }, [chart, explained])
   return explained && !isNarrow ? <ChanLunExplainPanel {...explained} onClose={() => setExplained(undefined)} /> : null
+}
+
+/** A first result names the extreme's own bar, at which nothing can be known yet. An exact one follows it. */
+function isDiscoveryPending({ explain, index }: Signal): boolean {
+  return explain.confirmedAt?.index === index
 }
 
 function watchHoveredSignal(chart: HostedChart, explain: (explained: Explained) => void): Release {
@@ -85,6 +101,7 @@ function ChanLunExplainPanel({ signal, side, onClose }: NonNullable<Explained> &
   const isPoint = !('macdArea1' in signal)
   const timeText = (time?: number | null) =>
     typeof time === 'number' ? barTimeText(context, time) : t('chartUi.chanLunExplain.unknown')
+  const confirmedText = confirmedAt ? timeText(confirmedAt.time) : t('chartUi.chanLunExplain.currentSnapshot')
   const divergenceKey = signal.type === 'top' ? 'indicatorsUi.chanlun.divTopBc' : 'indicatorsUi.chanlun.divBottomBc'
 
   return (
@@ -110,10 +127,7 @@ function ChanLunExplainPanel({ signal, side, onClose }: NonNullable<Explained> &
           <TermList
             terms={[
               [t('chartUi.chanLunExplain.extremeTime'), timeText(signal.time)],
-              [
-                t('chartUi.chanLunExplain.confirmTime'),
-                confirmedAt ? timeText(confirmedAt.time) : t('chartUi.chanLunExplain.currentSnapshot'),
-              ],
+              [t('chartUi.chanLunExplain.confirmTime'), isDiscoveryPending(signal) ? '…' : confirmedText],
               isPoint &&
                 signal.invalidated && [
                   t('chartUi.chanLunExplain.invalidatedTime'),

@@ -82,7 +82,7 @@ export default {
   biEndLine: '終點: {type} {price}',
   fenxingTop: '頂分型',
   fenxingBottom: '底分型',
-  biMergedKlinesLine: '合並後 K 棒: {count} 根',
+  biMergedKlinesLine: '合併後 K 棒: {count} 根',
   biExtremesLine: '最高: {high} · 最低: {low}',
   biExtremesNote: '筆內有 K 棒超出兩端',
   xdTitle: '線段 · {dir}',
