@@ -89,7 +89,7 @@ test("a click on a pattern's label opens its card", async () => {
     const { controller } = hostedChart
     const { barMarkHitAreas, container, patternOverlay, viewport } = controller.getContext()
     const structures = patternOverlay?.structures ?? []
-    const area = barMarkHitAreas.find(({ id }) => structures.some((structure) => id.includes(structure.id)))
+    const area = barMarkHitAreas.find(({ id }) => structures.some((structure) => id?.includes(structure.id)))
     if (!area) return controller.scrollToIndex(viewport.timeToIndex(structures.at(-1)!.endT))
     const { x, y } = container.getBoundingClientRect()
     return { x: x + area.rect.x + area.rect.w / 2, y: y + area.rect.y + area.rect.h / 2 }
