@@ -5,7 +5,7 @@ import { inject } from 'vitest'
 import { TestClient, type TestAccount } from '#local-services/operations/client.testing.ts'
 import { normalizeAccount } from '#packages/core/accounts/accountFields.ts'
 import type { AuthStorageRecord } from '#packages/core/accounts/isValidAuthStorageRecord.ts'
-import { OPERATIONS_API_ROOT } from '#packages/core/wire/operationsRoutes.ts'
+import { OPERATIONS_API_ROOT, OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { ServicesAddress } from './ServicesProcess.ts'
 
 export interface StoredSession {
@@ -19,8 +19,18 @@ export function operationsClient(services: ServicesAddress = inject('stage')): T
 }
 
 /** A new account, signed in as a desktop client. Give it to `openProduct` as `account`, once for each device. */
-export function registerAccount(services?: ServicesAddress): Promise<TestAccount> {
-  return operationsClient(services).register()
+export async function registerAccount(services?: ServicesAddress): Promise<TestAccount> {
+  const client = operationsClient(services)
+  return settleIn(client, await client.register())
+}
+
+/** Keeps the first steps and the survey from opening by themselves. `operationsClient().register()` makes a newcomer. */
+async function settleIn(client: TestClient, account: TestAccount): Promise<TestAccount> {
+  const { token } = account
+  const data = { state: { completed: true, firstRunDismissed: true }, version: 2 }
+  await client.call(OPERATIONS_ROUTES.sync, { token, body: { stores: { 'onboarding-storage': { data } } } })
+  await client.call(OPERATIONS_ROUTES.profileSurvey, { token, body: { skipped: true } })
+  return account
 }
 
 /** The verification code that was last printed for a phone number or an e-mail address. */
@@ -37,7 +47,9 @@ export async function openBrowserSession(
   services: ServicesAddress,
 ): Promise<StoredSession> {
   const client = operationsClient(services)
-  const { cookie, user } = await (account === 'fresh' ? client.register('web') : client.signIn(account, 'web'))
+  const { cookie, user } = await (account === 'fresh'
+    ? settleIn(client, await client.register('web'))
+    : client.signIn(account, 'web'))
   const [name = '', value = ''] = cookie.split('=')
   const { id, username = id, name: nickname = username, email, phone = '', avatar = '' } = user
   const storedUser = { id, username, nickname, email, phone, avatar, createdAt: Date.parse(user.createdAt) }

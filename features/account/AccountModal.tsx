@@ -1,80 +1,67 @@
-import { useState } from 'react'
+import { MessagesSquare, User } from 'lucide-react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Button } from '#app/kit/button/Button.tsx'
 import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import {
-  DialogBody,
-  DialogCloseButton,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '#app/kit/dialog/dialogParts.tsx'
-import { firstGrapheme } from '#app/kit/interaction/firstGrapheme.ts'
-import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
-import type { AuthUser } from '#services/auth/api/authReplies.ts'
+import { DialogBody, DialogCloseButton, DialogDescription, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
+import { TabbedDialog } from '#app/kit/settings/TabbedDialog.tsx'
+import { FadeContent } from '#app/kit/status/FadeContent.tsx'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { env } from '#services/config/env.ts'
+import { isDesktopHost } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { AvatarImg } from './AvatarImg.tsx'
-import { confirmLogout } from './exit/guardedExit.ts'
-import { LoginWallAuthForm } from './sign-in/LoginWallAuthForm.tsx'
+import { SHOW_COMMUNITY_TAB } from './affiliate.ts'
+import { CommunityTab } from './community/CommunityTab.tsx'
+import { AccountTab } from './profile/AccountTab.tsx'
 import './AccountModal.css'
 
-/** The root mounts it while `accountModalVisible` is set. */
+const TABS = [
+  { id: 'account', icon: User, labelKey: 'configUi.account.tabs.account' },
+  {
+    id: 'community',
+    icon: MessagesSquare,
+    labelKey: SHOW_COMMUNITY_TAB ? 'configUi.account.tabs.community' : 'configUi.account.contactUs',
+  },
+]
+
+/** The sign-in form for a visitor, the account centre for a user. The root mounts it while `accountModalVisible` is set. */
 export function AccountModal() {
-  const user = useAuthStore((state) => state.user)
-  const setVisible = useAppStore((state) => state.setAccountModalVisible)
+  const { t } = useI18n()
+  const isLoggedIn = useAuthStore((state) => state.isLoggedIn)
+  const tab = useAppStore((state) => (state.accountModalInitialTab === 'community' ? 'community' : 'account'))
+  const { setAccountModalVisible, setAccountModalInitialTab } = useAppStore.getState()
+  function close(): void {
+    setAccountModalVisible(false)
+    setAccountModalInitialTab(null)
+  }
   return (
-    <Dialog open onOpenChange={setVisible}>
+    <Dialog open onOpenChange={close}>
       <DialogPortal>
-        <DialogContent size="sm" className="account-modal">
-          {user ? <SignedIn user={user} /> : <SignIn />}
-        </DialogContent>
+        {!isLoggedIn && tab === 'account' ? (
+          <DialogContent size="sm" className="account-modal">
+            <DialogTitle className="sr-only">{t('configUi.account.authTitle')}</DialogTitle>
+            <DialogDescription className="sr-only">{t('configUi.account.authDesc')}</DialogDescription>
+            <DialogCloseButton className="account-modal__close" label={t('configUi.account.closeAuthAria')} />
+            <DialogBody className="account-modal__form">
+              <AccountTab />
+            </DialogBody>
+          </DialogContent>
+        ) : (
+          <TabbedDialog
+            className="account-modal"
+            title={t('configUi.account.centerTitle')}
+            description={t('configUi.account.centerDesc')}
+            closeLabel={t('configUi.account.closeCenterAria')}
+            tabs={TABS.map((row) => ({ ...row, label: t(row.labelKey) }))}
+            value={tab}
+            onValueChange={setAccountModalInitialTab}
+            footnote={`v${env.APP_VERSION}${isDesktopHost() ? '' : ` · ${t('configUi.account.webVersion')}`}`}
+          >
+            <FadeContent contentKey={tab} blur={false} duration={0.2}>
+              {tab === 'account' ? <AccountTab /> : <CommunityTab />}
+            </FadeContent>
+          </TabbedDialog>
+        )}
       </DialogPortal>
     </Dialog>
-  )
-}
-
-function SignIn() {
-  const { t } = useI18n()
-  const isLoading = useAuthStore((state) => state.isLoading)
-  const [isPhone] = useState(isPhoneSurfaceShown)
-  return (
-    <>
-      <DialogTitle className="sr-only">{t('configUi.account.authTitle')}</DialogTitle>
-      <DialogDescription className="sr-only">{t('configUi.account.authDesc')}</DialogDescription>
-      <DialogCloseButton className="account-modal__close" label={t('configUi.account.closeAuthAria')} />
-      <DialogBody className="account-modal__form">
-        <LoginWallAuthForm layout={isPhone ? 'stepped' : 'single-page'} isLoading={isLoading} />
-      </DialogBody>
-    </>
-  )
-}
-
-function SignedIn({ user }: { user: AuthUser }) {
-  const { t } = useI18n()
-  const isLoading = useAuthStore((state) => state.isLoading)
-  const name = user.nickname || user.username
-  return (
-    <>
-      <DialogHeader>
-        <DialogTitle>{t('configUi.account.centerTitle')}</DialogTitle>
-        <DialogCloseButton label={t('configUi.account.closeCenterAria')} />
-      </DialogHeader>
-      <DialogDescription className="sr-only">{t('configUi.account.centerDesc')}</DialogDescription>
-      <DialogBody className="account-modal__user">
-        <span className="account-modal__avatar" aria-hidden>
-          <AvatarImg src={user.avatar} fallback={firstGrapheme(name).toUpperCase()} />
-        </span>
-        <strong>{name}</strong>
-        <span className="account-modal__contact">{user.email || user.phone}</span>
-      </DialogBody>
-      <DialogFooter>
-        <Button loading={isLoading} onClick={() => void confirmLogout()}>
-          {t('configUi.account.signOut')}
-        </Button>
-      </DialogFooter>
-    </>
   )
 }

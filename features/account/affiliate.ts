@@ -1,8 +1,10 @@
 /** The affiliate programme, and the other ways to reach the vendor. */
 import { useEffect, useState } from 'react'
+import { t } from '#app/i18n/i18n.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { byEdition, hasEditionFeature } from '#packages/core/markets/edition.ts'
-import type { DistributorCenter } from '#packages/core/wire/accounts.ts'
+import type { DistributorCentreInfo } from '#packages/core/wire/distributor.ts'
 import { authApi } from '#services/auth/api/authApi.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { OFFICIAL_SITE_ORIGIN } from '#services/config/options.ts'
@@ -21,7 +23,7 @@ const AFFILIATE_PAGE_PATH = byEdition({ cn: '/affiliate/', global: '/affiliates'
 /** "staff" is an account without a record in the programme. */
 export type AffiliateAccess =
   | { state: 'idle' | 'loading' | 'staff' | 'disabled' | 'error' }
-  | { state: 'ready'; inviteCode: string }
+  | { state: 'ready'; inviteCode: string; centre: DistributorCentreInfo }
 
 const log = createLogger('Affiliate')
 
@@ -31,6 +33,12 @@ export function openAffiliateRules(): Promise<boolean> {
 
 export function openAffiliatePage({ withSignOn = false } = {}): Promise<boolean> {
   return withSignOn ? openWithSsoHandoff(AFFILIATE_PAGE_PATH) : navigateTo(AFFILIATE_PAGE_PATH)
+}
+
+/** For a button: opens the programme's page as whoever is signed in, and says so when that fails. */
+export async function visitAffiliatePage(): Promise<void> {
+  const isOpened = await openAffiliatePage({ withSignOn: useAuthStore.getState().isLoggedIn })
+  if (!isOpened) queuedToast.error(t('shellUi.affiliate.openFailed'))
 }
 
 export function useAffiliateAccess(enabled = true): AffiliateAccess & { reload: () => void } {
@@ -57,7 +65,9 @@ function readAccess(): Promise<AffiliateAccess> {
   })
 }
 
-function accessOf(record: DistributorCenter | null): AffiliateAccess {
+function accessOf(record: DistributorCentreInfo | null): AffiliateAccess {
   if (!record) return { state: 'staff' }
-  return record.status === 'disabled' ? { state: 'disabled' } : { state: 'ready', inviteCode: record.inviteCode ?? '' }
+  return record.status === 'disabled'
+    ? { state: 'disabled' }
+    : { state: 'ready', inviteCode: record.inviteCode ?? '', centre: record }
 }

@@ -15,6 +15,8 @@ import { addNoticeRoutes } from './notices/notices.ts'
 import type { Operations } from './Operations.ts'
 import { addPages } from './pages/addPages.ts'
 import { addScriptRoutes } from './workspace/scriptRoutes.ts'
+import { addSurveyRoutes } from './support/surveyRoutes.ts'
+import { addTicketRoutes } from './support/ticketRoutes.ts'
 import { addUploadRoutes } from './uploads/uploadRoutes.ts'
 import { addDrawingRoutes } from './workspace/drawingRoutes.ts'
 import { addSyncRoutes } from './workspace/syncRoutes.ts'
@@ -34,6 +36,8 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addScriptRoutes,
   addAlertRoutes,
   addNoticeRoutes,
+  addTicketRoutes,
+  addSurveyRoutes,
 ]
 
 const log = createLogger('Operations')

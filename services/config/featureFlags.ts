@@ -15,6 +15,7 @@ const FEATURE_FLAGS = [
     defaultEnabled: false,
     experimental: true,
   },
+  { name: 'invite-promo', description: '在帮助菜单中显示邀请入口', defaultEnabled: false, experimental: false },
 ] as const
 
 export type FeatureFlagName = (typeof FEATURE_FLAGS)[number]['name']

@@ -1,12 +1,21 @@
 import { eventBus } from '#services/events/pageEvents.ts'
 
 export type FirstRunAction =
-  | 'add-indicator'
-  | 'use-replay'
+  | 'pick-stock'
   | 'add-watchlist'
+  | 'view-market'
+  | 'try-ai'
   | 'draw-trendline'
-  | 'try-invert-scale'
+  | 'add-indicator'
+  | 'create-alert'
   | 'try-multiscreen'
+  | 'use-replay'
+  | 'open-review-workspace'
+  | 'open-orderflow'
+  | 'view-dragon-list'
+  | 'try-invert-scale'
+  | 'try-reverse'
+  | 'run-template'
   | 'try-advanced-indicator'
 
 declare module '#services/events/pageEvents.ts' {

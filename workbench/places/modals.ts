@@ -1,7 +1,12 @@
 import { closeIndicatorPicker, useIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
+import { closeInvite, useIsInviteOpen } from '#features/account/distributor/inviteStore.ts'
+import { closeFirstSteps, useIsFirstStepsShown } from '#features/first-steps/firstSteps.ts'
+import { closeSurvey, useIsSurveyOpen } from '#features/first-steps/survey/surveyStore.ts'
 import { closeSettings, useIsSettingsOpen } from '#features/settings/openSettings.ts'
 import { closeShortcuts, useShowShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { closeSupport, useSupportStore } from '#features/support/supportStore.ts'
+import { useWhatsNewStore } from '#features/whats-new/whatsNewStore.ts'
 import { lazyScreen, type Screen } from './lazyScreen.tsx'
 import type { ModalProps, ModalRow } from './rows.ts'
 
@@ -31,6 +36,59 @@ export const MODALS: readonly ModalRow[] = [
     useIsOpen: useIsSettingsOpen,
     close: closeSettings,
     loadingKey: 'settings.title',
+  },
+  {
+    id: 'first-steps',
+    screen: lazyScreen(
+      () => import('#features/first-steps/FirstStepsList.tsx'),
+      'FirstSteps',
+      'platformUi.firstRunTask.title',
+    ),
+    useIsOpen: useIsFirstStepsShown,
+    close: closeFirstSteps,
+  },
+  {
+    id: 'survey',
+    screen: lazyScreen(
+      () => import('#features/first-steps/survey/OnboardingSurveyDialog.tsx'),
+      'OnboardingSurveyDialog',
+      'shellUi.onboarding.title',
+    ),
+    useIsOpen: useIsSurveyOpen,
+    close: closeSurvey,
+  },
+  {
+    id: 'whats-new',
+    screen: lazyScreen(
+      () => import('#features/whats-new/WhatsNewDialog.tsx'),
+      'WhatsNewDialog',
+      'shellUi.whatsNew.title',
+    ),
+    useIsOpen: () => useWhatsNewStore((state) => state.isOpen),
+    close: () => useWhatsNewStore.getState().close(),
+    loadingKey: 'shellUi.whatsNew.title',
+  },
+  {
+    id: 'support',
+    screen: lazyScreen(
+      () => import('#features/support/FeedbackTab.tsx'),
+      'SupportDialog',
+      'panelExtras.feedback.title',
+    ),
+    useIsOpen: () => useSupportStore((state) => state.isOpen),
+    close: closeSupport,
+    loadingKey: 'panelExtras.feedback.title',
+  },
+  {
+    id: 'invite',
+    screen: lazyScreen(
+      () => import('#features/account/distributor/InviteDialog.tsx'),
+      'InviteDialog',
+      'shellUi.invite.title',
+    ),
+    useIsOpen: useIsInviteOpen,
+    close: closeInvite,
+    loadingKey: 'shellUi.invite.title',
   },
   {
     id: 'indicators',

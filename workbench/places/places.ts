@@ -1,3 +1,8 @@
+import { CommunityQrButton } from '#features/account/community/CommunityQrButton.tsx'
+import { useFirstStepsDuty } from '#features/first-steps/firstSteps.ts'
+import { FirstStepsItem } from '#features/first-steps/FirstStepsItem.tsx'
+import { useSurveyAutoOpen } from '#features/first-steps/survey/surveyStore.ts'
+import { useWhatsNewAutoOpen } from '#features/whats-new/whatsNewStore.ts'
 import { ACTIONS } from './actions.ts'
 import { lazyScreen } from './lazyScreen.tsx'
 import { MODALS } from './modals.ts'
@@ -27,11 +32,17 @@ const STATUS_ITEMS: readonly StatusItemRow[] = [
   { id: 'freshness', group: 'status', Item: FreshnessItem, when: ({ isSignedIn }) => isSignedIn },
   { id: 'live-prices', group: 'status', Item: SignInForLivePrices, when: ({ isSignedIn }) => !isSignedIn },
   { id: 'data-source', group: 'status', Item: DataSourceItem },
+  { id: 'community', group: 'actions', Item: CommunityQrButton },
+  { id: 'first-steps', group: 'actions', Item: FirstStepsItem, when: ({ isNarrow }) => !isNarrow },
   { id: 'zoom', group: 'actions', Item: ZoomItem },
 ]
 
 /** Hooks that run as long as the workbench is shown, and show nothing. */
-const DUTIES: readonly DutyRow[] = []
+const DUTIES: readonly DutyRow[] = [
+  { id: 'first-steps', useDuty: useFirstStepsDuty },
+  { id: 'whats-new', useDuty: useWhatsNewAutoOpen },
+  { id: 'survey', useDuty: useSurveyAutoOpen },
+]
 
 /** Everything that the frame shows and does. */
 export const PLACES = {

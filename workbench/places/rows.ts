@@ -94,6 +94,13 @@ export interface MenuItemRow extends ButtonRow {
   run: () => void
 }
 
+export interface HelpRow extends MenuItemRow {
+  /** A line stands above it. */
+  startsGroup?: boolean
+  /** For a condition that `when` cannot read from the workspace. */
+  useIsOffered?: () => boolean
+}
+
 export interface AnalysisRow extends Omit<MenuItemRow, 'run'> {
   indicatorType: string
 }

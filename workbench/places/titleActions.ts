@@ -1,4 +1,4 @@
-import { Palette, Settings, User } from 'lucide-react'
+import { CircleHelp, Palette, Settings, User } from 'lucide-react'
 import { openSettings, useSettingsFace } from '#features/settings/openSettings.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useAccountFace } from '#workbench/title-bar/UserAvatar.tsx'
@@ -8,6 +8,19 @@ import type { ControlRow } from './rows.ts'
 
 /** The buttons at the right of the title bar. */
 export const TITLE_ACTIONS: readonly ControlRow[] = [
+  {
+    id: 'help',
+    group: 'global',
+    labelKey: 'configUi.onboarding.guideTitle',
+    tooltipKey: 'configUi.onboarding.help',
+    ariaLabelKey: 'configUi.onboarding.openMenuAria',
+    menuLabelKey: 'configUi.onboarding.menuAria',
+    icon: CircleHelp,
+    showsLabel: true,
+    guideTarget: 'education-tab',
+    menu: lazyScreen(() => import('#workbench/title-bar/HelpMenu.tsx'), 'HelpMenu', 'configUi.onboarding.guideTitle'),
+    placement: 'bottom-end',
+  },
   {
     id: 'theme',
     group: 'global',
@@ -23,7 +36,6 @@ export const TITLE_ACTIONS: readonly ControlRow[] = [
     labelKey: 'chrome.settings',
     ariaLabelKey: 'chrome.openSettings',
     icon: Settings,
-    guideTarget: 'settings-btn',
     useFace: useSettingsFace,
     opens: SETTINGS_SCREEN,
     run: () => openSettings(),

@@ -24,6 +24,7 @@ import type { ControlRow } from './rows.ts'
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
     'layout:open-selector': undefined
+    'display-settings:open-menu': undefined
     'advanced-indicators:open-menu': undefined
   }
 }
@@ -163,6 +164,7 @@ export const TOOLBAR: readonly ControlRow[] = [
     when: ({ isNarrow }) => isNarrow,
     labelKey: 'configUi.drawing.title',
     icon: Pencil,
+    guideTarget: 'drawing-toolbar',
     menuRole: 'dialog',
     menu: lazyScreen(
       () => import('#features/drawings/toolbar/DrawingSheet.tsx'),
@@ -186,6 +188,7 @@ export const TOOLBAR: readonly ControlRow[] = [
       'DisplaySettingsMenu',
       'configUi.toolbarMore.displaySettings',
     ),
+    openEvent: 'display-settings:open-menu',
     placement: 'bottom-end',
   },
 ]

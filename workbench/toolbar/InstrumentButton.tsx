@@ -26,6 +26,7 @@ export function InstrumentButton() {
   const spinner = opening && <Spinner size="sm" decorative />
   const button = {
     'aria-label': symbol ? t('toolbar.topbar.instrumentAria', { name: title }) : title,
+    'data-guide-target': 'stock-picker-btn',
     'aria-busy': opening !== null,
     onPointerEnter: preloadStockPicker,
     onClick: () => requestStockPicker(),

@@ -20,6 +20,8 @@ interface TabbedDialogProps<Id extends string> {
   tabs: readonly { id: Id; label: string; icon: Glyph }[]
   value: Id
   onValueChange: (id: Id) => void
+  /** A quiet line at the foot of the side bar. */
+  footnote?: string
   className?: string
   ref?: Ref<HTMLDivElement>
   /** The content of the chosen tab. */
@@ -28,7 +30,7 @@ interface TabbedDialogProps<Id extends string> {
 
 /** The content of a `Dialog` that keeps its size from tab to tab. In a narrow window the tabs move above the page. */
 export function TabbedDialog<Id extends string>(props: TabbedDialogProps<Id>) {
-  const { title, description, closeLabel, tabs, value, onValueChange, className, ref, children } = props
+  const { title, description, closeLabel, tabs, value, onValueChange, footnote, className, ref, children } = props
   const isNarrow = useSyncExternalStore(watchWidth, () => matchMedia(NARROW_QUERY).matches)
   return (
     <DialogContent size="lg" fillsNarrowWindow className={classNames('ks-tabbed-dialog', className)}>
@@ -53,6 +55,7 @@ export function TabbedDialog<Id extends string>(props: TabbedDialogProps<Id>) {
             <TabPanel key={value} value={value} className="ks-tabbed-dialog__page">
               {children}
             </TabPanel>
+            {footnote && !isNarrow && <p className="ks-tabbed-dialog__footnote">{footnote}</p>}
           </Tabs>
         )}
       </div>

@@ -10,8 +10,10 @@ import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { useResendCountdown } from '#app/kit/interaction/useResendCountdown.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
+import { CodeField } from '#features/account/fields/CodeField.tsx'
+import { PasswordStrengthMeter } from '#features/account/fields/PasswordStrengthMeter.tsx'
 import { REGISTER_INVITE_CODE } from '#packages/core/markets/edition.ts'
-import { LoginAgreement, TermsCheckbox } from './agreements.tsx'
+import { LoginAgreement, TermsConsent } from './agreements.tsx'
 import type { AuthField, AuthLayout } from './authFields.ts'
 import { AuthForm, type AuthFormState, type AuthView } from './AuthForm.ts'
 import {
@@ -112,7 +114,7 @@ function LoginFields({ showAccountLinks }: { showAccountLinks: boolean }) {
       />
       {byCode ? (
         <>
-          <CodeField />
+          <VerificationCode />
           <CodeChallengePanel />
         </>
       ) : (
@@ -153,8 +155,8 @@ function ResetFields() {
   return (
     <>
       <Field name="account" label={t('configUi.auth.contact')} autoComplete="username" />
-      <CodeField />
-      <PasswordField name="newPassword" label={t('configUi.auth.newPassword')} hint={t('configUi.auth.passwordHint')} />
+      <VerificationCode />
+      <PasswordField name="newPassword" label={t('configUi.auth.newPassword')} isNew />
     </>
   )
 }
@@ -165,7 +167,7 @@ function RegistrationPage() {
       <ContactKindChoice />
       <UsernameField />
       <ContactField />
-      <CodeField />
+      <VerificationCode />
       <ProfileFields />
       <SecurityCheck />
     </>
@@ -189,7 +191,7 @@ function RegistrationSteps() {
           <ContactField />
         </>
       )}
-      {state.step === 'code' && <CodeField />}
+      {state.step === 'code' && <VerificationCode />}
       {state.step === 'profile' && (
         <>
           <UsernameField />
@@ -248,7 +250,7 @@ function ProfileFields() {
   const { form, state } = useForm()
   return (
     <>
-      <PasswordField name="password" label={t('configUi.auth.password')} hint={t('configUi.auth.passwordHint')} />
+      <PasswordField name="password" label={t('configUi.auth.password')} isNew />
       <PasswordField name="confirmPassword" label={t('configUi.auth.confirmPassword')} />
       {REGISTER_INVITE_CODE && (
         <Input
@@ -265,15 +267,14 @@ function ProfileFields() {
   )
 }
 
-function CodeField() {
+function VerificationCode() {
   const { t } = useI18n()
   const { form, state, countdown } = useForm()
   const { codeTarget, running } = state
+  const isOwnStep = state.mode === 'register' && state.layout === 'stepped'
   const button = (
     <Button
-      variant="ghost"
-      size="sm"
-      className="auth-form__send"
+      size="lg"
       loading={running === 'send'}
       disabled={countdown.remaining > 0}
       onClick={() => void requestVerificationCode(form, countdown)}
@@ -284,13 +285,15 @@ function CodeField() {
     </Button>
   )
   return (
-    <Field
+    <CodeField
       name="verifyCode"
       label={t('configUi.auth.code')}
       hint={codeTarget && t('configUi.auth.codeSentTo', { target: codeTarget })}
-      inputMode="numeric"
-      autoComplete="one-time-code"
-      suffix={button}
+      value={state.values.verifyCode}
+      error={state.messages.verifyCode}
+      sendButton={button}
+      onChange={(code) => form.edit('verifyCode', code)}
+      onComplete={isOwnStep ? () => void submitRegistration(form, countdown) : undefined}
     />
   )
 }
@@ -314,8 +317,15 @@ function Field({ name, ...rest }: FieldProps) {
   )
 }
 
-function PasswordField(props: FieldProps) {
+function PasswordField({ isNew = false, ...props }: FieldProps & { isNew?: boolean }) {
   const { t } = useI18n()
+  const password = useForm().state.values[props.name]
+  const hint = isNew && (
+    <>
+      <PasswordStrengthMeter password={password} />
+      {t('configUi.auth.passwordHint')}
+    </>
+  )
   const [isShown, setShown] = useState(false)
   const toggle = (
     <IconButton
@@ -325,13 +335,15 @@ function PasswordField(props: FieldProps) {
       onClick={() => setShown(!isShown)}
     />
   )
-  return <Field type={isShown ? 'text' : 'password'} autoComplete="new-password" suffix={toggle} {...props} />
+  return (
+    <Field type={isShown ? 'text' : 'password'} autoComplete="new-password" suffix={toggle} hint={hint} {...props} />
+  )
 }
 
-function Terms({ id }: { id?: string }) {
+function Terms({ id = 'register-terms' }: { id?: string }) {
   const { form, state } = useForm()
   return (
-    <TermsCheckbox
+    <TermsConsent
       id={id}
       checked={state.values.terms}
       error={state.messages.terms}

@@ -10,27 +10,17 @@ import { navigateTo } from '#services/links/openLinks.ts'
 const AGREEMENT_LINKS = new Map([
   ['{terms}', { path: LEGAL_PATHS.terms, label: 'configUi.auth.loginAgreementTerms' }],
   ['{privacy}', { path: LEGAL_PATHS.privacy, label: 'configUi.auth.loginAgreementPrivacy' }],
+  ['{risk}', { path: LEGAL_PATHS.disclaimer, label: 'configUi.auth.riskDisclaimerLink' }],
 ])
 
-export function TermsCheckbox(props: ComponentProps<typeof Checkbox>) {
+export function TermsConsent(props: ComponentProps<typeof Checkbox>) {
   const { t } = useI18n()
-  const sentence = (
-    <>
-      {t('configUi.common.termsRead')}
-      <LegalLink path={LEGAL_PATHS.terms} label="configUi.auth.termsRegister" />
-      {t('configUi.auth.termsJoiner')}
-      <LegalLink path={LEGAL_PATHS.privacy} label="configUi.auth.privacyRegister" />
-      {t('configUi.common.termsAnd')}
-      <LegalLink path={LEGAL_PATHS.disclaimer} label="configUi.common.riskDisclaimer" />
-      {t('configUi.common.termsDisclaimer')}
-    </>
-  )
   return (
     <Checkbox
       className="auth-form__terms"
       name="terms"
       aria-label={t('configUi.auth.termsCheckboxAria')}
-      label={sentence}
+      label={withLinks(t('configUi.auth.termsSentence'))}
       {...props}
     />
   )
@@ -38,15 +28,14 @@ export function TermsCheckbox(props: ComponentProps<typeof Checkbox>) {
 
 export function LoginAgreement() {
   const { t } = useI18n()
-  const pieces = t('configUi.auth.loginAgreement').split(/(\{terms\}|\{privacy\})/)
-  return (
-    <p className="auth-form__agreement">
-      {pieces.map((piece) => {
-        const link = AGREEMENT_LINKS.get(piece)
-        return link ? <LegalLink key={piece} {...link} /> : piece
-      })}
-    </p>
-  )
+  return <p className="auth-form__agreement">{withLinks(t('configUi.auth.loginAgreement'))}</p>
+}
+
+function withLinks(sentence: string) {
+  return sentence.split(/(\{\w+\})/).map((piece) => {
+    const link = AGREEMENT_LINKS.get(piece)
+    return link ? <LegalLink key={piece} {...link} /> : piece
+  })
 }
 
 /** It opens beside the page, so that the form keeps what was entered. The desktop and the phone hand it to a browser. */

@@ -5,6 +5,7 @@ import type { CodePurpose } from '#packages/core/wire/accounts.ts'
 import { checkUsername, login, loginWithCode, resetPassword, sendCode } from '#services/auth/actions/accountActions.ts'
 import type { AuthActionResult } from '#services/auth/actions/runSignIn.ts'
 import { saveRememberedAccount } from '#services/auth/remembered/rememberedAccount.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { classifyAuthError, validateAuthField, validateContact, type AuthMode } from './authFields.ts'
 import type { AuthForm } from './AuthForm.ts'
 
@@ -55,7 +56,7 @@ export async function submitPasswordLogin(form: AuthForm): Promise<void> {
   await form.run('submit', PASSWORD_LOGIN, async (isWanted) => {
     const onAuthenticated = () => saveRememberedAccount({ remember, account: account.trim(), password })
     const result = await login(form.account, password, { onAuthenticated })
-    if (result.success) notify.success(t('configUi.auth.status.loginSuccess'))
+    if (result.success) welcome()
     else if (isWanted()) showRefusal(form, result, 'configUi.common.loginFailed')
   })
 }
@@ -71,7 +72,7 @@ export async function submitCodeLogin(form: AuthForm): Promise<void> {
     const result = await loginWithCode(form.account, values.verifyCode.trim(), options)
     if (result.success) {
       form.set({ consentPending: false, captchaPending: false })
-      notify.success(t('configUi.auth.status.loginSuccess'))
+      welcome()
       return
     }
     if (isWanted()) {
@@ -93,6 +94,12 @@ export async function submitPasswordReset(form: AuthForm): Promise<void> {
     if (result.success) form.turnTo({ mode: 'login', loginMethod: 'password' })
     else showRefusal(form, result, 'configUi.auth.status.resetFailed')
   })
+}
+
+/** The change of user has reset the workspace store, and with it the flag that keeps the dialog open. */
+function welcome(): void {
+  notify.success(t('configUi.auth.status.loginSuccess'))
+  useAppStore.getState().openAccountModal('account')
 }
 
 /** An action that a newer one overtook is no failure to tell of. */

@@ -5,9 +5,11 @@ import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { NICKNAME_MAX_LENGTH } from '#packages/core/accounts/accountFields.ts'
-import type { DistributorCenter, SessionReply, SignedInUser } from '#packages/core/wire/accounts.ts'
+import type { SessionReply, SignedInUser } from '#packages/core/wire/accounts.ts'
+import type { DistributorCentreInfo } from '#packages/core/wire/distributor.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { reissueTokens } from './credentials.ts'
+import { exportAccount } from './exportAccount.ts'
 import { hashPassword, isPasswordOf } from './passwords.ts'
 import { readCodeAnswer, readContact, readNewPassword, readPassword } from './readAccountFields.ts'
 import type { Session } from './Sessions.ts'
@@ -19,7 +21,12 @@ export function addProfileRoutes(api: Api, operations: Operations): void {
   api.signedIn('PATCH', ROUTES.me, ({ session, body }) =>
     toSignedInUser(users.set(session.userId, 'name', readNickname(body)), session),
   )
-  api.signedIn('GET', ROUTES.distributor, (): DistributorCenter => ({ status: 'disabled' }))
+  api.signedIn('GET', ROUTES.distributor, (): DistributorCentreInfo => ({ status: 'disabled' }))
+  api.refuseBelow(ROUTES.distributor, 'DISTRIBUTOR_DISABLED')
+  api.signedInWithWait('POST', ROUTES.dataExport, async (call) => {
+    const reply = await exportAccount(operations, call)
+    return () => reply
+  })
   api.signedInWithWait('POST', ROUTES.bindPhone, (call) => bindPhone(operations, call))
   api.signedInWithWait('PUT', ROUTES.password, (call) => changePassword(operations, call))
   api.open('POST', ROUTES.resetPassword, ({ body }) => resetPassword(operations, body))

@@ -5,6 +5,7 @@ import { authenticate } from '#local-services/operations/accounts/credentials.ts
 import type { Session } from '#local-services/operations/accounts/Sessions.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
 import { Failure } from './failures.ts'
 
 const MIB = 2 ** 20
@@ -70,6 +71,14 @@ export class Api {
       // The session may have ended while the body arrived or the handler waited.
       sessions.requireLive(session.id)
       return database.transaction(commit)
+    })
+  }
+
+  /** Refuses a signed-in user's every call below a path, without reading its body. */
+  refuseBelow(path: string, code: OperationsErrorCode): void {
+    this.app.all(`${path}/:rest{.+}`, (context) => {
+      authenticate(context, this.operations.sessions)
+      throw new Failure(code)
     })
   }
 

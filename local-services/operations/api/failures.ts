@@ -32,6 +32,6 @@ export class Failure extends Error {
 }
 
 /** The page of the cn edition names no language, and the one that its browser adds is not the page's. */
-function languageOf(context: Context): Language {
+export function languageOf(context: Context): Language {
   return getEdition() === 'cn' ? 'zh-CN' : (findLanguage(context.req.header('Accept-Language')) ?? 'en')
 }

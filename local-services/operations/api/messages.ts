@@ -258,6 +258,20 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'このアラートは別の端末で変更されています',
     ko: '이 시세 알림은 다른 기기에서 변경되었습니다',
   },
+  TICKET_CLOSED: {
+    'zh-CN': '工单已关闭，无法再回复',
+    'zh-TW': '工單已關閉，無法再回覆',
+    en: 'The ticket is closed and takes no more replies',
+    ja: 'この問い合わせは終了しているため返信できません',
+    ko: '종료된 문의에는 답글을 남길 수 없습니다',
+  },
+  DISTRIBUTOR_DISABLED: {
+    'zh-CN': '本机不提供推广计划',
+    'zh-TW': '本機不提供推廣計畫',
+    en: 'This installation has no affiliate program',
+    ja: 'この環境では紹介プログラムを利用できません',
+    ko: '이 설치 환경에는 제휴 프로그램이 없습니다',
+  },
   UNSUPPORTED_IMAGE: {
     'zh-CN': '仅支持 JPEG、PNG、GIF 和 WebP 图片',
     'zh-TW': '僅支援 JPEG、PNG、GIF 和 WebP 圖片',

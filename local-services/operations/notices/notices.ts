@@ -1,24 +1,31 @@
 import { randomUUID } from 'node:crypto'
 import { readWhole } from '#local-services/http/readRequest.ts'
+import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { Fields } from '#packages/core/records/readFields.ts'
+import type { NotificationPreference } from '#packages/core/wire/accounts.ts'
 import { toPushedNotification, type AppNotification, type NotificationPage } from '#packages/core/wire/notifications.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 const NOTICE = 'notice'
+const PREFERENCE = ['account', 'notificationPreference'] as const
 const KEPT_NOTICES = 1000
 const DEFAULT_PAGE_SIZE = 20
 const MAX_PAGE_SIZE = 100
 
-/** Stores a notice and pushes it to the user's open pages. Call it inside the transaction of what it reports. */
+/**
+ * Stores a notice and pushes it to the user's open pages. While the user has switched pushing off, only alerts are pushed.
+ * Call it inside the transaction of what it reports.
+ */
 export function publishNotice({ documentsOf, events, now }: Operations, owner: string, fields: Fields): void {
   const payload = { createdAt: new Date(now()).toISOString(), ...fields, id: randomUUID() }
   const docs = documentsOf(owner)
-  docs.put<AppNotification>(NOTICE, payload.id, { ...toPushedNotification(payload), read: false, readAt: null })
+  const notice: AppNotification = { ...toPushedNotification(payload), read: false, readAt: null }
+  docs.put(NOTICE, payload.id, notice)
   docs.keepNewest(NOTICE, KEPT_NOTICES)
-  events.publish(owner, 'notification', payload)
+  if (notice.type === 'alert' || readPreference(docs).pushEnabled) events.publish(owner, 'notification', payload)
 }
 
 /** A call about a notice that is gone succeeds, so that it can be repeated. */
@@ -28,6 +35,12 @@ export function addNoticeRoutes(api: Api, { now }: Operations): void {
     if (notice && !notice.read)
       docs.put(NOTICE, notice.id, { ...notice, read: true, readAt: new Date(now()).toISOString() })
   }
+
+  api.signedIn('GET', OPERATIONS_ROUTES.notificationPreference, ({ docs }) => readPreference(docs))
+  api.signedIn('PUT', OPERATIONS_ROUTES.notificationPreference, ({ docs, body: { pushEnabled } }) => {
+    if (typeof pushEnabled !== 'boolean') throw new InvalidField('pushEnabled', 'must be true or false')
+    return docs.put(...PREFERENCE, { pushEnabled }).body
+  })
 
   api.signedIn('GET', root, readPage)
   api.signedIn('GET', `${root}/unread-count`, ({ docs }) => ({
@@ -56,6 +69,10 @@ function readPage({ docs, query }: SignedInCall): NotificationPage {
     items: notices.slice((page - 1) * size, page * size),
     pagination: { total: notices.length, page, totalPages },
   }
+}
+
+function readPreference(docs: Documents): NotificationPreference {
+  return docs.get<NotificationPreference>(...PREFERENCE)?.body ?? { pushEnabled: true }
 }
 
 function noticesOf(docs: Documents): AppNotification[] {

@@ -6,11 +6,76 @@ export interface SitePage {
   paragraphs: string[]
 }
 
+const AFFILIATE_PAGE: Texts<SitePage> = {
+  'zh-CN': {
+    title: '推广计划',
+    paragraphs: ['这份 Kestrune 在你的电脑上免费运行，因此没有推广计划：不发放邀请码，也不支付佣金。'],
+  },
+  'zh-TW': {
+    title: '推廣計畫',
+    paragraphs: ['這份 Kestrune 在你的電腦上免費執行，因此沒有推廣計畫：不發放邀請碼，也不支付佣金。'],
+  },
+  en: {
+    title: 'Affiliate program',
+    paragraphs: [
+      'This installation of Kestrune runs on your computer at no cost, so it has no affiliate program. It gives out no invite codes and pays no commission.',
+    ],
+  },
+  ja: {
+    title: '紹介プログラム',
+    paragraphs: [
+      'このKestruneはお使いのコンピューター上で無料で動作するため、紹介プログラムはありません。招待コードの発行や報酬の支払いは行われません。',
+    ],
+  },
+  ko: {
+    title: '제휴 프로그램',
+    paragraphs: [
+      '이 Kestrune은 이 컴퓨터에서 무료로 실행되므로 제휴 프로그램이 없습니다. 초대 코드를 발급하거나 수수료를 지급하지 않습니다.',
+    ],
+  },
+}
+
+const DOWNLOAD_PAGE: Texts<SitePage> = {
+  'zh-CN': {
+    title: '下载',
+    paragraphs: [
+      '这里没有可下载的安装包。要使用新版本，请更新项目文件夹并重新运行 npm start；已打开的页面会提示你更新。',
+    ],
+  },
+  'zh-TW': {
+    title: '下載',
+    paragraphs: [
+      '這裡沒有可下載的安裝檔。要使用新版本，請更新專案資料夾並重新執行 npm start；已開啟的頁面會提示你更新。',
+    ],
+  },
+  en: {
+    title: 'Download',
+    paragraphs: [
+      'There is nothing to download here. For a newer version, update the project folder and run npm start again. An open page then offers the update.',
+    ],
+  },
+  ja: {
+    title: 'ダウンロード',
+    paragraphs: [
+      'ダウンロードできるファイルはありません。新しいバージョンを使うには、プロジェクトフォルダーを更新してnpm startを再実行してください。開いているページに更新の案内が表示されます。',
+    ],
+  },
+  ko: {
+    title: '다운로드',
+    paragraphs: [
+      '다운로드할 파일이 없습니다. 새 버전을 쓰려면 프로젝트 폴더를 업데이트하고 npm start를 다시 실행하세요. 열려 있는 페이지에 업데이트 안내가 표시됩니다.',
+    ],
+  },
+}
+
 /**
  * The pages of the web site that the product links to, by path. They must stay true of this service. When a legal text
  * changes in substance, raise its version in `LEGAL_CONSENT_VERSIONS`.
  */
 export const SITE_PAGES: Record<string, Texts<SitePage>> = {
+  '/affiliate/': AFFILIATE_PAGE,
+  '/affiliates': AFFILIATE_PAGE,
+  '/download/': DOWNLOAD_PAGE,
   [LEGAL_PATHS.terms]: {
     'zh-CN': {
       title: '用户协议',

@@ -40,6 +40,17 @@ export class Documents {
     return this.database.all<Row>(sql, this.owner, kind).map((row) => toDoc(row))
   }
 
+  /** Lists every document of the owner without reading any. */
+  keysByKind(): Map<string, string[]> {
+    const sql = 'SELECT kind, key FROM docs WHERE owner = ? AND NOT gone ORDER BY rowid'
+    const keys = new Map<string, string[]>()
+    for (const { kind, key } of this.database.all<{ kind: string; key: string }>(sql, this.owner)) {
+      if (!keys.has(kind)) keys.set(kind, [])
+      keys.get(kind)!.push(key)
+    }
+    return keys
+  }
+
   put<Body>(kind: string, key: string, body: Body): Doc<Body> {
     // The driver would read such a key back cut off at the NUL.
     if (key.includes('\0')) throw new InvalidField('key', 'must not hold a NUL character')

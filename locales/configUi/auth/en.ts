@@ -40,9 +40,6 @@ export default {
     'There is no account with these details yet. Agree to the terms and pass the check to create it.',
   emailCodeCaptchaHint: 'Pass the security check, then sign in again.',
   termsCheckboxAria: 'Agree to the terms, privacy policy and risk disclaimer',
-  termsRegister: 'terms',
-  termsJoiner: ', ',
-  privacyRegister: 'privacy policy',
   loginAgreement: 'By signing in you agree to the {terms} and {privacy}.',
   loginAgreementTerms: 'terms',
   loginAgreementPrivacy: 'privacy policy',
@@ -73,4 +70,7 @@ export default {
     registerFailed: 'Could not sign up',
     registerFailedNetwork: 'Could not sign up. Check the network and try again.',
   },
+  termsSentence: 'I have read and agree to the {terms}, {privacy} and {risk}. Nothing here is investment advice.',
+  riskDisclaimerLink: 'risk disclaimer',
+  submittingEllipsis: 'Saving…',
 }

@@ -39,9 +39,6 @@ export default {
   emailCodeConsentHint: 'このアカウントは未登録です。規約に同意して確認を済ませると作成されます。',
   emailCodeCaptchaHint: 'セキュリティ確認を済ませてからログインしてください。',
   termsCheckboxAria: '利用規約、プライバシーポリシー、リスクに関する説明に同意',
-  termsRegister: '利用規約',
-  termsJoiner: '、',
-  privacyRegister: 'プライバシーポリシー',
   loginAgreement: 'ログインすると、{terms}と{privacy}に同意したものとみなされます。',
   loginAgreementTerms: '利用規約',
   loginAgreementPrivacy: 'プライバシーポリシー',
@@ -72,4 +69,7 @@ export default {
     registerFailed: '登録できませんでした',
     registerFailedNetwork: '登録できませんでした。ネットワークを確認して再試行してください。',
   },
+  termsSentence: '{terms}、{privacy}、{risk}を読み、同意します。本サービスは投資助言ではありません。',
+  riskDisclaimerLink: 'リスク説明',
+  submittingEllipsis: '送信中…',
 }

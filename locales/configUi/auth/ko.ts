@@ -39,9 +39,6 @@ export default {
   emailCodeConsentHint: '아직 가입되지 않은 계정입니다. 약관에 동의하고 보안 확인을 마치면 계정이 만들어집니다.',
   emailCodeCaptchaHint: '보안 확인을 마친 뒤 다시 로그인하세요.',
   termsCheckboxAria: '이용약관, 개인정보 처리방침, 위험 고지에 동의',
-  termsRegister: '이용약관',
-  termsJoiner: ', ',
-  privacyRegister: '개인정보 처리방침',
   loginAgreement: '로그인하면 {terms} 및 {privacy}에 동의하게 됩니다.',
   loginAgreementTerms: '이용약관',
   loginAgreementPrivacy: '개인정보 처리방침',
@@ -72,4 +69,7 @@ export default {
     registerFailed: '가입하지 못했습니다',
     registerFailedNetwork: '가입하지 못했습니다. 네트워크를 확인하고 다시 시도하세요.',
   },
+  termsSentence: '{terms}, {privacy} 및 {risk} 내용을 읽고 동의합니다. 이 서비스는 투자 조언이 아닙니다.',
+  riskDisclaimerLink: '위험 고지',
+  submittingEllipsis: '제출 중…',
 }

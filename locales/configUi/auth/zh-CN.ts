@@ -39,9 +39,6 @@ export default {
   emailCodeConsentHint: '该账号尚未注册。同意协议并完成验证后将自动创建。',
   emailCodeCaptchaHint: '请完成安全验证后再登录。',
   termsCheckboxAria: '同意用户协议、隐私政策和风险揭示',
-  termsRegister: '用户协议',
-  termsJoiner: '、',
-  privacyRegister: '隐私政策',
   loginAgreement: '登录即表示你同意{terms}和{privacy}。',
   loginAgreementTerms: '用户协议',
   loginAgreementPrivacy: '隐私政策',
@@ -72,4 +69,7 @@ export default {
     registerFailed: '注册失败',
     registerFailedNetwork: '注册失败，请检查网络后重试',
   },
+  termsSentence: '我已阅读并同意{terms}、{privacy}和{risk}。本产品不构成投资建议。',
+  riskDisclaimerLink: '风险揭示',
+  submittingEllipsis: '提交中…',
 }

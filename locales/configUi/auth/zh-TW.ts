@@ -39,9 +39,6 @@ export default {
   emailCodeConsentHint: '此帳號尚未註冊。同意條款並完成驗證後將自動建立。',
   emailCodeCaptchaHint: '請完成安全驗證後再登入。',
   termsCheckboxAria: '同意使用者條款、隱私權政策和風險揭示',
-  termsRegister: '使用者條款',
-  termsJoiner: '、',
-  privacyRegister: '隱私權政策',
   loginAgreement: '登入即表示你同意{terms}和{privacy}。',
   loginAgreementTerms: '使用者條款',
   loginAgreementPrivacy: '隱私權政策',
@@ -72,4 +69,7 @@ export default {
     registerFailed: '註冊失敗',
     registerFailedNetwork: '註冊失敗，請檢查網路後重試',
   },
+  termsSentence: '我已閱讀並同意{terms}、{privacy}與{risk}。本產品不構成投資建議。',
+  riskDisclaimerLink: '風險揭露',
+  submittingEllipsis: '送出中…',
 }

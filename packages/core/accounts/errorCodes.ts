@@ -59,6 +59,8 @@ export const OPERATIONS_ERROR_STATUS = {
   WECHAT_UNAVAILABLE: 501,
 
   UNSUPPORTED_IMAGE: 415,
+  TICKET_CLOSED: 409,
+  DISTRIBUTOR_DISABLED: 403,
 
   WATCHLIST_LIMIT_EXCEEDED: 409,
   /** The built-in list was offered for a user who has removed entries before. */

@@ -104,9 +104,15 @@ export interface ChangePasswordRequest {
   newPassword: string
 }
 
-export interface DistributorCenter {
-  status: string
-  inviteCode?: string
+export interface NotificationPreference {
+  /** While it is off, only alerts are sent to open pages. Other notices are stored all the same. */
+  pushEnabled: boolean
+}
+
+/** What the page reads of an export. The rest is the user's data, which it only saves. */
+export interface DataExport {
+  partial: boolean
+  failures: { section: string; reason: string }[]
 }
 
 export const HANDOFF_TOKEN_PATTERN = /^[\w.-]{8,1024}$/

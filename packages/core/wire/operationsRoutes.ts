@@ -44,8 +44,19 @@ export const OPERATIONS_ROUTES = {
   me: '/api/v1/users/me',
   /** POST `{ phone, code }`, the code sent with the purpose "register": `SessionReply`. */
   bindPhone: '/api/v1/users/bind-phone',
-  /** GET: `DistributorCenter`. */
+  /** GET: `DistributorCentreInfo`. The calls for payouts lie below this path. */
   distributor: '/api/v1/users/distributor',
+  /** GET and PUT: `NotificationPreference`. */
+  notificationPreference: '/api/v1/users/notification-preference',
+  /** POST: `DataExport`. */
+  dataExport: '/api/v1/users/export',
+  /** GET: `{ completed }`. POST `SurveySubmission`. */
+  profileSurvey: '/api/v1/profile-survey',
+  /**
+   * GET with `?page=&limit=&status=`: `TicketPage`. POST `NewTicket`. With `/<id>`, GET; with `/<id>/reply`, POST
+   * `{ content }`; with `/<id>/close`, PUT. All but the first return the `Ticket`.
+   */
+  tickets: '/api/v1/tickets',
 
   /** POST: `HandoffReply`. */
   ssoHandoff: '/api/v1/users/sso-handoff',

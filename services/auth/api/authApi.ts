@@ -3,11 +3,13 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type {
   CodePurpose,
+  DataExport,
   DataTicket,
-  DistributorCenter,
+  NotificationPreference,
   SignedInUser,
   SliderChallenge,
 } from '#packages/core/wire/accounts.ts'
+import type { DistributorCentreInfo } from '#packages/core/wire/distributor.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { assertAuthOperationCurrent, joinAuthOperation, type AuthOperation } from '#services/auth/credentials.ts'
 import { apiRequest, type ApiRequestOptions } from '#services/http/apiRequest.ts'
@@ -18,6 +20,8 @@ import { wechatCalls } from './wechatCalls.ts'
 
 /** For calls that somebody is waiting for in a form, signed in or not. */
 const PUBLIC: ApiRequestOptions = { requireAuth: false, priority: 'high' }
+
+const EXPORT_TIMEOUT_MS = 120_000
 
 /**
  * The client of the service's account routes. Every failure is thrown with a text for the user. Screens use the
@@ -85,9 +89,17 @@ export const authApi = {
     return { token }
   },
 
+  getNotificationPreference: () => apiRequest<NotificationPreference>(OPERATIONS_ROUTES.notificationPreference),
+
+  updateNotificationPreference: (body: NotificationPreference) =>
+    apiRequest<NotificationPreference>(OPERATIONS_ROUTES.notificationPreference, { method: 'PUT', body }),
+
+  requestDataExport: (body: { allowPartial: boolean }) =>
+    apiRequest<DataExport>(OPERATIONS_ROUTES.dataExport, { method: 'POST', body, timeoutMs: EXPORT_TIMEOUT_MS }),
+
   /** Resolves to null for a staff account. */
-  async getDistributorCenter(): Promise<DistributorCenter | null> {
-    return (await apiRequest<DistributorCenter | undefined>(OPERATIONS_ROUTES.distributor)) ?? null
+  async getDistributorCenter(): Promise<DistributorCentreInfo | null> {
+    return (await apiRequest<DistributorCentreInfo | undefined>(OPERATIONS_ROUTES.distributor)) ?? null
   },
 }
 

@@ -68,6 +68,7 @@ export function BottomBar({ places }: { places: Places }) {
         icon={Ellipsis}
         label={t('chrome.more')}
         aria-haspopup="dialog"
+        data-guide-target="more-btn"
         aria-expanded={showsMore}
         onClick={() => setShowsMore(true)}
       />

@@ -1,0 +1,53 @@
+/** The state of a screen's own requests, for data that no store holds. */
+import { useEffect, useRef, useState } from 'react'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+
+interface Answer<Value> {
+  /** The last one stays while the next is loading. */
+  value?: Value | undefined
+  error?: string | undefined
+  isLoading: boolean
+  reload: () => void
+  /** For a newer value that another request has returned. */
+  replace: (value: Value) => void
+}
+
+/** Asks when the component mounts and whenever `load` is another function. An overtaken answer is dropped. */
+export function useAnswer<Value>(load: () => Promise<Value>): Answer<Value> {
+  const [attempt, setAttempt] = useState(0)
+  const [last, setLast] = useState<{ load: unknown; attempt: number; value?: Value; error?: string }>()
+  useEffect(() => {
+    let isCurrent = true
+    load().then(
+      (value) => isCurrent && setLast({ load, attempt, value }),
+      (failure) => isCurrent && setLast({ load, attempt, error: messageOf(failure) }),
+    )
+    return () => void (isCurrent = false)
+  }, [load, attempt])
+  const isLoading = last?.load !== load || last.attempt !== attempt
+  return {
+    value: last?.value,
+    error: isLoading ? undefined : last.error,
+    isLoading,
+    reload: () => setAttempt((count) => count + 1),
+    replace: (value) => setLast({ load, attempt, value }),
+  }
+}
+
+/** Runs one piece of work at a time, so a double click sends one request, and keeps the message of its failure. */
+export function useAction(): { run: (work: () => Promise<unknown>) => void; isRunning: boolean; error?: string } {
+  const isBusy = useRef(false)
+  const [state, setState] = useState<{ isRunning: boolean; error?: string }>({ isRunning: false })
+  function run(work: () => Promise<unknown>): void {
+    if (isBusy.current) return
+    isBusy.current = true
+    setState({ isRunning: true })
+    void work()
+      .then(() => undefined, messageOf)
+      .then((error) => {
+        isBusy.current = false
+        setState({ isRunning: false, error })
+      })
+  }
+  return { ...state, run }
+}

@@ -1,0 +1,143 @@
+import { Circle, CircleCheck } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
+import { LISTED_TASKS, TASK_CATEGORIES, TASK_PLACES, type FirstRunTask } from './firstRunTasks.ts'
+import { closeFirstSteps, countDoneTasks, firstStepsAnchor, useFirstSteps } from './firstSteps.ts'
+import { guideTargetBounds } from './guide/guideGeometry.ts'
+import { GuidePointer } from './guide/GuidePointer.tsx'
+import { pulseGuideTarget } from './guide/spotlight.ts'
+import './FirstStepsList.css'
+
+/** A place loads its code as it opens, so its control is looked for this often, and this long. */
+const SEARCH_INTERVAL_MS = 100
+const SEARCH_ATTEMPTS = 15
+/** In a narrow window the controls that have no room are behind this one. */
+const FALLBACK_TARGET = 'more-btn'
+
+/** The list, and after a task has been started the pointer at its control. */
+export function FirstSteps() {
+  const { t } = useI18n()
+  const { list, guided } = useFirstSteps()
+  if (guided) return <Guide task={guided} />
+  const title = t('platformUi.firstRunTask.title')
+  if (!firstStepsAnchor.current) {
+    return (
+      <BottomSheet open onClose={closeFirstSteps} title={title} noPadding>
+        <TaskList />
+      </BottomSheet>
+    )
+  }
+  return (
+    <DropdownPortal
+      isOpen
+      role="dialog"
+      ariaLabel={title}
+      className="ks-popover first-steps-popover"
+      placement="top-end"
+      anchorRef={firstStepsAnchor}
+      autoFocus={list === 'requested'}
+      onClose={closeFirstSteps}
+    >
+      <h2>{title}</h2>
+      <TaskList />
+    </DropdownPortal>
+  )
+}
+
+function TaskList() {
+  const { t } = useI18n()
+  const onboarding = useOnboardingStore()
+  const isAllDone = countDoneTasks(onboarding) === LISTED_TASKS.length
+  const { setFirstRunSuccessCelebrated } = onboarding
+  useEffect(() => {
+    if (isAllDone) setFirstRunSuccessCelebrated(true)
+  }, [isAllDone, setFirstRunSuccessCelebrated])
+  const closeWith = (setFlag: (isOn: boolean) => void) => () => {
+    setFlag(true)
+    closeFirstSteps()
+  }
+  return (
+    <div className="first-steps">
+      <p role="status">{t(isAllDone ? 'platformUi.firstRunTask.allDone' : 'platformUi.firstRunTask.intro')}</p>
+      {TASK_CATEGORIES.map((category) => {
+        const tasks = LISTED_TASKS.filter((task) => task.category === category)
+        return (
+          tasks.length > 0 && (
+            <section key={category}>
+              <h3>{t(`platformUi.firstRunTask.categories.${category}`)}</h3>
+              {tasks.map((task) => (
+                <TaskRow key={task.id} task={task} isDone={onboarding.firstRunTasks[task.id] === true} />
+              ))}
+            </section>
+          )
+        )
+      })}
+      {!isAllDone && (
+        <footer>
+          <Button variant="ghost" size="sm" onClick={closeWith(onboarding.setFirstRunNeverShow)}>
+            {t('platformUi.firstRunTask.neverShow')}
+          </Button>
+          <Button size="sm" onClick={closeWith(onboarding.setFirstRunDismissed)}>
+            {t('platformUi.firstRunTask.dismiss')}
+          </Button>
+        </footer>
+      )}
+    </div>
+  )
+}
+
+function TaskRow({ task, isDone }: { task: FirstRunTask; isDone: boolean }) {
+  const { t } = useI18n()
+  return (
+    <button
+      type="button"
+      className="first-steps__task"
+      data-done={isDone}
+      onClick={() => useFirstSteps.setState({ list: 'closed', guided: task })}
+    >
+      <Icon icon={isDone ? CircleCheck : Circle} />
+      <span>
+        {t(task.labelKey)}
+        {isDone && <span className="sr-only">{t('platformUi.firstRunTask.done')}</span>}
+      </span>
+      <small>{t(task.descriptionKey)}</small>
+    </button>
+  )
+}
+
+/** Opens the place of a task, pulses its control, and points at it until the next click. */
+function Guide({ task }: { task: FirstRunTask }) {
+  const { t } = useI18n()
+  const [target, setTarget] = useState<string>()
+  useEffect(() => {
+    TASK_PLACES[task.actionType]?.open?.()
+    let attempts = 0
+    let endPulse: Release | undefined
+    const search = setInterval(() => {
+      const found =
+        task.guideTargets.findLast((candidate) => guideTargetBounds([candidate])) ??
+        (++attempts >= SEARCH_ATTEMPTS && FALLBACK_TARGET)
+      if (!found) return
+      clearInterval(search)
+      setTarget(found)
+      endPulse = pulseGuideTarget(found)
+    }, SEARCH_INTERVAL_MS)
+    return releaseAll(
+      () => clearInterval(search),
+      () => endPulse?.(),
+      listen(window, 'pointerdown', closeFirstSteps, { capture: true }),
+      // For somebody who works with the keyboard alone.
+      useOnboardingStore.subscribe(
+        (state, before) => state.firstRunTasks !== before.firstRunTasks && closeFirstSteps(),
+      ),
+    )
+  }, [task])
+  return <GuidePointer target={target} label={t(task.labelKey)} />
+}

@@ -1,0 +1,65 @@
+import { hasEditionFeature, type EditionFeature } from '#packages/core/markets/edition.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import type { FirstRunAction } from '#state/workspace/workspaceEvents.ts'
+import type { GuideTarget } from './guide/guideGeometry.ts'
+
+export const TASK_CATEGORIES = ['beginner', 'expert', 'advanced'] as const
+
+export interface FirstRunTask {
+  /** The action that ticks the task. */
+  id: FirstRunAction
+  labelKey: string
+  descriptionKey: string
+  category: (typeof TASK_CATEGORIES)[number]
+  actionType: string
+  /** From the outermost control to the one that does the deed. */
+  guideTargets: GuideTarget[]
+  /** An edition without this feature lacks the task. */
+  surface?: EditionFeature
+}
+
+export const FIRST_RUN_TASKS: readonly FirstRunTask[] = [
+  task('pick-stock', 'beginner', 'open-stock-picker', 'stock-picker-btn'),
+  task('add-watchlist', 'beginner', 'add-watchlist', 'add-watchlist-btn'),
+  task('view-market', 'beginner', 'view-market', 'market-tab'),
+  task('try-ai', 'beginner', 'open-ai-panel', '[data-tour="ai-analysis"]'),
+  task('draw-trendline', 'beginner', 'draw-trendline', 'drawing-toolbar', 'trendline-btn'),
+  task('add-indicator', 'beginner', 'add-indicator', 'indicator-btn'),
+  task('create-alert', 'expert', 'open-alert-create', 'alerts-tab', 'alert-create-btn'),
+  task('try-multiscreen', 'expert', 'open-multiscreen', 'layout-selector-btn'),
+  task('use-replay', 'expert', 'open-replay', 'replay-btn'),
+  task('open-review-workspace', 'expert', 'open-review-workspace', 'review-workspace-btn'),
+  task('open-orderflow', 'advanced', 'open-orderflow-panel', 'market-tab'),
+  { ...task('view-dragon-list', 'expert', 'view-dragon-list', 'auction-tab'), surface: 'dragon-tiger' },
+  task('try-invert-scale', 'expert', 'toggle-invert-scale', 'invert-scale-btn'),
+  task('try-reverse', 'advanced', 'open-reverse-scan', 'reverse-btn'),
+  task('run-template', 'advanced', 'run-template', 'template-btn'),
+]
+
+/**
+ * By action type, how the place of a task is opened. A task without a row is not listed, so the list can always be
+ * finished. A new screen adds its row, its guide targets and its call of `recordFirstRunAction`.
+ */
+export const TASK_PLACES: Record<string, { open?: () => void }> = {
+  'open-stock-picker': { open: () => eventBus.emit('open-stock-picker') },
+  'add-watchlist': { open: () => eventBus.emit('add-watchlist') },
+  'draw-trendline': {},
+  'add-indicator': { open: () => eventBus.emit('indicator:open-picker') },
+  'open-multiscreen': { open: () => eventBus.emit('layout:open-selector') },
+  'toggle-invert-scale': { open: () => eventBus.emit('display-settings:open-menu') },
+}
+
+export const LISTED_TASKS = FIRST_RUN_TASKS.filter(
+  ({ actionType, surface }) => actionType in TASK_PLACES && (!surface || hasEditionFeature(surface)),
+)
+
+function task(
+  id: FirstRunAction,
+  category: FirstRunTask['category'],
+  actionType: string,
+  ...guideTargets: GuideTarget[]
+): FirstRunTask {
+  const name = id.replaceAll(/-(\w)/g, (_, letter: string) => letter.toUpperCase())
+  const key = `platformUi.firstRunTask.tasks.${name}`
+  return { id, labelKey: `${key}.label`, descriptionKey: `${key}.description`, category, actionType, guideTargets }
+}

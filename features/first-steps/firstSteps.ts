@@ -1,0 +1,84 @@
+/** The part of the first steps that runs with the workbench: it ticks tasks off, and opens the list for a newcomer. */
+import { createRef, useEffect } from 'react'
+import { create } from 'zustand'
+import { openWhenCalm } from '#app/kit/dialog/openWhenCalm.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import type { OnboardingRecord } from '#state/onboarding/onboardingRecord.ts'
+import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { FIRST_RUN_TASKS, LISTED_TASKS, type FirstRunTask } from './firstRunTasks.ts'
+
+const NEW_ACCOUNT_MS = 7 * DAY_MS
+const INTRODUCTION_DELAY_MS = 1200
+
+interface FirstStepsView {
+  /** "offered" is a list that has opened by itself, and leaves the focus where it is. */
+  list: 'closed' | 'offered' | 'requested'
+  /** The task whose control is being pointed at. */
+  guided: FirstRunTask | null
+}
+
+const CLOSED: FirstStepsView = { list: 'closed', guided: null }
+
+export const useFirstSteps = create(() => CLOSED)
+/** The status bar's button, at which the list opens. */
+export const firstStepsAnchor = createRef<HTMLButtonElement>()
+
+onStartFresh(closeFirstSteps)
+
+export function openFirstSteps(): void {
+  useFirstSteps.setState({ list: 'requested', guided: null })
+}
+
+export function closeFirstSteps(): void {
+  useFirstSteps.setState(CLOSED)
+}
+
+export function useIsFirstStepsShown(): boolean {
+  return useFirstSteps(({ list, guided }) => list !== 'closed' || guided !== null)
+}
+
+export function countDoneTasks({ firstRunTasks }: OnboardingRecord): number {
+  return LISTED_TASKS.filter(({ id }) => firstRunTasks[id]).length
+}
+
+/** Done, or put away. */
+export function areFirstStepsOver(record: OnboardingRecord): boolean {
+  return record.firstRunDismissed || countDoneTasks(record) === LISTED_TASKS.length
+}
+
+/** Whether the user is signed in and their stores hold what the cloud knows. */
+export function useIsAccountLoaded(): boolean {
+  const isLoggedIn = useAuthStore((state) => state.isLoggedIn)
+  return useAppStore((state) => state.isCloudSyncDone) && isLoggedIn
+}
+
+export function useFirstStepsDuty(): void {
+  const isAccountLoaded = useIsAccountLoaded()
+  const user = useAuthStore((state) => state.user)
+  // A tick before the cloud has answered would store an almost empty record in place of the account's own.
+  const mayTick = isAccountLoaded || !user
+  useEffect(() => {
+    if (!mayTick) return undefined
+    return eventBus.on('workspace:first-run-action', ({ action }) => {
+      if (FIRST_RUN_TASKS.some(({ id }) => id === action)) useOnboardingStore.getState().patchFirstRunTask(action)
+    })
+  }, [mayTick])
+
+  const needsIntroduction = useOnboardingStore((state) => !state.completed && !areFirstStepsOver(state))
+  const createdAt = user?.createdAt ?? 0
+  useEffect(() => {
+    if (!isAccountLoaded || !needsIntroduction || Date.now() - createdAt > NEW_ACCOUNT_MS) return undefined
+    // A narrow window has no status bar, and a sheet would cover the chart.
+    return firstStepsAnchor.current ? openWhenCalm(introduce, INTRODUCTION_DELAY_MS) : undefined
+  }, [isAccountLoaded, needsIntroduction, createdAt])
+  useEffect(() => closeFirstSteps, [])
+}
+
+function introduce(): void {
+  useOnboardingStore.getState().setCompleted(true)
+  useFirstSteps.setState({ list: 'offered' })
+}

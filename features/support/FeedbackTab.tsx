@@ -1,0 +1,123 @@
+import { Inbox } from 'lucide-react'
+import { useCallback, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
+import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
+import {
+  DialogBody,
+  DialogCloseButton,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '#app/kit/dialog/dialogParts.tsx'
+import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
+import { useAnswer } from '#app/kit/loading/useAnswer.ts'
+import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { NewTicketForm } from './NewTicketForm.tsx'
+import { EMPTY_DRAFT, setDraft, useSupportStore } from './supportStore.ts'
+import { listTickets } from './ticketApi.ts'
+import { TicketDetail, TicketFacts } from './TicketDetail.tsx'
+import { labelOf, TICKET_STATUS_LABELS } from './ticketLabels.ts'
+import './support.css'
+
+const PAGE_SIZE = 20
+const FILTERS = ['all', 'open', 'closed'] as const
+
+export function SupportDialog({ open, onClose }: { open: boolean; onClose: () => void }) {
+  const { t } = useI18n()
+  return (
+    <Dialog open={open} onOpenChange={onClose}>
+      <DialogPortal>
+        <DialogContent size="md" fillsNarrowWindow className="support-dialog">
+          <DialogHeader>
+            <DialogTitle>{t('panelExtras.feedback.title')}</DialogTitle>
+            <DialogCloseButton />
+          </DialogHeader>
+          <DialogDescription>{t('panelExtras.feedback.description')}</DialogDescription>
+          <FeedbackTab />
+        </DialogContent>
+      </DialogPortal>
+    </Dialog>
+  )
+}
+
+/** The user's tickets, one of them, or the form of a new one. */
+function FeedbackTab() {
+  const draft = useSupportStore((state) => state.draft)
+  const [shownId, setShownId] = useState<string>()
+  if (draft) return <NewTicketForm draft={draft} onCreated={setShownId} />
+  return shownId ? (
+    <TicketDetail id={shownId} onBack={() => setShownId(undefined)} />
+  ) : (
+    <TicketList onChoose={setShownId} />
+  )
+}
+
+function TicketList({ onChoose }: { onChoose: (id: string) => void }) {
+  const { t } = useI18n()
+  const [query, setQuery] = useState<{ filter: (typeof FILTERS)[number]; page: number }>({ filter: 'all', page: 1 })
+  const { filter, page } = query
+  const { value, error, reload } = useAnswer(
+    useCallback(
+      () => listTickets({ page, limit: PAGE_SIZE, status: filter === 'all' ? undefined : filter }),
+      [page, filter],
+    ),
+  )
+  const pageCount = Math.ceil((value?.total ?? 0) / PAGE_SIZE)
+  return (
+    <>
+      <DialogBody>
+        <FilterChips
+          aria-label={t('panelExtras.feedback.statusFilter')}
+          options={FILTERS.map((status) => ({
+            value: status,
+            label: status === 'all' ? t('panelExtras.feedback.all') : labelOf(TICKET_STATUS_LABELS, status),
+          }))}
+          value={filter}
+          onChange={(chosen) => setQuery({ filter: chosen, page: 1 })}
+        />
+        {!value &&
+          (error === undefined ? (
+            <LoadingFallback />
+          ) : (
+            <ErrorState message={t('panelExtras.feedback.loadFailed')} onRetry={reload} />
+          ))}
+        {value?.total === 0 && (
+          <EmptyState
+            icon={<Icon icon={Inbox} size="lg" />}
+            title={t('panelExtras.feedback.empty')}
+            description={t('panelExtras.feedback.emptyDesc')}
+          />
+        )}
+        <div className="ticket-list">
+          {value?.items.map((ticket) => (
+            <button key={ticket.id} type="button" onClick={() => onChoose(ticket.id)}>
+              <span>{ticket.subject}</span>
+              <TicketFacts ticket={ticket} />
+            </button>
+          ))}
+        </div>
+      </DialogBody>
+      <DialogFooter>
+        {pageCount > 1 && (
+          <div className="support-dialog__aside">
+            <Button variant="ghost" disabled={page <= 1} onClick={() => setQuery({ filter, page: page - 1 })}>
+              {t('panelExtras.feedback.newer')}
+            </Button>
+            <Button variant="ghost" disabled={page >= pageCount} onClick={() => setQuery({ filter, page: page + 1 })}>
+              {t('panelExtras.feedback.older')}
+            </Button>
+          </div>
+        )}
+        <Button variant="primary" data-autofocus onClick={() => setDraft(EMPTY_DRAFT)}>
+          {t('panelExtras.feedback.newTicket')}
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}

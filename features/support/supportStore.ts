@@ -1,0 +1,66 @@
+/**
+ * Whether the tickets are shown, and what the user is writing. Drafts live here so that closing the dialog loses
+ * nothing. They count as unsaved content, and go when the account does.
+ */
+import { create } from 'zustand'
+import { t } from '#app/i18n/i18n.ts'
+import { requestLogin } from '#features/account/requestLogin.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import type { TicketCategory } from '#packages/core/wire/support.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
+
+const UNSAVED_REASON = 'support-ticket'
+
+export interface TicketDraft {
+  subject: string
+  content: string
+  category: TicketCategory
+  contact: string
+  images: File[]
+}
+
+interface SupportState {
+  isOpen: boolean
+  /** The form of a new ticket shows while there is one. */
+  draft: TicketDraft | null
+  /** By the id of the ticket. */
+  replies: Record<string, string>
+}
+
+export const EMPTY_DRAFT: TicketDraft = { subject: '', content: '', category: 'feature', contact: '', images: [] }
+
+export const useSupportStore = create<SupportState>(() => ({ isOpen: false, draft: null, replies: {} }))
+
+const reset = () => useSupportStore.setState(useSupportStore.getInitialState())
+onStartFresh(reset)
+useAuthStore.subscribe((state, before) => state.user?.id !== before.user?.id && reset())
+
+useSupportStore.subscribe(({ draft, replies }) => {
+  const hasText = [draft?.subject, draft?.content, ...Object.values(replies)].some((text) => text?.trim())
+  if (!hasText && !draft?.images.length) return unsavedContentRegistry.unregister(UNSAVED_REASON)
+  unsavedContentRegistry.register(UNSAVED_REASON, t('panelExtras.feedback.unsaved'), {
+    discard: () => useSupportStore.setState({ draft: null, replies: {} }),
+    // Sending is the user's own decision, and there is nowhere else to keep a draft.
+    save() {
+      throw new Error(t('panelExtras.feedback.sendFirst'))
+    },
+  })
+})
+
+export function openSupport(): void {
+  if (useAuthStore.getState().isLoggedIn) useSupportStore.setState({ isOpen: true })
+  else requestLogin()
+}
+
+export function closeSupport(): void {
+  useSupportStore.setState({ isOpen: false })
+}
+
+export function setDraft(draft: TicketDraft | null): void {
+  useSupportStore.setState({ draft })
+}
+
+export function setReply(ticketId: string, text: string): void {
+  useSupportStore.setState(({ replies }) => ({ replies: { ...replies, [ticketId]: text } }))
+}

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { startTestServices } from '#local-services/services.testing.ts'
+import { LEGAL_CONSENT_VERSIONS } from '#packages/core/wire/accounts.ts'
+import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+
+test('an export holds every kind of document, and nothing secret or foreign', async () => {
+  const services = await startTestServices()
+  const [ann, bob] = [await services.register(), await services.register()]
+  const { documentsOf, users } = services.operations
+  const channel = { webhookUrl: 'https://hook.example', webhookSecret: 'hush-hush' }
+  documentsOf(ann.id).put('laterKind', 'plain', { state: { channel } })
+  documentsOf(ann.id).put('laterKind', 'asText', JSON.stringify({ channel }))
+  documentsOf(bob.id).put('laterKind', 'plain', bob.username)
+
+  const exported = await services.call(ROUTES.dataExport, { token: ann.token, method: 'POST' })
+  expect(exported).toMatchObject({
+    partial: false,
+    profile: { username: ann.username },
+    legalConsents: LEGAL_CONSENT_VERSIONS,
+    images: [],
+    documents: { laterKind: [{ body: { state: { channel: { webhookUrl: channel.webhookUrl } } } }, { key: 'asText' }] },
+  })
+  const forbidden = [channel.webhookSecret, users.get(ann.id).passwordHash!, ann.token, ann.refreshToken!, bob.username]
+  expect(forbidden.filter((text) => JSON.stringify(exported).includes(text))).toEqual([])
+})
+
+test('a damaged document makes the export partial, and the rest still arrives', async () => {
+  const services = await startTestServices()
+  const { token, id } = await services.register()
+  const { documentsOf, database } = services.operations
+  for (const key of ['damaged', 'sound']) documentsOf(id).put('note', key, key)
+  database.run("UPDATE docs SET body = '{' WHERE key = 'damaged'")
+  expect(await services.call(ROUTES.dataExport, { token, method: 'POST' })).toMatchObject({
+    partial: true,
+    failures: [{ section: 'note' }],
+    documents: { note: [{ body: 'sound' }] },
+  })
+})
+
+test('the payout calls are refused, whatever their body', async () => {
+  const services = await startTestServices()
+  const { token } = await services.register()
+  expect(await services.outcome(`${ROUTES.distributor}/contract/refresh`, { token, body: '{' })).toBe(
+    '403 DISTRIBUTOR_DISABLED',
+  )
+  expect(await services.call(ROUTES.distributor, { token })).toEqual({ status: 'disabled' })
+})

@@ -1,0 +1,119 @@
+// Support tickets. They are stored like any other document, and nobody reads them.
+import { randomUUID } from 'node:crypto'
+import { readChoice, readList, readRecord, readText, readWhole } from '#local-services/http/readRequest.ts'
+import { InvalidField } from '#local-services/http/Refusal.ts'
+import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import { Failure, languageOf } from '#local-services/operations/api/failures.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import { publishNotice } from '#local-services/operations/notices/notices.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { IMAGE_KIND } from '#local-services/operations/uploads/Images.ts'
+import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import {
+  TICKET_CATEGORIES,
+  TICKET_CONTACT_LINE_MAX_LENGTH,
+  TICKET_CONTENT_MAX_LENGTH,
+  TICKET_MAX_ATTACHMENTS,
+  TICKET_MAX_PAGE_SIZE,
+  TICKET_STATUSES,
+  TICKET_SUBJECT_MAX_LENGTH,
+  type Ticket,
+  type TicketPage,
+} from '#packages/core/wire/support.ts'
+
+const KIND = 'ticket'
+const DEFAULT_PAGE_SIZE = 20
+
+const FIRST_REPLY: Texts = {
+  'zh-CN': '这张工单只保存在本机，不会有人查看或回复。',
+  'zh-TW': '這張工單只儲存在本機，不會有人查看或回覆。',
+  en: 'This ticket stays on this machine. Nobody reads or answers it.',
+  ja: 'この問い合わせはこの端末にのみ保存され、確認や返信は行われません。',
+  ko: '이 문의는 이 기기에만 저장되며 아무도 읽거나 답변하지 않습니다.',
+}
+
+type StoredTicket = Omit<Ticket, 'attachments'> & { objectKeys: string[] }
+
+export function addTicketRoutes(api: Api, operations: Operations): void {
+  const { images, now } = operations
+  const show = (docs: Documents, { objectKeys, ...ticket }: StoredTicket): Ticket => ({
+    ...ticket,
+    attachments: objectKeys.flatMap((objectKey) => {
+      const url = images.addressOf(docs, objectKey)
+      return url ? { objectKey, url } : []
+    }),
+  })
+  const save = (docs: Documents, ticket: StoredTicket) => show(docs, docs.put(KIND, ticket.id, ticket).body)
+  const one = `${ROUTES.tickets}/:id`
+
+  api.signedIn('POST', ROUTES.tickets, (call) => save(call.docs, openTicket(operations, call)))
+  api.signedIn('GET', ROUTES.tickets, listTickets)
+  api.signedIn('GET', one, (call) => show(call.docs, findTicket(call)))
+  api.signedIn('PUT', `${one}/close`, (call) => save(call.docs, { ...findTicket(call), status: 'closed' }))
+  api.signedIn('POST', `${one}/reply`, (call) => {
+    const ticket = findTicket(call)
+    const content = readFilledText('content', call.body['content'], TICKET_CONTENT_MAX_LENGTH)
+    if (ticket.status === 'closed') throw new Failure('TICKET_CLOSED')
+    ticket.replies.push({ author: 'user', content, createdAt: now() })
+    return save(call.docs, ticket)
+  })
+}
+
+function openTicket(operations: Operations, { body, docs, session, context }: SignedInCall): StoredTicket {
+  const createdAt = operations.now()
+  const firstReply = FIRST_REPLY[languageOf(context)]
+  const ticket: StoredTicket = {
+    id: randomUUID(),
+    subject: readFilledText('subject', body['subject'], TICKET_SUBJECT_MAX_LENGTH),
+    content: readFilledText('content', body['content'], TICKET_CONTENT_MAX_LENGTH + TICKET_CONTACT_LINE_MAX_LENGTH),
+    category: readChoice('category', body['category'], TICKET_CATEGORIES),
+    objectKeys: readList('attachments', body['attachments'] ?? [], TICKET_MAX_ATTACHMENTS).map((item) =>
+      readOwnImage(docs, item),
+    ),
+    status: 'open',
+    createdAt,
+    replies: [{ author: 'automatic', content: firstReply, createdAt }],
+  }
+  publishNotice(operations, session.userId, {
+    type: 'system',
+    title: ticket.subject,
+    content: firstReply,
+    relatedType: 'ticket',
+    relatedId: ticket.id,
+  })
+  return ticket
+}
+
+function listTickets({ docs, query }: SignedInCall): TicketPage {
+  const page = readWhole('page', query['page'], 1) ?? 1
+  const limit = readWhole('limit', query['limit'], 1, TICKET_MAX_PAGE_SIZE) ?? DEFAULT_PAGE_SIZE
+  const wanted = query['status'] === undefined ? undefined : readChoice('status', query['status'], TICKET_STATUSES)
+  const tickets = docs
+    .list<StoredTicket>(KIND)
+    .filter(({ body }) => !wanted || body.status === wanted)
+    .toReversed()
+  const items = tickets
+    .slice((page - 1) * limit, page * limit)
+    .map(({ body: { id, subject, category, status, createdAt } }) => ({ id, subject, category, status, createdAt }))
+  return { items, total: tickets.length, page }
+}
+
+function findTicket({ docs, params }: SignedInCall): StoredTicket {
+  const found = docs.get<StoredTicket>(KIND, params['id']!)
+  if (!found) throw new Failure('NOT_FOUND')
+  return found.body
+}
+
+function readFilledText(name: string, value: unknown, maxLength: number): string {
+  const text = readText(name, value, maxLength).trim()
+  if (!text) throw new InvalidField(name, 'must not be empty')
+  return text
+}
+
+function readOwnImage(docs: Documents, attachment: unknown): string {
+  const objectKey = readText('attachments', readRecord('attachments', attachment)['objectKey'])
+  if (!docs.get(IMAGE_KIND, objectKey))
+    throw new InvalidField('attachments', 'must name images that the user has uploaded')
+  return objectKey
+}

@@ -1,0 +1,4 @@
+export default {
+  openFailed: 'The page could not be opened',
+  entry: 'Invite',
+}

@@ -1,0 +1,4 @@
+export default {
+  openFailed: 'ページを開けませんでした',
+  entry: '招待',
+}

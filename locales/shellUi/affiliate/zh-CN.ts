@@ -1,0 +1,4 @@
+export default {
+  openFailed: '页面未能打开',
+  entry: '邀请',
+}

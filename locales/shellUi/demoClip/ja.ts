@@ -1,0 +1,3 @@
+export default {
+  play: '再生',
+}

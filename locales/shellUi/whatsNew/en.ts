@@ -1,0 +1,47 @@
+export default {
+  title: "What's New",
+  description: 'The notes of each release, the newest last.',
+  released: 'Released {date}',
+  latest: 'Latest',
+  read: 'Read',
+  unread: 'New',
+  done: 'Done',
+  playVideo: 'Play video',
+  cards: {
+    clearChart: {
+      title: 'The chart comes first',
+      left: 'Dark themes',
+      mid: 'Light themes',
+      right: 'Up to nine charts',
+    },
+    drawing: {
+      title: 'Draw on the chart',
+      body: 'Take a tool from the bar at the left. Drawings stay with their instrument and follow your account.',
+      hint: 'Every change to a drawing can be undone.',
+    },
+    affiliate: {
+      title: 'Invite friends',
+      body: 'Share your invite link and earn a commission.',
+      callout: 'Your invite code is here',
+      action: 'See the program',
+    },
+    updates: {
+      title: 'Also in this release',
+      body: 'Everything runs on this machine, and all markets are simulated.',
+    },
+  },
+  updates: {
+    groups: {
+      markets: 'Markets',
+      workspace: 'Workspace',
+    },
+    items: {
+      live: 'Live charts of stocks, futures, forex and crypto',
+      watchlist: 'A watchlist with groups',
+      indicators: 'Built-in indicators with their own settings',
+      sync: 'Layout, watchlist and drawings follow your account',
+      settings: 'Five languages, four themes and your own shortcuts',
+      export: 'All your data in one file',
+    },
+  },
+}

@@ -1,0 +1,47 @@
+export default {
+  title: '새로운 기능',
+  description: '버전별 안내이며 최신 버전이 마지막에 표시됩니다.',
+  released: '{date} 출시',
+  latest: '최신',
+  read: '읽음',
+  unread: '새 소식',
+  done: '닫기',
+  playVideo: '동영상 재생',
+  cards: {
+    clearChart: {
+      title: '차트가 중심입니다',
+      left: '다크 테마',
+      mid: '라이트 테마',
+      right: '최대 9개 차트',
+    },
+    drawing: {
+      title: '차트에 그리기',
+      body: '왼쪽 막대에서 도구를 선택하세요. 드로잉은 종목별로 저장되고 계정에 동기화됩니다.',
+      hint: '드로잉 변경은 실행 취소할 수 있습니다.',
+    },
+    affiliate: {
+      title: '친구 초대',
+      body: '초대 링크를 공유하고 수수료를 받으세요.',
+      callout: '초대 코드는 여기에',
+      action: '프로그램 보기',
+    },
+    updates: {
+      title: '그 밖의 내용',
+      body: '모두 이 기기에서 실행되며 시세는 시뮬레이션입니다.',
+    },
+  },
+  updates: {
+    groups: {
+      markets: '시세',
+      workspace: '작업 공간',
+    },
+    items: {
+      live: '주식, 선물, 외환, 가상자산 실시간 차트',
+      watchlist: '그룹을 지원하는 관심종목',
+      indicators: '설정을 바꿀 수 있는 기본 지표',
+      sync: '레이아웃, 관심종목, 드로잉 계정 동기화',
+      settings: '5개 언어, 4개 테마, 사용자 지정 단축키',
+      export: '모든 데이터를 파일 하나로 내보내기',
+    },
+  },
+}

@@ -1,0 +1,47 @@
+export default {
+  title: '新功能',
+  description: '各版本的说明，最新的在最后。',
+  released: '{date} 发布',
+  latest: '最新',
+  read: '已读',
+  unread: '未读',
+  done: '知道了',
+  playVideo: '播放视频',
+  cards: {
+    clearChart: {
+      title: '图表就是全部',
+      left: '深色主题',
+      mid: '浅色主题',
+      right: '最多九张图表',
+    },
+    drawing: {
+      title: '在图表上绘图',
+      body: '从左侧工具栏选择工具。绘图随标的保存，并跟随账号同步。',
+      hint: '绘图的每一步修改都可以撤销。',
+    },
+    affiliate: {
+      title: '邀请好友',
+      body: '分享邀请链接，获得返佣。',
+      callout: '邀请码在这里',
+      action: '查看推广计划',
+    },
+    updates: {
+      title: '本次还有',
+      body: '一切都在本机运行，所有行情均为模拟数据。',
+    },
+  },
+  updates: {
+    groups: {
+      markets: '行情',
+      workspace: '工作区',
+    },
+    items: {
+      live: '股票、期货、外汇和加密货币的实时图表',
+      watchlist: '支持分组的自选股',
+      indicators: '可调整参数的内置指标',
+      sync: '布局、自选股和绘图跟随账号同步',
+      settings: '五种语言、四款主题和自定义快捷键',
+      export: '一键导出全部数据',
+    },
+  },
+}

@@ -1,0 +1,47 @@
+export default {
+  title: '新功能',
+  description: '各版本的說明，最新的在最後。',
+  released: '{date} 發布',
+  latest: '最新',
+  read: '已讀',
+  unread: '未讀',
+  done: '知道了',
+  playVideo: '播放影片',
+  cards: {
+    clearChart: {
+      title: '圖表就是全部',
+      left: '深色主題',
+      mid: '淺色主題',
+      right: '最多九張圖表',
+    },
+    drawing: {
+      title: '在圖表上繪圖',
+      body: '從左側工具列選擇工具。繪圖隨標的儲存，並跟隨帳號同步。',
+      hint: '繪圖的每一步修改都可以復原。',
+    },
+    affiliate: {
+      title: '邀請好友',
+      body: '分享邀請連結，獲得回饋。',
+      callout: '邀請碼在這裡',
+      action: '查看推廣計畫',
+    },
+    updates: {
+      title: '本次還有',
+      body: '一切都在本機執行，所有行情均為模擬資料。',
+    },
+  },
+  updates: {
+    groups: {
+      markets: '行情',
+      workspace: '工作區',
+    },
+    items: {
+      live: '股票、期貨、外匯與加密貨幣的即時圖表',
+      watchlist: '支援群組的自選股',
+      indicators: '可調整參數的內建指標',
+      sync: '版面、自選股與繪圖跟隨帳號同步',
+      settings: '五種語言、四款主題與自訂快速鍵',
+      export: '一鍵匯出全部資料',
+    },
+  },
+}

@@ -1,0 +1,56 @@
+import { Gift, Keyboard, ListChecks, MessageSquareText, Sparkles } from 'lucide-react'
+import { useAffiliateAccess } from '#features/account/affiliate.ts'
+import { useIsInviteOpen } from '#features/account/distributor/inviteStore.ts'
+import { openFirstSteps } from '#features/first-steps/firstSteps.ts'
+import { openSupport } from '#features/support/supportStore.ts'
+import { useWhatsNewStore } from '#features/whats-new/whatsNewStore.ts'
+import { useFeatureFlag } from '#services/config/featureFlags.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import type { HelpRow } from './rows.ts'
+
+/** The entries of the help menu. A description may name the keys of the shortcut list as `{shortcut}`. */
+export const HELP_MENU: readonly HelpRow[] = [
+  {
+    id: 'first-steps',
+    icon: ListChecks,
+    labelKey: 'platformUi.firstRunTask.title',
+    descriptionKey: 'configUi.onboarding.firstStepsDesc',
+    run: openFirstSteps,
+  },
+  {
+    id: 'shortcuts',
+    when: ({ isNarrow }) => !isNarrow,
+    icon: Keyboard,
+    labelKey: 'configUi.onboarding.shortcutsTitle',
+    descriptionKey: 'configUi.onboarding.shortcutsDesc',
+    run: () => eventBus.emit('shortcut-help:open'),
+  },
+  {
+    id: 'whats-new',
+    icon: Sparkles,
+    labelKey: 'shellUi.whatsNew.title',
+    descriptionKey: 'configUi.onboarding.whatsNewDesc',
+    run: () => useWhatsNewStore.getState().show(),
+  },
+  {
+    id: 'tickets',
+    icon: MessageSquareText,
+    labelKey: 'panelExtras.feedback.title',
+    descriptionKey: 'configUi.onboarding.ticketsDesc',
+    run: openSupport,
+  },
+  {
+    id: 'invite',
+    startsGroup: true,
+    useIsOffered: useIsInviteOffered,
+    icon: Gift,
+    labelKey: 'shellUi.invite.trigger',
+    descriptionKey: 'shellUi.invite.tooltip',
+    run: () => useIsInviteOpen.setState(true),
+  },
+]
+
+function useIsInviteOffered(): boolean {
+  const isPromoted = useFeatureFlag('invite-promo')
+  return useAffiliateAccess(isPromoted).state !== 'staff' && isPromoted
+}
