@@ -1,5 +1,6 @@
+import { readFileSync } from 'node:fs'
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vite'
+import { defineConfig, transformWithOxc, type Plugin } from 'vite'
 import manifest from './package.json' with { type: 'json' }
 import { parseEdition, type Edition } from './packages/core/markets/parseEdition.ts'
 
@@ -8,8 +9,24 @@ export function buildSettings(edition: Edition = parseEdition(process.env['KESTR
   return { KESTRUNE_EDITION: JSON.stringify(edition), KESTRUNE_VERSION: JSON.stringify(manifest.version) }
 }
 
+/** Writes the service worker beside the page. It names the page's first script, so its text changes with each build. */
+function serviceWorker(): Plugin {
+  const source = new URL('./services/updates/serviceWorker.worker.ts', import.meta.url)
+  return {
+    name: 'service-worker',
+    applyToEnvironment: ({ name }) => name === 'client',
+    async generateBundle(_, bundle) {
+      const entry = Object.values(bundle).find((file) => file.type === 'chunk' && file.isEntry)
+      const { code } = await transformWithOxc(readFileSync(source, 'utf8'), 'sw.ts')
+      // It runs as a classic script, in which the empty export that marks a module is an error.
+      const script = `const KESTRUNE_ENTRY = '/${entry?.fileName}'\n${code.replace('export {};', '')}`
+      this.emitFile({ type: 'asset', fileName: 'sw.js', source: script })
+    },
+  }
+}
+
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), serviceWorker()],
   define: buildSettings(),
   worker: { format: 'es' },
   // Named ahead, because a package found later makes the development server reload the page, also under a test.

@@ -17,6 +17,7 @@ import { useAddressSync } from './address/AddressSync.ts'
 import { BootScreen, LastResort, removeSkeleton, WorkspaceLoadFailure } from './boot/BootScreen.tsx'
 import { RootDialogs } from './dialogs/RootDialogs.tsx'
 import { useGlobalErrorHandlers } from './duties/errorReporting.ts'
+import { UpdatePromptSlot } from './duties/updates.tsx'
 import { useAppLifecycle } from './duties/useAppLifecycle.ts'
 import { useFirstSymbolStore } from './duties/workspaceUpkeep.ts'
 import { preloadSurface, selectAppSurface, SURFACES, type AppSurface } from './surfaces.ts'
@@ -58,6 +59,7 @@ function AppRoot() {
       {hasLoadFailed && hasTexts ? <WorkspaceLoadFailure /> : <Surface name={isBooting ? 'boot-fallback' : surface} />}
       {hasTexts && <ToastHost />}
       {hasTexts && <ConfirmDialog />}
+      {hasTexts && <UpdatePromptSlot />}
       {isShellReady && <RootDialogs />}
     </div>
   )

@@ -31,6 +31,7 @@ import { startChartLayers } from './chartLayers.ts'
 import { watchConnectionLimit } from './dialogs/connectionLimit.ts'
 import { startErrorReporting } from './duties/errorReporting.ts'
 import { followPageTheme, syncThemeBetweenWindows } from './duties/pageTheme.ts'
+import { startUpdatesLater } from './duties/updates.tsx'
 import { startWorkspaceUpkeep } from './duties/workspaceUpkeep.ts'
 
 /** In order. None of them is ever released: they end with the page. */
@@ -68,6 +69,7 @@ const STARTS: (() => unknown)[] = [
   startTradingCalendars,
   () => new CrossWindowChartSync(chartSyncManager),
   startFeatureUsageFlusher,
+  startUpdatesLater,
 ]
 
 export function startPage(): void {

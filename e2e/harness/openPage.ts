@@ -71,7 +71,9 @@ export async function openPage(
   const session = account && (await openBrowserSession(account, services))
   localStorage.push(...(session?.localStorage ?? []))
   const storageState = { cookies: session?.cookies ?? [], origins: [{ origin: new URL(address).origin, localStorage }] }
-  const context = await (await browser).newContext({ viewport: { width: 1280, height: 800 }, storageState, ...options })
+  // A request that passes through the service worker is out of reach of `page.route`.
+  const defaults = { viewport: { width: 1280, height: 800 }, serviceWorkers: 'block', storageState } as const
+  const context = await (await browser).newContext({ ...defaults, ...options })
   const errors: string[] = []
   context.on('weberror', (event) => errors.push(event.error().stack || event.error().message))
   // The browser's own lines, such as a failed request, have no arguments; journeys cause those on purpose.

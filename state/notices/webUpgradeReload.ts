@@ -7,25 +7,10 @@ import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isDesktopHost, isNativeShell } from '#services/config/shell.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import type { UpgradeAvailableDetail } from '#services/updates/upgradeEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 
 const RETRY_DELAY_MS = 30_000
-
-export interface UpgradeAvailableDetail {
-  newVersion: string
-  newBuildId?: string
-  currentVersion?: string
-  currentBuildId?: string
-  source?: string
-  /** A forced upgrade does not wait for unsaved content. */
-  forced?: boolean
-}
-
-declare module '#services/events/pageEvents.ts' {
-  interface PageEvents {
-    'app:upgrade-available': UpgradeAvailableDetail
-  }
-}
 
 type UpgradeDecision = (detail: UpgradeAvailableDetail) => void
 

@@ -6,7 +6,7 @@ interface CodeFieldProps extends ComponentProps<typeof OtpCodeInput> {
   label: string
   sendButton: ReactNode
   error?: string | undefined
-  hint?: string | undefined
+  hint?: string | null
 }
 
 /** A verification code with its label, the button that sends it and its message. */
@@ -17,7 +17,7 @@ export function CodeField({ label, sendButton, error, hint, ...input }: CodeFiel
       <label htmlFor={id}>{label}</label>
       <OtpCodeInput id={id} aria-describedby={`${id}-message`} invalid={Boolean(error)} {...input} />
       {sendButton}
-      <AuthFieldMessage id={`${id}-message`} error={error} hint={hint} />
+      <AuthFieldMessage id={`${id}-message`} error={error} hint={hint ?? undefined} />
     </div>
   )
 }

@@ -16,6 +16,7 @@ import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { excludeFromPersistence } from '#state/workspace/persistAppStoreKey.ts'
+import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { ownSymbolOf } from './chartSlots.ts'
 
 /** An open that is quicker than this shows no sign of waiting, which would only flicker. */
@@ -67,6 +68,7 @@ export async function selectChartSymbol(symbol: StockInfo, options: SelectSymbol
   abortSymbolOpen()
   const { activeChartIndex } = useAppStore.getState()
   const { chartIndex = activeChartIndex, transient = options.trusted === 'startup' } = options
+  if (options.trusted !== 'startup' && options.trusted !== 'restore') recordPick(chartIndex, symbol)
   show(chartIndex, symbol, transient)
   return 'opened'
 }
@@ -86,7 +88,9 @@ export async function openSymbolWithResolution(
     if (open.signal.aborted) return 'superseded'
     if (status === 'inactive') return refuse('stateUi.symbol.inactive', symbol, options)
     const resolved = withDetails(symbol, { instrumentId })
-    if (!options.checkOnly) show(chartIndex, resolved, transient)
+    if (options.checkOnly) return 'opened'
+    recordPick(chartIndex, symbol)
+    show(chartIndex, resolved, transient)
     return 'opened'
   } catch (error) {
     if (open.signal.aborted || isAbortError(error)) return 'superseded'
@@ -137,6 +141,11 @@ export function updateChartSymbol(chartIndex: number, symbolKey: string, details
 function withDetails(symbol: StockInfo, details: Partial<StockInfo>): StockInfo {
   const merged = { ...symbol, ...readStockDetails(details) }
   return isSameStoredValue(merged, symbol) ? symbol : merged
+}
+
+function recordPick(chartIndex: number, symbol: StockInfo): void {
+  const isAnother = !isSameInstrument(symbol, ownSymbolOf(useAppStore.getState(), chartIndex))
+  if (isAnother && symbol !== addressSymbol) recordFirstRunAction('pick-stock')
 }
 
 function show(chartIndex: number, symbol: StockInfo, transient: boolean | undefined): void {

@@ -1,0 +1,15 @@
+export default {
+  normalTitle: 'A new version is ready',
+  forcedTitle: 'An update is required',
+  bodyBlocked: 'The update waits until this is saved or discarded:',
+  bodyUpgrading: 'Saving your workspace and reloading…',
+  bodyManual: 'Get the new version from the download page.',
+  forcedCountdownSuffix: ' s until the page reloads.',
+  forcedReason: 'This version is no longer supported.',
+  detectedPrefix: 'The page reloads in',
+  refreshSuffix: 's. Your workspace is kept.',
+  snooze: 'In an hour',
+  apply: 'Update now',
+  download: 'Download',
+  blockedApplyTitle: 'Save or discard your changes first',
+}

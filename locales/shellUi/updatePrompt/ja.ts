@@ -1,0 +1,15 @@
+export default {
+  normalTitle: '新しいバージョンがあります',
+  forcedTitle: '更新が必要です',
+  bodyBlocked: '次の内容を保存または破棄すると更新します：',
+  bodyUpgrading: 'ワークスペースを保存して再読み込みしています…',
+  bodyManual: 'ダウンロードページから新しいバージョンを入手してください。',
+  forcedCountdownSuffix: '秒後に再読み込みします。',
+  forcedReason: 'このバージョンはサポートが終了しました。',
+  detectedPrefix: 'あと',
+  refreshSuffix: '秒で再読み込みします。ワークスペースは保持されます。',
+  snooze: '1時間後',
+  apply: '今すぐ更新',
+  download: 'ダウンロード',
+  blockedApplyTitle: '先に変更を保存または破棄してください',
+}

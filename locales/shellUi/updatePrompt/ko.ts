@@ -1,0 +1,15 @@
+export default {
+  normalTitle: '새 버전이 준비되었습니다',
+  forcedTitle: '업데이트가 필요합니다',
+  bodyBlocked: '다음 내용을 저장하거나 버리면 업데이트합니다:',
+  bodyUpgrading: '작업 공간을 저장하고 새로고침하는 중…',
+  bodyManual: '다운로드 페이지에서 새 버전을 받으세요.',
+  forcedCountdownSuffix: '초 후 새로고침합니다.',
+  forcedReason: '이 버전은 더 이상 지원되지 않습니다.',
+  detectedPrefix: '페이지를',
+  refreshSuffix: '초 후 새로고침합니다. 작업 공간은 유지됩니다.',
+  snooze: '1시간 후',
+  apply: '지금 업데이트',
+  download: '다운로드',
+  blockedApplyTitle: '먼저 변경 사항을 저장하거나 버리세요',
+}

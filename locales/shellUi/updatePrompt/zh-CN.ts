@@ -1,0 +1,15 @@
+export default {
+  normalTitle: '新版本已就绪',
+  forcedTitle: '需要更新',
+  bodyBlocked: '以下内容保存或放弃后再更新：',
+  bodyUpgrading: '正在保存工作区并刷新…',
+  bodyManual: '请前往下载页获取新版本。',
+  forcedCountdownSuffix: ' 秒后刷新页面。',
+  forcedReason: '当前版本已不再支持。',
+  detectedPrefix: '页面将在',
+  refreshSuffix: '秒后刷新，工作区会保留。',
+  snooze: '1 小时后',
+  apply: '立即更新',
+  download: '去下载',
+  blockedApplyTitle: '请先保存或放弃未保存的内容',
+}

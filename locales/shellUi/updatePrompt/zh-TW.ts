@@ -1,0 +1,15 @@
+export default {
+  normalTitle: '新版本已就緒',
+  forcedTitle: '需要更新',
+  bodyBlocked: '以下內容儲存或捨棄後再更新：',
+  bodyUpgrading: '正在儲存工作區並重新整理…',
+  bodyManual: '請前往下載頁取得新版本。',
+  forcedCountdownSuffix: ' 秒後重新整理頁面。',
+  forcedReason: '目前版本已不再支援。',
+  detectedPrefix: '頁面將在',
+  refreshSuffix: '秒後重新整理，工作區會保留。',
+  snooze: '1 小時後',
+  apply: '立即更新',
+  download: '前往下載',
+  blockedApplyTitle: '請先儲存或捨棄未儲存的內容',
+}

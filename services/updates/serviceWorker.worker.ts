@@ -1,0 +1,81 @@
+/**
+ * The page's service worker, served as `/sw.js`. It keeps the files of `/assets/` as they are used, asks the network
+ * first for everything else of the page, and leaves the services alone. It is built by itself, so it imports only types.
+ *
+ * Each build has a cache of its own. Earlier caches stay as long as a page lives that was open when this worker took
+ * over, because the server no longer has that page's files.
+ */
+import type { ServiceWorkerMessage } from '#packages/core/wire/serviceWorker.ts'
+
+declare const self: ServiceWorkerGlobalScope
+/** Written in by the build: the path of the page's first script, whose hash covers every other file. */
+declare const KESTRUNE_ENTRY: string
+
+const CACHE_PREFIX = 'kestrune:'
+const CACHE_NAME = CACHE_PREFIX + KESTRUNE_ENTRY
+/** A worker is stopped whenever it is idle, so the ids of those pages are kept in its cache. */
+const EARLIER_PAGES = '/earlier-pages'
+
+self.addEventListener('message', (event) => {
+  const message = event.data as ServiceWorkerMessage
+  if (message === 'tell-entry') event.ports[0]?.postMessage(KESTRUNE_ENTRY)
+  if (message === 'take-over') event.waitUntil(self.skipWaiting())
+})
+
+self.addEventListener('activate', (event) => event.waitUntil(takeOver()))
+
+self.addEventListener('fetch', (event) => {
+  const { request } = event
+  const { origin, pathname } = new URL(request.url)
+  if (request.method !== 'GET' || origin !== self.location.origin || pathname.startsWith('/api/')) return
+  // A video is read in ranges, which a cache cannot hold.
+  if (request.headers.has('Range')) return
+  event.respondWith(
+    pathname.startsWith('/assets/') ? fromCacheFirst(event, pathname) : fromNetworkFirst(event, pathname),
+  )
+  if (request.mode === 'navigate') event.waitUntil(dropUnusedCaches())
+})
+
+async function takeOver(): Promise<void> {
+  await self.clients.claim()
+  await (await caches.open(CACHE_NAME)).put(EARLIER_PAGES, Response.json(await listPageIds()))
+}
+
+async function fromCacheFirst(event: FetchEvent, path: string): Promise<Response> {
+  return (await findKept(path)) ?? fetchAndKeep(event, path)
+}
+
+async function fromNetworkFirst(event: FetchEvent, path: string): Promise<Response> {
+  return fetchAndKeep(event, path).catch(async () => (await findKept(path)) ?? Response.error())
+}
+
+/** The query is left out of the key: it tells the page what to show, and changes no file. */
+async function fetchAndKeep(event: FetchEvent, path: string): Promise<Response> {
+  const response = await fetch(event.request)
+  if (response.status === 200 && !response.redirected) {
+    const copy = response.clone()
+    event.waitUntil(caches.open(CACHE_NAME).then((cache) => cache.put(path, copy)))
+  }
+  return response
+}
+
+/** A storage that fails must not keep the page from the network. */
+async function findKept(path: string): Promise<Response | undefined> {
+  try {
+    return (await caches.match(path, { cacheName: CACHE_NAME })) ?? (await caches.match(path))
+  } catch {
+    return undefined
+  }
+}
+
+async function dropUnusedCaches(): Promise<void> {
+  const earlier = (await caches.keys()).filter((name) => name.startsWith(CACHE_PREFIX) && name !== CACHE_NAME)
+  const record = earlier.length > 0 ? await caches.match(EARLIER_PAGES, { cacheName: CACHE_NAME }) : undefined
+  if (!record) return
+  const [earlierIds, liveIds] = [(await record.json()) as string[], await listPageIds()]
+  if (!earlierIds.some((id) => liveIds.includes(id))) await Promise.all(earlier.map((name) => caches.delete(name)))
+}
+
+async function listPageIds(): Promise<string[]> {
+  return (await self.clients.matchAll({ includeUncontrolled: true })).map(({ id }) => id)
+}
