@@ -41,8 +41,7 @@ export const FIRST_RUN_TASKS: readonly FirstRunTask[] = [
  * finished. A new screen adds its row, its guide targets and its call of `recordFirstRunAction`.
  */
 export const TASK_PLACES: Record<string, { open?: () => void }> = {
-  'open-stock-picker': { open: () => eventBus.emit('open-stock-picker') },
-  'add-watchlist': { open: () => eventBus.emit('add-watchlist') },
+  'open-stock-picker': {},
   'draw-trendline': {},
   'add-indicator': { open: () => eventBus.emit('indicator:open-picker') },
   'open-multiscreen': { open: () => eventBus.emit('layout:open-selector') },

@@ -18,23 +18,8 @@ const BODY_KEYS = {
 
 /** From the moment it mounts, it alone decides when the page reloads for an upgrade. */
 export function UpdatePrompt() {
-  const controller = useUpdatePromptController()
-  return controller && <Prompt controller={controller} />
-}
-
-function useUpdatePromptController(): UpdatePromptController | undefined {
-  const [controller, setController] = useState<UpdatePromptController>()
-  useEffect(() => {
-    stopWebUpgradeReload()
-    const created = new UpdatePromptController({ performUpgrade: performAppUpgrade, reload: () => location.reload() })
-    setController(created)
-    return () => created.release()
-  }, [])
-  return controller
-}
-
-function Prompt({ controller }: { controller: UpdatePromptController }) {
   const { t } = useI18n()
+  const controller = useUpdatePromptController()
   const titleId = useId()
   const state = useStore(controller.store)
   if (state.status === 'idle' || (isDesktopHost() && !state.detail.forced)) return null
@@ -77,6 +62,17 @@ function Prompt({ controller }: { controller: UpdatePromptController }) {
       {content}
     </div>
   )
+}
+
+function useUpdatePromptController(): UpdatePromptController {
+  const [controller] = useState(
+    () => new UpdatePromptController({ performUpgrade: performAppUpgrade, reload: () => location.reload() }),
+  )
+  useEffect(() => {
+    stopWebUpgradeReload()
+    return controller.start()
+  }, [controller])
+  return controller
 }
 
 function ForcedFrame({ titleId, children }: { titleId: string; children: ReactNode }) {

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand'
 import { tabStore } from '#app/platform/browserStores.ts'
-import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { HOUR_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
@@ -35,16 +35,19 @@ interface PromptActions {
  * Decides when an announced upgrade is applied. A normal one counts down, waits for unsaved content for as long as it
  * takes and for busy work a few rounds, and can be put off. A forced one does none of that.
  */
-export class UpdatePromptController extends Owner {
+export class UpdatePromptController {
   readonly store = createStore<PromptState>(() => ({ status: 'idle' }))
   /** Each status has at most one thing to wait for. */
   private timer: ReturnType<typeof setTimeout> | undefined
   private deferrals = 0
 
-  constructor(private readonly actions: PromptActions) {
-    super()
-    this.own(eventBus.on('app:upgrade-available', (detail) => this.receive(detail)))
-    this.own(() => clearTimeout(this.timer))
+  constructor(private readonly actions: PromptActions) {}
+
+  start(): Release {
+    return releaseAll(
+      eventBus.on('app:upgrade-available', (detail) => this.receive(detail)),
+      () => clearTimeout(this.timer),
+    )
   }
 
   applyNow(): void {

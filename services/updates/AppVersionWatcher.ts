@@ -43,21 +43,17 @@ export const appVersionApi = {
 /** Polls the service for its newest version, listens for its announcements, and tells the page once about each. */
 export class AppVersionWatcher extends Owner {
   private timer: ReturnType<typeof setTimeout> | undefined
-  private isStopped = false
   private lastEmittedKey = ''
 
   constructor(private readonly options: WatcherOptions) {
     super()
     this.own(listen(options.window, 'ws:app-message', (event) => this.takeMessage(event)))
-    this.own(() => {
-      this.isStopped = true
-      clearTimeout(this.timer)
-    })
+    this.own(() => clearTimeout(this.timer))
     this.pollAfter(FIRST_POLL_MS)
   }
 
   private pollAfter(delayMs: number): void {
-    if (!this.isStopped) this.timer = setTimeout(() => void this.poll(), delayMs)
+    if (!this.isDisposed) this.timer = setTimeout(() => void this.poll(), delayMs)
   }
 
   private async poll(): Promise<void> {
@@ -83,7 +79,7 @@ export class AppVersionWatcher extends Owner {
     const { baseline, platform } = this.options
     const { version } = announced
     const newVersion = typeof version === 'number' ? String(version) : trimmedText(version)
-    if (this.isStopped || !newVersion || newVersion === PLACEHOLDER_VERSION) return
+    if (this.isDisposed || !newVersion || newVersion === PLACEHOLDER_VERSION) return
     const newBuildId = trimmedText(announced['buildId'])
     const forced = announced['forced'] === true
     const forcedReason = trimmedText(announced['forcedReason'])

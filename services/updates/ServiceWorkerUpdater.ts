@@ -26,9 +26,10 @@ export class ServiceWorkerUpdater extends Owner {
     private readonly entry: string,
   ) {
     super()
-    this.registration = container
-      .register(WORKER_PATH)
-      .catch((failure) => void log.warn('SW 注册失败', messageOf(failure)))
+    this.registration = container.register(WORKER_PATH).catch((failure) => {
+      log.warn('SW 注册失败', messageOf(failure))
+      return undefined
+    })
     this.own(listen(container, 'controllerchange', () => void this.check()))
     void this.check()
   }

@@ -115,7 +115,7 @@ export const useOnboardingStore = create<OnboardingState>()(
     {
       ...userStoreOptions<OnboardingRecord>('onboarding-storage'),
       version: 2,
-      partialize: readOnboardingRecord,
+      partialize: (state) => readOnboardingRecord(state),
       migrate: (stored, version) =>
         readOnboardingRecord(version < 2 ? { completed: fieldsOf(stored)['completed'] } : stored),
       merge(stored, state) {

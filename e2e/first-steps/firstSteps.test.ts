@@ -1,0 +1,115 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { pickTool, untilDrawable } from '#e2e/drawings/drawingJourney.ts'
+import { operationsClient } from '#e2e/harness/accounts.ts'
+import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { untilOpen } from '#e2e/start/visitor.ts'
+import { chooseFromMenu, openWorkbench, pickInstrument } from '#e2e/workbench/openWorkbench.ts'
+import { LISTED_TASKS } from '#features/first-steps/firstRunTasks.ts'
+import { NEWEST_RELEASE_ID } from '#features/whats-new/whatsNewStore.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+
+const JOURNEY_TIMEOUT_MS = 120_000
+
+const control = (page: Page, target: string) => page.locator(`[data-guide-target="${target}"]`).first()
+const listOf = (page: Page) => page.getByRole('dialog', { name: 'First steps' })
+
+async function expectRingOn(page: Page, target: string): Promise<void> {
+  const offset = async () => {
+    const [ring, box] = [await page.locator('.guide-ring').boundingBox(), await control(page, target).boundingBox()]
+    return Math.hypot(
+      ring!.x + ring!.width / 2 - box!.x - box!.width / 2,
+      ring!.y + ring!.height / 2 - box!.y - box!.height / 2,
+    )
+  }
+  await expect.poll(offset, { message: `the ring lies on ${target}` }).toBeLessThan(3)
+}
+
+/** By label, what a newcomer does once the task has been started. */
+const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
+  async 'Open an instrument'(page) {
+    await pickInstrument(control(page, 'stock-picker-btn'), '000858')
+  },
+  async 'Draw a trend line'(page) {
+    await expectRingOn(page, 'trendline-btn')
+    const toWindow = await untilDrawable(page)
+    await pickTool(page, 'Lines', 'Trend line')
+    await page.mouse.click(...toWindow({ x: 200, y: 300 }))
+    await page.mouse.click(...toWindow({ x: 400, y: 200 }))
+  },
+  async 'Add an indicator'(page) {
+    await control(page, 'indicator-choice').click()
+    await page.keyboard.press('Escape')
+  },
+  async 'Invert the price scale'(page) {
+    await expectRingOn(page, 'invert-scale-btn')
+    await control(page, 'invert-scale-btn').click()
+    await page.keyboard.press('Escape')
+  },
+  async 'Show several charts'(page) {
+    await expectRingOn(page, 'layout-selector-btn')
+    await page.getByRole('menuitemradio').nth(1).click()
+  },
+}
+
+test(
+  'a newcomer is offered the list once, finishes it, and is asked the survey at the next start',
+  async () => {
+    const account = await operationsClient().register()
+    const page = await openWorkbench('/', { account })
+    await listOf(page).waitFor()
+    await page.keyboard.press('Escape')
+    for (const [done, [label, act]] of Object.entries(DEEDS).entries()) {
+      await page.getByRole('button', { name: `First steps ${done}/${LISTED_TASKS.length}` }).click()
+      await listOf(page).getByRole('button', { name: label }).click()
+      await act(page)
+    }
+    await page.getByRole('button', { name: /^First steps (\d+)\/\1$/ }).click()
+    await page.getByText('All done.').waitFor()
+
+    await page.reload()
+    const survey = page.getByRole('dialog', { name: 'Three short questions' })
+    await survey.getByRole('button', { name: 'Elsewhere' }).click()
+    await page.keyboard.type(' a forum ')
+    const sent = page.waitForRequest(`**${OPERATIONS_ROUTES.profileSurvey}`)
+    await survey.getByRole('button', { name: 'Save answers' }).click()
+    expect((await sent).postDataJSON()).toEqual({ referralSource: 'other', referralSourceOther: 'a forum' })
+    await survey.waitFor({ state: 'detached' })
+    expect(await page.getByRole('button', { name: /^First steps/ }).count()).toBe(0)
+  },
+  JOURNEY_TIMEOUT_MS,
+)
+
+test('the ring follows its control through the zoom, and goes when the control does', async () => {
+  const page = await openWorkbench()
+  await chooseFromMenu(page, 'help', 'First steps')
+  await listOf(page).getByRole('button', { name: 'Invert the price scale' }).click()
+  for (const percent of [80, 150]) {
+    await page.evaluate((zoom) => workspaceState().setUiZoom(zoom), percent)
+    await expectRingOn(page, 'invert-scale-btn')
+  }
+  await page.keyboard.press('Escape')
+  await page.locator('.guide-ring').waitFor({ state: 'detached' })
+})
+
+test(
+  "What's New opens once for an account that is older than the release, and remembers what was read",
+  async () => {
+    const stage = await OwnStage.open({ timeMs: Date.parse(NEWEST_RELEASE_ID) - 2 * DAY_MS })
+    const account = await stage.registerAccount()
+    await stage.setTime(Date.parse(NEWEST_RELEASE_ID) + 3 * DAY_MS)
+    const page = await stage.openProduct('/', { language: 'en', account })
+    const dialog = page.getByRole('dialog', { name: "What's New" })
+    const firstCard = dialog.locator('article').first()
+    await firstCard.getByText('New', { exact: true }).waitFor()
+    await page.waitForFunction(() => document.querySelector('video')?.paused === false)
+    expect(await dialog.getByText('Invite friends').count()).toBe(0)
+
+    await page.reload()
+    await untilOpen(page)
+    await chooseFromMenu(page, 'help', "What's New")
+    await firstCard.getByText('Read', { exact: true }).waitFor()
+  },
+  JOURNEY_TIMEOUT_MS,
+)

@@ -1,0 +1,43 @@
+import type { Page } from 'playwright'
+import type { DistributorCentreInfo, Payouts } from '#packages/core/wire/distributor.ts'
+import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+
+const CENTRE: DistributorCentreInfo = { status: 'active', plan: 'affiliate', inviteCode: 'K7M2QX' }
+
+const PAYOUTS: Payouts = {
+  info: { nextWithdrawDate: '2027-02-25', remainingQuota: 5000 },
+  accounts: [
+    { id: 'a', accountType: 'alipay', accountName: 'Lin Wei', accountNo: '13800138000' },
+    { id: 'b', accountType: 'bank', accountName: 'Lin Wei', bankName: 'Harbor Bank', accountNo: '6200000000004321' },
+  ],
+  contract: null,
+  withdrawals: [
+    {
+      id: 'w',
+      amount: 1000,
+      createdAt: '2026-11-26T02:00:00Z',
+      channel: 'flex',
+      realAmount: 950,
+      personTax: 40,
+      vaTax: 10,
+    },
+  ],
+}
+
+/** Answers as a hosted service would, where the user is a distributor and there is a chat group. */
+export async function prepareHostedAnswers(page: Page): Promise<void> {
+  const answers = {
+    [ROUTES.distributor]: CENTRE,
+    [`${ROUTES.distributor}/payouts`]: PAYOUTS,
+    [`${ROUTES.distributor}/contract`]: { status: 'signing', signUrl: 'https://sign.example/1' },
+    [`${ROUTES.distributor}/estimate`]: { realAmount: 5700, personTax: 240, vaTax: 50, surtax: 10 },
+    [ROUTES.groupQr]: { imageUrl: '/brand/logo.svg' },
+  }
+  for (const [path, data] of Object.entries(answers)) {
+    await page.route(
+      (url) => url.pathname === path,
+      (route) => route.fulfill({ json: { success: true, data } }),
+    )
+  }
+  await page.addInitScript(() => localStorage.setItem('kestrune_feature_flags', '{"invite-promo":true}'))
+}

@@ -1,0 +1,97 @@
+import '#app/kit/theme/theme.testing.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page, userEvent } from 'vitest/browser'
+import { localeStore } from '#app/i18n/i18n.ts'
+import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
+import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { DEFAULT_SHORTCUT_BINDINGS } from '#state/shortcuts/shortcutTable.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { openSettings } from './openSettings.ts'
+import { SettingsModal } from './SettingsModal.tsx'
+
+beforeEach(() => localeStore.getState().setLocale('en'))
+
+async function show(...place: Parameters<typeof openSettings>) {
+  const onClose = vi.fn<() => void>()
+  useAuthStore.setState({ isLoggedIn: true })
+  openSettings(...place)
+  await render(
+    <>
+      <SettingsModal open onClose={onClose} />
+      <ConfirmDialog />
+      <ToastHost />
+    </>,
+  )
+  return onClose
+}
+
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+const custom = () => useAppStore.getState().customShortcuts
+
+test('a key is captured, refused while it is reserved, and saved with Enter; Escape ends only the edit', async () => {
+  const onClose = await show('shortcuts')
+  await button(/^Edit the shortcut/)
+    .first()
+    .click()
+  await userEvent.keyboard('{Escape}')
+  await button(/^Edit the shortcut/)
+    .first()
+    .click()
+  await userEvent.keyboard('{Control}{Enter}{Enter}')
+  await expect.element(page.getByText(/^Enter: This key is reserved/)).toBeVisible()
+  const wheel = new WheelEvent('wheel', { ctrlKey: true, altKey: true, deltaY: -5, cancelable: true })
+  window.dispatchEvent(wheel)
+  await userEvent.keyboard('{Enter}')
+  expect({
+    saved: Object.values(custom()),
+    zoomsPage: !wheel.defaultPrevented,
+    closed: onClose.mock.calls.length,
+  }).toEqual({ saved: ['Ctrl+Alt+WheelUp'], zoomsPage: false, closed: 0 })
+
+  await button(/^Edit the shortcut/)
+    .first()
+    .click()
+  await page.getByRole('tab', { name: 'Language' }).click()
+  await userEvent.keyboard('{Escape}')
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
+test('an action that gets its default key back takes it from the other, with a warning', async () => {
+  useAppStore.setState({
+    customShortcuts: { QUICK_SH_INDEX: 'Alt+F9', QUICK_SZ_INDEX: DEFAULT_SHORTCUT_BINDINGS.QUICK_SH_INDEX },
+  })
+  await show('shortcuts')
+  await button(/^Restore the shortcut of .*Shanghai/).click()
+  await expect.element(page.getByText(/Shenzhen.* lost /).first()).toBeVisible()
+  expect(custom()).toEqual({})
+})
+
+test('the dialog scrolls to the setting that it was opened for', async () => {
+  await page.viewport(1000, 400)
+  await show('appearance', 'language')
+  await expect.element(page.getByRole('heading', { name: /^Language/ })).toBeInViewport()
+})
+
+test('a drawing conflict is resolved only after a confirmation that still applies, and a failure is shown', async () => {
+  const resolveDrawingSyncConflict = vi
+    .fn<() => Promise<void>>()
+    .mockRejectedValue(new Error('The cloud changed again'))
+  useDrawingsStore.setState({ drawingSyncConflicts: ['SH:600519', 'SZ:000001'], resolveDrawingSyncConflict })
+  await show()
+  const confirm = () =>
+    page
+      .getByRole('dialog', { name: /^Drawings · / })
+      .getByRole('button', { name: "Use the cloud's" })
+      .click()
+  await button("Use the cloud's").first().click()
+  useDrawingsStore.setState({ drawingSyncConflicts: ['SZ:000001'] })
+  await confirm()
+  await expect.element(page.getByRole('dialog', { name: /^Drawings · / })).not.toBeInTheDocument()
+  await button("Use the cloud's").click()
+  await confirm()
+  await expect.element(page.getByText('The cloud changed again')).toBeVisible()
+  expect(resolveDrawingSyncConflict.mock.calls).toEqual([['SZ:000001', 'remote']])
+})
