@@ -4,7 +4,8 @@ import { pickTool, untilDrawable } from '#e2e/drawings/drawingJourney.ts'
 import { operationsClient } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { untilOpen } from '#e2e/start/visitor.ts'
-import { chooseFromMenu, openWorkbench, pickInstrument } from '#e2e/workbench/openWorkbench.ts'
+import { pickerOf, resultsOf } from '#e2e/watchlist/locate.ts'
+import { chooseFromMenu, openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { LISTED_TASKS } from '#features/first-steps/firstRunTasks.ts'
 import { NEWEST_RELEASE_ID } from '#features/whats-new/whatsNewStore.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
@@ -26,10 +27,21 @@ async function expectRingOn(page: Page, target: string): Promise<void> {
   await expect.poll(offset, { message: `the ring lies on ${target}` }).toBeLessThan(3)
 }
 
+async function pickFirstMatch(page: Page, text: string): Promise<void> {
+  await pickerOf(page).getByRole('combobox').fill(text)
+  await resultsOf(page).first().click()
+  await expect.poll(() => page.keyboard.press('Escape').then(() => pickerOf(page).count())).toBe(0)
+}
+
 /** By label, what a newcomer does once the task has been started. */
 const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
   async 'Open an instrument'(page) {
-    await pickInstrument(control(page, 'stock-picker-btn'), '000858')
+    await pickFirstMatch(page, 'eth')
+  },
+  async 'Add to the watchlist'(page) {
+    await expectRingOn(page, 'add-watchlist-btn')
+    await control(page, 'add-watchlist-btn').click()
+    await pickFirstMatch(page, 'eth')
   },
   async 'Draw a trend line'(page) {
     await expectRingOn(page, 'trendline-btn')
@@ -46,6 +58,10 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
     await expectRingOn(page, 'invert-scale-btn')
     await control(page, 'invert-scale-btn').click()
     await page.keyboard.press('Escape')
+  },
+  async 'Replay the past'(page) {
+    await expectRingOn(page, 'replay-btn')
+    await page.mouse.click(600, 300)
   },
   async 'Show several charts'(page) {
     await expectRingOn(page, 'layout-selector-btn')

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { readFileSync } from 'node:fs'
+import { json } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
 import { operationsClient, printedCode, registerAccount } from '#e2e/harness/accounts.ts'
 import { openAccountDialog, signIn, signOut } from '#e2e/start/visitor.ts'
@@ -23,7 +23,7 @@ test('a visitor is sent from the settings to the sign-in; then language and zoom
   await page.getByRole('radio', { name: /日本語/ }).click()
   await page.getByRole('dialog', { name: '設定' }).waitFor()
   await page.reload()
-  await page.getByRole('button', { name: '設定を開く' }).click()
+  await page.getByRole('button', { name: '設定を開く', exact: true }).click()
   expect(await page.getByLabel('表示倍率').inputValue()).toBe('125')
 })
 
@@ -58,7 +58,7 @@ test('name, picture, password and phone number change, and the export holds them
 
   const download = page.waitForEvent('download')
   await dialog.getByRole('button', { name: 'Export' }).click()
-  expect(JSON.parse(readFileSync(await (await download).path(), 'utf8'))).toMatchObject({
+  expect(await json(await (await download).createReadStream())).toMatchObject({
     profile: { name: '<b>Ann</b>', phone },
     images: [{ body: { use: 'avatar' } }],
   })

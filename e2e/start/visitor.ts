@@ -26,7 +26,7 @@ export async function expectUser(page: Page, username: string | null): Promise<v
     return (await dialog.allTextContents()).join()
   }
   await expect.poll(look, { timeout: 20_000 }).toContain(username ?? 'Create an account')
-  await page.keyboard.press('Escape')
+  await dialog.locator('.ks-dialog__close').click()
   await dialog.waitFor({ state: 'detached' })
 }
 

@@ -9,7 +9,7 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
 import { LISTED_TASKS, TASK_CATEGORIES, TASK_PLACES, type FirstRunTask } from './firstRunTasks.ts'
-import { closeFirstSteps, countDoneTasks, firstStepsAnchor, useFirstSteps } from './firstSteps.ts'
+import { closeFirstSteps, firstStepsAnchor, useFirstSteps } from './firstSteps.ts'
 import { guideTargetBounds } from './guide/guideGeometry.ts'
 import { GuidePointer } from './guide/GuidePointer.tsx'
 import { pulseGuideTarget } from './guide/spotlight.ts'
@@ -30,7 +30,7 @@ export function FirstSteps() {
   if (!firstStepsAnchor.current) {
     return (
       <BottomSheet open onClose={closeFirstSteps} title={title} noPadding>
-        <TaskList />
+        <TaskList tasks={LISTED_TASKS.filter(({ actionType }) => !TASK_PLACES[actionType]?.needsWideWindow)} />
       </BottomSheet>
     )
   }
@@ -46,15 +46,15 @@ export function FirstSteps() {
       onClose={closeFirstSteps}
     >
       <h2>{title}</h2>
-      <TaskList />
+      <TaskList tasks={LISTED_TASKS} />
     </DropdownPortal>
   )
 }
 
-function TaskList() {
+function TaskList({ tasks: listed }: { tasks: FirstRunTask[] }) {
   const { t } = useI18n()
   const onboarding = useOnboardingStore()
-  const isAllDone = countDoneTasks(onboarding) === LISTED_TASKS.length
+  const isAllDone = listed.every(({ id }) => onboarding.firstRunTasks[id])
   const { setFirstRunSuccessCelebrated } = onboarding
   useEffect(() => {
     if (isAllDone) setFirstRunSuccessCelebrated(true)
@@ -67,7 +67,7 @@ function TaskList() {
     <div className="first-steps">
       <p role="status">{t(isAllDone ? 'platformUi.firstRunTask.allDone' : 'platformUi.firstRunTask.intro')}</p>
       {TASK_CATEGORIES.map((category) => {
-        const tasks = LISTED_TASKS.filter((task) => task.category === category)
+        const tasks = listed.filter((task) => task.category === category)
         return (
           tasks.length > 0 && (
             <section key={category}>

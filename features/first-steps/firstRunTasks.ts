@@ -40,11 +40,13 @@ export const FIRST_RUN_TASKS: readonly FirstRunTask[] = [
  * By action type, how the place of a task is opened. A task without a row is not listed, so the list can always be
  * finished. A new screen adds its row, its guide targets and its call of `recordFirstRunAction`.
  */
-export const TASK_PLACES: Record<string, { open?: () => void }> = {
-  'open-stock-picker': {},
+export const TASK_PLACES: Record<string, { open?: () => void; needsWideWindow?: boolean }> = {
+  'open-stock-picker': { open: () => eventBus.emit('open-stock-picker') },
+  'add-watchlist': { open: () => eventBus.emit('add-watchlist') },
   'draw-trendline': {},
   'add-indicator': { open: () => eventBus.emit('indicator:open-picker') },
-  'open-multiscreen': { open: () => eventBus.emit('layout:open-selector') },
+  'open-multiscreen': { open: () => eventBus.emit('layout:open-selector'), needsWideWindow: true },
+  'open-replay': { open: () => eventBus.emit('open-replay') },
   'toggle-invert-scale': { open: () => eventBus.emit('display-settings:open-menu') },
 }
 

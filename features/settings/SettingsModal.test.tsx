@@ -7,6 +7,7 @@ import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { registerShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
 import { DEFAULT_SHORTCUT_BINDINGS } from '#state/shortcuts/shortcutTable.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openSettings } from './openSettings.ts'
@@ -16,6 +17,8 @@ beforeEach(() => localeStore.getState().setLocale('en'))
 
 async function show(...place: Parameters<typeof openSettings>) {
   const onClose = vi.fn<() => void>()
+  // Only actions that somebody answers are listed.
+  for (const id of ['QUICK_SH_INDEX', 'QUICK_SZ_INDEX'] as const) registerShortcut(id, () => {})
   useAuthStore.setState({ isLoggedIn: true })
   openSettings(...place)
   await render(
@@ -64,8 +67,8 @@ test('an action that gets its default key back takes it from the other, with a w
     customShortcuts: { QUICK_SH_INDEX: 'Alt+F9', QUICK_SZ_INDEX: DEFAULT_SHORTCUT_BINDINGS.QUICK_SH_INDEX },
   })
   await show('shortcuts')
-  await button(/^Restore the shortcut of .*Shanghai/).click()
-  await expect.element(page.getByText(/Shenzhen.* lost /).first()).toBeVisible()
+  await button(/^Restore the shortcut of SSE/).click()
+  await expect.element(page.getByText(/SZSE.* lost /).first()).toBeVisible()
   expect(custom()).toEqual({})
 })
 

@@ -26,7 +26,8 @@ let serviceWorkerUpdater: ServiceWorkerUpdater | undefined
 /** The detectors live as long as the page. */
 export function startUpdates(): AppVersionWatcher {
   const entry = document.querySelector('script[type="module"][src]')?.getAttribute('src')
-  if (import.meta.env.PROD && entry && 'serviceWorker' in navigator && !isDesktopHost() && !isNativeShell()) {
+  // The development server's page has no built script, and no worker.
+  if (entry?.startsWith('/assets/') && 'serviceWorker' in navigator && !isDesktopHost() && !isNativeShell()) {
     serviceWorkerUpdater = new ServiceWorkerUpdater(navigator.serviceWorker, entry)
   }
   startWebUpgradeReload(autoRefreshForUpgrade)

@@ -83,6 +83,7 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
               icon={<Icon icon={Plus} />}
               aria-label={addLabel}
               title={addLabel}
+              data-guide-target="add-watchlist-btn"
               onClick={openStockPicker}
             />
             <WatchlistPanelMenu

@@ -134,6 +134,7 @@ export const TOOLBAR: readonly ControlRow[] = [
     feature: 'header.replay',
     labelKey: 'chartUi.replay.title',
     icon: Rewind,
+    guideTarget: 'replay-btn',
     showsLabel: true,
     useFace: useReplayFace,
     run: toggleReplay,
