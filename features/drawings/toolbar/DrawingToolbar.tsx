@@ -61,8 +61,7 @@ export function DrawingToolbar() {
     setCollapsed(!isCollapsed)
   }
   return (
-    <div ref={barRef} className="drawing-toolbar" data-collapsed={isCollapsed}>
-    <div className="drawing-toolbar" data-guide-target="drawing-toolbar" data-collapsed={isCollapsed}>
+    <div ref={barRef} className="drawing-toolbar" data-guide-target="drawing-toolbar" data-collapsed={isCollapsed}>
       {!isCollapsed && (
         <div className="drawing-toolbar__buttons">
           {TOOLBAR_GROUPS.map((group) =>
