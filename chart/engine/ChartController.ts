@@ -147,6 +147,7 @@ export class ChartController extends Owner {
   readonly setScriptResultsHidden = this.#scripts('setScriptResultsHidden')
   readonly setBacktestExecutionArtifacts = this.#scripts('setBacktestExecutionArtifacts')
   readonly setScriptSignalShapesVisible = this.#scripts('setScriptSignalShapesVisible')
+  readonly setScriptTables = this.#scripts('setScriptTables')
   readonly clearScriptResults = this.#scripts('clearScriptResults')
   readonly clearScriptSubPanel = this.#scripts('clearScriptSubPanel')
   readonly getHasScriptResults = this.#scripts('getHasScriptResults')

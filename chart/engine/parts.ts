@@ -14,6 +14,7 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import type { VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
 import type { Point } from '#packages/core/math/Point.ts'
+import type { BacktestExecutionArtifacts, ScriptOutputBatch, ScriptTable } from '#packages/core/scripts/ScriptOutputBatch.ts'
 import type { OverlayInput, SubIndicatorInput } from './context/records.ts'
 import type { Rect, Surface } from './frames/Surface.ts'
 import type { DrawingInput } from './input/drawings/DrawingInput.ts'
@@ -24,9 +25,6 @@ import type { ReadonlyViewport } from './viewport/ReadonlyViewport.ts'
  * What the engine needs of the parts that plug into it. Each is optional: a missing part draws nothing, and its
  * operations return undefined. Painters draw on the context's `ctx`, and know only the `PassContext`.
  */
-
-/** Belongs to the part; the engine only passes it on. */
-type Payload = unknown
 
 interface Part {
   dispose(): void
@@ -112,10 +110,11 @@ export interface ScriptsPart extends Part {
   syncScriptReplayMode(): void
   offsetScriptBarIndices(addedBars: number): void
   getHasScriptResults(): boolean
-  setAllScriptResults(batch: Payload, artifacts?: Payload, options?: { hidden?: boolean }): void
+  setAllScriptResults(batch: ScriptOutputBatch, artifacts?: BacktestExecutionArtifacts | null, options?: { hidden?: boolean }): void
   /** Returns false when the batch is no longer the one shown. */
-  setScriptResultsHidden(batch: Payload, hidden: boolean): boolean
-  setBacktestExecutionArtifacts(artifacts: Payload): void
+  setScriptResultsHidden(batch: ScriptOutputBatch, hidden: boolean): boolean
+  setBacktestExecutionArtifacts(artifacts: BacktestExecutionArtifacts | null): void
+  setScriptTables(tables: readonly ScriptTable[], timeSlice?: { time: number } | null): void
   setScriptSignalShapesVisible(visible: boolean): void
   clearScriptResults(): void
   clearScriptSubPanel(id: string): void
@@ -127,6 +126,8 @@ export interface ScriptPainter {
   /** All outputs of one script panel on a shared scale, then its backgrounds, fills and levels. Already clipped. */
   drawSubPanel(panelKey: string, plot: Rect): void
   drawDrawings(): void
+  /** The tooltip of the label under the pointer. */
+  drawOverlay(): void
 }
 
 /** Annotations, notes and marks at bars. */

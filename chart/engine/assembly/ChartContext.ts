@@ -189,6 +189,7 @@ export class ChartContext extends ChartState implements FrameContext {
     this.divergenceHoverTargets = []
     this.agentNoteHoverTargets = []
     this.viewport.setSupplementalPriceSources([])
+    this.viewport.setScriptPriceSources([])
     this.viewport.setComparePriceSources([])
     this.viewport.setCandles([])
   }

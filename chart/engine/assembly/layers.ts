@@ -90,7 +90,7 @@ export const MAIN_LAYERS: readonly Layer[] = [
     draw: (r) => r.highlightPass.draw(),
     needsFullRedraw: (r) => r.highlightPass.needsFullRedraw(),
   },
-  { clip: 'plot', draw: (r) => r.scriptRenderer?.drawDrawings() },
+  { clip: 'plot', draw: (r) => r.scriptRenderer?.drawDrawings(), needsFullRedraw: (_, state) => state.hasScriptOutput },
   {
     clip: 'plot',
     when: (state) => state.supportResistanceLines.length > 0,
@@ -122,6 +122,7 @@ export const OVERLAY_LAYERS: readonly Layer[] = [
   { draw: (r) => r.subPanelPass.drawOverlay() },
   { when: (state) => state.showCrosshair && state.mousePosition !== null, draw: (r) => r.crosshairRenderer.render() },
   { when: isLive, draw: (r) => r.marksRenderer?.drawAnnotationTooltip() },
+  { when: hasBarSlots, draw: (r) => r.scriptRenderer?.drawOverlay() },
   { when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawOverlay() },
 ]
 

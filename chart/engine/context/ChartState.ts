@@ -19,6 +19,7 @@ import type { WyckoffOverlay } from '#packages/core/analysis/wyckoff.ts'
 import { CHART_SETTINGS_DEFAULTS as DEFAULTS, type ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { DEFAULT_VOLUME_PROFILE_PARAMS } from '#packages/core/indicators/VolumeProfileParams.ts'
 import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
+import type { ScriptOutputBatch } from '#packages/core/scripts/ScriptOutputBatch.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import type { LegendContext, MousePosition, OverlayIndicatorEntry, SubIndicatorEntry } from './records.ts'
 
@@ -83,6 +84,24 @@ export class ChartState extends AnalysesState {
   showVolumeProfile = false
   volumeProfileParams = DEFAULT_VOLUME_PROFILE_PARAMS
   scriptSubPanels: readonly SubIndicatorEntry[] = []
+  hasScriptOutput = false
+  scriptOverlays: ScriptOutputBatch['overlays'] = []
+  scriptPlotOverlays: ScriptOutputBatch['plotOverlays'] = []
+  scriptPlotSubPanels: ScriptOutputBatch['plotSubPanels'] = []
+  scriptPlotCandles: ScriptOutputBatch['plotCandles'] = []
+  scriptShapes: ScriptOutputBatch['shapes'] = []
+  scriptLines: ScriptOutputBatch['lines'] = []
+  scriptLinefills: ScriptOutputBatch['linefills'] = []
+  scriptBoxes: ScriptOutputBatch['boxes'] = []
+  scriptHlines: ScriptOutputBatch['hlines'] = []
+  scriptBgcolors: ScriptOutputBatch['bgcolors'] = []
+  scriptFills: ScriptOutputBatch['fills'] = []
+  scriptLabels: ScriptOutputBatch['labels'] = []
+  scriptTables: ScriptOutputBatch['tables'] = []
+  /** The bar that the tables describe, while that is not the newest. */
+  scriptTablesTimeSlice: { time: number } | null = null
+  /** The rows of the host's legend on the price pane, which tables keep off. */
+  legendRowCount = 0
 
   // Marks: the controller and the marks part.
   /** By bar index. Bars that were put in front since the vote have none. */

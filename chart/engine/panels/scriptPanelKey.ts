@@ -13,6 +13,12 @@ export function scriptSubPanelKeyOf(scriptId: string, panel: number): string {
   return `${KEY_PREFIX}${encodeURIComponent(scriptId)}_P${panel}`
 }
 
+/** The ids of a script's plots begin with its own id. */
+export function scriptIdOfPlot(plotId: string): string | undefined {
+  const end = plotId.indexOf('::')
+  return end < 0 ? undefined : decodeURIComponent(plotId.slice(0, end))
+}
+
 export function isScriptSubPanelKey(type: string): boolean {
   return type.startsWith(KEY_PREFIX)
 }

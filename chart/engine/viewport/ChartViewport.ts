@@ -316,6 +316,10 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     this.setPriceSources('supplemental', sources)
   }
 
+  setScriptPriceSources(sources: readonly PriceSource[]): void {
+    this.setPriceSources('script', sources)
+  }
+
   setChartPriceSources(sources: readonly PriceSource[]): void {
     this.setPriceSources('chart', sources)
   }

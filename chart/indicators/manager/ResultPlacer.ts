@@ -9,7 +9,7 @@ const PROJECTING_TYPE = 'ICHIMOKU'
 const UNPLACED_SERIES = 'displacement'
 
 /** The chart's bars from a result's first one on, as they were when it arrived. Views, not copies. */
-type Origin = Pick<BarColumns, 'time' | 'open'>
+export type Origin = Pick<BarColumns, 'time' | 'open'>
 
 interface Placement {
   origin: Origin
@@ -62,7 +62,7 @@ export class ResultPlacer {
  * identify a series: the earliest shared bar must also have the same open, which rules out another instrument, and the
  * next bar must match too, which rules out another timeframe.
  */
-function findOffset(origin: Origin, bars: Origin): number | null {
+export function findOffset(origin: Origin, bars: Origin): number | null {
   const sharedTime = Math.max(origin.time[0]!, bars.time[0] ?? NaN)
   const inOrigin = indexOfTime(origin.time, sharedTime)
   const inBars = indexOfTime(bars.time, sharedTime)
@@ -76,7 +76,7 @@ function indexOfTime(times: Column, time = NaN): number {
   return times[index] === time ? index : -1
 }
 
-function shift(series: Column, offset: number): Column {
+export function shift(series: Column, offset: number): Column {
   if (offset === 0 || series.length === 0) return series
   if (offset < 0) return series.subarray(-offset)
   const shifted = emptyColumn(offset + series.length)

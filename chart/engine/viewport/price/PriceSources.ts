@@ -1,7 +1,7 @@
 import type { PriceSource } from '#chart/engine/viewport/ReadonlyViewport.ts'
 
-/** Overlay indicators and script plots; derived chart types; comparison symbols. */
-export type PriceSourceKind = 'supplemental' | 'chart' | 'compare'
+/** Overlay indicators; script plots; derived chart types; comparison symbols. */
+export type PriceSourceKind = 'supplemental' | 'script' | 'chart' | 'compare'
 
 export interface PlacedPriceSource extends PriceSource {
   /** The bar that `values[0]` belongs to. */
@@ -11,7 +11,7 @@ export interface PlacedPriceSource extends PriceSource {
 /** The series that widen the automatic price range. */
 export class PriceSources {
   all: readonly PlacedPriceSource[] = []
-  private readonly lists: Record<PriceSourceKind, PlacedPriceSource[]> = { supplemental: [], chart: [], compare: [] }
+  private readonly lists: Record<PriceSourceKind, PlacedPriceSource[]> = { supplemental: [], script: [], chart: [], compare: [] }
 
   /** Compares by the identity of the values; returns whether the list changed. */
   set(kind: PriceSourceKind, sources: readonly PriceSource[]): boolean {

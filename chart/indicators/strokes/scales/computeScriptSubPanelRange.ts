@@ -40,16 +40,19 @@ export function computeScriptSubPanelRange(
     ...plots.map(({ values }) => values),
     ...plotCandles.flatMap(({ opens, highs, lows, closes }) => [opens, highs, lows, closes]),
   ]
+  const shapesInView = shapes.filter(({ barIndex }) => barIndex >= firstIndex && barIndex <= lastIndex)
+  const hasPrice = ({ location, price }: (typeof shapes)[number]) => location === 'absolute' && Number.isFinite(price)
   const levels = [
     ...plots.filter(({ style }) => STYLES_WITH_BASE.has(style)).map(({ histbase }) => histbase ?? 0),
     ...drawingLevels(content),
-    ...shapes
-      .filter(({ barIndex }) => barIndex >= firstIndex && barIndex <= lastIndex)
-      .flatMap(({ location, price }) => (location === 'absolute' && Number.isFinite(price) ? [price] : [0, 1])),
+    ...shapesInView.filter(hasPrice).map(({ price }) => price),
   ]
   const ofLevels = extremesOf([levels], { startIndex: 0, endIndex: levels.length })
-  const span = extremesOf(series, { startIndex: firstIndex, endIndex: lastIndex }, ofLevels)
-  if (span.min > span.max) return null
+  const ofValues = extremesOf(series, { startIndex: firstIndex, endIndex: lastIndex }, ofLevels)
+  const hasValues = ofValues.min <= ofValues.max
+  if (!hasValues && shapesInView.length === 0) return null
+  // Markers without a price stand at the panel's edges. They need a scale only when nothing else gives one.
+  const span = hasValues ? ofValues : { min: 0, max: 1 }
   const padded = padSpan(span, PADDING)
   return { ...span, adjMin: padded.min, adjMax: padded.max }
 }

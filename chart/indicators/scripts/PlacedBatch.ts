@@ -1,0 +1,89 @@
+import { findOffset, shift, type Origin } from '#chart/indicators/manager/ResultPlacer.ts'
+import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import type { BarColors, PineLineSegment } from '#packages/core/scripts/pineOutputs.ts'
+import {
+  EMPTY_SCRIPT_BATCH,
+  type ScriptOutputBatch,
+  type ScriptPlot,
+} from '#packages/core/scripts/ScriptOutputBatch.ts'
+
+/**
+ * A batch together with the bars that it was made from. The chart may have loaded history or changed its series since,
+ * so the batch is placed by the times of those bars, anew for each look at it.
+ */
+export class PlacedBatch {
+  private readonly origin: Origin
+  private placed: { key: string; batch: ScriptOutputBatch } | undefined
+
+  constructor(
+    readonly given: ScriptOutputBatch,
+    { time, open }: Origin,
+  ) {
+    this.origin = { time, open }
+  }
+
+  /** By the indexes of `bars`, and the same object for as long as these stay. Empty on another series. */
+  on(bars: BarColumns): ScriptOutputBatch {
+    const offset = findOffset(this.origin, bars)
+    if (offset === null) return EMPTY_SCRIPT_BATCH
+    const key = `${offset}|${bars.length}`
+    if (this.placed?.key !== key) this.placed = { key, batch: placeBatch(this.given, offset, bars.length) }
+    return this.placed.batch
+  }
+}
+
+/** Moves everything by `offset` bars, and cuts series, markers and labels off after the last bar. */
+function placeBatch(batch: ScriptOutputBatch, offset: number, barCount: number): ScriptOutputBatch {
+  // A plot and its panel's result share one column, which thus stays one.
+  const columns = new Map<Column, Column>()
+  const column = (values: Column) => {
+    if (!columns.has(values)) {
+      const moved = shift(values, offset)
+      columns.set(values, moved.length > barCount ? moved.subarray(0, barCount) : moved)
+    }
+    return columns.get(values)!
+  }
+  const colors = (list: BarColors): BarColors => {
+    if (offset === 0 && list.length <= barCount) return list
+    const moved = offset > 0 ? new Array<string | null>(offset).fill(null).concat(list) : list.slice(-offset)
+    return moved.slice(0, barCount)
+  }
+  const result = ({ type, values }: IndicatorResult) => ({
+    type,
+    values: Object.fromEntries(Object.entries(values).map(([name, series]) => [name, column(series)])),
+  })
+  const plot = (old: ScriptPlot) => ({ ...old, values: column(old.values), colors: old.colors && colors(old.colors) })
+  const segment = <Line extends PineLineSegment>(line: Line) => ({ ...line, x1: line.x1 + offset, x2: line.x2 + offset })
+  const atBars = <Mark extends { barIndex: number }>(marks: readonly Mark[]) =>
+    marks
+      .filter(({ barIndex }) => barIndex + offset < barCount)
+      .map((mark) => (offset === 0 ? mark : { ...mark, barIndex: mark.barIndex + offset }))
+
+  return {
+    overlays: batch.overlays.map(result),
+    subPanels: batch.subPanels.map((panel) => ({ ...panel, result: result(panel.result) })),
+    plotOverlays: batch.plotOverlays.map(plot),
+    plotSubPanels: batch.plotSubPanels.map((entry) => ({ ...entry, plot: plot(entry.plot) })),
+    plotCandles: batch.plotCandles.map((candles) => ({
+      ...candles,
+      opens: column(candles.opens),
+      highs: column(candles.highs),
+      lows: column(candles.lows),
+      closes: column(candles.closes),
+      colors: colors(candles.colors),
+      wickColors: colors(candles.wickColors),
+      borderColors: colors(candles.borderColors),
+    })),
+    shapes: atBars(batch.shapes),
+    labels: atBars(batch.labels),
+    lines: batch.lines.map(segment),
+    linefills: batch.linefills.map((fill) => ({ ...fill, line1: segment(fill.line1), line2: segment(fill.line2) })),
+    boxes: batch.boxes.map((box) => ({ ...box, left: box.left + offset, right: box.right + offset })),
+    bgcolors: batch.bgcolors.map((series) => ({ ...series, colors: colors(series.colors) })),
+    fills: batch.fills.map((fill) => ({ ...fill, colors: fill.colors && colors(fill.colors) })),
+    barcolors: batch.barcolors && colors(batch.barcolors),
+    hlines: batch.hlines,
+    tables: batch.tables,
+  }
+}

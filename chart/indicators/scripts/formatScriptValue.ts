@@ -1,0 +1,13 @@
+import { formatPrice } from '#chart/engine/context/priceFormat.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+
+const EXPONENT_FROM = 1e15
+const MAX_DECIMALS = 12
+
+/** Two decimals, and for a value below 1 as many as show four figures. */
+export function formatScriptValue(value: number): string {
+  const size = Math.abs(value)
+  if (size >= EXPONENT_FROM) return value.toExponential(2)
+  const priceDecimals = size >= 1 || size === 0 ? 2 : clamp(3 - Math.floor(Math.log10(size)), 4, MAX_DECIMALS)
+  return formatPrice({ priceDecimals }, value)
+}
