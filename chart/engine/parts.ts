@@ -14,7 +14,11 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import type { VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
 import type { Point } from '#packages/core/math/Point.ts'
-import type { BacktestExecutionArtifacts, ScriptOutputBatch, ScriptTable } from '#packages/core/scripts/ScriptOutputBatch.ts'
+import type {
+  BacktestExecutionArtifacts,
+  ScriptOutputBatch,
+  ScriptTable,
+} from '#packages/core/scripts/ScriptOutputBatch.ts'
 import type { OverlayInput, SubIndicatorInput } from './context/records.ts'
 import type { Rect, Surface } from './frames/Surface.ts'
 import type { DrawingInput } from './input/drawings/DrawingInput.ts'
@@ -110,7 +114,11 @@ export interface ScriptsPart extends Part {
   syncScriptReplayMode(): void
   offsetScriptBarIndices(addedBars: number): void
   getHasScriptResults(): boolean
-  setAllScriptResults(batch: ScriptOutputBatch, artifacts?: BacktestExecutionArtifacts | null, options?: { hidden?: boolean }): void
+  setAllScriptResults(
+    batch: ScriptOutputBatch,
+    artifacts?: BacktestExecutionArtifacts | null,
+    options?: { hidden?: boolean },
+  ): void
   /** Returns false when the batch is no longer the one shown. */
   setScriptResultsHidden(batch: ScriptOutputBatch, hidden: boolean): boolean
   setBacktestExecutionArtifacts(artifacts: BacktestExecutionArtifacts | null): void

@@ -52,6 +52,7 @@ export class ChartWorker {
   private fontsLoaded = Promise.resolve()
   private readonly fontSources = new Set<string>()
   private waitingCaptures = 0
+  private isScriptPainterWanted = false
   private scriptEngine: PineEngine | undefined
 
   constructor(private readonly host: ChartWorkerHost) {
@@ -90,6 +91,7 @@ export class ChartWorker {
       engine.updateViewport(message.payload.viewport, message.payload.mousePosition)
     else if (message.type !== 'RENDER') {
       this.adoptSurroundings(message.payload.surroundings)
+      if (message.payload.state.hasScriptOutput) this.loadScriptPainter()
       engine.updateState(
         message.payload,
         message.candleBuffer,
@@ -100,6 +102,14 @@ export class ChartWorker {
     engine.prepareFrame(message.frame)
     this.requestFrame()
     this.serveCaptures()
+  }
+
+  /** Most charts show no script, so this code is no part of the worker's start. */
+  private loadScriptPainter(): void {
+    if (this.isScriptPainterWanted) return
+    this.isScriptPainterWanted = true
+    const loaded = import('#chart/indicators/scripts/ScriptPlotPass.ts')
+    this.redrawAfter(loaded.then(({ ScriptPlotPass }) => this.engine.adoptScriptPainter(ScriptPlotPass)).catch(reportError))
   }
 
   /** These belong to the whole thread, not to the engine. */

@@ -11,8 +11,10 @@ import { MainCanvasPainter } from '#chart/engine/assembly/MainCanvasPainter.ts'
 import { markLiveBarDirty } from '#chart/engine/bars/live/tickRegions.ts'
 import type { ChartClock } from '#chart/engine/context/ChartClock.ts'
 import { ChartState, instrumentOf } from '#chart/engine/context/ChartState.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { DirtyRegionTracker } from '#chart/engine/frames/DirtyRegionTracker.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
+import type { ScriptPainter } from '#chart/engine/parts.ts'
 import { HighLowMarkPass } from '#chart/engine/patterns/HighLowMarkPass.ts'
 import { prepareDerivedDisplay } from '#chart/engine/series/derived/derivedAxis.ts'
 import { LazyAnalysesPainter } from '#chart/indicators/analyses/LazyAnalysesPainter.ts'
@@ -72,6 +74,11 @@ export class WorkerRenderEngine {
     const context = this.buildWorkerRenderContext(ctx)
     this.stage = { canvas, context, painter: new MainCanvasPainter(context, MAIN_LAYERS, groundCache, glideCache) }
     this.syncRendererState(this.surroundings)
+  }
+
+  adoptScriptPainter(Painter: new (context: PassContext) => ScriptPainter): void {
+    const context = this.stage?.context
+    if (context) context.renderers.scriptRenderer = new Painter(context)
   }
 
   /** Whether an update that keeps this many bars fits the bars held here. */

@@ -100,8 +100,6 @@ export class ChartState extends AnalysesState {
   scriptTables: ScriptOutputBatch['tables'] = []
   /** The bar that the tables describe, while that is not the newest. */
   scriptTablesTimeSlice: { time: number } | null = null
-  /** The rows of the host's legend on the price pane, which tables keep off. */
-  legendRowCount = 0
 
   // Marks: the controller and the marks part.
   /** By bar index. Bars that were put in front since the vote have none. */

@@ -30,7 +30,8 @@ import type { Release } from '#packages/core/lifetime/Owner.ts'
 
 /** What a row is given, for each thing that can be under the pointer. */
 export interface MenuSubjects {
-  chart: { chart: HostedChart; manager: DrawingManager | undefined }
+  /** `barTime` is the open time of the bar under the pointer. */
+  chart: { chart: HostedChart; manager: DrawingManager | undefined; barTime: number | undefined }
   subpanel: { chart: HostedChart; panelType: string }
   drawing: { chart: HostedChart; editor: DrawingEditor; manager: DrawingManager; drawing: DrawingObject }
 }
@@ -205,12 +206,21 @@ export function addContextMenuRows<Kind extends keyof MenuSubjects>(
   return () => rows.forEach((row) => table.includes(row) && table.splice(table.indexOf(row), 1))
 }
 
-export function contextMenuEntries(chart: HostedChart, { target }: ContextMenuRequest): MenuEntry[] {
+export function contextMenuEntries(chart: HostedChart, request: ContextMenuRequest): MenuEntry[] {
+  const { target } = request
   const editor = chart.status.getState().drawings
   if (target.kind === 'subpanel') return entriesOf(ROWS.subpanel, { chart, panelType: target.panelType })
   const drawing = target.kind === 'drawing' && editor?.manager.getDrawingById(target.drawingId)
   if (editor && drawing) return entriesOf(ROWS.drawing, { chart, editor, manager: editor.manager, drawing })
-  return entriesOf(ROWS.chart, { chart, manager: editor?.manager })
+  return entriesOf(ROWS.chart, { chart, manager: editor?.manager, barTime: barTimeAt(chart, request) })
+}
+
+function barTimeAt({ controller }: HostedChart, { x }: ContextMenuRequest): number | undefined {
+  const viewport = controller.getViewport()
+  const canvas = controller.getCanvasElements().main.getBoundingClientRect()
+  // The request counts in the window, which the interface zoom scales.
+  const canvasX = ((x - canvas.left) * viewport.getConfig().width) / canvas.width
+  return viewport.getAllCandles().time[viewport.xToIndex(canvasX)]
 }
 
 function entriesOf<Subject>(rows: MenuRow<Subject>[], subject: Subject): MenuEntry[] {

@@ -72,8 +72,8 @@ export function chartCallbacks(chart: HostedChart): ChartCallbacks {
 }
 
 /** `id` names a panel or a row of the legend. */
-export function removeIndicator({ controller }: HostedChart, id: string): void {
+export function removeIndicator({ chartIndex }: HostedChart, id: string): void {
   if (id === VOLUME_PANEL_TYPE) workspace().updateChartSettings({ showVolume: false })
-  else if (isScriptSubPanelKey(id)) controller.clearScriptSubPanel(id)
+  else if (isScriptSubPanelKey(id)) eventBus.emit('script:panel-closed', { chartIndex, panelKey: id })
   else workspace().removeIndicator(ANALYSIS_TYPES[id] ?? id)
 }

@@ -1,9 +1,11 @@
+import { getScriptOutputsForPanel } from '#chart/engine/panels/scriptPanelKey.ts'
 import { findOffset, shift, type Origin } from '#chart/indicators/manager/ResultPlacer.ts'
 import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import type { BarColors, PineLineSegment } from '#packages/core/scripts/pineOutputs.ts'
 import {
   EMPTY_SCRIPT_BATCH,
+  type Routed,
   type ScriptOutputBatch,
   type ScriptPlot,
 } from '#packages/core/scripts/ScriptOutputBatch.ts'
@@ -13,6 +15,8 @@ import {
  * so the batch is placed by the times of those bars, anew for each look at it.
  */
 export class PlacedBatch {
+  /** Nothing but its panels, without values. */
+  readonly emptyPanels: ScriptOutputBatch
   private readonly origin: Origin
   private placed: { key: string; batch: ScriptOutputBatch } | undefined
 
@@ -21,15 +25,34 @@ export class PlacedBatch {
     { time, open }: Origin,
   ) {
     this.origin = { time, open }
+    const subPanels = given.subPanels.map((panel) => ({ ...panel, result: { ...panel.result, values: {} } }))
+    this.emptyPanels = { ...EMPTY_SCRIPT_BATCH, subPanels }
   }
 
-  /** By the indexes of `bars`, and the same object for as long as these stay. Empty on another series. */
+  /** By the indexes of `bars`, and the same object for as long as these stay. On another series only its panels are left. */
   on(bars: BarColumns): ScriptOutputBatch {
     const offset = findOffset(this.origin, bars)
-    if (offset === null) return EMPTY_SCRIPT_BATCH
+    if (offset === null) return this.emptyPanels
     const key = `${offset}|${bars.length}`
     if (this.placed?.key !== key) this.placed = { key, batch: placeBatch(this.given, offset, bars.length) }
     return this.placed.batch
+  }
+}
+
+export function withoutSubPanels(batch: ScriptOutputBatch, keys: readonly string[]): ScriptOutputBatch {
+  const outside = <Output extends Routed>(outputs: readonly Output[]) => {
+    const inside = new Set(keys.flatMap((key) => getScriptOutputsForPanel(outputs, key)))
+    return outputs.filter((output) => !inside.has(output))
+  }
+  const plotIds = batch.plotSubPanels.filter(({ panelKey }) => keys.includes(panelKey)).map(({ plot }) => plot.id)
+  return {
+    ...batch,
+    subPanels: batch.subPanels.filter(({ type }) => !keys.includes(type)),
+    plotSubPanels: batch.plotSubPanels.filter(({ panelKey }) => !keys.includes(panelKey)),
+    fills: batch.fills.filter(({ plot1Id, plot2Id }) => !plotIds.includes(plot1Id) && !plotIds.includes(plot2Id)),
+    hlines: outside(batch.hlines),
+    bgcolors: outside(batch.bgcolors),
+    labels: outside(batch.labels),
   }
 }
 
@@ -46,7 +69,7 @@ function placeBatch(batch: ScriptOutputBatch, offset: number, barCount: number):
   }
   const colors = (list: BarColors): BarColors => {
     if (offset === 0 && list.length <= barCount) return list
-    const moved = offset > 0 ? new Array<string | null>(offset).fill(null).concat(list) : list.slice(-offset)
+    const moved = offset > 0 ? Array.from({ length: offset }, (): string | null => null).concat(list) : list.slice(-offset)
     return moved.slice(0, barCount)
   }
   const result = ({ type, values }: IndicatorResult) => ({
@@ -54,7 +77,11 @@ function placeBatch(batch: ScriptOutputBatch, offset: number, barCount: number):
     values: Object.fromEntries(Object.entries(values).map(([name, series]) => [name, column(series)])),
   })
   const plot = (old: ScriptPlot) => ({ ...old, values: column(old.values), colors: old.colors && colors(old.colors) })
-  const segment = <Line extends PineLineSegment>(line: Line) => ({ ...line, x1: line.x1 + offset, x2: line.x2 + offset })
+  const segment = <Line extends PineLineSegment>(line: Line) => ({
+    ...line,
+    x1: line.x1 + offset,
+    x2: line.x2 + offset,
+  })
   const atBars = <Mark extends { barIndex: number }>(marks: readonly Mark[]) =>
     marks
       .filter(({ barIndex }) => barIndex + offset < barCount)

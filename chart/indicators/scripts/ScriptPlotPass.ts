@@ -54,9 +54,13 @@ export class ScriptPlotPass extends RenderPass implements ScriptPainter {
     const pointer = context.mousePosition
     if (!pointer || !context.scriptLabels.some(({ tooltip }) => tooltip)) return
     const main = mainPane(context)
-    const panel = context.subPanels.find(({ plotTop, plotHeight }) => pointer.y >= plotTop && pointer.y < plotTop + plotHeight)
+    const panel = context.subPanels.find(
+      ({ plotTop, plotHeight }) => pointer.y >= plotTop && pointer.y < plotTop + plotHeight,
+    )
     if (panel?.collapsed) return
-    const pane = panel ? subPane(context, panel.type, { ...main.plot, y: panel.plotTop, height: panel.plotHeight }) : main
+    const pane = panel
+      ? subPane(context, panel.type, { ...main.plot, y: panel.plotTop, height: panel.plotHeight })
+      : main
     drawLabelTooltip(pane, pointer)
   }
 

@@ -1,20 +1,19 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
-import { getScriptOutputsForPanel, scriptIdOfPlot } from '#chart/engine/panels/scriptPanelKey.ts'
+import { scriptIdOfPlot } from '#chart/engine/panels/scriptPanelKey.ts'
 import type { ScriptLegendPlot, ScriptsPart } from '#chart/engine/parts.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import {
   EMPTY_SCRIPT_BATCH,
   type BacktestExecutionArtifacts,
-  type Routed,
   type ScriptOutputBatch,
   type ScriptShape,
   type ScriptTable,
 } from '#packages/core/scripts/ScriptOutputBatch.ts'
 import { formatScriptValue } from './formatScriptValue.ts'
-import { PlacedBatch } from './PlacedBatch.ts'
+import { PlacedBatch, withoutSubPanels } from './PlacedBatch.ts'
 import { ScriptPlotPass } from './ScriptPlotPass.ts'
 
-/** Gives a chart its script results and their painter. Their code loads only when a script first has something to show. */
+/** Gives a chart its script results and their painter. Their code loads after the page's first chart. */
 export function installScriptParts(context: ChartContext): void {
   if (context.scripts) return
   context.renderers.scriptRenderer = new ScriptPlotPass(context)
@@ -134,22 +133,8 @@ export class ScriptResults extends Owner implements ScriptsPart {
   }
 
   private removeSubPanels(keys: readonly string[]): void {
-    const batch = this.shownBatch()
-    const outside = <Output extends Routed>(outputs: readonly Output[]) => {
-      const inside = new Set(keys.flatMap((key) => getScriptOutputsForPanel(outputs, key)))
-      return outputs.filter((output) => !inside.has(output))
-    }
-    const plotIds = batch.plotSubPanels.filter(({ panelKey }) => keys.includes(panelKey)).map(({ plot }) => plot.id)
     this.lastBatch = undefined
-    this.content = this.hold({
-      ...batch,
-      subPanels: batch.subPanels.filter(({ type }) => !keys.includes(type)),
-      plotSubPanels: batch.plotSubPanels.filter(({ panelKey }) => !keys.includes(panelKey)),
-      fills: batch.fills.filter(({ plot1Id, plot2Id }) => !plotIds.includes(plot1Id) && !plotIds.includes(plot2Id)),
-      hlines: outside(batch.hlines),
-      bgcolors: outside(batch.bgcolors),
-      labels: outside(batch.labels),
-    })
+    this.content = this.hold(withoutSubPanels(this.shownBatch(), keys))
     this.assignLayers()
   }
 

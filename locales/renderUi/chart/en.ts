@@ -16,5 +16,5 @@ export default {
   avgTrade: 'Avg/trade',
   timeWithBeijing: '{text} / BJ {time}',
   noVolumeOtc: 'No centralized volume for OTC instruments',
-  "scriptLookbackChip": "As of {time}",
+  scriptLookbackChip: 'As of {time}',
 }

@@ -16,5 +16,5 @@ export default {
   avgTrade: '笔均',
   timeWithBeijing: '{text} / 京{time}',
   noVolumeOtc: 'OTC 品种无中心化成交量',
-  "scriptLookbackChip": "回看 {time}",
+  scriptLookbackChip: '回看 {time}',
 }

@@ -16,5 +16,5 @@ export default {
   avgTrade: '筆均',
   timeWithBeijing: '{text} / 京{time}',
   noVolumeOtc: '場外交易標的沒有集中統計的成交量',
-  "scriptLookbackChip": "回看 {time}",
+  scriptLookbackChip: '回看 {time}',
 }

@@ -47,3 +47,12 @@ export interface ScriptChartOutput {
   tables: PineTableOutput[]
   rawResult: PineScriptResult
 }
+
+/** A later list wins on the bars where it has a colour. */
+export function mergeBarColors(lists: readonly (BarColors | null)[]): BarColors | null {
+  const present = lists.filter((list) => list !== null)
+  if (present.length <= 1) return present[0] ?? null
+  const length = Math.max(...present.map((list) => list.length))
+  return Array.from({ length }, (_, bar) => present.findLast((list) => list[bar])?.[bar] ?? null)
+}
+

@@ -2,9 +2,9 @@ import { scriptSubPanelKeyOf } from '#chart/engine/panels/scriptPanelKey.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 import { AVAILABLE_INDICATORS } from '#packages/core/indicators/indicatorMeta.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
-import type { BarColors, PinePlotOutput, PineShapeOutput } from '#packages/core/scripts/pineOutputs.ts'
+import type { PinePlotOutput, PineShapeOutput } from '#packages/core/scripts/pineOutputs.ts'
 import { defaultScriptMeta, emptyScriptResult, type PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
-import type { Placed, ScriptChartOutput } from '#packages/core/scripts/ScriptChartOutput.ts'
+import { mergeBarColors, type Placed, type ScriptChartOutput } from '#packages/core/scripts/ScriptChartOutput.ts'
 
 const FALLBACK_INDICATOR_TYPE = 'MA'
 
@@ -62,14 +62,6 @@ export function pickKnownIndicatorType(titles: readonly string[]): string | null
   const texts = titles.map(words)
   const isNamed = (alias: string) => words(alias).trim() !== '' && texts.some((text) => text.includes(words(alias)))
   return AVAILABLE_INDICATORS.find(({ type, name }) => isNamed(type) || isNamed(name))?.type ?? null
-}
-
-/** A later list wins on the bars where it has a colour. */
-function mergeBarColors(lists: readonly (BarColors | null)[]): BarColors | null {
-  const present = lists.filter((list) => list !== null)
-  if (present.length <= 1) return present[0] ?? null
-  const length = Math.max(...present.map((list) => list.length))
-  return Array.from({ length }, (_, bar) => present.findLast((list) => list[bar])?.[bar] ?? null)
 }
 
 function namespacePlotIds(scriptId: string, { plots, hlines, fills }: PineScriptResult) {

@@ -11,7 +11,12 @@ export interface PlacedPriceSource extends PriceSource {
 /** The series that widen the automatic price range. */
 export class PriceSources {
   all: readonly PlacedPriceSource[] = []
-  private readonly lists: Record<PriceSourceKind, PlacedPriceSource[]> = { supplemental: [], script: [], chart: [], compare: [] }
+  private readonly lists: Record<PriceSourceKind, PlacedPriceSource[]> = {
+    supplemental: [],
+    script: [],
+    chart: [],
+    compare: [],
+  }
 
   /** Compares by the identity of the values; returns whether the list changed. */
   set(kind: PriceSourceKind, sources: readonly PriceSource[]): boolean {

@@ -59,7 +59,9 @@ export function drawScriptBoxes(pane: Pane): void {
     if (extendsTo(box, 'left')) xs[0] = leftReach(pane)
     if (extendsTo(box, 'right')) xs[1] = rightReach(pane)
     const [left, right] = xs.map((index) => metrics.edgeX(inView(pane.xOf(index)))).sort((a, b) => a - b)
-    const [top, bottom] = [box.top, box.bottom].map((value) => metrics.edgeY(withinReach(pane.yOf(value)))).sort((a, b) => a - b)
+    const [top, bottom] = [box.top, box.bottom]
+      .map((value) => metrics.edgeY(withinReach(pane.yOf(value))))
+      .sort((a, b) => a - b)
     const rect = { x: left!, y: top!, width: right! - left!, height: bottom! - top! }
     if (!Number.isFinite(rect.width + rect.height) || right! < plot.x || left! > plot.x + plot.width) continue
 
@@ -88,7 +90,10 @@ export function projectSegment(pane: Pane, line: PineLineSegment): [Point, Point
     const x = pane.xOf(index)
     return { x, y: start.y + ((end.y - start.y) * (x - start.x)) / (end.x - start.x) }
   }
-  return [extendsTo(line, 'left') ? along(leftReach(pane)) : start, extendsTo(line, 'right') ? along(rightReach(pane)) : end]
+  return [
+    extendsTo(line, 'left') ? along(leftReach(pane)) : start,
+    extendsTo(line, 'right') ? along(rightReach(pane)) : end,
+  ]
 }
 
 /** Breaks at white space. A word that is too wide has a line of its own. */
@@ -107,7 +112,8 @@ function drawBoxText(pane: Pane, box: ScriptBox, text: string, { x, y, width, he
   const sizePx = BOX_TEXT_SIZES.find(([name]) => box.textSize.includes(name))?.[1] ?? 11
   const font = scriptFont(sizePx, box.textFontFamily)
   const maxWidth = Math.max(1, width - 2 * BOX_TEXT_INSET)
-  const lines = box.textWrap === 'auto' ? wrapText(text, maxWidth, (line) => measureTextInFont(ctx, font, line)) : [text]
+  const lines =
+    box.textWrap === 'auto' ? wrapText(text, maxWidth, (line) => measureTextInFont(ctx, font, line)) : [text]
   const pitch = sizePx + 2
   const spareY = height - 2 * BOX_TEXT_INSET - lines.length * pitch
   const top = y + BOX_TEXT_INSET + spareY * (box.textValign === 'top' ? 0 : box.textValign === 'bottom' ? 1 : 0.5)

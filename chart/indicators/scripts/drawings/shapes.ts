@@ -161,7 +161,12 @@ function drawComboSignalMarkers(pane: Pane, markers: Marker[]): void {
     const isBelow = shape.location === 'belowbar'
     const places = Array.from({ length: BUBBLE.tries }, (_, attempt) => {
       const distance = BUBBLE.firstConnector + attempt * BUBBLE.connectorStep + 2
-      return { x: x - width / 2, y: isBelow ? y + distance : y - distance - BUBBLE.height, width, height: BUBBLE.height }
+      return {
+        x: x - width / 2,
+        y: isBelow ? y + distance : y - distance - BUBBLE.height,
+        width,
+        height: BUBBLE.height,
+      }
     })
     const bubble = places.find((place) => !placed.some((other) => overlaps(place, other, 2))) ?? places.at(-1)!
     placed.push(bubble)

@@ -39,7 +39,8 @@ export function drawScriptFills(pane: Pane): void {
   for (const fill of pane.context.scriptFills) {
     const [one, other] = [edgeOf(pane, fill.plot1Id), edgeOf(pane, fill.plot2Id)]
     if (!one || !other) continue
-    const colorAt = (index: number) => (Number.isNaN(one(index) + other(index)) ? null : (fill.colors?.[index] ?? fill.color))
+    const colorAt = (index: number) =>
+      Number.isNaN(one(index) + other(index)) ? null : (fill.colors?.[index] ?? fill.color)
     const yOf = (edge: Edge, index: number) => withinReach(pane.yOf(edge(index)))
 
     forEachRun(pane, colorAt, (first, last, color) => {

@@ -16,8 +16,6 @@ const MARGIN = 10
 const STACK_GAP = 8
 /** The prices of the bar under the pointer run along the top of the pane. */
 const PRICE_ROW_HEIGHT = 28
-/** The rows of the legend lie under them, at the left. */
-const LEGEND_ROW_HEIGHT = 22
 
 const LOOKS = {
   light: { ground: 'rgba(255, 255, 255, 0.94)', border: 'rgba(0,0,0,0.06)', chip: 'rgba(71, 85, 105, 0.9)' },
@@ -49,21 +47,33 @@ export function drawScriptTables(pane: Pane): void {
     const top = plot.y + MARGIN + legendHeightAt(pane, x)
     const lowest = plot.y + plot.height - MARGIN - layout.height
     const wishedY = row === 'top' ? top + offset : row === 'bottom' ? lowest - offset : (plot.y + lowest) / 2 + offset
-    const rect = { x: metrics.edgeX(x), y: metrics.edgeY(Math.max(top, wishedY)), width: layout.width, height: layout.height }
+    const rect = {
+      x: metrics.edgeX(x),
+      y: metrics.edgeY(Math.max(top, wishedY)),
+      width: layout.width,
+      height: layout.height,
+    }
     drawTable(pane, table, layout, rect)
     if (stacked.size === 0) drawLookbackChip(pane, rect, row === 'top')
-    stacked.set(table.position, offset + layout.height + STACK_GAP + (stacked.size === 0 && context.scriptTablesTimeSlice ? 10 : 0))
+    stacked.set(
+      table.position,
+      offset + layout.height + STACK_GAP + (stacked.size === 0 && context.scriptTablesTimeSlice ? 10 : 0),
+    )
   }
 }
 
 export function layOutTable(ctx: Surface, table: ScriptTable): TableLayout {
   const { columns, rows, mergedCells = [] } = table
-  const widths = new Array<number>(columns).fill(MIN_COLUMN_WIDTH)
+  const widths = Array.from({ length: columns }, () => MIN_COLUMN_WIDTH)
   const spans = table.cells.flatMap((cell) => {
     const { col, row } = cell
-    const area = mergedCells.find((at) => col >= at.startCol && col <= at.endCol && row >= at.startRow && row <= at.endRow)
+    const area = mergedCells.find(
+      (at) => col >= at.startCol && col <= at.endCol && row >= at.startRow && row <= at.endRow,
+    )
     if (row >= rows || col >= columns || (area && (col !== area.startCol || row !== area.startRow))) return []
-    return [{ cell, endCol: Math.min(area?.endCol ?? col, columns - 1), endRow: Math.min(area?.endRow ?? row, rows - 1) }]
+    return [
+      { cell, endCol: Math.min(area?.endCol ?? col, columns - 1), endRow: Math.min(area?.endRow ?? row, rows - 1) },
+    ]
   })
   for (const { cell, endCol } of spans) {
     const needed = Math.ceil(measureTextInFont(ctx, canvasFont(12), cell.text)) + CELL_PADDING
@@ -80,10 +90,10 @@ export function layOutTable(ctx: Surface, table: ScriptTable): TableLayout {
   return { width: lefts.at(-1)!, height: rows * ROW_HEIGHT, cells }
 }
 
-/** The legend has a row for each overlay and each script, and takes the left half of the pane. */
+/** The legend's further rows lie in the left half of the pane. */
 function legendHeightAt({ context, plot }: Pane, x: number): number {
   if (x > plot.x + plot.width / 2) return PRICE_ROW_HEIGHT
-  return PRICE_ROW_HEIGHT + context.legendRowCount * LEGEND_ROW_HEIGHT
+  return Math.max(PRICE_ROW_HEIGHT, context.legendTopInset)
 }
 
 function lookOf({ context }: Pane) {
@@ -118,12 +128,15 @@ function drawTable(pane: Pane, table: ScriptTable, { cells }: TableLayout, { x, 
 function drawLookbackChip(pane: Pane, table: Rect, isAtTop: boolean): void {
   const { ctx, context } = pane
   if (!context.scriptTablesTimeSlice) return
-  const parts = context.viewport.getTimeParts(context.scriptTablesTimeSlice.time)
-  const [month, day, hour, minute] = [parts.month, parts.day, parts.hour, parts.minute].map((n) => `${n}`.padStart(2, '0'))
-  const time = parts.hour + parts.minute === 0 ? `${month}-${day}` : `${month}-${day} ${hour}:${minute}`
+  const { mm, dd, hh, mi } = context.viewport.getTimeParts(context.scriptTablesTimeSlice.time)
+  const time = hh + mi === '0000' ? `${mm}-${dd}` : `${mm}-${dd} ${hh}:${mi}`
   ctx.font = canvasFont(10)
   ctx.fillStyle = lookOf(pane).chip
   ctx.textAlign = 'left'
   ctx.textBaseline = 'alphabetic'
-  ctx.fillText(t('renderUi.chart.scriptLookbackChip', { time }), table.x, isAtTop ? table.y + table.height + 13 : table.y - 8)
+  ctx.fillText(
+    t('renderUi.chart.scriptLookbackChip', { time }),
+    table.x,
+    isAtTop ? table.y + table.height + 13 : table.y - 8,
+  )
 }

@@ -1,0 +1,5 @@
+export default {
+  "layer": "Scripts",
+  "anchorVwap": "Anchor VWAP here",
+  "errorAtLine": "Line {line}: {message}",
+}

@@ -1,0 +1,77 @@
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import type { Locale } from '#app/i18n/locale.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { addContextMenuRows } from '#chart/host/context-menu/contextMenuRows.ts'
+import { useChartFeed, useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
+import { useLegendSource, type LegendItem, type StatusLine } from '#chart/host/legend/legendSources.ts'
+import { describeDiagnostic } from '#scripts/editor/messages/localizeEngineMessage.ts'
+import { useActiveStrategyCatalogItems } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { activeScriptsOf, type ActiveScript } from './activeScripts.ts'
+import { ANCHOR_VWAP_ROW } from './anchorVwap.ts'
+import { ChartScriptFeed } from './ChartScriptFeed.ts'
+import type { ScriptRunner, ScriptStatus } from './ScriptRunner.ts'
+
+addContextMenuRows('chart', [ANCHOR_VWAP_ROW])
+
+/** The layer that runs the active scripts on the surrounding chart and lists them in its legend. It renders nothing. */
+export function ChartScripts() {
+  const [runner, setRunner] = useState<ScriptRunner>()
+  const start = useCallback((chart: HostedChart) => {
+    const feed = new ChartScriptFeed(chart)
+    setRunner(feed.runner)
+    return feed
+  }, [])
+  useChartFeed(useHostedChart(), start)
+  return runner ? <ActiveScripts runner={runner} /> : null
+}
+
+function ActiveScripts({ runner }: { runner: ScriptRunner }) {
+  const { locale } = useI18n()
+  const items = useActiveStrategyCatalogItems()
+  const settings = useScriptStore(
+    useShallow(({ activeScriptIds, scriptVisibilityById, scriptInputOverridesById }) => ({
+      activeScriptIds,
+      scriptVisibilityById,
+      scriptInputOverridesById,
+    })),
+  )
+  const scripts = useMemo(() => activeScriptsOf(items, settings), [items, settings])
+  useEffect(() => runner.setScripts(scripts.filter((script) => script.isVisible)), [runner, scripts])
+
+  const status = useStore(runner.status)
+  useLegendSource(
+    useMemo(
+      () => ({
+        items: scripts.map((script) => legendItemOf(script, status[script.scriptId])),
+        statusLines: statusLinesOf(status, locale),
+      }),
+      [scripts, status, locale],
+    ),
+  )
+  return null
+}
+
+function legendItemOf({ scriptId, item, isVisible }: ActiveScript, status: ScriptStatus | undefined): LegendItem {
+  const { toggleScriptVisible, deactivateScript } = useScriptStore.getState()
+  return {
+    id: `script_${scriptId}`,
+    name: item.title || scriptId,
+    description: item.description ? [item.description] : undefined,
+    // A script that has no panel, as after a failure, is listed on the price pane whatever it declares.
+    category: status?.hasPanel ? 'sub' : 'overlay',
+    visible: isVisible,
+    onToggleVisibility: () => toggleScriptVisible(scriptId),
+    onRemove: () => deactivateScript(scriptId),
+  }
+}
+
+function statusLinesOf(status: Record<string, ScriptStatus>, locale: Locale): Record<string, StatusLine> {
+  return Object.fromEntries(
+    Object.entries(status).flatMap(([id, { error }]) =>
+      error ? [[`script_${id}`, { text: describeDiagnostic(error, locale), muted: false, isProblem: true }]] : [],
+    ),
+  )
+}

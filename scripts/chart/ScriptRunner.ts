@@ -1,0 +1,194 @@
+import { createStore } from 'zustand'
+import { toScriptDrawing, type ActiveScriptsTarget, type ScriptDrawing } from '#chart/host/scripts/ChartScriptOutputs.ts'
+import { seriesKeyOf, type SeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
+import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
+import { ChartBridge } from '#scripts/runtime/ChartBridge.ts'
+import type { ActiveScript } from './activeScripts.ts'
+import { buildScriptRunOptions } from './buildScriptRunOptions.ts'
+
+/** After a run, ticks wait this long or `REST_FACTOR` times the run's duration, whichever is longer. */
+const MIN_REST_MS = 1000
+const REST_FACTOR = 4
+/** Giving a run up costs its worker, so an outdated run that is younger than this may end first. */
+const ABORT_AFTER_MS = 500
+/** Results that arrive within this time reach the chart together. */
+const GATHER_MS = 100
+const QUICK_RUN_MS = 2000
+
+/** A chart's bars at one moment. In a replay they are the revealed ones. */
+export interface RunnerInput {
+  /** A view of columns that change in place. A run copies them as it starts. */
+  bars: BarColumns
+  knowledge: SeriesKnowledge
+  symbol: StockInfo
+  isLastBarForming: boolean
+  /** Changes when bars are loaded or replaced. */
+  generation: number
+  /** Also changes with each tick. */
+  version: number
+}
+
+export interface ScriptStatus {
+  error?: PineDiagnostic
+  hasPanel: boolean
+}
+
+interface Job {
+  script: ActiveScript
+  readonly rest: Timer
+  running?: { controller: AbortController; startedMs: number; codeHash: string }
+  /** What the newest run was started with. */
+  started?: { key: string; version: number }
+  /** The code and series on which it ran out of time. */
+  timedOutOn?: string
+  drawing?: ScriptDrawing
+  error?: PineDiagnostic
+}
+
+/**
+ * Code that has not yet ended quickly runs for one chart at a time. Otherwise one endless loop on nine charts would take
+ * every worker of the pool from the other scripts.
+ */
+const trials = new Map<string, SerialQueue | 'passed'>()
+onStartFresh(() => trials.clear())
+
+/**
+ * Runs the active scripts of one chart in the script pool. A change of code, inputs or loaded bars starts a run at once,
+ * and ticks are merged. Each script has one run at a time, and its old output stays until the next has arrived.
+ */
+export class ScriptRunner extends Owner {
+  /** By script id, once a script has run. */
+  readonly status = createStore<Record<string, ScriptStatus>>(() => ({}))
+  private readonly bridge = new ChartBridge()
+  private readonly gathering = new Timer()
+  private jobs = new Map<string, Job>()
+
+  constructor(
+    private readonly target: ActiveScriptsTarget,
+    private readonly readInput: () => RunnerInput | null,
+  ) {
+    super()
+    this.own(() => {
+      this.gathering.clear()
+      for (const job of this.jobs.values()) this.stop(job)
+      this.jobs.clear()
+    })
+  }
+
+  /** The scripts that show. */
+  setScripts(scripts: readonly ActiveScript[]): void {
+    const old = this.jobs
+    this.jobs = new Map()
+    for (const script of scripts) {
+      this.jobs.set(script.scriptId, Object.assign(old.get(script.scriptId) ?? { rest: new Timer() }, { script }))
+    }
+    for (const [id, job] of old) if (!this.jobs.has(id)) this.stop(job)
+    this.publish()
+    this.followBars()
+  }
+
+  followBars(): void {
+    for (const job of this.jobs.values()) this.consider(job)
+  }
+
+  /** The scripts whose last run made a table. */
+  scriptsWithTables(): ActiveScript[] {
+    return [...this.jobs.values()].filter((job) => job.drawing?.placed.given.tables.length).map((job) => job.script)
+  }
+
+  private consider(job: Job): void {
+    const input = this.jobs.get(job.script.scriptId) === job && this.readInput()
+    if (!input || job.timedOutOn === timeoutKeyOf(job.script, input)) return
+    const isChanged = job.started?.key !== runKeyOf(job.script, input)
+    const { running } = job
+    if (running) {
+      const isWorthAborting = running.codeHash !== job.script.codeHash || performance.now() - running.startedMs > ABORT_AFTER_MS
+      if (!isChanged || !isWorthAborting) return
+      running.controller.abort()
+    } else if (!isChanged && (job.started?.version === input.version || job.rest.isPending || job.error?.type === 'parse')) {
+      return
+    }
+    void this.run(job, input)
+  }
+
+  private async run(job: Job, wanted: RunnerInput): Promise<void> {
+    const { script } = job
+    const controller = new AbortController()
+    const running = (job.running = { controller, startedMs: performance.now(), codeHash: script.codeHash })
+    job.rest.clear()
+    job.started = { key: runKeyOf(script, wanted), version: wanted.version }
+
+    const done = await inTurn(script.codeHash, async () => {
+      // The bars may have changed while the run waited for its turn.
+      const input = controller.signal.aborted ? null : this.readInput()
+      if (!input) return undefined
+      job.started = { key: runKeyOf(script, input), version: input.version }
+      const { symbol, isLastBarForming, knowledge } = input
+      const { inputOverrides } = script
+      const engineConfig = buildScriptRunOptions({ symbol, timeframe: knowledge.timeframe, inputOverrides, isLastBarForming })
+      running.startedMs = performance.now()
+      this.bridge.setCandles(input.bars)
+      const output = await this.bridge.runScriptAsync(script.scriptId, script.item.code, { engineConfig, signal: controller.signal })
+      const { executionTime, errors } = output.rawResult
+      if (executionTime > 0 && executionTime < QUICK_RUN_MS && !errors.some(isTimeout)) trials.set(script.codeHash, 'passed')
+      return { input, output }
+    })
+    if (controller.signal.aborted) return
+    job.running = undefined
+    if (!done) return void (job.started = undefined)
+
+    const { errors } = done.output.rawResult
+    job.error = errors.find(isTimeout) ?? errors[0]
+    if (errors.some(isTimeout)) job.timedOutOn = timeoutKeyOf(script, done.input)
+    job.drawing = toScriptDrawing(done.output, done.input.knowledge, script.item.title)
+    const restMs = Math.max(MIN_REST_MS, REST_FACTOR * (performance.now() - running.startedMs))
+    job.rest.start(restMs, () => this.consider(job))
+    if (![...this.jobs.values()].some((other) => other.running)) this.publish()
+    else if (!this.gathering.isPending) this.gathering.start(GATHER_MS, () => this.publish())
+    this.consider(job)
+  }
+
+  private stop(job: Job): void {
+    job.running?.controller.abort()
+    job.rest.clear()
+    this.bridge.removeScript(job.script.scriptId)
+  }
+
+  private publish(): void {
+    this.gathering.clear()
+    const finished = [...this.jobs].flatMap(([id, { drawing, error }]) => (drawing ? [{ id, drawing, error }] : []))
+    this.target.showActiveScripts(new Map(finished.map(({ id, drawing }) => [id, drawing])))
+    const status = Object.fromEntries(
+      finished.map(({ id, drawing, error }) => [id, { error, hasPanel: drawing.placed.given.subPanels.length > 0 }]),
+    )
+    if (!isSameJson(status, this.status.getState())) this.status.setState(status, true)
+  }
+}
+
+function runKeyOf({ cacheScope }: ActiveScript, { knowledge, generation }: RunnerInput): string {
+  // Each step of a replay counts as loaded bars, so that the lines keep up with it.
+  return [cacheScope, seriesKeyOf(knowledge), generation, knowledge.phase === 'replay' && knowledge.time].join('|')
+}
+
+function timeoutKeyOf({ codeHash }: ActiveScript, { knowledge }: RunnerInput): string {
+  return `${codeHash}|${seriesKeyOf(knowledge)}`
+}
+
+/** The engine ends a slow run itself. One that it cannot end is killed by the pool, which says so in words only. */
+function isTimeout({ type, message }: PineDiagnostic): boolean {
+  return type === 'timeout' || message.startsWith('Script execution timeout')
+}
+
+function inTurn<Result>(codeHash: string, run: () => Promise<Result>): Promise<Result> {
+  const trial = trials.get(codeHash) ?? new SerialQueue()
+  if (trial === 'passed') return run()
+  trials.set(codeHash, trial)
+  return trial.run(run)
+}
