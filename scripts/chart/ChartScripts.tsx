@@ -1,12 +1,11 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import type { Locale } from '#app/i18n/locale.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { addContextMenuRows } from '#chart/host/context-menu/contextMenuRows.ts'
 import { useChartFeed, useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import { useLegendSource, type LegendItem, type StatusLine } from '#chart/host/legend/legendSources.ts'
-import { describeDiagnostic } from '#scripts/editor/messages/localizeEngineMessage.ts'
+import { describeDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import { useActiveStrategyCatalogItems } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { activeScriptsOf, type ActiveScript } from './activeScripts.ts'
@@ -46,7 +45,7 @@ function ActiveScripts({ runner }: { runner: ScriptRunner }) {
     useMemo(
       () => ({
         items: scripts.map((script) => legendItemOf(script, status[script.scriptId])),
-        statusLines: statusLinesOf(status, locale),
+        statusLines: statusLinesOf(status),
       }),
       [scripts, status, locale],
     ),
@@ -68,10 +67,10 @@ function legendItemOf({ scriptId, item, isVisible }: ActiveScript, status: Scrip
   }
 }
 
-function statusLinesOf(status: Record<string, ScriptStatus>, locale: Locale): Record<string, StatusLine> {
+function statusLinesOf(status: Record<string, ScriptStatus>): Record<string, StatusLine> {
   return Object.fromEntries(
     Object.entries(status).flatMap(([id, { error }]) =>
-      error ? [[`script_${id}`, { text: describeDiagnostic(error, locale), muted: false, isProblem: true }]] : [],
+      error ? [[`script_${id}`, { text: describeDiagnostic(error), muted: false, isProblem: true }]] : [],
     ),
   )
 }
