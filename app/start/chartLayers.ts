@@ -9,9 +9,16 @@ import {
   openIndicatorSettings,
   useIndicatorScreens,
 } from '#features/indicators/indicatorScreens.ts'
+import { useAreScriptsStarted } from './duties/scriptLibrary.ts'
 
 const CHART_LAYERS: readonly ChartLayer[] = [
   ...ANALYSIS_LAYERS,
+  {
+    id: 'scripts',
+    inCompact: true,
+    Layer: lazyLayer(() => import('#scripts/chart/ChartScripts.tsx'), 'ChartScripts', 'scriptingUi.chart.layer'),
+    useIsNeeded: useAreScriptsStarted,
+  },
   {
     id: 'indicator-settings',
     Layer: lazyLayer(

@@ -31,6 +31,7 @@ import { startChartLayers } from './chartLayers.ts'
 import { watchConnectionLimit } from './dialogs/connectionLimit.ts'
 import { startErrorReporting } from './duties/errorReporting.ts'
 import { followPageTheme, syncThemeBetweenWindows } from './duties/pageTheme.ts'
+import { startScriptLibraryLater } from './duties/scriptLibrary.ts'
 import { startUpdatesLater } from './duties/updates.tsx'
 import { startWorkspaceUpkeep } from './duties/workspaceUpkeep.ts'
 
@@ -60,6 +61,7 @@ const STARTS: (() => unknown)[] = [
   watchInstallPrompt,
 
   startChartLayers,
+  startScriptLibraryLater,
   startWorkspaceUpkeep,
   startWyckoffBundleSync,
   startIndicatorScreens,

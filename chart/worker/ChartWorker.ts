@@ -109,7 +109,9 @@ export class ChartWorker {
     if (this.isScriptPainterWanted) return
     this.isScriptPainterWanted = true
     const loaded = import('#chart/indicators/scripts/ScriptPlotPass.ts')
-    this.redrawAfter(loaded.then(({ ScriptPlotPass }) => this.engine.adoptScriptPainter(ScriptPlotPass)).catch(reportError))
+    this.redrawAfter(
+      loaded.then(({ ScriptPlotPass }) => this.engine.adoptScriptPainter(ScriptPlotPass)).catch(reportError),
+    )
   }
 
   /** These belong to the whole thread, not to the engine. */

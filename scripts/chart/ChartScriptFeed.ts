@@ -28,11 +28,16 @@ export class ChartScriptFeed extends Owner {
     this.own(useChartPreferencesStore.subscribe(() => this.runner.followBars()))
     this.own(inspectTables(outputs, () => this.runner.scriptsWithTables()))
 
-    const followSwitch = () => chart.controller.setScriptSignalShapesVisible(useScriptStore.getState().showScriptSignalShapes)
+    const followSwitch = () =>
+      chart.controller.setScriptSignalShapesVisible(useScriptStore.getState().showScriptSignalShapes)
     followSwitch()
     this.own(useScriptStore.subscribe(followSwitch))
     // Otherwise the next tick would bring the panel back.
-    this.own(eventBus.on('script:panel-closed', ({ panelKey }) => useScriptStore.getState().deactivateScript(scriptIdOfPanelKey(panelKey) ?? '')))
+    this.own(
+      eventBus.on('script:panel-closed', ({ panelKey }) =>
+        useScriptStore.getState().deactivateScript(scriptIdOfPanelKey(panelKey) ?? ''),
+      ),
+    )
   }
 
   private readInput(): RunnerInput | null {

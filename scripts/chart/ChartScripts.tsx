@@ -47,6 +47,7 @@ function ActiveScripts({ runner }: { runner: ScriptRunner }) {
         items: scripts.map((script) => legendItemOf(script, status[script.scriptId])),
         statusLines: statusLinesOf(status),
       }),
+      // oxlint-disable-next-line react-hooks/exhaustive-deps -- The status lines are texts of the language.
       [scripts, status, locale],
     ),
   )
@@ -54,7 +55,7 @@ function ActiveScripts({ runner }: { runner: ScriptRunner }) {
 }
 
 function legendItemOf({ scriptId, item, isVisible }: ActiveScript, status: ScriptStatus | undefined): LegendItem {
-  const { toggleScriptVisible, deactivateScript } = useScriptStore.getState()
+  const store = useScriptStore.getState()
   return {
     id: `script_${scriptId}`,
     name: item.title || scriptId,
@@ -62,8 +63,8 @@ function legendItemOf({ scriptId, item, isVisible }: ActiveScript, status: Scrip
     // A script that has no panel, as after a failure, is listed on the price pane whatever it declares.
     category: status?.hasPanel ? 'sub' : 'overlay',
     visible: isVisible,
-    onToggleVisibility: () => toggleScriptVisible(scriptId),
-    onRemove: () => deactivateScript(scriptId),
+    onToggleVisibility: () => store.toggleScriptVisible(scriptId),
+    onRemove: () => store.deactivateScript(scriptId),
   }
 }
 

@@ -1,5 +1,9 @@
 import { createStore } from 'zustand'
-import { toScriptDrawing, type ActiveScriptsTarget, type ScriptDrawing } from '#chart/host/scripts/ChartScriptOutputs.ts'
+import {
+  toScriptDrawing,
+  type ActiveScriptsTarget,
+  type ScriptDrawing,
+} from '#chart/host/scripts/ChartScriptOutputs.ts'
 import { seriesKeyOf, type SeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -109,10 +113,11 @@ export class ScriptRunner extends Owner {
     const isChanged = job.started?.key !== runKeyOf(job.script, input)
     const { running } = job
     if (running) {
-      const isWorthAborting = running.codeHash !== job.script.codeHash || performance.now() - running.startedMs > ABORT_AFTER_MS
+      const isWorthAborting =
+        running.codeHash !== job.script.codeHash || performance.now() - running.startedMs > ABORT_AFTER_MS
       if (!isChanged || !isWorthAborting) return
       running.controller.abort()
-    } else if (!isChanged && (job.started?.version === input.version || job.rest.isPending || job.error?.type === 'parse')) {
+    } else if (!isChanged && (job.started?.version === input.version || job.rest.isPending)) {
       return
     }
     void this.run(job, input)
@@ -132,12 +137,21 @@ export class ScriptRunner extends Owner {
       job.started = { key: runKeyOf(script, input), version: input.version }
       const { symbol, isLastBarForming, knowledge } = input
       const { inputOverrides } = script
-      const engineConfig = buildScriptRunOptions({ symbol, timeframe: knowledge.timeframe, inputOverrides, isLastBarForming })
+      const engineConfig = buildScriptRunOptions({
+        symbol,
+        timeframe: knowledge.timeframe,
+        inputOverrides,
+        isLastBarForming,
+      })
       running.startedMs = performance.now()
       this.bridge.setCandles(input.bars)
-      const output = await this.bridge.runScriptAsync(script.scriptId, script.item.code, { engineConfig, signal: controller.signal })
+      const output = await this.bridge.runScriptAsync(script.scriptId, script.item.code, {
+        engineConfig,
+        signal: controller.signal,
+      })
       const { executionTime, errors } = output.rawResult
-      if (executionTime > 0 && executionTime < QUICK_RUN_MS && !errors.some(isTimeout)) trials.set(script.codeHash, 'passed')
+      if (executionTime > 0 && executionTime < QUICK_RUN_MS && !errors.some(isTimeout))
+        trials.set(script.codeHash, 'passed')
       return { input, output }
     })
     if (controller.signal.aborted) return

@@ -26,7 +26,9 @@ export function buildScriptRunOptions(subject: RunSubject): ScriptRunOptions {
       type,
       sessionProfile,
     },
-    inputOverrides: new Map(inputs.map(([title, value]) => [title, typeof value === 'boolean' ? Number(value) : value])),
+    inputOverrides: new Map(
+      inputs.map(([title, value]) => [title, typeof value === 'boolean' ? Number(value) : value]),
+    ),
     realtimeLastBarMode: isLastBarForming ? 'stream_update' : undefined,
   }
 }

@@ -35,7 +35,8 @@ export function inspectTables(outputs: ChartScriptOutputs, scriptsWithTables: ()
     const barIndex = candles.findLastIndex((candle) => candle.time <= time)
     const seriesKey = `${seriesKeyOf(knowledge)}|${candles[0]?.time}`
     const tables = await inspector.inspect({ scripts: scriptsWithTables(), barIndex, candles, seriesKey })
-    if (time === pointedTime) outputs.showTablesOfBar(tables.size > 0 ? { time: candles[barIndex]!.time, tables } : null)
+    if (time === pointedTime)
+      outputs.showTablesOfBar(tables.size > 0 ? { time: candles[barIndex]!.time, tables } : null)
   }
 
   function pointAt(time: number | undefined): void {
@@ -48,7 +49,9 @@ export function inspectTables(outputs: ChartScriptOutputs, scriptsWithTables: ()
 
   let { generation } = chart.controller.getViewport().getAllCandles()
   return releaseAll(
-    useMousePositionStore.subscribe(({ mousePosition: at }) => pointAt(at?.chartIndex === chart.chartIndex ? at.time : undefined)),
+    useMousePositionStore.subscribe(({ mousePosition: at }) =>
+      pointAt(at?.chartIndex === chart.chartIndex ? at.time : undefined),
+    ),
     chart.barsChanged.add(() => {
       const before = generation
       generation = chart.controller.getViewport().getAllCandles().generation

@@ -9,7 +9,7 @@ export const SCRIPT_LANGUAGE_LABELS = { pine: 'Pine Script' } as const
 const CACHE_CAPACITY = 500
 const IDEOGRAPH = /[\u3400-\u9fff]/
 const PLACEHOLDER = /\{(\w+)\}/g
-const POSITION = /第\s*(?<line>\d+)\s*行(?:第(?<column>\d+)列)?/
+const POSITIONS = [/at line (\d+), column (\d+)/, /at (\d+):(\d+)/, /第\s*(\d+)\s*行(?:第(\d+)列)?/]
 
 /** Longest first, because a short phrase may be part of a longer one. */
 const PHRASES = Object.entries(chinesePhrases)
@@ -30,7 +30,9 @@ export function translateScriptMessage(text: string): string {
 
   let translated = text
   for (const { key, pattern } of PHRASES) {
-    translated = translated.replace(pattern, (...match) => t(key, typeof match.at(-1) === 'object' ? match.at(-1) : undefined))
+    translated = translated.replace(pattern, (...match) =>
+      t(key, typeof match.at(-1) === 'object' ? match.at(-1) : undefined),
+    )
   }
   if (locale === 'en' || locale === 'ko') translated = translated.replaceAll('）', ')')
   translated = translated.replace(/\s{2,}/g, ' ').trim()
@@ -41,8 +43,10 @@ export function translateScriptMessage(text: string): string {
 
 /** A syntax error names its place only in its text. */
 export function locateDiagnostic<Diagnostic extends PineDiagnostic>(diagnostic: Diagnostic): Diagnostic {
-  const place = diagnostic.line === undefined && POSITION.exec(diagnostic.message)?.groups
-  return place ? { ...diagnostic, line: Number(place['line']), column: Number(place['column'] ?? 1) } : diagnostic
+  const [, line, column = 1] = POSITIONS.map((form) => form.exec(diagnostic.message)).find(Boolean) ?? []
+  return line && diagnostic.line === undefined
+    ? { ...diagnostic, line: Number(line), column: Number(column) }
+    : diagnostic
 }
 
 /** One line that says what is wrong and where. */

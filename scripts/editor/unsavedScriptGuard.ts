@@ -62,7 +62,13 @@ export function getSavedScriptCode(scriptId: string | null | undefined): Code {
 export function isCurrentScriptDirty(): boolean {
   const { currentCode, currentScriptId } = useScriptStore.getState()
   const savedCode = getSavedScriptCode(currentScriptId)
-  return isScriptDirty({ currentCode, currentScriptId, savedCode, draftBaseline, defaultTemplateCode: getDefaultScriptCode() })
+  return isScriptDirty({
+    currentCode,
+    currentScriptId,
+    savedCode,
+    draftBaseline,
+    defaultTemplateCode: getDefaultScriptCode(),
+  })
 }
 
 /** Resolves to true when the caller may replace the editor's code. */

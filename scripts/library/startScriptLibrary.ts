@@ -1,3 +1,4 @@
+import { provideTemplateSources } from '#features/indicators/templates/templateSources.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -5,7 +6,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { onNetworkBack } from '#services/live/pageSignals.ts'
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { StrategyCatalog } from './catalog/StrategyCatalog.ts'
+import { StrategyCatalog, useStrategyCatalog } from './catalog/StrategyCatalog.ts'
 import { loadPersistedScripts } from './store/loadPersistedScripts.ts'
 import { SCRIPTS_KEY } from './store/ScriptListWriter.ts'
 import { scriptCloudSync, scriptListWriter } from './store/ScriptStore.ts'
@@ -23,6 +24,7 @@ export function startScriptLibrary(): Release {
     // The session may be confirmed only after the first load, and the pull that follows it may fail.
     eventBus.on('auth:user-stores-ready', () => void scriptCloudSync.syncToCloud()),
     scriptListWriter.changed.add(() => scriptCloudSync.syncAfter(SYNC_AFTER_CHANGE_MS)),
+    useStrategyCatalog.subscribe(joinIndicatorTemplates),
     () => scriptCloudSync.cancel(),
   ]
   if (typeof window !== 'undefined') {
@@ -33,6 +35,13 @@ export function startScriptLibrary(): Release {
   }
   void loadPersistedScripts().then(StrategyCatalog.initialize)
   return releaseAll(...releases)
+}
+
+/** An indicator template also holds the scripts that are on the chart. */
+function joinIndicatorTemplates(): void {
+  const { activate, deactivate, refresh, getById, query } = StrategyCatalog
+  const activeIds = () => query({ lifecycle: 'active' }).map(({ id }) => id)
+  provideTemplateSources({ scripts: { activeIds, has: (id) => !!getById(id), activate, deactivate, refresh } })
 }
 
 function followOtherTab({ key }: StorageEvent): void {

@@ -1,5 +1,7 @@
+import { BookOpen } from 'lucide-react'
 import { renderResearchToolIcon } from '#chart/host/legend/renderResearchToolIcon.tsx'
 import { ADVANCED_INDICATOR_CATALOG } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
+import { downloadPineKnowledgeBase } from '#scripts/editor/downloadPineKnowledgeBase.ts'
 import type { AnalysisRow, MenuItemRow } from './rows.ts'
 
 /** The analyses that the toolbar switches on and off. */
@@ -15,4 +17,12 @@ export const RESEARCH_MENU: readonly AnalysisRow[] = ADVANCED_INDICATOR_CATALOG.
 }))
 
 /** The toolbar has no strategy button while this is empty. */
-export const STRATEGY_MENU: readonly MenuItemRow[] = []
+export const STRATEGY_MENU: readonly MenuItemRow[] = [
+  {
+    id: 'function-reference',
+    labelKey: 'toolbar.topbar.strategyItems.downloadKb',
+    descriptionKey: 'toolbar.topbar.strategyItems.downloadKbDesc',
+    icon: BookOpen,
+    run: () => void downloadPineKnowledgeBase(),
+  },
+]

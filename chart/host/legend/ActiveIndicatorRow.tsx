@@ -120,6 +120,13 @@ function Values({ item: { id, occurrence = 0, name } }: { item: LegendItem }) {
   const values = ChartLegendStore(
     ({ snapshots }) => snapshots[chartId]?.items.filter((item) => item.id === id)[occurrence]?.values,
   )
+  if (statusLine?.isProblem) {
+    return (
+      <span className="legend-row__problem" title={statusLine.text}>
+        {statusLine.text}
+      </span>
+    )
+  }
   if (!values?.length) {
     // An analysis has no entry in the snapshot, and no number is missing from its row.
     const text = statusLine?.text ?? (values && MISSING_NUMBER)

@@ -7,6 +7,8 @@ import { useHostedChart } from '#chart/host/HostedChart.ts'
 export interface StatusLine {
   text: string
   muted: boolean
+  /** A problem also shows while the row has values, in their place. */
+  isProblem?: boolean
 }
 
 /** One row of the legend. It shows the buttons whose actions it has. */

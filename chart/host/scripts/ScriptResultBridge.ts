@@ -63,9 +63,10 @@ export class ScriptResultBridge extends Owner {
 
   private apply(command: ScriptResultCommand): void {
     const { request, output } = command
-    if (!request) return void (isJsonObject(output) && this.show(command))
+    if (!request) return isJsonObject(output) ? this.show(command) : undefined
     const { requestId, sourceHash } = request
-    const answer = (outcome: Omit<Outcome, 'sourceHash'>) => this.answer(request, 'apply', output, { ...outcome, sourceHash })
+    const answer = (outcome: Omit<Outcome, 'sourceHash'>) =>
+      this.answer(request, 'apply', output, { ...outcome, sourceHash })
     const reject = (errorCode: ScriptRejection) => answer({ state: 'rejected', errorCode })
 
     if (this.chart.isDisposed) return reject('chart_unavailable')
@@ -74,7 +75,8 @@ export class ScriptResultBridge extends Owner {
     const known = this.receipts.get(requestId)
     if (known) {
       const { operation, state, sourceHash: knownHash } = known.receipt
-      if (operation !== 'apply' || knownHash !== sourceHash || known.subject !== output) return reject('request_conflict')
+      if (operation !== 'apply' || knownHash !== sourceHash || known.subject !== output)
+        return reject('request_conflict')
       if (state === 'applied' && this.applied?.request?.requestId !== requestId) return reject('output_superseded')
       return request.reply(known.receipt)
     }
@@ -100,7 +102,8 @@ export class ScriptResultBridge extends Owner {
     if (!request) return this.drop()
     const { requestId, chartId, expectedAppliedRequestId: expectedId } = request
     const sourceHash = this.applied?.request?.sourceHash ?? null
-    const answer = (outcome: Omit<Outcome, 'sourceHash'>) => this.answer(request, 'clear', expectedId, { ...outcome, sourceHash })
+    const answer = (outcome: Omit<Outcome, 'sourceHash'>) =>
+      this.answer(request, 'clear', expectedId, { ...outcome, sourceHash })
     const reject = (errorCode: ScriptRejection) => answer({ state: 'rejected', errorCode })
 
     if (this.chart.isDisposed) return reject('chart_unavailable')

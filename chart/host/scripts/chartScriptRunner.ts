@@ -19,7 +19,9 @@ onStartFresh(() => (current = undefined))
 export function registerChartScriptRunner(runner: ChartScriptRunner): Release {
   current = runner
   for (const waiter of waiters) waiter(runner)
-  return () => void (current === runner && (current = undefined))
+  return () => {
+    if (current === runner) current = undefined
+  }
 }
 
 export function getChartScriptRunner(): ChartScriptRunner | undefined {

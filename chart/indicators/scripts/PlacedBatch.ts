@@ -69,7 +69,8 @@ function placeBatch(batch: ScriptOutputBatch, offset: number, barCount: number):
   }
   const colors = (list: BarColors): BarColors => {
     if (offset === 0 && list.length <= barCount) return list
-    const moved = offset > 0 ? Array.from({ length: offset }, (): string | null => null).concat(list) : list.slice(-offset)
+    const moved =
+      offset > 0 ? Array.from({ length: offset }, (): string | null => null).concat(list) : list.slice(-offset)
     return moved.slice(0, barCount)
   }
   const result = ({ type, values }: IndicatorResult) => ({

@@ -7,6 +7,7 @@ import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import {
   MIN_OPTIMIZATION_BARS,
   OPTIMIZABLE_INDICATOR_TYPES,
@@ -65,7 +66,7 @@ export async function optimizeIndicator(request: OptimizationRequest): Promise<v
   } catch (failure) {
     const message = messageOf(failure)
     log.warn('AI 参数优化失败', { type, message })
-    notify.error(t('chartUi.indicatorHooks.optimizeFailedWithError', { error: message }))
+    notify.error(t('chartUi.indicatorHooks.optimizeFailedWithError', { error: translateScriptMessage(message) }))
   }
 }
 

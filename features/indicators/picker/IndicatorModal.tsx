@@ -1,4 +1,4 @@
-import { Activity, ChartColumn, Check, Gauge, Gem, LayoutList, Search, Star, TrendingUp } from 'lucide-react'
+import { Activity, ChartColumn, Check, Code, Gauge, Gem, LayoutList, Search, Star, TrendingUp } from 'lucide-react'
 import { useCallback, useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
@@ -16,6 +16,8 @@ import { toSearchQuery } from './indicatorSearch.ts'
 import { CATEGORY_LABEL_KEYS, rankItems, type IndicatorItem, type PickerCategory } from './indicatorSections.ts'
 import { HoverCard, type HoverCardHandle } from './IndicatorTooltip.tsx'
 import { NoIndicators } from './NoIndicators.tsx'
+import { toggleScript, usePickerScripts } from './scripts/pickerScripts.ts'
+import { ScriptList } from './scripts/ScriptList.tsx'
 import { toggleIndicator, usePickerItems } from './usePickerItems.ts'
 import './IndicatorModal.css'
 
@@ -28,6 +30,7 @@ const CATEGORIES: readonly [PickerCategory, Glyph][] = [
   ['momentum', Gauge],
   ['volume', ChartColumn],
   ['volatility', Activity],
+  ['scripts', Code],
 ]
 const ROWS_BY_KEY: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10 }
 
@@ -59,6 +62,9 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
   const [{ text, category, cursor }, setView] = useState({ text: '', category: 'all' as PickerCategory, cursor: '' })
   const query = toSearchQuery(text)
   const shown = query ? rankItems(items, query) : itemsIn(category)
+  const scriptsIn = usePickerScripts()
+  const scripts = scriptsIn(category, query)
+  const offersNewScript = !query && (category === 'all' || category === 'scripts')
   const current: IndicatorItem | undefined = shown.find(({ type }) => type === cursor) ?? shown[0]
   const drawnColorsOf = useDrawnColors()
   const listRef = useRef<HTMLDivElement>(null)
@@ -79,6 +85,8 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
       if (!isInSearch) listRef.current?.children[next]?.querySelector<HTMLElement>('.indicator-row__toggle')?.focus()
     } else if (event.key === 'Enter' && isInSearch && current) {
       if (!event.repeat) toggleIndicator(current.type)
+    } else if (event.key === 'Enter' && isInSearch && query && scripts[0]) {
+      if (!event.repeat) toggleScript(scripts[0])
     } else return
     event.preventDefault()
   }
@@ -117,7 +125,7 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
               active={id === category}
               icon={icon}
               label={t(CATEGORY_LABEL_KEYS[id])}
-              count={itemsIn(id).length}
+              count={itemsIn(id).length + scriptsIn(id).length}
               onClick={() => setView({ text: '', category: id, cursor: '' })}
             />
           ))}
@@ -141,7 +149,8 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
               onEdit={onEdit}
             />
           ))}
-          {shown.length === 0 && <NoIndicators category={category} />}
+          <ScriptList items={scripts} offersNew={offersNewScript} />
+          {shown.length + scripts.length === 0 && <NoIndicators category={category} />}
         </div>
       </div>
       <HoverCard ref={cardRef} key={`${category}:${query}`} />

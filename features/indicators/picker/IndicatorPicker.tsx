@@ -2,6 +2,7 @@ import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { openIndicatorSettings } from '#features/indicators/indicatorScreens.ts'
 import { IndicatorModal } from './IndicatorModal.tsx'
 import { IndicatorListSheet } from './phone/IndicatorListSheet.tsx'
+import { ScriptEditorHost } from './scripts/ScriptEditorHost.tsx'
 
 /** The dialog, or in a narrow window the phone's list. */
 export function IndicatorPicker({ open, onClose }: { open: boolean; onClose: () => void }) {
@@ -11,6 +12,14 @@ export function IndicatorPicker({ open, onClose }: { open: boolean; onClose: () 
     openIndicatorSettings(type)
   }
 
-  if (useUsesSheets()) return <IndicatorListSheet open={open} onClose={onClose} />
-  return <IndicatorModal isOpen={open} onClose={onClose} setEditingIndicator={edit} />
+  return (
+    <>
+      {useUsesSheets() ? (
+        <IndicatorListSheet open={open} onClose={onClose} />
+      ) : (
+        <IndicatorModal isOpen={open} onClose={onClose} setEditingIndicator={edit} />
+      )}
+      <ScriptEditorHost />
+    </>
+  )
 }

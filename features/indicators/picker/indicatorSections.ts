@@ -25,6 +25,7 @@ export const CATEGORY_LABEL_KEYS = {
   momentum: 'shellUi.mobileIndicator.categoryMomentum',
   volume: 'shellUi.mobileIndicator.categoryVolume',
   volatility: 'shellUi.mobileIndicator.categoryVolatility',
+  scripts: 'configUi.indicator.scripts',
 }
 
 export type PickerCategory = keyof typeof CATEGORY_LABEL_KEYS

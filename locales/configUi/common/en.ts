@@ -21,4 +21,12 @@ export default {
   passwordRuleCompact: '8 or more characters, with a letter and a digit',
   listSeparator: ', ',
   refresh: 'Refresh',
+  script: 'Script',
+  community: 'Community',
+  ungrouped: 'Ungrouped',
+  rename: 'Rename',
+  editScript: 'Edit script',
+  editScriptTarget: 'Edit {name}',
+  deleteScript: 'Delete script',
+  deleteScriptTarget: 'Delete {name}',
 }

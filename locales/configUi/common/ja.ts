@@ -21,4 +21,12 @@ export default {
   passwordRuleCompact: '英字と数字を含む8文字以上',
   listSeparator: '、',
   refresh: '更新',
+  script: 'スクリプト',
+  community: 'コミュニティ',
+  ungrouped: 'グループなし',
+  rename: '名前を変更',
+  editScript: 'スクリプトを編集',
+  editScriptTarget: '{name}を編集',
+  deleteScript: 'スクリプトを削除',
+  deleteScriptTarget: '{name}を削除',
 }

@@ -21,4 +21,12 @@ export default {
   passwordRuleCompact: '영문과 숫자 포함 8자 이상',
   listSeparator: ', ',
   refresh: '새로고침',
+  script: '스크립트',
+  community: '커뮤니티',
+  ungrouped: '그룹 없음',
+  rename: '이름 변경',
+  editScript: '스크립트 편집',
+  editScriptTarget: '{name} 편집',
+  deleteScript: '스크립트 삭제',
+  deleteScriptTarget: '{name} 삭제',
 }

@@ -21,4 +21,12 @@ export default {
   passwordRuleCompact: '至少 8 位，含字母和数字',
   listSeparator: '、',
   refresh: '刷新',
+  script: '脚本',
+  community: '社区',
+  ungrouped: '未分组',
+  rename: '重命名',
+  editScript: '编辑脚本',
+  editScriptTarget: '编辑 {name}',
+  deleteScript: '删除脚本',
+  deleteScriptTarget: '删除 {name}',
 }

@@ -21,4 +21,12 @@ export default {
   passwordRuleCompact: '至少 8 碼，含字母與數字',
   listSeparator: '、',
   refresh: '重新整理',
+  script: '腳本',
+  community: '社群',
+  ungrouped: '未分組',
+  rename: '重新命名',
+  editScript: '編輯腳本',
+  editScriptTarget: '編輯 {name}',
+  deleteScript: '刪除腳本',
+  deleteScriptTarget: '刪除 {name}',
 }

@@ -4,8 +4,8 @@ export default {
     originalMissing: 'The original script no longer exists. Save it as a new one.',
     writeNotStarted: 'The change could not be saved. Please try again.',
   },
-  "runner": {
-    "cancelled": "The script run was canceled",
-    "notReady": "The script editor isn't ready yet. Please try again."
+  runner: {
+    cancelled: 'The script run was canceled',
+    notReady: "The script editor isn't ready yet. Please try again.",
   },
 }

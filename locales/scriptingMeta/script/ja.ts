@@ -4,8 +4,8 @@ export default {
     originalMissing: '元のスクリプトがありません。新しいスクリプトとして保存してください。',
     writeNotStarted: '変更を保存できませんでした。再試行してください。',
   },
-  "runner": {
-    "cancelled": "スクリプトの実行をキャンセルしました",
-    "notReady": "スクリプトエディターは準備中です。再試行してください。"
+  runner: {
+    cancelled: 'スクリプトの実行をキャンセルしました',
+    notReady: 'スクリプトエディターは準備中です。再試行してください。',
   },
 }

@@ -1,5 +1,5 @@
 export default {
-  "layer": "Scripts",
-  "anchorVwap": "Anchor VWAP here",
-  "errorAtLine": "Line {line}: {message}",
+  layer: 'Scripts',
+  anchorVwap: 'Anchor VWAP here',
+  errorAtLine: 'Line {line}: {message}',
 }

@@ -1,5 +1,5 @@
 export default {
-  "layer": "腳本",
-  "anchorVwap": "將 VWAP 錨定於此",
-  "errorAtLine": "第 {line} 行：{message}",
+  layer: '腳本',
+  anchorVwap: '將 VWAP 錨定於此',
+  errorAtLine: '第 {line} 行：{message}',
 }

@@ -10,4 +10,8 @@ export default {
   strategyMenu: 'Strategy',
   indicatorPanel: 'Indicators',
   indicatorTooltip: 'Add or remove indicators',
+  strategyItems: {
+    downloadKb: 'Pine function reference',
+    downloadKbDesc: 'Download every function the engine supports',
+  },
 }

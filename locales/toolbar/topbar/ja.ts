@@ -10,4 +10,8 @@ export default {
   strategyMenu: 'ストラテジー',
   indicatorPanel: 'インジケーター',
   indicatorTooltip: 'インジケーターの追加と削除',
+  strategyItems: {
+    downloadKb: 'Pine関数リファレンス',
+    downloadKbDesc: '対応するすべての関数をダウンロード',
+  },
 }

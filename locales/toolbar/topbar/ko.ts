@@ -10,4 +10,8 @@ export default {
   strategyMenu: '전략',
   indicatorPanel: '지표',
   indicatorTooltip: '지표 추가 및 제거',
+  strategyItems: {
+    downloadKb: 'Pine 함수 레퍼런스',
+    downloadKbDesc: '엔진이 지원하는 모든 함수 다운로드',
+  },
 }

@@ -10,4 +10,8 @@ export default {
   strategyMenu: '策略',
   indicatorPanel: '指标',
   indicatorTooltip: '添加或移除指标',
+  strategyItems: {
+    downloadKb: 'Pine 函数知识库',
+    downloadKbDesc: '下载引擎支持的全部函数',
+  },
 }

@@ -10,4 +10,8 @@ export default {
   strategyMenu: '策略',
   indicatorPanel: '指標',
   indicatorTooltip: '新增或移除指標',
+  strategyItems: {
+    downloadKb: 'Pine 函式知識庫',
+    downloadKbDesc: '下載引擎支援的全部函式',
+  },
 }

@@ -55,4 +55,3 @@ export function mergeBarColors(lists: readonly (BarColors | null)[]): BarColors 
   const length = Math.max(...present.map((list) => list.length))
   return Array.from({ length }, (_, bar) => present.findLast((list) => list[bar])?.[bar] ?? null)
 }
-

@@ -8,7 +8,7 @@ plotarrow(series, title?, colorup?, colordown?, offset?, *, force_overlay) void 
 plotcandle(open, high, low, close, title?, color?, wickcolor?, *, bordercolor, force_overlay) void | 画蜡烛。上涨的蜡烛为空心。 | Draws candles. Rising ones are hollow.
 plotbar(open, high, low, close, title?, color?, *, force_overlay) void | 画美国线。 | Draws OHLC bars.
 hline(price, title?, color?, linestyle?, linewidth=1) hline | 画水平线。价格取自第一次调用。 | Draws a horizontal line. It keeps the price of its first call.
-fill(plot1:plot, plot2:plot, color?, *, opacity) void | 填充两条 plot 或 hline 之间的区域。颜色的不透明度会再乘以 opacity。 | Fills between two plots or horizontal lines. The color's opacity is multiplied by "opacity".
+fill(plot1:plot, plot2:plot, color?, *, opacity=0.5) void | 填充两条 plot 或 hline 之间的区域。颜色的不透明度会再乘以 opacity。 | Fills between two plots or horizontal lines. The color's opacity is multiplied by "opacity".
 bgcolor(color, offset?, *, title, force_overlay) void | 为当前 K 线的背景着色。不透明度最高为 4%。 | Tints the background of the bar. No tint is stronger than 4%.
 barcolor(color) void | 为图表的 K 线着色。 | Colors the chart's own bar.
 alert(message, freq?) void | 记录一条预警事件。 | Records an alert event.

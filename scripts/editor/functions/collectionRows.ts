@@ -2,7 +2,8 @@
 const ARRAY_TYPES = ['float', 'int', 'bool', 'string', 'color', 'line', 'linefill', 'label', 'box']
 
 const NEW_ARRAYS = ARRAY_TYPES.map(
-  (type) => `array.new_${type}(size:int=0, initial_value:${type}?) array<${type}> | 创建 ${type} 数组。 | Makes an array of ${type} values.`,
+  (type) =>
+    `array.new_${type}(size:int=0, initial_value:${type}?) array<${type}> | 创建 ${type} 数组。 | Makes an array of ${type} values.`,
 )
 
 export const COLLECTION_ROWS = `

@@ -86,5 +86,12 @@ function readParameter(text: string, isNameOnly: boolean): PineParameterDoc {
   const { name = '', type, mark, defaultValue } = PARAMETER.exec(text)!.groups!
   const [usualType = 'float', zh, en] = PARAMETERS[name] ?? []
   const description = zh && en ? { zh, en } : undefined
-  return { name, type: type ?? usualType, optional: !!mark || isNameOnly || name === '…', isNameOnly, defaultValue, description }
+  return {
+    name,
+    type: type ?? usualType,
+    optional: !!mark || isNameOnly || name === '…',
+    isNameOnly,
+    defaultValue,
+    description,
+  }
 }

@@ -29,7 +29,9 @@ const TEXTS = {
     ],
     bareNames: 'Global functions',
     functions: (count: number) => `Dynamic function list (${count})`,
-    functionsNote: ['These are all function names registered by the current engine version, and they match the descriptions above.'],
+    functionsNote: [
+      'These are all function names registered by the current engine version, and they match the descriptions above.',
+    ],
     indicators: (count: number) => `Built-in indicator list (${count})`,
     indicatorsNote: [
       'These indicator types are built into the chart.',
@@ -40,11 +42,20 @@ const TEXTS = {
 }
 
 /** The downloadable reference, in the edition's language. */
-export function buildPineKnowledgeBaseText(functionNames: readonly string[], indicatorTypes: readonly string[] = []): string {
+export function buildPineKnowledgeBaseText(
+  functionNames: readonly string[],
+  indicatorTypes: readonly string[] = [],
+): string {
   const language = byEdition<DocLanguage>({ cn: 'zh', global: 'en' })
   const texts = TEXTS[language]
   const heading = (title: string) => ['', RULE, title, RULE]
-  const list = (title: string, notes: string[], names: readonly string[]) => [...heading(title), '', ...notes, '', names.join(', ')]
+  const list = (title: string, notes: string[], names: readonly string[]) => [
+    ...heading(title),
+    '',
+    ...notes,
+    '',
+    names.join(', '),
+  ]
   const modules = [...FUNCTIONS_BY_MODULE].flatMap(([module, docs]) => [
     ...heading(module || texts.bareNames),
     ...docs.flatMap((doc) => describe(doc, language)),
@@ -55,7 +66,9 @@ export function buildPineKnowledgeBaseText(functionNames: readonly string[], ind
     ...texts.introduction,
     ...modules,
     ...list(texts.functions(functionNames.length), texts.functionsNote, functionNames),
-    ...(indicatorTypes.length > 0 ? list(texts.indicators(indicatorTypes.length), texts.indicatorsNote, indicatorTypes) : []),
+    ...(indicatorTypes.length > 0
+      ? list(texts.indicators(indicatorTypes.length), texts.indicatorsNote, indicatorTypes)
+      : []),
     ...heading(texts.end),
     '',
   ].join('\n')
@@ -63,7 +76,9 @@ export function buildPineKnowledgeBaseText(functionNames: readonly string[], ind
 
 function describe({ signature, description, params }: PineFunctionDoc, language: DocLanguage): string[] {
   const parameterLines = params.map(({ name, type, defaultValue, description: meaning }) =>
-    [`    ${name}: ${type}`, defaultValue && ` = ${defaultValue}`, meaning && ` · ${meaning[language]}`].filter(Boolean).join(''),
+    [`    ${name}: ${type}`, defaultValue && ` = ${defaultValue}`, meaning && ` · ${meaning[language]}`]
+      .filter(Boolean)
+      .join(''),
   )
   return ['', signature, `  ${description[language]}`, ...parameterLines]
 }

@@ -16,16 +16,23 @@ const EXIT_FACTS = [
 ]
 
 const CLOSED_TRADES = [...TRADE_FACTS, ...EXIT_FACTS].map(
-  ([name, type, zh, en]) => `strategy.closedtrades.${name}(trade_num) ${type} | 已平仓交易的${zh}。 | The ${en} of a closed trade.`,
+  ([name, type, zh, en]) =>
+    `strategy.closedtrades.${name}(trade_num) ${type} | 已平仓交易的${zh}。 | The ${en} of a closed trade.`,
 )
 const OPEN_TRADES = [['entry_id', 'string', '入场委托 id', 'entry id'], ...TRADE_FACTS].map(
-  ([name, type, zh, en]) => `strategy.opentrades.${name}(trade_num) ${type} | 未平仓交易的${zh}。 | The ${en} of an open trade.`,
+  ([name, type, zh, en]) =>
+    `strategy.opentrades.${name}(trade_num) ${type} | 未平仓交易的${zh}。 | The ${en} of an open trade.`,
 )
 const UNSUPPORTED_REQUESTS = ['currency_rate', 'dividends', 'earnings', 'economic', 'quandl', 'seed', 'splits'].map(
   (name) => `request.${name}(…) na | 不受支持，始终返回 na。 | Not supported. It always gives na.`,
 )
-const PLAIN_TICKERS = ['standard', 'modify', 'heikinashi', 'renko', 'kagi', 'linebreak', 'pointfigure'].map(
-  (name) => `ticker.${name}(symbol, …) string | 原样返回代码：请求得到的仍是普通 K 线。 | Returns the code as it is, so a request still gets ordinary bars.`,
+const PLAIN_TICKERS = ['standard', 'modify'].map(
+  (name) =>
+    `ticker.${name}(symbol, …) string | 原样返回代码：请求得到的仍是普通 K 线。 | Returns the code as it is, so a request still gets ordinary bars.`,
+)
+const UNSUPPORTED_TICKERS = ['renko', 'kagi', 'linebreak', 'pointfigure'].map(
+  (name) =>
+    `ticker.${name}(symbol, …) string | 不受支持：用它发起的请求得不到 K 线。 | Not supported: a request with it finds no bars.`,
 )
 const CHANLUN_POINTS = [
   ['1', '第一类', 'first'],
@@ -69,7 +76,8 @@ request.security_lower_tf(symbol, timeframe, expression) array | 当前 K 线内
 request.financial(symbol, field_id:string, period:string?) float | 截至当前 K 线已公布的财务数据。 | A financial figure as it was known at the bar.
 ${UNSUPPORTED_REQUESTS.join('\n')}
 ticker.new(prefix, ticker) string | 由交易所和代码组成完整代码。 | A full code from an exchange and a code.
-${PLAIN_TICKERS.join('\n')}
+ticker.heikinashi(symbol) string | 用于请求平均 K 线的代码。 | The code with which to request Heikin-Ashi bars.
+${[...PLAIN_TICKERS, ...UNSUPPORTED_TICKERS].join('\n')}
 ${CHANLUN_POINTS.join('\n')}
 chanlun.bpAnyBuy() series bool | 是否出现任一类买点。 | Whether a buy point of any kind appears.
 chanlun.bpAnySell() series bool | 是否出现任一类卖点。 | Whether a sell point of any kind appears.

@@ -8,9 +8,12 @@ import {
   type PineFunctionDoc,
 } from '#scripts/editor/functions/functionTable.ts'
 
-const KEYWORDS = 'if else for to by while switch var varip true false na and or not import export type method'.split(' ')
+const KEYWORDS = 'if else for to by while switch var varip true false na and or not import export type method'.split(
+  ' ',
+)
 const TYPE_KEYWORDS = 'int float bool string color label line linefill box table series simple input const'.split(' ')
-export const BUILTIN_VARIABLES = 'open high low close volume time hl2 hlc3 ohlc4 bar_index last_bar_index timenow'.split(' ')
+export const BUILTIN_VARIABLES =
+  'open high low close volume time hl2 hlc3 ohlc4 bar_index last_bar_index timenow'.split(' ')
 
 const NAMESPACE_VARIABLES = new Map([
   ['syminfo', ['ticker', 'tickerid']],
@@ -39,7 +42,9 @@ export function completionsAt(before: string, word: string): PineCompletion[] {
     const docs = FUNCTIONS_BY_MODULE.get(namespace.split('.')[0]!) ?? []
     const members = NAMESPACE_VARIABLES.get(namespace) ?? []
     return [
-      ...docs.filter(({ name }) => name.startsWith(`${namespace}.`)).map((doc) => offer(doc, doc.name.slice(namespace.length + 1))),
+      ...docs
+        .filter(({ name }) => name.startsWith(`${namespace}.`))
+        .map((doc) => offer(doc, doc.name.slice(namespace.length + 1))),
       ...plain('Variable', members).map((item) => ({ ...item, detail: `${namespace}.${item.label}` })),
     ]
   }
@@ -116,13 +121,23 @@ function offer(doc: PineFunctionDoc, label: string): PineCompletion {
 function hoverTextOf({ signature, description, params, returns }: PineFunctionDoc): string {
   const escape = (text: string) => text.replace(/[<*_]/g, '\\$&')
   const rows = params.map(({ name, optional, type, defaultValue = '-', description: meaning }) => {
-    const cells = [`\`${name}\`${optional ? '?' : ''}`, escape(type), defaultValue, meaning ? escape(localized(meaning)) : '-']
+    const cells = [
+      `\`${name}\`${optional ? '?' : ''}`,
+      escape(type),
+      defaultValue,
+      meaning ? escape(localized(meaning)) : '-',
+    ]
     return `| ${cells.join(' | ')} |`
   })
   const table = ['', t('scriptingUi.hover.paramTableHeader'), t('scriptingUi.hover.paramTableDivider'), ...rows]
   return [
-    ...['```pine', signature, '```', '', escape(localized(description))],
+    '```pine',
+    signature,
+    '```',
+    '',
+    escape(localized(description)),
     ...(rows.length > 0 ? table : []),
-    ...['', t('scriptingUi.hover.returns', { returns: escape(returns) })],
+    '',
+    t('scriptingUi.hover.returns', { returns: escape(returns) }),
   ].join('\n')
 }

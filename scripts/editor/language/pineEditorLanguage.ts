@@ -3,7 +3,8 @@ import { BUILTIN_VARIABLES, completionsAt, hoverAt, signatureHelpAt } from './pi
 
 export const PINE_LANGUAGE_ID = 'pine'
 
-const BARE_FUNCTIONS = 'indicator strategy plot plotshape plotchar plotarrow plotcandle plotbar bgcolor barcolor fill hline alertcondition nz fixnan'
+const BARE_FUNCTIONS =
+  'indicator strategy plot plotshape plotchar plotarrow plotcandle plotbar bgcolor barcolor fill hline alertcondition nz fixnan'
 
 const oneOf = (words: string, after = '\\b') => new RegExp(`\\b(?:${words.replaceAll(' ', '|')})${after}`)
 
@@ -88,7 +89,10 @@ export function registerPineLanguage(): void {
       const word = model.getWordAtPosition(position)
       const hover = word && hoverAt(model.getLineContent(position.lineNumber).slice(0, word.endColumn - 1))
       if (!hover) return undefined
-      return { range: rangeOf(position.lineNumber, hover.startOffset + 1, word.endColumn), contents: [{ value: hover.text }] }
+      return {
+        range: rangeOf(position.lineNumber, hover.startOffset + 1, word.endColumn),
+        contents: [{ value: hover.text }],
+      }
     },
   })
 

@@ -12,6 +12,11 @@ export function readScriptDeclarationTitle(code: string): string | null {
   return titles.find(Boolean) ?? null
 }
 
+/** A script without a declaration runs as an indicator. */
+export function detectScriptKind(code: string): 'strategy' | 'indicator' {
+  return new RegExp(DECLARATION, 'm').exec(code)?.[0].includes('strategy') ? 'strategy' : 'indicator'
+}
+
 export function replaceScriptDeclarationTitle(code: string, title: string): string {
   const form = [IN_COMMENT, BY_NAME, BY_POSITION].find((candidate) => candidate.test(code))
   if (!form || !title) return code

@@ -18,6 +18,8 @@ import {
   type PickerCategory,
 } from '#features/indicators/picker/indicatorSections.ts'
 import { NoIndicators } from '#features/indicators/picker/NoIndicators.tsx'
+import { usePickerScripts } from '#features/indicators/picker/scripts/pickerScripts.ts'
+import { ScriptList } from '#features/indicators/picker/scripts/ScriptList.tsx'
 import { toggleFavorite, toggleIndicator, usePickerItems } from '#features/indicators/picker/usePickerItems.ts'
 import { isFavoriteBuiltinIndicator } from '#state/workspace/charts/indicatorLists.ts'
 import { IndicatorCategorySheet } from './IndicatorCategorySheet.tsx'
@@ -60,6 +62,8 @@ export function IndicatorTab() {
     favorites,
     enabledTypes,
   })
+  const scriptsIn = usePickerScripts()
+  const scripts = scriptsIn(category, query)
   const isFavorite = ({ type }: IndicatorItem) => isFavoriteBuiltinIndicator(favorites, type)
 
   return (
@@ -104,12 +108,14 @@ export function IndicatorTab() {
           </ul>
         </section>
       ))}
-      {sections.length === 0 && <NoIndicators category={query ? 'all' : category} />}
+      <ScriptList items={scripts} offersNew={!query && (category === 'all' || category === 'scripts')} />
+      {sections.length + scripts.length === 0 && <NoIndicators category={query ? 'all' : category} />}
       {isChoosingCategory && (
         <IndicatorCategorySheet
           category={category}
           countOf={(other) =>
             itemsIn(other).length +
+            scriptsIn(other).length +
             managedItems.filter((item) => isInCategory(item, other, { favorites, enabledTypes })).length
           }
           onSelect={setCategory}

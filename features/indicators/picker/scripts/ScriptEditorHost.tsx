@@ -1,0 +1,85 @@
+import { Suspense } from 'react'
+import { create } from 'zustand'
+import { t } from '#app/i18n/i18n.ts'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import type { EditedScript } from '#scripts/editor/IndicatorScriptEditorModal.tsx'
+import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
+import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { catalogIndicatorId, isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLists.ts'
+import { defaultIndicatorScriptCode } from './pickerScripts.ts'
+
+const IndicatorScriptEditorModal = lazyWithRetry(
+  () => import('#scripts/editor/IndicatorScriptEditorModal.tsx'),
+  'IndicatorScriptEditorModal',
+  { displayKey: 'toolbar.topbar.indicatorPanel' },
+)
+
+interface Editing {
+  mode: 'create' | 'edit'
+  initial: EditedScript
+  /** The stored script as the editor last knew it. A new script has none until its first save. */
+  known?: { id: string; code: string }
+}
+
+/** Kept apart from the lists, so that the text survives when a resized window exchanges them. */
+const useEditing = create<Editing | null>(() => null)
+
+const close = () => useEditing.setState(null, true)
+
+onUserNamespaceChange(close)
+onStartFresh(close)
+
+/** Without an item, the editor opens on a new script. */
+export function openScriptEditor(item?: StrategyCatalogItem): void {
+  const editing: Editing = item
+    ? { mode: 'edit', initial: { title: item.title, code: item.code, favorite: isFavorite(item.id) }, known: item }
+    : { mode: 'create', initial: { title: '', code: defaultIndicatorScriptCode(t), favorite: false } }
+  useEditing.setState(editing, true)
+}
+
+export function ScriptEditorHost() {
+  const editing = useEditing()
+  if (!editing) return null
+  const { title, code, favorite } = editing.initial
+  return (
+    <Suspense>
+      <IndicatorScriptEditorModal
+        mode={editing.mode}
+        initialTitle={title}
+        initialCode={code}
+        initialFavorite={favorite}
+        onClose={close}
+        onSave={(script) => saveScript(editing, script)}
+      />
+    </Suspense>
+  )
+}
+
+/** Resolves to whether the script is on disk. A new one goes onto the chart. */
+async function saveScript({ known }: Editing, { title, code, favorite }: EditedScript): Promise<boolean> {
+  let written: Promise<unknown> | undefined
+  const write = { onPersist: (promise: Promise<unknown>) => void (written = promise) }
+  const stored = known && StrategyCatalog.getById(known.id)
+  // A sync or another tab may have changed or deleted the script while the editor was open. No text is lost to that.
+  if (stored && stored.code !== known.code && stored.code !== code) {
+    StrategyCatalog.addScript({ ...stored, title: t('scriptingUi.cloud.versionCopy', { title: stored.title }) })
+  }
+  const id = stored
+    ? StrategyCatalog.updateScript(stored.id, { title, code }, write)
+    : StrategyCatalog.addScript({ title, code, kind: 'indicator', language: 'pine' }, write)
+  // After a failed write the script is in the list all the same, and a second try must not add it again.
+  useEditing.setState({ known: { id, code } })
+  if (!stored) StrategyCatalog.activate(id)
+  if (favorite !== isFavorite(id)) useAppStore.getState().toggleFavoriteIndicator(catalogIndicatorId(id))
+  return Promise.resolve(written).then(
+    () => true,
+    () => false,
+  )
+}
+
+function isFavorite(id: string): boolean {
+  return isFavoriteCatalogIndicator(useAppStore.getState().favoriteIndicators, id)
+}

@@ -1,0 +1,74 @@
+// Which indicator scripts the pickers list, in which groups, and what their rows do.
+import type { Translate } from '#app/i18n/i18n.ts'
+import { scoreIndicatorMatch } from '#features/indicators/picker/indicatorSearch.ts'
+import type { PickerCategory } from '#features/indicators/picker/indicatorSections.ts'
+import { parseCatalogId } from '#scripts/library/catalog/catalogIds.ts'
+import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
+import { StrategyCatalog, useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import type { ScriptFolder } from '#scripts/library/store/ScriptState.ts'
+import { compareStrategyTemplates } from '#scripts/templates/strategyTemplateGuides.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLists.ts'
+
+const UNGROUPED = '__ungrouped__'
+
+export interface ScriptGroup {
+  key: string
+  name: string
+  items: StrategyCatalogItem[]
+}
+
+/** Returns a function that gives the scripts of a category, or of a search: the user's own first, then the templates. */
+export function usePickerScripts(): (category: PickerCategory, query?: string) => StrategyCatalogItem[] {
+  const scripts = useStrategyCatalog(({ items }) => items).filter(({ kind }) => kind === 'indicator')
+  const favorites = useAppStore((state) => state.favoriteIndicators)
+  const asTemplate = (item: StrategyCatalogItem) => ({ ...item, id: parseCatalogId(item.id).key })
+  const ordered = [
+    ...scripts.filter(({ source }) => source === 'custom'),
+    ...scripts.filter(({ source }) => source === 'community'),
+    ...scripts
+      .filter(({ source }) => source === 'builtin')
+      .sort((a, b) => compareStrategyTemplates(asTemplate(a), asTemplate(b))),
+  ]
+  return (category, query) =>
+    ordered.filter(({ id, title, description, tags, lifecycle }) => {
+      if (query)
+        return scoreIndicatorMatch(query, { type: '', label: title, desc: [description, ...tags].join(' ') }) > 0
+      if (category === 'active') return lifecycle === 'active'
+      if (category === 'favorites') return isFavoriteCatalogIndicator(favorites, id)
+      return category === 'all' || category === 'scripts'
+    })
+}
+
+export function toggleScript({ id, lifecycle }: StrategyCatalogItem): void {
+  if (lifecycle === 'active') StrategyCatalog.deactivate(id)
+  else StrategyCatalog.activate(id)
+}
+
+/** The folders' groups come first, in the folders' order. A folder that no longer exists leaves a group without its name. */
+export function groupScriptsByFolder(
+  items: readonly StrategyCatalogItem[],
+  folders: readonly ScriptFolder[],
+  t: Translate,
+): ScriptGroup[] {
+  const keyOf = ({ folderId }: StrategyCatalogItem) => folderId ?? UNGROUPED
+  const keys = new Set([...folders.map(({ id }) => id), ...items.map(keyOf)])
+  return Array.from(keys, (key) => ({
+    key,
+    name: folders.find(({ id }) => id === key)?.name ?? t('configUi.common.ungrouped'),
+    items: items.filter((item) => keyOf(item) === key),
+  })).filter((group) => group.items.length > 0)
+}
+
+export function defaultIndicatorScriptCode(t: Translate): string {
+  return `//@version=5
+indicator("${t('configUi.indicator.defaultCodeTitle')}", overlay=false)
+
+src = input.source(close, "${t('configUi.indicator.defaultCodeSource')}")
+len = input.int(14, "${t('configUi.indicator.defaultCodePeriod')}", minval=1)
+
+value = ta.sma(src, len)
+
+plot(value, "${t('configUi.indicator.defaultCodeValue')}", color.blue, linewidth=2)
+`
+}

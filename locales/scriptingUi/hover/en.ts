@@ -1,0 +1,7 @@
+export default {
+  paramTableHeader: '| Parameter | Type | Default | Meaning |',
+  paramTableDivider: '|:--|:--|:--|:--|',
+  returns: 'Returns: {returns}',
+  paramType: 'Type: {type}',
+  paramDefault: 'Default: {default}',
+}

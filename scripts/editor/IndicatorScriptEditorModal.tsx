@@ -1,0 +1,186 @@
+import { useEffect, useRef, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
+import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
+import {
+  DialogCloseButton,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '#app/kit/dialog/dialogParts.tsx'
+import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
+import { Input } from '#app/kit/form/field/Input.tsx'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
+import { prefetchLanguageEngine, validateScript } from '#scripts/runtime/languageEngineManager.ts'
+import { detectScriptKind, replaceScriptDeclarationTitle } from '#scripts/runtime/output/declarationTitle.ts'
+import { ScriptCodeEditor } from './ScriptCodeEditor.tsx'
+import { locateDiagnostic, translateScriptMessage } from './translateScriptMessage.ts'
+import { askToDiscardChanges, isSameScriptCode, setScriptUnsavedGuard } from './unsavedScriptGuard.ts'
+import { useScriptCodeEditor } from './useScriptCodeEditor.ts'
+import './IndicatorScriptEditorModal.css'
+
+/** Checking a long script takes longer than a key press may. */
+const VALIDATION_DELAY_MS = 200
+const MAX_LISTED_PROBLEMS = 3
+const MAX_TITLE_LENGTH = 100
+const UNSAVED_REASON = 'indicator-script-editor'
+
+export interface EditedScript {
+  title: string
+  code: string
+  favorite: boolean
+}
+
+interface IndicatorScriptEditorModalProps {
+  mode: 'create' | 'edit'
+  initialTitle: string
+  initialCode: string
+  initialFavorite?: boolean
+  onClose: () => void
+  /** Answers whether the script was saved. If not, the window stays with its text. */
+  onSave: (script: EditedScript) => boolean | Promise<boolean>
+}
+
+const log = createLogger('ScriptEditor')
+
+/** A small window for writing one indicator. Nothing reaches the caller before a script has passed the checks. */
+export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProps) {
+  const { mode, initialTitle, initialCode, initialFavorite = false, onClose, onSave } = props
+  const { t } = useI18n()
+  const [title, setTitle] = useState(initialTitle)
+  const [code, setCode] = useState(initialCode)
+  const [favorite, setFavorite] = useState(initialFavorite)
+  const [problems, setProblems] = useProblemsOf(code)
+  const isSaving = useRef(false)
+  const editor = useScriptCodeEditor(problems, true)
+  const { handleSaveRef } = editor
+  const isChanged = title !== initialTitle || !isSameScriptCode(code, initialCode)
+
+  useEffect(() => {
+    handleSaveRef.current = () => void save()
+  })
+  useEffect(() => {
+    setScriptUnsavedGuard(isChanged, title, UNSAVED_REASON)
+    return () => setScriptUnsavedGuard(false, title, UNSAVED_REASON)
+  }, [isChanged, title])
+
+  async function save(): Promise<void> {
+    const refuse = (key: string, line?: number) => setProblems([{ line, column: 1, type: 'parse', message: t(key) }])
+    const name = title.trim()
+    const titledCode = replaceScriptDeclarationTitle(code, name)
+    if (!name) return refuse('configUi.indicator.editor.titleRequired', 1)
+    if (detectScriptKind(titledCode) !== 'indicator') return refuse('configUi.indicator.editor.mustDeclareIndicator', 1)
+    if (isSaving.current) return
+    isSaving.current = true
+    try {
+      await loadEngine()
+      const found = problemsOf(titledCode)
+      setProblems(found)
+      if (found.length > 0) return
+      if (await onSave({ title: name, code: titledCode, favorite })) onClose()
+      else refuse('scriptingMeta.script.catalog.notSaved')
+    } finally {
+      isSaving.current = false
+    }
+  }
+
+  async function close(): Promise<void> {
+    if (!isChanged || (await askToDiscardChanges({ confirmText: t('configUi.indicator.editor.discard') }))) onClose()
+  }
+
+  return (
+    <Dialog open onOpenChange={() => void close()}>
+      <DialogPortal>
+        <DialogContent size="xl" fillsNarrowWindow className="script-editor-modal">
+          <DialogHeader>
+            <DialogTitle>
+              {t(mode === 'create' ? 'configUi.indicator.editor.createTitle' : 'configUi.indicator.editor.editTitle')}
+            </DialogTitle>
+            <DialogDescription>
+              {t('configUi.indicator.editor.meta', { count: code.split('\n').length })}
+            </DialogDescription>
+            <DialogCloseButton />
+          </DialogHeader>
+          <div className="script-editor-modal__name">
+            <Input
+              data-autofocus
+              fullWidth
+              autoComplete="off"
+              maxLength={MAX_TITLE_LENGTH}
+              label={t('configUi.indicator.editor.nameLabel')}
+              placeholder={t('configUi.indicator.editor.namePlaceholder')}
+              value={title}
+              onChange={(event) => setTitle(event.target.value)}
+            />
+            <Checkbox
+              label={t('configUi.indicator.editor.favoriteLabel')}
+              checked={favorite}
+              onChange={(event) => setFavorite(event.target.checked)}
+            />
+          </div>
+          <ScriptCodeEditor editor={editor} initialCode={code} onChange={setCode} />
+          <DialogFooter>
+            <Problems problems={problems} />
+            <Button variant="secondary" onClick={() => void close()}>
+              {t('common.cancel')}
+            </Button>
+            <Button variant="primary" onClick={() => void save()}>
+              {t('configUi.indicator.editor.save')}
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </DialogPortal>
+    </Dialog>
+  )
+}
+
+function Problems({ problems }: { problems: readonly PineDiagnostic[] }) {
+  const { t } = useI18n()
+  const { length: count } = problems
+  return (
+    <div className="script-editor-modal__problems" aria-live="polite" data-failed={count > 0 || undefined}>
+      <strong>
+        {count > 0
+          ? t('configUi.indicator.editor.problemCount', { count })
+          : t('configUi.indicator.editor.diagnosticsOk')}
+      </strong>
+      {problems.slice(0, MAX_LISTED_PROBLEMS).map(({ line, message }, index) => (
+        <p key={index} title={message}>
+          {t('configUi.indicator.editor.problem', {
+            place: t(line ? 'configUi.indicator.editor.errorLine' : 'configUi.indicator.editor.errorNoLine', { line }),
+            message,
+          })}
+        </p>
+      ))}
+    </div>
+  )
+}
+
+/** The engine's findings, a moment after each change. A refused save puts its own reason in their place. */
+function useProblemsOf(code: string) {
+  const [problems, setProblems] = useState<readonly PineDiagnostic[]>([])
+  useEffect(() => {
+    let isCurrent = true
+    const check = () => void loadEngine().then(() => isCurrent && setProblems(problemsOf(code)))
+    const timer = setTimeout(check, VALIDATION_DELAY_MS)
+    return () => {
+      isCurrent = false
+      clearTimeout(timer)
+    }
+  }, [code])
+  return [problems, setProblems] as const
+}
+
+function problemsOf(code: string): PineDiagnostic[] {
+  return validateScript(code)
+    .map(locateDiagnostic)
+    .map((problem) => ({ ...problem, message: translateScriptMessage(problem.message) }))
+}
+
+/** Without the engine nothing is checked, which is better than a text that cannot be saved. */
+function loadEngine(): Promise<void> {
+  return prefetchLanguageEngine().catch((error) => log.warn('The script engine could not be loaded.', error))
+}

@@ -1,0 +1,147 @@
+import { beforeEach, expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { getSavedScriptCode, isCurrentScriptDirty } from '#scripts/editor/unsavedScriptGuard.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
+import { undoAppHistory } from '#state/workspace/appHistory.ts'
+import { StrategyCatalog } from './catalog/StrategyCatalog.ts'
+import { classifyScriptLogCategory } from './classifyScriptLogCategory.ts'
+import { hashScriptText } from './hashScriptText.ts'
+import { loadPersistedScripts } from './store/loadPersistedScripts.ts'
+import { useScriptStore } from './store/ScriptStore.ts'
+
+const store = useScriptStore.getState
+const titles = () => store().savedScripts.map(({ title }) => title)
+const add = (title: string, code = title) => StrategyCatalog.addScriptAndPersist({ title, code, kind: 'indicator' })
+const script = (id: string, fields: object = {}) => ({ id, title: id, code: id, kind: 'indicator', ...fields })
+
+let device: TestDevice
+
+/** Leaves the user and comes back, which empties the store as a reload does. */
+async function reload(): Promise<void> {
+  await persistenceManager.flushPendingWrites()
+  persistenceManager.setNamespace('nobody')
+  persistenceManager.resetAllLocalModificationTracking()
+  persistenceManager.setNamespace('ann')
+  await loadPersistedScripts()
+}
+
+beforeEach(async () => {
+  muteLog()
+  await speak('en')
+  device = new TestDevice()
+  device.recordUser('ann')
+  persistenceManager.open(device.openTab())
+  await loadPersistedScripts()
+})
+
+test('a save keeps what another tab has stored meanwhile', async () => {
+  await add('Mine')
+  device.seed('ann', { scripts: [...store().savedScripts, script('Theirs')] })
+  await add('Mine', 'other code')
+  await reload()
+  expect(titles()).toEqual(['Mine', 'Theirs', 'Mine (2)'])
+})
+
+test('a save that finds no room fails, stays unsaved, and is carried by the next', async () => {
+  const { id } = await add('A', 'old')
+  const scriptId = store().savedScripts[0]!.id
+  useScriptStore.setState({ currentScriptId: scriptId, currentCode: 'a longer text' })
+  device.pageStore.fill()
+  device.database.takeAway()
+  await expect(StrategyCatalog.updateScriptAndPersist(id, { code: 'a longer text' })).rejects.toThrow()
+  expect({ saved: getSavedScriptCode(scriptId), isDirty: isCurrentScriptDirty() }).toEqual({
+    saved: 'old',
+    isDirty: true,
+  })
+
+  device.database.before = () => {}
+  Object.assign(device.pageStore, { capacity: Infinity })
+  await add('B')
+  expect(isCurrentScriptDirty()).toBe(false)
+  await reload()
+  expect(store().savedScripts.map(({ code }) => code)).toEqual(['a longer text', 'B'])
+})
+
+test('the next user starts with nothing, editor included, and a write under way stays out of their storage', async () => {
+  await add('Secret')
+  store().setCurrentCode('a draft')
+  const late = add('Late')
+  persistenceManager.setNamespace('bob')
+  await expect(late).rejects.toThrow('The user changed')
+  await loadPersistedScripts()
+  expect(store()).toMatchObject({ savedScripts: [], currentCode: useScriptStore.getInitialState().currentCode })
+  expect(device.textOf('bob', 'scripts')).toBeNull()
+})
+
+test.each([
+  { ageMinutes: 1439, isRestored: true },
+  { ageMinutes: 1440, isRestored: false },
+])('a draft of $ageMinutes minutes is restored: $isRestored', async ({ ageMinutes, isRestored }) => {
+  device.seed('ann', { editorDraft: { code: 'draft', timestamp: Date.now() - ageMinutes * 60_000 } })
+  await reload()
+  expect(store().currentCode === 'draft').toBe(isRestored)
+  useScriptStore.setState({ currentCode: 'newer typing' })
+  await loadPersistedScripts()
+  expect(store().currentCode).toBe('newer typing')
+})
+
+test('loading drops duplicates and damaged values, but no script without a title', async () => {
+  const twin = { title: 'Twin', code: 'same' }
+  device.seed('ann', {
+    scripts: [
+      script('a', { ...twin, cloudId: 'y' }),
+      script('b', { ...twin, cloudId: 'x' }),
+      script('c', { title: '', code: '' }),
+      script('d', { title: '', code: '' }),
+      null,
+    ],
+    scriptInputOverridesById: { a: { Length: 3, Broken: {} }, b: { Broken: null } },
+    backtestRange: '5y',
+    activeScriptIds: 'damaged',
+  })
+  await reload()
+  expect(store().savedScripts.map(({ id }) => id)).toEqual(['b', 'c', 'd'])
+  expect(store().scriptInputOverridesById).toEqual({ a: { Length: 3 } })
+  expect(store()).toMatchObject({ deletedCloudScriptIds: ['y'], backtestViewRange: '3y', activeScriptIds: [] })
+})
+
+test('a template is installed when it is first switched on, listed once, and the step can be undone', () => {
+  const id = 'builtin:pine-stochastic'
+  StrategyCatalog.activate(id)
+  expect(StrategyCatalog.query({ query: 'slow STOCH' })).toMatchObject([{ id, lifecycle: 'active' }])
+  expect(store().activeScriptIds).toEqual(['installed_builtin_pine-stochastic'])
+  undoAppHistory()
+  expect(StrategyCatalog.getById(id)?.lifecycle).toBe('installed')
+})
+
+test('changing a template makes a copy', () => {
+  const copy = StrategyCatalog.getById(StrategyCatalog.updateScript('builtin:pine-stochastic', { code: 'changed' }))
+  expect(copy).toMatchObject({ source: 'custom', title: '[Pine] Stochastic Oscillator (copy)', code: 'changed' })
+})
+
+test('removed scripts stay off the chart after a reload, and a community script can be installed again', async () => {
+  const data = { title: 'Shared', description: '', code: 'x', kind: 'indicator' } as const
+  StrategyCatalog.install('community:7', data)
+  for (const id of ['community:7', (await add('Own')).id]) {
+    StrategyCatalog.activate(id)
+    store().setScriptInputOverride(store().activeScriptIds[0]!, 'Length', 3)
+    StrategyCatalog.removeScript(id)
+  }
+  await add('Last')
+  await reload()
+  expect([store().activeScriptIds, store().scriptInputOverridesById]).toEqual([[], {}])
+  StrategyCatalog.install('community:7', data)
+  expect(StrategyCatalog.isInstalled('community:7')).toBe(true)
+})
+
+test('fingerprints and log categories', () => {
+  expect([undefined, 'abc'].map(hashScriptText)).toEqual(['0-488bdcb81aee8d83', '3-9bd099588f6f1534'])
+  const messages = ['数据错误', '回测完成，3 笔交易', 'entry 交易', 'done']
+  expect(messages.map((message) => classifyScriptLogCategory({ message }))).toEqual([
+    'syntax',
+    'outcome',
+    'diagnosis',
+    'lifecycle',
+  ])
+})

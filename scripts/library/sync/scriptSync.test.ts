@@ -1,0 +1,185 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { TestAccount } from '#local-services/operations/client.testing.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { MAX_SCRIPT_LENGTH, MAX_SCRIPTS_OF_ACCOUNT, type ScriptSyncResponse } from '#packages/core/wire/scriptSync.ts'
+import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { loadPersistedScripts } from '#scripts/library/store/loadPersistedScripts.ts'
+import { scriptListWriter, useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { useRealService } from '#services/auth/session.testing.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { noAnswer, until } from '#services/page.testing.ts'
+import { openCloudPage } from '#state/cloud.testing.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { TestDevice } from '#state/persistence/storage.testing.ts'
+import { seededRandom } from '#tools/testing/seededRandom.ts'
+
+const ROUTE = 'scripts/sync'
+
+const world = useRealService()
+const store = useScriptStore.getState
+const texts = () =>
+  store()
+    .savedScripts.map(({ title, code }) => `${title}: ${code}`)
+    .sort()
+const add = (title: string, code: string) => StrategyCatalog.addScript({ title, code, kind: 'indicator' })
+const edit = (code: string, index = 0) => store().updateScript(store().savedScripts[index]!.id, { code })
+const call = ({ token }: TestAccount, scripts: unknown[] = []) =>
+  world.service.call<ScriptSyncResponse>(OPERATIONS_ROUTES.scriptsSync, { token, body: { scripts } })
+
+async function settled(): Promise<void> {
+  await until(() => store().cloudSyncStatus !== 'syncing')
+  await scriptListWriter.read(persistenceManager.captureNamespaceContext())
+}
+
+async function sync(): Promise<void> {
+  await settled()
+  await store().syncToCloud()
+  await settled()
+}
+
+/** Only one device runs at a time, and each syncs when it is opened. */
+async function openDevices() {
+  const account = await world.service.register('mobile')
+  const page = await openCloudPage(world.service, account)
+  const devices = [page.currentDevice(), new TestDevice()]
+  async function use(index: number): Promise<void> {
+    await settled()
+    await page.reload(devices[index])
+    await loadPersistedScripts()
+    await settled()
+  }
+  await use(0)
+  return { account, page, use }
+}
+
+test('a script reaches the other device, and when both change it both texts survive', async () => {
+  const { use } = await openDevices()
+  add('A', 'first')
+  await sync()
+  await use(1)
+  expect(texts()).toEqual(['A: first'])
+  edit('from the phone')
+  await use(0)
+  edit('from the desk')
+  await sync()
+  await use(1)
+  await sync()
+  const both = ['A (cloud version): from the desk', 'A: from the phone']
+  expect(texts()).toEqual(both)
+  await use(0)
+  expect(texts()).toEqual(both)
+})
+
+test.each([
+  { name: 'a clean editor follows', typed: 'first', shown: 'second', count: 1 },
+  { name: 'a changed editor keeps its text', typed: 'typing', shown: 'typing', count: 2 },
+])('when a newer version arrives, $name', async ({ typed, shown, count }) => {
+  const { account } = await openDevices()
+  add('A', 'first')
+  await sync()
+  const { id, cloudId, cloudUpdatedAt } = store().savedScripts[0]!
+  useScriptStore.setState({ currentScriptId: id, currentCode: typed })
+  await call(account, [
+    { id: cloudId, localId: 'other', title: 'A', code: 'second', kind: 'indicator', cloudUpdatedAt },
+  ])
+  await sync()
+  expect({ shown: store().currentCode, count: texts().length }).toEqual({ shown, count })
+})
+
+test('a script that changes or goes while its sync runs', async () => {
+  const { account, page } = await openDevices()
+  add('Changed', 'sent')
+  const removedId = add('Removed', 'x')
+  const answer = page.holdAnswer(ROUTE)
+  void store().syncToCloud()
+  await answer.reached
+  edit('newer')
+  StrategyCatalog.removeScript(removedId)
+  answer.release()
+  await sync()
+  expect(texts()).toEqual(['Changed: newer'])
+  expect((await call(account)).pulled).toMatchObject([{ code: 'newer' }])
+})
+
+test('a reply that arrives after a change of user is dropped', async () => {
+  const { page } = await openDevices()
+  add('Secret', 'x')
+  const answer = page.holdAnswer(ROUTE)
+  const syncing = store().syncToCloud()
+  await answer.reached
+  const other = await world.service.register('mobile')
+  await page.signOut()
+  await page.signIn(other)
+  answer.release()
+  await syncing
+  await loadPersistedScripts()
+  await sync()
+  expect([texts(), (await call(other)).pulled]).toEqual([[], []])
+})
+
+test('what the account has no room for is named, and the rest goes through', async () => {
+  const { account } = await openDevices()
+  const items = Array.from({ length: MAX_SCRIPTS_OF_ACCOUNT - 1 }, (_, i) => ({
+    localId: `${i}`,
+    title: `${i}`,
+    code: '',
+  }))
+  const reply = await call(account, [{ localId: 'bad', title: 7, code: '' }, null, ...items])
+  expect(reply.rejected).toMatchObject([{ localId: 'bad', reason: 'malformed' }, { reason: 'malformed' }])
+
+  const errors: unknown[] = []
+  onTestFinished(eventBus.on('script:sync-error', ({ reason, code }) => errors.push([reason, code])))
+  add('Long', 'x'.repeat(MAX_SCRIPT_LENGTH + 1))
+  add('Fits', 'x')
+  add('One too many', 'x')
+  await sync()
+  expect(errors).toEqual([
+    ['limit', 'tooLong'],
+    ['limit', 'tooMany'],
+  ])
+  expect(
+    store()
+      .savedScripts.filter(({ cloudId }) => !cloudId)
+      .map(({ title }) => title),
+  ).toEqual(['Long', 'One too many'])
+})
+
+test.each([1, 2, 3])(
+  'two devices at random, with lost replies and a wrong clock (%d)',
+  { timeout: 120_000 },
+  async (seed) => {
+    const { page, use } = await openDevices()
+    const random = seededRandom(seed)
+    let isReliable = false
+    page.answer(ROUTE, async (_request, pass) => {
+      const luck = isReliable ? 1 : random()
+      const reply = luck < 0.3 ? noAnswer() : await pass()
+      return luck < 0.5 ? noAnswer() : reply
+    })
+    // A text may go only when a device that showed it has changed or deleted it.
+    const alive = new Set<string>()
+    let device = 0
+    for (let step = 0; step < 60; step++) {
+      const index = Math.floor(random() * store().savedScripts.length)
+      const [chosen, action, text] = [store().savedScripts[index], random(), `text ${step}`]
+      const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + device * 86_400_000)
+      if (chosen && action < 0.45) alive.delete(chosen.code)
+      if (chosen && action < 0.1) store().removeScript(chosen.id)
+      else if (chosen && action < 0.45) (edit(text, index), alive.add(text))
+      else if (action < 0.55) (add(`Script ${step}`, text), alive.add(text))
+      clock.mockRestore()
+      if (action >= 0.8) await use((device = 1 - device))
+      else if (action >= 0.55) await sync()
+    }
+
+    isReliable = true
+    const lists: string[][] = []
+    for (let round = 0; round < 6; round++) {
+      await use(round % 2)
+      await sync()
+      lists.push(texts())
+    }
+    expect(lists.at(-1)).toEqual(lists.at(-2))
+    expect(store().savedScripts.map(({ code }) => code)).toEqual(expect.arrayContaining([...alive]))
+  },
+)
