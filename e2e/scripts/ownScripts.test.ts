@@ -93,8 +93,6 @@ test('on nine charts, an endless loop and a mistake are named in their rows, and
 
   await showGrid(page, { rows: 3, cols: 3 }, NINE_INSTRUMENTS)
   const plotCounts = () =>
-    page.evaluate(() =>
-      [...hostedCharts.values()].map(({ controller }) => controller.getContext().scriptPlotOverlays.length),
-    )
+    page.evaluate(() => gridCharts.map(({ controller }) => controller.getContext().scriptPlotOverlays.length))
   await expect.poll(plotCounts, SLOWLY).toEqual(NINE_INSTRUMENTS.map(() => 3))
 })

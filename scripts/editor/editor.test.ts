@@ -29,7 +29,8 @@ test('each parameter is one that the engine takes, by its name and at its positi
     if (!builtin || typeof builtin.params === 'function' || builtin.params.length === 0) return []
     return params.flatMap((param, position) => {
       const [taken = -1] = matchArguments(builtin, [param.name])
-      const isRight = param.isNameOnly || builtin.params[position] === '' ? taken >= 0 : taken === position
+      const isRight =
+        param.isNameOnly || (builtin.params as string[])[position] === '' ? taken >= 0 : taken === position
       return isRight || param.name === '…' ? [] : [`${name}: ${param.name}`]
     })
   })
