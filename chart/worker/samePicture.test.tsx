@@ -8,6 +8,8 @@ import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { mouseOn } from '#chart/engine/input/hands.testing.ts'
 import { sampleFindings } from '#chart/engine/marks/sampleFindings.testing.ts'
 import { countDifferences } from '#chart/engine/openTestChart.testing.ts'
+import { EVERY_OVERLAY_OUTPUT, EVERY_PANEL_OUTPUT } from '#chart/indicators/scripts/everyOutput.testing.ts'
+import { showScripts } from '#chart/indicators/scripts/showScripts.testing.ts'
 import { CHART_TYPES } from '#packages/core/chart/ChartSettings.ts'
 import { OVERLAY_INDICATOR_TYPES, SUB_INDICATOR_TYPES } from '#packages/core/indicators/indicatorMeta.ts'
 import { registerHolidayCalendar } from '#packages/core/markets/calendars/holidayCalendars.ts'
@@ -68,6 +70,16 @@ test('every indicator, on the price pane and in panels, on an inverted scale too
     })
     expect(await differences(), shown.join()).toBe(0)
   }
+})
+
+test('every output of a script, also after earlier bars have come', SLOW, async () => {
+  const { both, differences } = openTwins({ width: 600, height: 500 })
+  both(({ context }) => showScripts(context, EVERY_OVERLAY_OUTPUT, EVERY_PANEL_OUTPUT))
+  expect(await differences()).toBe(0)
+  both(({ chart, viewport }) =>
+    chart.prependCandles(generateBars({ count: 20, lastTime: viewport.getAllCandles().time[0]! - MINUTE_MS })),
+  )
+  expect(await differences()).toBe(0)
 })
 
 test('what lies outside the state travels too', async () => {

@@ -82,13 +82,13 @@ test('on nine charts, an endless loop and a mistake are named in their rows, and
   const sound = (title: string) => `indicator("s", overlay=true)\nplot(ta.sma(close, 5), "${title}")`
   const scripts = {
     Endless: endless,
-    Wrong: 'indicator("w")\nplot(nothing(1))',
+    Wrong: 'indicator("w")\nplot(1 +* 2)',
     A: sound('A'),
     B: sound('B'),
     C: sound('C'),
   }
   const page = await openWithScripts(await registerAccount(), scripts)
-  await page.getByText('Line 2: Unknown function: nothing').waitFor()
+  await page.getByText(/^Line 2: Expected expression/).waitFor()
   await page.getByText(/ran out of time|limit of iterations/).waitFor()
 
   await showGrid(page, { rows: 3, cols: 3 }, NINE_INSTRUMENTS)

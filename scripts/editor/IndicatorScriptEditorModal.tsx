@@ -70,7 +70,8 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
   async function save(): Promise<void> {
     const refuse = (key: string, line?: number) => setProblems([{ line, column: 1, type: 'parse', message: t(key) }])
     const name = title.trim()
-    const titledCode = replaceScriptDeclarationTitle(code, name)
+    // The save shortcut may come before the last key has been rendered.
+    const titledCode = replaceScriptDeclarationTitle(editor.editorRef.current?.getValue() ?? code, name)
     if (!name) return refuse('configUi.indicator.editor.titleRequired', 1)
     if (detectScriptKind(titledCode) !== 'indicator') return refuse('configUi.indicator.editor.mustDeclareIndicator', 1)
     if (isSaving.current) return

@@ -1,4 +1,5 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import { formatScriptValue } from '#chart/engine/legend/readouts/formatScriptValue.ts'
 import { scriptIdOfPlot } from '#chart/engine/panels/scriptPanelKey.ts'
 import type { ScriptLegendPlot, ScriptsPart } from '#chart/engine/parts.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
@@ -9,7 +10,6 @@ import {
   type ScriptShape,
   type ScriptTable,
 } from '#packages/core/scripts/ScriptOutputBatch.ts'
-import { formatScriptValue } from './formatScriptValue.ts'
 import { PlacedBatch, withoutSubPanels } from './PlacedBatch.ts'
 import { ScriptPlotPass } from './ScriptPlotPass.ts'
 

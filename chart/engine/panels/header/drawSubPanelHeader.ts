@@ -4,6 +4,8 @@ import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
 import { VOLUME_PANEL_TYPE, type SubPanel } from '#chart/engine/frames/layout/SubPanel.ts'
 import { indicatorReadoutItems, type LegendValueItem } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
 import { fitTextToWidth, TextLine } from '#chart/engine/legend/TextLine.ts'
+import { formatScriptValue } from '#chart/engine/legend/readouts/formatScriptValue.ts'
+import { isScriptSubPanelKey } from '#chart/engine/panels/scriptPanelKey.ts'
 import { getVolumeReadoutValues } from '#chart/engine/panels/volume/volumePanel.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { layoutSubPanelHeaderButtons } from './layoutSubPanelHeaderButtons.ts'
@@ -73,7 +75,16 @@ export function drawSubPanelTitleLegend(
 
 function readoutsOf(context: PassContext, entry: SubIndicatorEntry, index: number): LegendValueItem[] {
   if (entry.type === VOLUME_PANEL_TYPE) return getVolumeReadoutValues(context, index)
+  if (isScriptSubPanelKey(entry.type)) return scriptReadouts(context, entry.type, index)
   return indicatorReadoutItems(entry.result.values, index, entry.colors, { ...entry.config, type: entry.type }, context)
+}
+
+function scriptReadouts({ scriptPlotSubPanels }: PassContext, key: string, index: number): LegendValueItem[] {
+  return scriptPlotSubPanels.flatMap(({ panelKey, plot: { id, title, values, color, colors, hidden } }) => {
+    const value = values[index] ?? NaN
+    if (panelKey !== key || hidden || !Number.isFinite(value)) return []
+    return [{ key: id, label: title, value, displayValue: formatScriptValue(value), color: colors?.[index] ?? color }]
+  })
 }
 
 function isPlainVolume({ renderers }: PassContext, { type }: SubIndicatorEntry): boolean {

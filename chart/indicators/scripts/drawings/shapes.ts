@@ -38,6 +38,7 @@ export function drawScriptShapes(pane: Pane): void {
   const markers = pane.shapes
     .map((shape) => ({ shape, x: pane.xOf(shape.barIndex), y: markerY(pane, shape), size: SIZES[shape.size] }))
     .filter(({ y }) => Number.isFinite(y))
+  const captions: Rect[] = []
   pane.ctx.textAlign = 'center'
   pane.ctx.textBaseline = 'middle'
   for (const marker of markers) {
@@ -47,7 +48,7 @@ export function drawScriptShapes(pane: Pane): void {
       drawTag(pane, marker)
     } else {
       drawFigure(pane, marker)
-      if (text) drawCaption(pane, marker, text)
+      if (text) drawCaption(pane, marker, text, captions)
     }
   }
   const combos = markers.filter(({ shape }) => shape.ruleName)
@@ -112,8 +113,11 @@ function drawFigure(pane: Pane, { shape, x, y, size }: Marker): void {
   strokePath(ctx, { color: ink, width: 1.5 })
 }
 
-/** The text stands on the marker's outer side, or on the inner one where the pane's edge would cut it. */
-function drawCaption(pane: Pane, { shape, x, y, size }: Marker, text: string): void {
+/**
+ * The text stands on the marker's outer side, or on the inner one where the pane's edge would cut it. One that would
+ * run into a caption in `written` is left out.
+ */
+function drawCaption(pane: Pane, { shape, x, y, size }: Marker, text: string, written: Rect[]): void {
   const { ctx, plot } = pane
   const sizePx = Math.max(12, size)
   const distance = size / 2 + 4 + sizePx / 2
@@ -121,9 +125,14 @@ function drawCaption(pane: Pane, { shape, x, y, size }: Marker, text: string): v
     shape.location === 'belowbar' || shape.location === 'bottom'
       ? y + distance + sizePx / 2 <= plot.y + plot.height
       : y - distance - sizePx / 2 < plot.y
+  const middleY = isBelow ? y + distance : y - distance
+  const width = measureTextInFont(ctx, canvasFont(sizePx), text)
+  const box = { x: x - width / 2, y: middleY - sizePx / 2, width, height: sizePx }
+  if (written.some((other) => overlaps(box, other, 2))) return
+  written.push(box)
   ctx.font = canvasFont(sizePx)
   ctx.fillStyle = markerInk(pane, shape, 'text')
-  ctx.fillText(text, x, isBelow ? y + distance : y - distance)
+  ctx.fillText(text, x, middleY)
 }
 
 /** "labelup" hangs below its point, and "labeldown" stands above it. */

@@ -1,6 +1,7 @@
 // Backgrounds, the fills between two series, and horizontal lines.
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
+import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
 import { withinReach } from '#chart/engine/series/primitives/barGeometry.ts'
 import { forEachRun, inkOf, type Pane } from '#chart/indicators/scripts/Pane.ts'
 import { drawLabelBox } from '#chart/indicators/strokes/drawLabelBox.ts'
@@ -69,7 +70,7 @@ export function normalizeFillOpacity(opacity: number): number {
 
 export function drawScriptHlines(pane: Pane): void {
   const { ctx, plot, metrics } = pane
-  const tagYs: number[] = []
+  const tags: Rect[] = []
   for (const line of pane.hlines) {
     const ink = inkOf(pane, line.color, 'line')
     const { cssWidth, deviceWidth } = metrics.lineWidth(line.linewidth)
@@ -82,19 +83,21 @@ export function drawScriptHlines(pane: Pane): void {
     ctx.moveTo(plot.x, y)
     ctx.lineTo(plot.x + plot.width, y)
     ctx.stroke()
-    if (tagYs.some((other) => Math.abs(other - y) < TAG_HEIGHT)) continue
-    tagYs.push(y)
-    drawHlineTag(pane, line, y)
+    drawHlineTag(pane, line, y, tags)
   }
 }
 
-function drawHlineTag(pane: Pane, { title, price, color }: ScriptHline, y: number): void {
+/** The tag stands on its line, or hangs below one at the pane's top. One that would cover a tag in `drawn` is left out. */
+function drawHlineTag(pane: Pane, { title, price, color }: ScriptHline, y: number, drawn: Rect[]): void {
   const { ctx, plot, context } = pane
   const priceText = pane.isMain ? formatPrice(context, price) : String(Number(price.toPrecision(6)))
   const text = title && title !== UNNAMED_HLINE ? title : priceText
   const font = canvasFont(12)
   const width = measureTextInFont(ctx, font, text) + 10
-  const box = { x: plot.x + plot.width - 4 - width, y: Math.max(plot.y, y - 2 - TAG_HEIGHT), width, height: TAG_HEIGHT }
+  const top = y - 2 - TAG_HEIGHT < plot.y - 2 ? y + 2 : y - 2 - TAG_HEIGHT
+  const box = { x: plot.x + plot.width - 4 - width, y: top, width, height: TAG_HEIGHT }
+  if (drawn.some((other) => overlaps(box, other))) return
+  drawn.push(box)
   ctx.font = font
   drawLabelBox(ctx, box, text, {
     fontSizePx: 12,

@@ -7,6 +7,8 @@ import { inkOf, isOpaque, type Pane } from '#chart/indicators/scripts/Pane.ts'
 import type { PineTableCellOutput } from '#packages/core/scripts/pineOutputs.ts'
 import type { ScriptTable } from '#packages/core/scripts/ScriptOutputBatch.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
+import { parseRgba } from '#packages/core/theme/colorText.ts'
+import { relativeLuminance } from '#packages/core/theme/relativeLuminance.ts'
 
 /** CSS px, like all lengths here. */
 const ROW_HEIGHT = 20
@@ -16,6 +18,8 @@ const MARGIN = 10
 const STACK_GAP = 8
 /** The prices of the bar under the pointer run along the top of the pane. */
 const PRICE_ROW_HEIGHT = 28
+const DEFAULT_TEXT_COLOR = '#d4d1cc'
+const MIN_TEXT_LUMINANCE = 0.05
 
 const LOOKS = {
   light: { ground: 'rgba(255, 255, 255, 0.94)', border: 'rgba(0,0,0,0.06)', chip: 'rgba(71, 85, 105, 0.9)' },
@@ -118,10 +122,17 @@ function drawTable(pane: Pane, table: ScriptTable, { cells }: TableLayout, { x, 
       ctx.fillStyle = ground
       ctx.fillRect(x + box.x, y + box.y, box.width, box.height)
     }
-    const textColor = cell.textColor || '#d4d1cc'
-    ctx.fillStyle = ground && isOpaque(ground) ? textColor : (inkOf(pane, textColor, 'text') ?? 'transparent')
+    ctx.fillStyle = (ground && isOpaque(ground) && cell.textColor) || readableTextColor(pane, cell.textColor)
     ctx.fillText(cell.text, x + box.x + box.width / 2, y + box.y + box.height / 2 + 0.5)
   }
+}
+
+/** A cell's text is black unless the script says otherwise, and nobody could read that on a dark table. */
+function readableTextColor(pane: Pane, color: string): string {
+  const rgba = parseRgba(color)
+  const isLost =
+    rgba && !isLightTheme(pane.context.theme) && relativeLuminance(rgba.r, rgba.g, rgba.b) < MIN_TEXT_LUMINANCE
+  return inkOf(pane, !color || isLost ? DEFAULT_TEXT_COLOR : color, 'text') ?? 'transparent'
 }
 
 /** Says which bar the tables describe, while that is not the newest. Above a table at the top lies the legend. */

@@ -14,6 +14,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { catalogIndicatorId, isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLists.ts'
 import { groupScriptsByFolder, toggleScript } from './pickerScripts.ts'
 import { openScriptEditor } from './ScriptEditorHost.tsx'
+import '#features/indicators/picker/IndicatorModal.css'
 import './ScriptList.css'
 
 type Tool = [icon: Glyph, tooltipKey: string, labelKey: string, run: () => unknown]

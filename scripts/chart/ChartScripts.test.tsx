@@ -1,0 +1,157 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { loadBars, mountChart } from '#chart/host/mountChart.testing.tsx'
+import { registerChartScriptRunner } from '#chart/host/scripts/chartScriptRunner.ts'
+import { chartSeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
+import type { ScriptApplyReceipt, ScriptApplyRequest, ScriptResultCommand } from '#chart/host/scripts/scriptCommands.ts'
+import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { runScript } from '#pine/samples/runScript.testing.ts'
+import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { convertScriptResultToChartOutput } from '#scripts/runtime/output/convertScriptResultToChartOutput.ts'
+import { BUILTIN_TEMPLATES } from '#scripts/templates/builtinTemplates.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
+import { addScriptCompanionIndicators } from './addScriptCompanionIndicators.ts'
+import { ChartScriptFeed } from './ChartScriptFeed.ts'
+import { activeScriptsOf } from './activeScripts.ts'
+
+const BARS = generateBars({ count: 300, intervalMs: DAY_MS })
+const COUNTER = `indicator("Counter", overlay=true)
+plot(close, "Active")
+var board = table.new(position.top_right, 1, 1)
+table.cell(board, 0, 0, str.tostring(bar_index + 1))`
+const SLOWLY = { timeout: 30_000 }
+
+async function openChart(bars = BARS) {
+  const chart = await mountChart(bars, { useWorker: false })
+  const context = chart.controller.getContext()
+  await expect.poll(() => context.viewport.getAllCandles().length).toBe(bars.length)
+  const feed = chart.own(new ChartScriptFeed(chart))
+  function activate(code: string): void {
+    StrategyCatalog.activate(StrategyCatalog.addScript({ title: 'Own', code, kind: 'indicator' }))
+    feed.runner.setScripts(activeScriptsOf(StrategyCatalog.query(), useScriptStore.getState()))
+  }
+  const plots = () => context.scriptPlotOverlays.map(({ title }) => title)
+  const counted = () => context.scriptTables[0]?.cells[0]?.text
+  return { chart, context, activate, plots, counted }
+}
+
+function studioResult(request?: ScriptApplyRequest): ScriptResultCommand {
+  const result = runScript(
+    'indicator("s", overlay=true)\nplot(close, "Studio")',
+    {},
+    { bars: toBarColumns(BARS), options: {} },
+  )
+  const output = convertScriptResultToChartOutput(result, 'studio')
+  return { chartIndex: 0, output, request, sourceKnowledge: chartSeriesKnowledge(0) }
+}
+
+function applyRequest(receipts: ScriptApplyReceipt[], changes: Partial<ScriptApplyRequest> = {}): ScriptApplyRequest {
+  return {
+    requestId: 'first',
+    sourceHash: 'a'.repeat(64),
+    sourceCode: useScriptStore.getState().currentCode,
+    scriptId: null,
+    identity: { isLoggedIn: false, userId: null },
+    target: { chartId: 'chart-0' },
+    isCurrent: () => true,
+    reply: (receipt) => receipts.push(receipt),
+    ...changes,
+  }
+}
+
+test('when the chart steps back, what knows later bars is hidden at once, and active scripts run again', async () => {
+  const { chart, activate, plots, counted } = await openChart()
+  activate(COUNTER)
+  eventBus.emit('script:result', studioResult())
+  await expect.poll(plots, SLOWLY).toEqual(['Active', 'Studio'])
+
+  const seen: unknown[] = []
+  onTestFinished(chart.barsChanged.add(() => seen.push(counted())))
+  loadBars(BARS.slice(0, 200))
+  await expect.poll(counted, SLOWLY).toBe('200')
+  expect({ seen: seen[0], plots: plots() }).toEqual({ seen: undefined, plots: ['Active'] })
+
+  loadBars(BARS)
+  await expect.poll(plots).toEqual(['Active', 'Studio'])
+  eventBus.emit('script:clear', { chartIndex: 0 })
+  expect(plots()).toEqual(['Active'])
+})
+
+test('history that arrives during a run moves no line, and a fresh run follows', async () => {
+  const { context, activate, counted } = await openChart(BARS.slice(100))
+  activate(COUNTER)
+  loadBars(BARS)
+  await expect.poll(counted, SLOWLY).toBe('300')
+  expect([...context.scriptPlotOverlays[0]!.values]).toEqual(BARS.map(({ close }) => close))
+})
+
+test('tables show the bar on which the pointer rests', async () => {
+  const { context, activate, counted } = await openChart()
+  activate(COUNTER)
+  await expect.poll(counted, SLOWLY).toBe('300')
+  const { time } = BARS[249]!
+  useMousePositionStore.getState().setMousePosition({ x: 0, y: 0, time, chartIndex: 0 })
+  await expect.poll(counted, SLOWLY).toBe('250')
+  expect(context.scriptTablesTimeSlice).toEqual({ time })
+  useMousePositionStore.getState().setMousePosition(null)
+  expect([counted(), context.scriptTablesTimeSlice]).toEqual(['300', null])
+})
+
+test.each<[string, Partial<ScriptApplyRequest>]>([
+  ['target_mismatch', { target: { chartId: 'chart-1' } }],
+  ['source_mismatch', { sourceCode: 'edited since' }],
+  ['identity_changed', { identity: { isLoggedIn: true, userId: 'ann' } }],
+  ['run_stale', { isCurrent: () => false }],
+])('a request is rejected with %s', async (errorCode, changes) => {
+  const { plots } = await openChart()
+  const receipts: ScriptApplyReceipt[] = []
+  eventBus.emit('script:result', studioResult(applyRequest(receipts, changes)))
+  expect({ receipts, plots: plots() }).toMatchObject({ receipts: [{ state: 'rejected', errorCode }], plots: [] })
+})
+
+test('a repeated request gets its first answer until another output takes its place', async () => {
+  await openChart()
+  const receipts: ScriptApplyReceipt[] = []
+  const first = studioResult(applyRequest(receipts))
+  const second = studioResult(applyRequest(receipts, { requestId: 'second' }))
+  for (const command of [first, first, studioResult(first.request), second, first])
+    eventBus.emit('script:result', command)
+  for (const expected of ['first', 'second']) {
+    const request = { requestId: `clear ${expected}`, chartId: 'chart-0', expectedAppliedRequestId: expected }
+    eventBus.emit('script:clear', { chartIndex: 0, request: { ...request, reply: first.request!.reply } })
+  }
+  expect(receipts.map(({ state, errorCode }) => errorCode ?? state)).toEqual([
+    'applied',
+    'applied',
+    'request_conflict',
+    'applied',
+    'output_superseded',
+    'output_superseded',
+    'cleared',
+  ])
+})
+
+test('a new bar asks the studio for another run, once its present one has ended', async () => {
+  const { context } = await openChart(BARS.slice(0, -1))
+  const runner = { isRunning: vi.fn(() => true), run: vi.fn(async () => {}) }
+  onTestFinished(registerChartScriptRunner(runner))
+  eventBus.emit('script:result', studioResult(applyRequest([])))
+  loadBars(BARS)
+  await expect.poll(() => context.viewport.getAllCandles().length).toBe(BARS.length)
+  expect(runner.run).not.toHaveBeenCalled()
+  runner.isRunning.mockReturnValue(false)
+  eventBus.emit('script:run-outcome', {})
+  await expect
+    .poll(() => runner.run.mock.calls)
+    .toEqual([[{ expectedSourceHash: 'a'.repeat(64), preserveBacktestResult: true }]])
+})
+
+test('a companion indicator is added once', () => {
+  const rsi = BUILTIN_TEMPLATES.find(({ id }) => id === 'pine-rsi-strategy')!
+  addScriptCompanionIndicators([rsi, rsi, BUILTIN_TEMPLATES[0]!])
+  expect(useAppStore.getState().indicators.map(({ type }) => type)).toEqual(['RSI'])
+})
