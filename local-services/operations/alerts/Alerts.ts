@@ -6,7 +6,7 @@ import { SERVICE_OWNER } from '#local-services/operations/storage/Documents.ts'
 import { DELIVERY_FAILED_REASON } from '#packages/core/alerts/alertDelivery.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import type { AlertTriggerEvent } from '#packages/core/wire/alerts.ts'
+import { triggerEventIdOf, type AlertTriggerEvent } from '#packages/core/wire/alerts.ts'
 import { Deliveries, planDeliveries } from './delivery/Deliveries.ts'
 import { PUBLIC_NETWORK, type SendOutcome, type WebhookNetwork } from './delivery/postAlertWebhook.ts'
 import { SealedSecrets } from './delivery/SealedSecrets.ts'
@@ -77,8 +77,8 @@ export class Alerts extends Owner {
     const { operations } = this
     const { owner, content, version } = rule
     const docs = operations.documentsOf(owner)
-    // The same hit always has the same id, so one that is found again after the clock was set back is not stored twice.
-    const triggerEventId = [rule.id, version, hit.atMs, hit.ordinal ?? 0].join('_')
+    // A hit is found again after a crash, or when the clock was set back.
+    const triggerEventId = triggerEventIdOf(rule.id, version, hit.atMs, hit.ordinal)
     if (docs.get(HIT, triggerEventId)) return rule
     const event: AlertTriggerEvent = {
       event: 'alert_triggered',

@@ -155,3 +155,13 @@ export interface AlertTriggerEvent {
   triggerEventId: string
   message?: string
 }
+
+/** The same hit always has the same id. `ordinal` tells the hits of one moment apart. */
+export function triggerEventIdOf(ruleId: string, ruleVersion: number, atMs: number, ordinal = 0): string {
+  return [ruleId, ruleVersion, atMs, ordinal].join('_')
+}
+
+/** NaN for an id of another form. */
+export function ruleVersionOfHit(triggerEventId: string): number {
+  return Number(triggerEventId.split('_')[1])
+}

@@ -1,0 +1,130 @@
+import { Plus, Settings2 } from 'lucide-react'
+import { Suspense, useEffect, useState, type ReactNode } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { TabList } from '#app/kit/tabs/TabList.tsx'
+import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
+import { toastLoginRequired } from '#app/kit/toast/commonToasts.ts'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { requestLogin } from '#features/account/requestLogin.ts'
+import { openSettings } from '#features/settings/openSettings.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { isSignedIn } from '#services/auth/credentials.ts'
+import { subscribeAlertPrefill, takeAlertPrefill } from '#state/alerts/alertPrefill.ts'
+import type { EditorRequest } from './editor/alertDraft.ts'
+import { AlertList } from './list/AlertList.tsx'
+import { AllAlerts } from './list/AlertSymbolOverview.tsx'
+import { CloudAlertManager } from './list/CloudAlertManager.tsx'
+import { TriggerHistory } from './list/TriggerHistory.tsx'
+import { useAlertStore } from './rules/AlertStore.ts'
+import { cloudAlertSync } from './rules/CloudAlertSync.ts'
+import { useAlertSyncStore } from './rules/syncStatus.ts'
+import './AlertsPanel.css'
+
+const AlertEditor = lazyWithRetry(() => import('./editor/AlertEditor.tsx'), 'AlertEditor', { displayKey: 'alertsPanel.create' })
+
+const TABS = {
+  current: 'alertsPanel.current',
+  all: 'alertsPanel.all',
+  manage: 'alertsPanel.manage',
+  history: 'alertsPanel.history',
+}
+
+/** It starts anew for each user, so that nothing that was read or typed for one is left for the next. */
+export function AlertsPanel() {
+  const userId = useAuthStore((state) => (state.isLoggedIn ? state.user?.id : undefined))
+  return <Panel key={userId} hasUser={userId !== undefined} />
+}
+
+function Panel({ hasUser }: { hasUser: boolean }) {
+  const { t } = useI18n()
+  const count = useAlertStore((state) => state.alerts.length)
+  const [tab, setTab] = useState<keyof typeof TABS>('current')
+  const [request, setRequest] = useState<EditorRequest>()
+  const openEditor = (next: EditorRequest) => (isSignedIn() ? setRequest(next) : askForSignIn(t('alertsPanel.signInFirst')))
+
+  useEffect(() => {
+    const takePrefill = () => {
+      // Signed out, it waits in its slot for the panel of the user who signs in.
+      const prefill = isSignedIn() ? takeAlertPrefill() : null
+      if (prefill) setRequest({ prefill })
+    }
+    takePrefill()
+    return subscribeAlertPrefill(takePrefill)
+  }, [])
+
+  const signIn = { label: t('shellUi.userStatus.login'), onClick: () => requestLogin() }
+  const forUser = (content: ReactNode) =>
+    hasUser ? content : <EmptyState title={t('alertsPanel.signInFirst')} action={signIn} />
+  return (
+    <Tabs className="alerts-panel" value={tab} onValueChange={setTab}>
+      <PanelHeader
+        title={t('alertsPanel.title')}
+        count={count || undefined}
+        actions={
+          <>
+            <Tooltip content={t('alertsPanel.settings')}>
+              <IconButton
+                icon={<Icon icon={Settings2} />}
+                aria-label={t('alertsPanel.settings')}
+                onClick={() => openSettings('alerts', 'alert-notifications')}
+              />
+            </Tooltip>
+            <Tooltip content={t('alertsPanel.create')}>
+              <IconButton icon={<Icon icon={Plus} />} aria-label={t('alertsPanel.create')} onClick={() => openEditor({ prefill: {} })} />
+            </Tooltip>
+          </>
+        }
+        tabs={
+          <TabList aria-label={t('alertsPanel.title')}>
+            {Object.entries(TABS).map(([value, labelKey]) => (
+              <Tab key={value} value={value}>
+                {t(labelKey)}
+              </Tab>
+            ))}
+          </TabList>
+        }
+      />
+      <SyncHealth />
+      <TabPanel value="current" className="alerts-panel__page" unmountWhenInactive>
+        <AlertList onOpenEditor={openEditor} />
+      </TabPanel>
+      <TabPanel value="all" className="alerts-panel__page" unmountWhenInactive>
+        <AllAlerts onOpened={() => setTab('current')} />
+      </TabPanel>
+      <TabPanel value="manage" className="alerts-panel__page" unmountWhenInactive>
+        {forUser(<CloudAlertManager />)}
+      </TabPanel>
+      <TabPanel value="history" className="alerts-panel__page" unmountWhenInactive>
+        {forUser(<TriggerHistory />)}
+      </TabPanel>
+      <Suspense>{request && <AlertEditor request={request} onClose={() => setRequest(undefined)} />}</Suspense>
+    </Tabs>
+  )
+}
+
+/** Shows only when something is wrong. */
+function SyncHealth() {
+  const { t } = useI18n()
+  const { phase, result } = useAlertSyncStore((state) => state.summary)
+  const isUnreachable = useAlertSyncStore((state) => state.isUnreachable)
+  if (!isUnreachable && phase !== 'failed' && phase !== 'partial') return null
+  return (
+    <div className="alerts-panel__health" role="status">
+      {isUnreachable ? t('alertsPanel.unreachable') : result?.message}
+      <Button size="sm" variant="secondary" loading={phase === 'syncing'} onClick={() => void cloudAlertSync.syncNow()}>
+        {t('common.retry')}
+      </Button>
+    </div>
+  )
+}
+
+function askForSignIn(reason: string): void {
+  toastLoginRequired(reason)
+  requestLogin()
+}

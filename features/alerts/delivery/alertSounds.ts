@@ -1,0 +1,98 @@
+// How this device announces a hit, and the three sounds that it can make.
+import { DEFAULT_ALERT_VOLUME } from '#packages/core/alerts/Alert.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
+import { readStoredJson, useStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
+
+const KEY = 'alert-sound-settings'
+export const SOUND_TYPES = ['beep', 'chime', 'alarm'] as const
+/** Leaves room for two tones that overlap. */
+const FULL_GAIN = 0.4
+/** An exponential ramp cannot reach 0. This is inaudible, so a tone neither starts nor ends with a click. */
+const SILENT_GAIN = 0.0001
+/** In seconds. A tone that is scheduled for the present moment loses the start of its ramp. */
+const LEAD = 0.03
+
+export type SoundType = (typeof SOUND_TYPES)[number]
+
+export interface AlertSoundSettings {
+  soundEnabled: boolean
+  soundType: SoundType
+  soundVolume: number
+  desktopNotification: boolean
+  trayFlash: boolean
+}
+
+/** The tones of a pattern begin `step` seconds apart, and each lasts `duration`. */
+const PATTERNS: Record<SoundType, { wave: OscillatorType; hertz: number[]; step: number; duration: number }> = {
+  beep: { wave: 'sine', hertz: [880, 880], step: 0.2, duration: 0.16 },
+  chime: { wave: 'sine', hertz: [659, 784, 1047], step: 0.16, duration: 0.7 },
+  alarm: { wave: 'triangle', hertz: [988, 740, 988, 740, 988, 740], step: 0.19, duration: 0.22 },
+}
+
+let audio: AudioContext | undefined
+
+export function normalizeAlertSoundSettings(stored: unknown): AlertSoundSettings {
+  const { soundEnabled, soundType, soundVolume: volume, desktopNotification, trayFlash } = fieldsOf(stored)
+  return {
+    soundEnabled: soundEnabled !== false,
+    soundType: isOneOf(soundType, SOUND_TYPES) ? soundType : 'chime',
+    soundVolume: isFiniteNumber(volume) && volume >= 0 && volume <= 1 ? volume : DEFAULT_ALERT_VOLUME,
+    desktopNotification: desktopNotification !== false,
+    trayFlash: trayFlash !== false,
+  }
+}
+
+export function readAlertSoundSettings(): AlertSoundSettings {
+  return normalizeAlertSoundSettings(readStoredJson(KEY))
+}
+
+/** Follows every update, and every change of user. */
+export function useAlertSoundSettings(): AlertSoundSettings {
+  return useStoredJson(KEY, normalizeAlertSoundSettings)
+}
+
+export function updateAlertSoundSettings(patch: Partial<AlertSoundSettings>): AlertSoundSettings {
+  const settings = normalizeAlertSoundSettings({ ...readAlertSoundSettings(), ...patch })
+  writeStoredJson(KEY, settings)
+  return settings
+}
+
+/** A browser plays nothing before the first click, and would play every tone that has waited at once after it. */
+export function canPlaySound(): boolean {
+  return typeof AudioContext !== 'undefined' && navigator.userActivation?.hasBeenActive !== false
+}
+
+export function playAlertSound(type: SoundType, volume: number): void {
+  if (volume <= 0 || !canPlaySound()) return
+  const context = (audio ??= new AudioContext())
+  if (context.state === 'suspended') void context.resume()
+  const { wave, hertz, step, duration } = PATTERNS[type]
+  hertz.forEach((frequency, index) =>
+    playToneEnvelope(context, frequency, context.currentTime + LEAD + index * step, duration, volume * FULL_GAIN, wave),
+  )
+}
+
+/** Times are in seconds, on the context's clock. */
+export function playToneEnvelope(
+  context: BaseAudioContext,
+  frequency: number,
+  start: number,
+  duration: number,
+  peakGain: number,
+  wave: OscillatorType = 'sine',
+  attack = 0.01,
+  release = 0.02,
+): void {
+  const oscillator = context.createOscillator()
+  const stage = context.createGain()
+  oscillator.type = wave
+  oscillator.frequency.setValueAtTime(frequency, start)
+  stage.gain
+    .setValueAtTime(SILENT_GAIN, start)
+    .linearRampToValueAtTime(peakGain, start + attack)
+    .exponentialRampToValueAtTime(SILENT_GAIN, start + Math.max(attack + 0.01, duration - release))
+  oscillator.connect(stage).connect(context.destination)
+  oscillator.start(start)
+  oscillator.stop(start + duration)
+}

@@ -1,0 +1,109 @@
+// Turns a hit into what the user perceives. E-mail and webhooks are the service's job, which finds all hits.
+import { t } from '#app/i18n/i18n.ts'
+import { announce } from '#app/kit/status/announce.ts'
+import { notify } from '#app/kit/toast/notify.ts'
+import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
+import { formatAlertNotificationBody, notificationTitleOf } from '#features/alerts/list/hitTexts.ts'
+import { useAlertStore, type DeliveryResult, type TriggerSource } from '#features/alerts/rules/AlertStore.ts'
+import type { Alert, AlertNotificationSettings } from '#packages/core/alerts/Alert.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
+import { canPlaySound, playAlertSound, readAlertSoundSettings } from './alertSounds.ts'
+
+/** Hits this close together make one sound, and only as many toasts as the screen shows. */
+const BURST_MS = 2000
+/** Every tab has heard of a hit by then, also one in the background. */
+const HIT_CLAIM_MS = 60_000
+/** A tab that cannot play a sound lets the others claim a hit first. */
+const SILENT_TAB_DELAY_MS = 200
+const REMEMBERED_HITS = 1000
+const TOAST_MS = 8000
+
+export interface NotifyAlertRequest {
+  alert: Alert
+  currentValue: number
+  title?: string
+  body?: string
+  notificationSource?: TriggerSource
+  triggerEventId?: string
+}
+
+type SendOutcome = { ok: true } | { ok: false; error: string }
+
+const log = createLogger('AlertNotifier')
+
+let announced = new LruMap<string, true>(REMEMBERED_HITS)
+let lastHitAt = -Infinity
+
+onStartFresh(() => {
+  announced = new LruMap(REMEMBERED_HITS)
+  lastHitAt = -Infinity
+})
+
+/** A channel that fails is recorded on the hit's notification, and never fails the call. */
+export async function notifyAlert(request: NotifyAlertRequest): Promise<void> {
+  const { alert, currentValue, notificationSource = 'local', triggerEventId } = request
+  const { notificationSettings: own } = alert
+  // The first call has recorded what became of the hit, and a row that says "skipped" would replace that.
+  if (triggerEventId && announced.get(triggerEventId)) return log.debug('通知去重跳过:', alert.id)
+  if (triggerEventId) announced.set(triggerEventId, true)
+  const isInBurst = performance.now() - lastHitAt < BURST_MS
+  lastHitAt = performance.now()
+
+  const { title = notificationTitleOf(alert), body = formatAlertNotificationBody(alert, currentValue) } = request
+  notify.info(`${title}: ${body}`, { duration: TOAST_MS, priority: isInBurst ? 'ambient' : 'important' })
+  announce(`${title}：${body}`)
+
+  const settings = readAlertSoundSettings()
+  const record = (results: DeliveryResult[]) =>
+    useAlertStore.getState().updateNotificationDeliveries(alert.id, notificationSource, results, triggerEventId)
+  if (triggerEventId && !(await claimHit(triggerEventId))) {
+    return record(skippedChannelResults(own, t('platformUi.alerts.notifier.dupSkipped')))
+  }
+  if (settings.soundEnabled && !isInBurst && (await claimAmongTabs('alert-sound', BURST_MS))) {
+    playAlertSound(settings.soundType, settings.soundVolume)
+  }
+  if (own.desktopNotification && settings.desktopNotification) {
+    const outcome = await showDesktopAlertNotification(title, body, own.persistent)
+    record([{ channel: 'desktop', ...(outcome.ok ? { status: 'sent' } : { status: 'failed', message: outcome.error }) }])
+  } else record(skippedChannelResults(own, t('platformUi.alerts.notifier.desktopDisabled')))
+  if (settings.trayFlash) getDesktopBridge().flashTray?.()
+}
+
+function skippedChannelResults(settings: AlertNotificationSettings, message: string): DeliveryResult[] {
+  return settings.desktopNotification ? [{ channel: 'desktop', status: 'skipped', message }] : []
+}
+
+/** Both bridges answer false when nothing was shown, as when the user has denied notifications. */
+async function showDesktopAlertNotification(title: string, body: string, persistent: boolean): Promise<SendOutcome> {
+  const { showAlertNotification, showNotification } = getDesktopBridge()
+  try {
+    if (await (showAlertNotification ?? showNotification)?.({ title, body, persistent })) return { ok: true }
+    if (typeof Notification === 'undefined') return { ok: false, error: t('platformUi.alerts.notifier.desktopUnsupported') }
+    return { ok: false, error: t('platformUi.alerts.notifier.desktopPermissionDenied') }
+  } catch (error) {
+    log.warn('发送桌面通知失败:', messageOf(error))
+    return { ok: false, error: messageOf(error) }
+  }
+}
+
+async function claimHit(triggerEventId: string): Promise<boolean> {
+  if (!canPlaySound()) await new Promise((resolve) => setTimeout(resolve, SILENT_TAB_DELAY_MS))
+  return claimAmongTabs(`alert-hit:${triggerEventId}`, HIT_CLAIM_MS)
+}
+
+/** Resolves to true in the first tab that asks, and to false wherever it is asked within `holdMs` after that. */
+function claimAmongTabs(name: string, holdMs: number): Promise<boolean> {
+  const locks = typeof document === 'undefined' ? undefined : navigator.locks
+  if (!locks) return Promise.resolve(true)
+  return new Promise((answer) => {
+    locks
+      .request(name, { ifAvailable: true }, async (lock) => {
+        answer(lock !== null)
+        if (lock) await new Promise((resolve) => setTimeout(resolve, holdMs))
+      })
+      .catch(() => answer(true))
+  })
+}

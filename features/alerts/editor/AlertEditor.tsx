@@ -1,0 +1,226 @@
+import { ChevronRight } from 'lucide-react'
+import { useState, type FormEvent } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { Dialog } from '#app/kit/dialog/Dialog.tsx'
+import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
+import { DialogBody, DialogCloseButton, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
+import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
+import { Input } from '#app/kit/form/field/Input.tsx'
+import { notify } from '#app/kit/toast/notify.ts'
+import { buildAlertNotificationSettings } from '#features/alerts/delivery/channelConfig.ts'
+import { ChannelFields } from '#features/alerts/delivery/ChannelFields.tsx'
+import { channelProblem, showAlertApiError, useAlertChannelSettings } from '#features/alerts/delivery/channelForm.ts'
+import { deliveryChannelsText } from '#features/alerts/list/ruleStatus.ts'
+import { instrumentLabel, priceDecimalsOf } from '#features/alerts/rules/alertInstrument.ts'
+import { useQuote } from '#market-data/quotes/useQuote.ts'
+import { ALERT_FREQUENCIES } from '#packages/core/alerts/Alert.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { MAX_ALERT_NAME_LENGTH } from '#packages/core/wire/alerts.ts'
+import { AlertConditionPicker } from './AlertConditionPicker.tsx'
+import { alertsOf, dayEntry, expiryOf, openDraft, saveDraft, summarizePicks, timeframesOf, type AlertDraft, type EditorRequest } from './alertDraft.ts'
+import { AlertPickedList } from './AlertPickedList.tsx'
+import { priceEntry } from './catalog.ts'
+import { ISSUE_MESSAGES, validateAlertPicks } from './conditionForms.ts'
+import { Choice, Field } from './pickEditors.tsx'
+import './AlertEditor.css'
+
+const COOLDOWN_MINUTES = [1, 5, 15, 60, 240, 1440]
+const SHORT_TIMEFRAMES = ['1m', '5m']
+const FORM_ID = 'alert-editor-form'
+
+interface DraftProps {
+  draft: AlertDraft
+  change: (patch: Partial<AlertDraft>) => void
+}
+
+export function AlertEditor({ request, onClose }: { request: EditorRequest; onClose: () => void }) {
+  const { t } = useI18n()
+  const [draft, setDraft] = useState(() => openDraft(request))
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent size={draft ? 'lg' : 'sm'} fillsNarrowWindow={!!draft} className={draft && 'alert-editor'}>
+        {draft ? (
+          <Editor draft={draft} change={(patch) => setDraft({ ...draft, ...patch })} onClose={onClose} />
+        ) : (
+          <>
+            <DialogHeader>
+              <DialogTitle>{t('alertsPanel.edit')}</DialogTitle>
+              <DialogCloseButton />
+            </DialogHeader>
+            <DialogBody>{t('panelExtras.alertCreate.notEditable')}</DialogBody>
+          </>
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function Editor({ draft, change, onClose }: DraftProps & { onClose: () => void }) {
+  const { t } = useI18n()
+  const { edited, stock, mode, picks, timeframe } = draft
+  const quote = useQuote(stock)
+  const channels = useAlertChannelSettings(edited?.notificationSettings)
+  const [hasTried, setTried] = useState(false)
+  const [isSaving, setSaving] = useState(false)
+  const [showsChannels, setShowsChannels] = useState(false)
+  const { form } = channels
+  const decimals = priceDecimalsOf(stock)
+  const problem = validateAlertPicks(mode, picks)
+  const count = alertsOf(draft).length
+
+  async function save(event: FormEvent): Promise<void> {
+    event.preventDefault()
+    setTried(true)
+    if (problem || hasEnded(draft)) {
+      requestAnimationFrame(() => document.querySelector<HTMLElement>(`#${FORM_ID} [aria-invalid="true"]`)?.focus())
+      return
+    }
+    if (isSaving) return
+    if (channelProblem(form)) setShowsChannels(true)
+    setSaving(true)
+    const config = await channels.checkChannelsBeforeCreate().catch(showAlertApiError)
+    setSaving(false)
+    if (!config) return
+    const { desktopNotification, persistent, wechatEnabled } = form
+    saveDraft(draft, buildAlertNotificationSettings(config, { desktopNotification, persistent, wechatEnabled }))
+    notify.success(edited ? t('alertsPanel.saved') : t('alertsPanel.created', { count }))
+    onClose()
+  }
+
+  const rule = { notifyEmail: form.emailEnabled, notifySMS: false, notifyWechat: form.wechatEnabled, webhookEnabled: form.webhookEnabled }
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>
+          {edited ? t('alertsPanel.edit') : t('alertsPanel.create')}
+          <span className="alert-editor__subject">
+            {instrumentLabel(stock)} {quote?.price.toFixed(decimals)}
+          </span>
+        </DialogTitle>
+        <DialogCloseButton />
+      </DialogHeader>
+      <DialogBody className="alert-editor__body">
+        <AlertConditionPicker
+          picks={picks}
+          defaultPrice={priceEntry(quote?.price, decimals)}
+          onAdd={(pick) => change({ picks: [...picks, pick] })}
+        />
+        <form id={FORM_ID} className="alert-editor__form" noValidate onSubmit={(event) => void save(event)}>
+          <AlertPickedList picks={picks} quote={quote} showsMissing={hasTried} onPicksChange={(next) => change({ picks: next })} />
+          {!edited && picks.length > 1 && <Mode draft={draft} change={change} />}
+          <Options draft={draft} change={change} />
+          <details open={showsChannels} onToggle={({ currentTarget }) => setShowsChannels(currentTarget.open)}>
+            <summary>
+              <Icon icon={ChevronRight} size="sm" />
+              {t('panelExtras.alertCloud.notifyChannels')}
+              <span>{deliveryChannelsText(rule, form.desktopNotification, t)}</span>
+            </summary>
+            {showsChannels && <ChannelFields {...channels} showsErrors={hasTried} />}
+          </details>
+        </form>
+      </DialogBody>
+      <DialogFooter>
+        {problem && !problem.uid && (hasTried || problem.issue !== 'empty') ? (
+          <p className="alert-editor__summary alert-editor__error" role="alert">
+            {t(ISSUE_MESSAGES[problem.issue])}
+          </p>
+        ) : (
+          <p className="alert-editor__summary">{!problem && count === 1 && summarizePicks(picks, timeframe)}</p>
+        )}
+        <Button variant="secondary" onClick={onClose}>
+          {t('common.cancel')}
+        </Button>
+        <Button type="submit" form={FORM_ID} variant="primary" loading={isSaving} data-guide-target="alert-create-btn">
+          {edited ? t('alertsPanel.saveAndRun') : t('alertsPanel.createCount', { count: Math.max(1, count) })}
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}
+
+function Mode({ draft: { mode }, change }: DraftProps) {
+  const { t } = useI18n()
+  return (
+    <div>
+      <Segmented
+        fullWidth
+        aria-label={t('panelExtras.alertCreate.pickerModeAria')}
+        options={[
+          { value: 'independent', label: t('panelExtras.alertCreate.pickerIndependent') },
+          { value: 'combined', label: t('panelExtras.alertCreate.pickerCombined') },
+        ]}
+        value={mode}
+        onChange={(chosen) => change({ mode: chosen })}
+      />
+      <p className="alert-editor__note">
+        {mode === 'combined' ? t('panelExtras.alertCreate.pickerCombinedHint') : t('panelExtras.alertCreate.pickerIndependentHint')}
+      </p>
+    </div>
+  )
+}
+
+function Options({ draft, change }: DraftProps) {
+  const { t } = useI18n()
+  const timeframeLabel = useTimeframeLabel()
+  const { stock, picks, timeframe, frequency, cooldownMs, lastDay, message } = draft
+  const cooldowns = [...new Set([...COOLDOWN_MINUTES, cooldownMs / MINUTE_MS])].sort((a, b) => a - b)
+  return (
+    <div className="alert-editor__fields">
+      {picks.some(({ type }) => type === 'indicator' || type === 'strategy') && (
+        <div data-wide>
+          <Choice
+            label={t('panelExtras.alertCreate.labelTimeframe')}
+            values={timeframesOf(stock)}
+            labelOf={timeframeLabel}
+            value={timeframe}
+            onChange={(chosen) => change({ timeframe: chosen })}
+          />
+          <p className="alert-editor__note">
+            {t('panelExtras.alertCreate.pickedBarBasis', { timeframe: timeframeLabel(timeframe) })}{' '}
+            {SHORT_TIMEFRAMES.includes(timeframe) && t('panelExtras.alertCreate.shortTimeframeHint')}
+          </p>
+        </div>
+      )}
+      <Choice
+        label={t('panelExtras.alertCreate.labelFrequency')}
+        values={ALERT_FREQUENCIES}
+        labelOf={(value) => t(`panelExtras.alertCreate.frequency.${value}`)}
+        value={frequency}
+        onChange={(chosen) => change({ frequency: chosen })}
+      />
+      {frequency !== 'once' && (
+        <Choice
+          label={t('panelExtras.alertCreate.labelCooldown')}
+          values={cooldowns.map(String)}
+          labelOf={(minutes) =>
+            Number(minutes) < 60
+              ? t('panelExtras.alertCreate.minutes', { count: Number(minutes) })
+              : t('panelExtras.alertCreate.hours', { count: Number(minutes) / 60 })
+          }
+          value={String(cooldownMs / MINUTE_MS)}
+          onChange={(minutes) => change({ cooldownMs: Math.round(Number(minutes) * MINUTE_MS) })}
+        />
+      )}
+      <Input
+        fullWidth
+        type="date"
+        label={t('panelExtras.alertCreate.labelLastDay')}
+        min={dayEntry(Date.now())}
+        max="9999-12-31"
+        error={hasEnded(draft) ? t('panelExtras.alertCreate.issue.lastDay') : undefined}
+        value={lastDay}
+        onChange={({ target }) => change({ lastDay: target.value })}
+      />
+      <Field isWide label={t('panelExtras.alertCreate.labelMessage')}>
+        <Input fullWidth maxLength={MAX_ALERT_NAME_LENGTH} value={message} onChange={({ target }) => change({ message: target.value })} />
+      </Field>
+    </div>
+  )
+}
+
+function hasEnded(draft: AlertDraft): boolean {
+  return (expiryOf(draft) ?? Infinity) <= Date.now()
+}

@@ -1,0 +1,116 @@
+// What the editor holds while it is open, how it starts, and how it becomes alerts.
+import { t } from '#app/i18n/i18n.ts'
+import { instrumentLabel, priceDecimalsOf, stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
+import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
+import { alertSentence } from '#features/alerts/list/ruleTexts.ts'
+import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
+import { selectQuote } from '#market-data/quotes/QuotesStore.ts'
+import { DEFAULT_COOLDOWN_MS, type Alert, type AlertFrequency, type AlertNotificationSettings } from '#packages/core/alerts/Alert.ts'
+import { ALERT_TIMEFRAMES, DEFAULT_ALERT_TIMEFRAME } from '#packages/core/alerts/alertIndicators.ts'
+import { frequencyOf } from '#packages/core/alerts/cloudAlertPayload.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import type { AlertPrefill } from '#state/alerts/alertPrefill.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { buildAlertInputFromPicks, NO_CONDITION_FIELDS } from './alertInput.ts'
+import { contentsOfAlert, priceEntry, toPick } from './catalog.ts'
+import type { AlertPick, AlertPickerMode, PickContent } from './conditionForms.ts'
+import { findStrategyTemplate } from './strategyTemplates.ts'
+
+/** What the editor is opened for: an alert to edit, or a new one. */
+export type EditorRequest = { alert: Alert } | { prefill: AlertPrefill }
+
+export interface AlertDraft {
+  edited?: Alert
+  stock: StockInfo
+  mode: AlertPickerMode
+  picks: AlertPick[]
+  timeframe: string
+  frequency: AlertFrequency
+  cooldownMs: number
+  /** As a date field holds it, in the device's zone. Empty for no end. */
+  lastDay: string
+  message: string
+}
+
+export function timeframesOf(stock: StockInfo): string[] {
+  return ALERT_TIMEFRAMES.filter((timeframe) => isTimeframeSupported(stock, timeframe))
+}
+
+/**
+ * Returns undefined without an instrument, or for an alert that the editor cannot express. A prefill may give `code`,
+ * `timeframe` and `message`, and a first card by `strategyId`, `price`, or `type: 'price'` for the last price.
+ */
+export function openDraft(request: EditorRequest): AlertDraft | undefined {
+  const workspace = useAppStore.getState()
+  const given: AlertPrefill = 'alert' in request ? { ...request.alert } : request.prefill
+  const code = trimmedText(given['code'])
+  const stock = code ? stockOfCode(code, given['message'] ? code : trimmedText(given['name']) || code) : selectCurrentStock(workspace)
+  if (!stock) return undefined
+  const edited = 'alert' in request ? request.alert : undefined
+  const contents = edited ? contentsOfAlert(edited) : prefilledContents(given, stock)
+  if (!contents) return undefined
+  const wanted = [trimmedText(given['timeframe']), selectActiveTimeframe(workspace)]
+  return {
+    edited,
+    stock,
+    mode: edited ? 'combined' : 'independent',
+    picks: contents.map((content) => toPick(content, t)),
+    timeframe: wanted.find((timeframe) => timeframesOf(stock).includes(timeframe)) ?? DEFAULT_ALERT_TIMEFRAME,
+    frequency: edited ? frequencyOf(edited) : 'once',
+    cooldownMs: edited?.cooldownMs ?? DEFAULT_COOLDOWN_MS,
+    lastDay: edited?.expiresAt ? dayEntry(edited.expiresAt - 1) : '',
+    message: trimmedText(given['message']),
+  }
+}
+
+/** The cards of each alert that the draft becomes. */
+export function alertsOf({ mode, picks }: AlertDraft): AlertPick[][] {
+  return mode === 'combined' ? [picks] : picks.map((pick) => [pick])
+}
+
+export function summarizePicks(picks: readonly AlertPick[], timeframe: string): string {
+  return picks.length > 0 ? alertSentence(buildAlertInputFromPicks(picks, timeframe, 'once'), t) : ''
+}
+
+/** The end of the last day. */
+export function expiryOf({ lastDay }: AlertDraft): number | undefined {
+  return lastDay ? new Date(`${lastDay}T24:00`).getTime() : undefined
+}
+
+/** Saving an edit also starts the rule, as one would expect of a rule that has fired and is given a new level. */
+export function saveDraft(draft: AlertDraft, notificationSettings: AlertNotificationSettings): void {
+  const { edited, stock, timeframe, frequency, cooldownMs } = draft
+  const { addAlert, updateAlert } = useAlertStore.getState()
+  for (const picks of alertsOf(draft)) {
+    const input = {
+      ...NO_CONDITION_FIELDS,
+      ...buildAlertInputFromPicks(picks, timeframe, frequency),
+      code: edited?.code ?? toQualifiedCode(stock),
+      name: instrumentLabel(stock),
+      message: draft.message.trim() || undefined,
+      enabled: true,
+      cooldownMs,
+      expiresAt: expiryOf(draft),
+      notificationSettings,
+    }
+    if (edited) updateAlert(edited.id, { ...input, enablementIntent: 'user_resume' })
+    else addAlert(input)
+  }
+}
+
+export function dayEntry(timeMs: number): string {
+  return new Date(timeMs).toLocaleDateString('sv')
+}
+
+function prefilledContents({ type, price, strategyId }: AlertPrefill, stock: StockInfo): PickContent[] {
+  const strategy = findStrategyTemplate(trimmedText(strategyId))
+  if (strategy) return [{ type: 'strategy', strategyId: strategy.id, signal: 'both' }]
+  if (type !== 'price' && !isFiniteNumber(price)) return []
+  const last = selectQuote(stock)?.price
+  const operator = isFiniteNumber(price) && last && price < last ? 'crossing_down' : 'crossing_up'
+  return [{ type: 'price', operator, value: priceEntry(price ?? last, priceDecimalsOf(stock)) }]
+}

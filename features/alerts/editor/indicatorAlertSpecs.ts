@@ -1,0 +1,102 @@
+// The compact description of an alert's indicator conditions, from which their texts are made.
+import {
+  INDICATOR_CONDITION_TYPES,
+  VALUE_OPERATORS,
+  type Alert,
+  type AlertCondition,
+  type AlertIndicatorParams,
+  type CrossConfig,
+  type ValueOperator,
+} from '#packages/core/alerts/Alert.ts'
+import {
+  ALERT_TIMEFRAMES,
+  alertIndicatorOf,
+  CROSS_PAIR_INDICATORS,
+  CROSS_PAIRS,
+  DIVERGENCE_INDICATORS,
+  DIVERGENCE_KINDS,
+  isAlertPeriod,
+  type DivergenceKind,
+} from '#packages/core/alerts/alertIndicators.ts'
+import { isOneOf, listOf } from '#packages/core/records/readFields.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+
+export const DIVERGENCE_CONFIG_VERSION = 2
+
+export interface IndicatorAlertSpec {
+  condition: (typeof INDICATOR_CONDITION_TYPES)[number]
+  indicator: {
+    timeframe: string
+    /** In upper case. */
+    indicator: string
+    periods?: number[]
+    direction?: CrossConfig['direction']
+    divergenceTypes?: DivergenceKind[]
+    pivotWindow?: number
+    line?: string
+    operator?: ValueOperator
+    threshold?: number
+  }
+  subject?: 'close'
+}
+
+/** Returns undefined unless every condition can be described. */
+export function indicatorAlertSpecs(alert: Partial<Alert>): IndicatorAlertSpec[] | undefined {
+  const listed = alert.serverConditions?.filter(({ enabled, type }) => enabled && isOneOf(type, INDICATOR_CONDITION_TYPES)) ?? []
+  const specs =
+    listed.length > 1
+      ? listed.map((condition) => specOf({ timeframe: alert.timeframe, ...condition }))
+      : [toIndicatorAlertSpec(alert)]
+  return specs.every((spec) => spec !== undefined) ? specs : undefined
+}
+
+export function toIndicatorAlertSpec(fields: Partial<Alert>): IndicatorAlertSpec | undefined {
+  return specOf(toServerCondition(fields, 'own'))
+}
+
+export function toServerCondition(fields: Partial<Alert>, id: string): AlertCondition {
+  const { alertSource: type = 'price', value = 0, operator, timeframe, indicatorSubject: subject } = fields
+  const { indicatorType, indicatorKey, indicatorParams, crossConfig, divergenceConfig } = fields
+  const details = { indicatorType, indicatorKey, indicatorParams, subject, crossConfig, divergenceConfig }
+  return withoutUndefined({ id, type, value, enabled: true, operator, timeframe, ...details })
+}
+
+function specOf(condition: AlertCondition): IndicatorAlertSpec | undefined {
+  const { type, timeframe, subject } = condition
+  if (!isOneOf(timeframe, ALERT_TIMEFRAMES) || !isOneOf(type, INDICATOR_CONDITION_TYPES)) return undefined
+  const described = DESCRIBERS[type](condition)
+  if (!described) return undefined
+  const periods = described.periods.filter(isAlertPeriod)
+  const indicator = withoutUndefined({ timeframe, ...described, periods: periods.length > 0 ? periods : undefined })
+  return { condition: type, indicator, ...(subject && { subject }) }
+}
+
+type Described = Omit<IndicatorAlertSpec['indicator'], 'timeframe' | 'periods'> & { periods: unknown[] }
+
+const DESCRIBERS: Record<IndicatorAlertSpec['condition'], (condition: AlertCondition) => Described | undefined> = {
+  indicator({ indicatorType, indicatorKey: line, indicatorParams, operator, value, subject }) {
+    const indicator = alertIndicatorOf(indicatorType)
+    if (!indicator || !isOneOf(operator, VALUE_OPERATORS)) return undefined
+    return { indicator, periods: periodsOf(indicator, indicatorParams), line, operator, threshold: subject ? undefined : value }
+  },
+  indicator_cross({ crossConfig: config }) {
+    if (!config || !isOneOf(config.pair, CROSS_PAIRS)) return undefined
+    const periods = {
+      ma_fast_slow: [config.fastPeriod, config.slowPeriod],
+      macd_dif_dea: [config.macdFast, config.macdSlow, config.macdSignal],
+      kdj_k_d: [config.kdjPeriod],
+    }[config.pair]
+    return { indicator: CROSS_PAIR_INDICATORS[config.pair], direction: config.direction, periods }
+  },
+  indicator_divergence({ divergenceConfig: config }) {
+    if (config?.version !== DIVERGENCE_CONFIG_VERSION || !DIVERGENCE_INDICATORS.includes(config.indicator)) return undefined
+    const indicator = config.indicator.toUpperCase()
+    const divergenceTypes = DIVERGENCE_KINDS.filter((kind) => listOf(config.types).includes(kind))
+    return { indicator, divergenceTypes, periods: periodsOf(indicator, config.indicatorParams), pivotWindow: config.pivotWindow }
+  },
+}
+
+function periodsOf(indicator: string, { periods, period, fast, slow, signal }: AlertIndicatorParams = {}): unknown[] {
+  if (Array.isArray(periods)) return periods
+  return indicator === 'MACD' ? [fast, slow, signal] : [period]
+}

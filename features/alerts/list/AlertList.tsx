@@ -1,0 +1,135 @@
+import { BellRing, Pencil, Trash2 } from 'lucide-react'
+import { memo } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
+import { formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { Switch } from '#app/kit/form/choice/Switch.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import type { EditorRequest } from '#features/alerts/editor/alertDraft.ts'
+import { instrumentLabel } from '#features/alerts/rules/alertInstrument.ts'
+import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
+import { cloudAlertSync } from '#features/alerts/rules/CloudAlertSync.ts'
+import { useAlertSyncStore, type CloudAlertRuleStatus } from '#features/alerts/rules/syncStatus.ts'
+import type { Alert } from '#packages/core/alerts/Alert.ts'
+import { frequencyOf } from '#packages/core/alerts/cloudAlertPayload.ts'
+import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { serviceText } from './hitTexts.ts'
+import { cloudStatusChip, type AlertStatusChip } from './ruleStatus.ts'
+import { alertSentence } from './ruleTexts.ts'
+import { StatusChip } from './StatusChip.tsx'
+
+interface AlertListProps {
+  onOpenEditor: (request: EditorRequest) => void
+}
+
+/** The alerts of the active chart's instrument, newest first. */
+export function AlertList({ onOpenEditor }: AlertListProps) {
+  const { t } = useI18n()
+  const stock = useAppStore(selectCurrentStock)
+  const key = symbolCodeKey(stock)
+  const alerts = useAlertStore((state) => state.alerts).filter(({ code }) => symbolCodeKey(code) === key)
+  const name = stock ? instrumentLabel(stock) : ''
+  const newPriceAlert = { label: t('alertsPanel.priceAlert'), onClick: () => onOpenEditor({ prefill: { type: 'price' } }) }
+  if (alerts.length === 0) {
+    return (
+      <EmptyState
+        icon={<Icon icon={BellRing} size="lg" />}
+        title={t('alertsPanel.emptyTitle', { name })}
+        description={t('alertsPanel.emptyText')}
+        action={stock && newPriceAlert}
+      />
+    )
+  }
+  return (
+    <>
+      <div className="alerts-panel__bar">
+        <span>{name}</span>
+        <Button size="sm" variant="ghost" onClick={newPriceAlert.onClick}>
+          {newPriceAlert.label}
+        </Button>
+      </div>
+      <ul className="alerts-panel__list">
+        {alerts.toReversed().map((alert) => (
+          <AlertRow key={alert.id} alert={alert} onOpenEditor={onOpenEditor} />
+        ))}
+      </ul>
+    </>
+  )
+}
+
+const AlertRow = memo(function AlertRow({ alert, onOpenEditor }: AlertListProps & { alert: Alert }) {
+  const { t } = useI18n()
+  const saving = useAlertSyncStore((state) => state.statusByClientId.get(alert.id))
+  const { toggleAlert, removeAlert } = useAlertStore.getState()
+  const sentence = alertSentence(alert, t)
+  const hasFailed = saving?.phase === 'retry' || saving?.phase === 'rejected'
+  const problem = hasFailed ? saving.message : noteOf(alert, t)
+
+  async function remove(): Promise<void> {
+    const texts = { title: t('alertsPanel.deleteConfirm'), message: sentence, confirmText: t('alertsPanel.deleteAlert') }
+    if (await confirmDialog({ ...texts, variant: 'danger' })) removeAlert(alert.id)
+  }
+
+  return (
+    <li className="alert-row" data-off={alert.enabled ? undefined : ''}>
+      <div className="alert-row__head">
+        <span className="alert-row__title">{sentence}</span>
+        <Switch size="sm" aria-label={sentence} checked={alert.enabled} onChange={() => toggleAlert(alert.id)} />
+      </div>
+      {alert.message && <p className="alert-row__note">{alert.message}</p>}
+      <div className="alert-row__facts">
+        <StatusChip chip={chipOf(alert, saving, t)} />
+        <span className="alert-row__cut">
+          {alert.triggeredAt
+            ? t('panelExtras.alertCloud.lastTriggeredAt', { time: formatShortDateTime(alert.triggeredAt) })
+            : t(`panelExtras.alertCreate.frequency.${frequencyOf(alert)}`)}
+        </span>
+        <span className="alert-row__actions">
+          <IconButton
+            size="sm"
+            icon={<Icon icon={Pencil} size="sm" />}
+            aria-label={`${t('alertsPanel.edit')} ${sentence}`}
+            onClick={() => onOpenEditor({ alert })}
+          />
+          <IconButton
+            size="sm"
+            icon={<Icon icon={Trash2} size="sm" />}
+            aria-label={`${t('alertsPanel.delete')} ${sentence}`}
+            onClick={() => void remove()}
+          />
+        </span>
+      </div>
+      {problem && (
+        <div className="alert-row__facts">
+          <p className="alert-row__note">{problem}</p>
+          {hasFailed && (
+            <Button size="sm" variant="secondary" onClick={() => cloudAlertSync.retryNow(alert.id)}>
+              {t('common.retry')}
+            </Button>
+          )}
+        </div>
+      )}
+    </li>
+  )
+})
+
+/** What the service last said of a rule counts only while the service has the rule as it is here. */
+function chipOf(alert: Alert, saving: CloudAlertRuleStatus | undefined, t: Translate): AlertStatusChip {
+  if (saving?.phase === 'rejected') return { label: t('alertsPanel.save.rejected'), tone: 'danger' }
+  if (saving?.phase === 'retry') return { label: t('alertsPanel.save.retry'), tone: 'warning' }
+  if (saving?.phase === 'syncing' || alert.enablementIntent) return { label: t('alertsPanel.save.syncing'), tone: 'muted' }
+  if (!alert.enabled && alert.statusReason === 'triggered') return { label: t('alertsPanel.fired'), tone: 'muted' }
+  return cloudStatusChip({ ...alert, status: alert.runtimeStatus }, t)
+}
+
+function noteOf({ enabled, deliveryFailure, lastEvaluationStatus, lastEvaluationMessage }: Alert, t: Translate): string | undefined {
+  if (!enabled) return deliveryFailure && serviceText(deliveryFailure.message)
+  if (lastEvaluationStatus === 'warming') return t('panelExtras.alertCloud.eval.warming')
+  return lastEvaluationMessage && serviceText(lastEvaluationMessage)
+}

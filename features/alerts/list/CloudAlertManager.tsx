@@ -1,0 +1,201 @@
+// The rules as the service holds them. An action goes straight to the service, and the store then reads its result.
+import { Bell } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { formatDate, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { notify } from '#app/kit/toast/notify.ts'
+import { alertsApi } from '#features/alerts/rules/alertsApi.ts'
+import { findAlert } from '#features/alerts/rules/AlertStore.ts'
+import { cloudAlertSync } from '#features/alerts/rules/CloudAlertSync.ts'
+import { isDeliveryFailedStop } from '#packages/core/alerts/alertDelivery.ts'
+import { cloudRuleToAlert, cloudRuleToAlertFields } from '#packages/core/alerts/cloudRuleToAlert.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import type { AlertChannels, AlertRuleVersion, CloudAlertRule } from '#packages/core/wire/alerts.ts'
+import { DeliveryFailureNotice } from './DeliveryFailureNotice.tsx'
+import { serviceText } from './hitTexts.ts'
+import { cloudCompileText, cloudStatusChip, deliveryChannelsText, lastCheckText } from './ruleStatus.ts'
+import { alertSentence } from './ruleTexts.ts'
+import { StatusChip } from './StatusChip.tsx'
+import { useServiceList } from './useServiceList.tsx'
+
+type Section = 'details' | 'versions'
+
+interface RuleCardProps {
+  rule: CloudAlertRule
+  openSection: Section | undefined
+  onToggle: (section: Section) => void
+  onChanged: () => Promise<void>
+}
+
+/** Newest first, with the deleted ones last. */
+async function readRules(): Promise<CloudAlertRule[]> {
+  const rules = await alertsApi.getAll({ withDeleted: true })
+  return rules.reverse().sort((a, b) => Number(!!a.deletedAt) - Number(!!b.deletedAt))
+}
+
+export function CloudAlertManager() {
+  const { t } = useI18n()
+  const { items: rules, reload, placeholder } = useServiceList(readRules)
+  const [open, setOpen] = useState<{ ruleId: string; section: Section }>()
+  if (!rules) return placeholder
+  if (rules.length === 0) return <EmptyState icon={<Icon icon={Bell} size="lg" />} title={t('alertsPanel.symbolDrawer.noAlerts')} />
+  return (
+    <ul className="alerts-panel__list">
+      {rules.map((rule) => {
+        const openSection = open?.ruleId === rule.id ? open.section : undefined
+        const onToggle = (section: Section) => setOpen(section === openSection ? undefined : { ruleId: rule.id, section })
+        return <RuleCard key={rule.id} rule={rule} openSection={openSection} onToggle={onToggle} onChanged={reload} />
+      })}
+    </ul>
+  )
+}
+
+function RuleCard({ rule, openSection, onToggle, onChanged }: RuleCardProps) {
+  const { t } = useI18n()
+  /** The version that is being restored, or true for another action. */
+  const [busy, setBusy] = useState<number | boolean>(false)
+  const { id, ruleVersion, deletedAt, triggeredAt } = rule
+  const alert = cloudRuleToAlert(rule)
+
+  async function act(key: number | true, failureKey: string, work: () => Promise<unknown>): Promise<boolean> {
+    setBusy(key)
+    try {
+      await work()
+      return true
+    } catch (error) {
+      notify.error(t(failureKey, { message: messageOf(error) }))
+      return false
+    } finally {
+      // Also after a failure, which may be a conflict with a version that this list has not seen.
+      cloudAlertSync.requestRuleRefreshAfterTrigger()
+      await onChanged()
+      setBusy(false)
+    }
+  }
+  const toggleRuleEnabled = () =>
+    act(true, 'panelExtras.alertCloud.actionFailed', () => alertsApi.update(id, { enabled: !rule.enabled, ruleVersion }))
+  const restoreRuleVersion = (version: number) =>
+    act(version, 'panelExtras.alertCloud.snapshotRestoreFailed', () => alertsApi.activateRuleSnapshot(id, version, ruleVersion))
+  const resumeRuleAfterDeliveryFailure = (makePatch: () => Promise<Partial<AlertChannels>>) =>
+    act(true, 'panelExtras.alertCloud.actionFailed', async () => {
+      await alertsApi.update(id, { ...(await makePatch()), enabled: true, ruleVersion })
+      notify.success(t('panelExtras.alertCloud.deliveryFailure.resumed'))
+    })
+
+  const facts = [
+    ruleVersion > 1 && t('panelExtras.alertCloud.ruleVersion', { version: ruleVersion }),
+    t('panelExtras.alertCloud.hitsCount', { count: rule.triggerCount }),
+    alert?.aiThesisContext && t('panelExtras.alertCloud.aiThesisBadge'),
+    deletedAt
+      ? t('panelExtras.alertCloud.deletedAt', { time: formatShortDateTime(deletedAt) })
+      : triggeredAt && t('panelExtras.alertCloud.lastTriggeredAt', { time: formatShortDateTime(triggeredAt) }),
+  ]
+  const hasFailed = !deletedAt && isDeliveryFailedStop({ ...rule, statusReason: rule.statusReason ?? undefined })
+  return (
+    <li className="alert-row" data-off={deletedAt && ''}>
+      <div className="alert-row__head">
+        <span className="alert-row__cut" title={rule.name}>
+          {rule.name}
+        </span>
+        <StatusChip chip={cloudStatusChip(rule, t)} />
+      </div>
+      <p className="alert-row__note">
+        {[rule.symbol !== rule.name && rule.symbol, alert && alertSentence(alert, t)].filter(Boolean).join(' · ')}
+      </p>
+      {hasFailed && <DeliveryFailureNotice rule={rule} isBusy={busy !== false} onResume={resumeRuleAfterDeliveryFailure} />}
+      <p className="alert-row__note" title={formatDate(deletedAt ?? triggeredAt, 'dateTime')}>
+        {facts.filter(Boolean).join(' · ')}
+      </p>
+      <div className="alert-row__buttons">
+        <Button size="sm" variant="ghost" aria-expanded={openSection === 'details'} onClick={() => onToggle('details')}>
+          {openSection === 'details' ? t('panelExtras.alertCloud.collapseDetail') : t('panelExtras.alertCloud.detail')}
+        </Button>
+        {!deletedAt && (
+          <Button size="sm" variant="ghost" loading={busy === true} onClick={() => void toggleRuleEnabled()}>
+            {rule.enabled ? t('panelExtras.alertCloud.pause') : t('panelExtras.alertCloud.resume')}
+          </Button>
+        )}
+        <Button size="sm" variant="ghost" aria-expanded={openSection === 'versions'} onClick={() => onToggle('versions')}>
+          {openSection === 'versions' ? t('panelExtras.alertCloud.collapseVersions') : t('panelExtras.alertCloud.versionHistory')}
+        </Button>
+      </div>
+      {openSection === 'details' && <Details rule={rule} />}
+      {openSection === 'versions' && <Versions rule={rule} busy={busy} onRestore={(version) => void restoreRuleVersion(version)} />}
+    </li>
+  )
+}
+
+function Details({ rule }: { rule: CloudAlertRule }) {
+  const { t } = useI18n()
+  const { scriptName, strategyId } = cloudRuleToAlert(rule) ?? {}
+  const hasDesktop = findAlert(rule.id)?.notificationSettings.desktopNotification ?? false
+  const rows = Object.entries({
+    'panelExtras.alertCloud.createdAt': formatDate(rule.createdAt, 'dateTime'),
+    'panelExtras.alertCloud.expiresAt': formatDate(rule.expiresAt, 'dateTime'),
+    'panelExtras.alertCloud.source':
+      rule.type === 'script' ? t('panelExtras.alertCloud.createdFromBacktest') : t('panelExtras.alertCloud.sourcePanel'),
+    'panelExtras.alertCloud.strategyName': scriptName,
+    'panelExtras.alertCloud.strategyLocator': strategyId,
+    'panelExtras.alertCloud.lastChecked': lastCheckText(rule, t),
+    'panelExtras.alertCloud.cloudCompile': cloudCompileText(rule, t),
+    'panelExtras.alertCloud.notifyChannels': deliveryChannelsText(rule, hasDesktop, t),
+  }).filter(([, value]) => value)
+  return (
+    <section aria-label={t('panelExtras.alertCloud.detailTitle')}>
+      <dl className="alert-row__details">
+        {rows.map(([labelKey, value]) => (
+          <div key={labelKey}>
+            <dt>{t(labelKey)}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      {rule.lastEvaluationMessage && (
+        <p className="alert-row__note">
+          {t('panelExtras.alertCloud.checkNote', { message: serviceText(rule.lastEvaluationMessage) })}
+        </p>
+      )}
+    </section>
+  )
+}
+
+function Versions({ rule, busy, onRestore }: { rule: CloudAlertRule; busy: number | boolean; onRestore: (version: number) => void }) {
+  const { t } = useI18n()
+  const [versions, setVersions] = useState<AlertRuleVersion[] | 'failed'>()
+  const { id, ruleVersion } = rule
+  useEffect(() => {
+    let isCurrent = true
+    void alertsApi
+      .fetchRuleSnapshots(id)
+      .catch(() => 'failed' as const)
+      .then((answer) => isCurrent && setVersions(answer))
+    return () => void (isCurrent = false)
+  }, [id, ruleVersion])
+
+  if (!versions) return <p className="alert-row__note">{t('panelExtras.alertCloud.readingVersions')}</p>
+  if (versions === 'failed') return <p className="alert-row__note">{t('alertsPanel.loadFailed')}</p>
+  if (versions.length === 0) return <p className="alert-row__note">{t('panelExtras.alertCloud.noVersions')}</p>
+  return (
+    <ul className="alerts-panel__list">
+      {versions.map(({ version, activatedAt, snapshot }) => (
+        <li key={version} className="alert-row__facts alert-row__version">
+          <p className="alert-row__note">
+            {version === ruleVersion
+              ? t('panelExtras.alertCloud.versionLabelCurrent', { version })
+              : t('panelExtras.alertCloud.versionLabel', { version })}
+            {` · ${formatShortDateTime(activatedAt)}`}
+            <span>{alertSentence(cloudRuleToAlertFields(snapshot) ?? {}, t)}</span>
+          </p>
+          {version !== ruleVersion && !rule.deletedAt && (
+            <Button size="sm" variant="secondary" disabled={busy !== false} onClick={() => onRestore(version)}>
+              {busy === version ? t('panelExtras.alertCloud.restoring') : t('panelExtras.alertCloud.restoreVersion')}
+            </Button>
+          )}
+        </li>
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,34 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
+
+/**
+ * A list that is read from the service, and again whenever the store's rules change, as they do with every hit and
+ * every sync. Old items stay while new ones load. `read` must be stable.
+ */
+export function useServiceList<Item>(read: () => Promise<Item[]>) {
+  const { t } = useI18n()
+  const [items, setItems] = useState<Item[]>()
+  const [hasFailed, setFailed] = useState(false)
+  const newest = useRef(0)
+  const reload = useCallback(async () => {
+    const own = ++newest.current
+    const answer = await read().catch(() => undefined)
+    if (own !== newest.current) return
+    setFailed(!answer)
+    if (answer) setItems(answer)
+  }, [read])
+  useEffect(() => {
+    void reload()
+    return useAlertStore.subscribe(({ alerts }, before) => alerts !== before.alerts && void reload())
+  }, [reload])
+
+  const placeholder = hasFailed ? (
+    <ErrorState errorType="network" message={t('alertsPanel.loadFailed')} onRetry={() => void reload()} />
+  ) : (
+    <SkeletonRows count={4} />
+  )
+  return { items, reload, placeholder }
+}

@@ -1,0 +1,391 @@
+/**
+ * Keeps the store's rules and the service's in step: changes are uploaded after a short pause, one upload at a time,
+ * and the service's copies are merged back. It runs for one signed-in user from `start` to `stop`. Everything that
+ * belongs to that user is held by a `SyncRun`, so an answer that arrives after `stop` finds its run disposed.
+ */
+import { t } from '#app/i18n/i18n.ts'
+import type { Alert } from '#packages/core/alerts/Alert.ts'
+import { buildCloudAlertPayload } from '#packages/core/alerts/cloudAlertPayload.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import type { AlertSyncResponse, CloudAlertPayload, CloudAlertRule } from '#packages/core/wire/alerts.ts'
+import { currentUserId, isSignedIn } from '#services/auth/credentials.ts'
+import { onUserStoresReload } from '#state/persistence/userStores.ts'
+import { alertsApi } from './alertsApi.ts'
+import { findAlert, forgetAlerts, ingestTriggers, useAlertStore } from './AlertStore.ts'
+import { deletedClientIds } from './deletedClientIds.ts'
+import { mergeCloudRules } from './mergeCloudRules.ts'
+import {
+  pendingClientIds,
+  publishFailure,
+  publishStatuses,
+  publishSummary,
+  publishUpload,
+  publishUpToDate,
+  useAlertSyncStore,
+  type CloudAlertSyncResult,
+} from './syncStatus.ts'
+
+export const FAILURE_BACKOFF_STEPS = [5000, 15_000, 30_000, 60_000, 120_000]
+const FLUSH_DELAY_MS = 250
+/** "starting" is for a rule whose first check is still to come, as a strategy's is. */
+const REFRESH_MS = { starting: 3000, visible: 30_000, hidden: 300_000 }
+const SOON_MS = 400
+const HISTORY_DELAY_MS = 3000
+const HISTORY_LIMIT = 100
+/** A refusal with another status below 500 is final. */
+const PASSING_STATUSES = [0, 401, 408, 429]
+
+const log = createLogger('CloudAlertSync')
+
+const textOf = (payload: CloudAlertPayload | undefined) => JSON.stringify(payload)
+const payloadTextOf = (alert: Alert) => textOf(buildCloudAlertPayload(alert))
+
+class SyncRun extends Owner {
+  /** Local changes wait for upload. */
+  private dirty = false
+  syncing = false
+  private applyingRemote = false
+  private failureCount = 0
+  /** Rises with every local change and every upload. A list that was asked for before one is outdated. */
+  private changeCount = 0
+  private wantsPull = false
+  /** By client id, the JSON of the payload that equals the service's copy, and of the one that it refused. */
+  private readonly uploaded = new Map<string, string>()
+  private readonly rejected = new Map<string, string>()
+  private readonly debounceTimer = this.timer()
+  private readonly ruleRefreshTimer = this.timer()
+  private readonly soonTimer = this.timer()
+  private unknownRuleLookup: Promise<CloudAlertRule[] | undefined> | undefined
+
+  constructor() {
+    super()
+    this.own(
+      useAlertStore.subscribe(({ alerts }, before) => {
+        if (alerts !== before.alerts && !this.applyingRemote) this.markDirty()
+      }),
+    )
+    // Another device's copy of the store may lack newer rules, which only the service can bring back.
+    this.own(onUserStoresReload(() => this.pullSoon()))
+    if (typeof document !== 'undefined') {
+      this.own(listen(document, 'visibilitychange', () => (document.hidden ? this.scheduleRuleRefresh() : this.pullSoon())))
+    }
+    this.timer().start(HISTORY_DELAY_MS, () => void this.pullAlertTriggerHistory())
+    this.markDirty()
+    this.pullSoon()
+  }
+
+  markDirty(): void {
+    this.dirty = true
+    this.changeCount++
+    publishSummary('syncing')
+    this.debounceTimer.start(FLUSH_DELAY_MS, () => void this.flush())
+  }
+
+  /** With `forced`, every rule is sent, also those that are unchanged or were refused. */
+  flushNow(options: { forced: boolean }): Promise<CloudAlertSyncResult | undefined> {
+    this.failureCount = 0
+    this.dirty = true
+    this.debounceTimer.clear()
+    return this.flush(options)
+  }
+
+  forgetRefusal(clientId: string): void {
+    this.rejected.delete(clientId)
+  }
+
+  /** Reads the rules in a moment, or after the upload that is due. */
+  pullSoon(): void {
+    if (!this.soonTimer.isPending) this.soonTimer.start(SOON_MS, () => void this.pullCloudRules())
+  }
+
+  lookupRulesForUnknownTrigger(): Promise<CloudAlertRule[] | undefined> {
+    return (this.unknownRuleLookup ??= this.readRules({ removeMissing: true })
+      .catch((error) => {
+        log.warn('命中后拉取云端规则失败:', messageOf(error))
+        return undefined
+      })
+      .finally(() => (this.unknownRuleLookup = undefined)))
+  }
+
+  /** Merges what it reads, unless that could overwrite a change of the user's. Undefined once the run has ended. */
+  async readRules({ removeMissing }: { removeMissing: boolean }): Promise<CloudAlertRule[] | undefined> {
+    const { changeCount } = this
+    const rules = await alertsApi.getAll()
+    if (this.isDisposed) return undefined
+    if (this.dirty || this.syncing) this.wantsPull = true
+    else if (changeCount !== this.changeCount) this.pullSoon()
+    else this.merge(rules, removeMissing, new Set())
+    return rules
+  }
+
+  async pullAlertTriggerHistory(): Promise<void> {
+    try {
+      const { data: events } = await alertsApi.fetchTriggerEvents({ limit: HISTORY_LIMIT })
+      if (this.isDisposed || events.length === 0) return
+      ingestTriggers(
+        events.map(({ id, alertId, symbol, alertType, currentValue, triggeredAt }) => ({
+          triggerEventId: id,
+          alertId: findAlert(alertId)?.id ?? alertId,
+          code: symbol,
+          type: alertType,
+          currentValue,
+          triggeredAt: Date.parse(triggeredAt),
+        })),
+      )
+      log.info(`已从命中事件账本拉取并注入 ${events.length} 条触发历史`)
+    } catch (error) {
+      log.warn('拉取云端历史失败:', messageOf(error))
+    }
+  }
+
+  private async pullCloudRules(): Promise<void> {
+    try {
+      if (this.dirty || this.syncing) this.wantsPull = true
+      else await this.readRules({ removeMissing: true })
+    } catch (error) {
+      if (this.isDisposed) return
+      log.warn('Cloud alert rule refresh failed:', messageOf(error))
+      useAlertSyncStore.setState({ isUnreachable: true })
+    }
+    if (!this.isDisposed) this.scheduleRuleRefresh()
+  }
+
+  private scheduleRuleRefresh(): void {
+    const isStarting = ({ cloudExecution, lastEvaluator }: Alert) =>
+      cloudExecution?.activationState === 'active' && !lastEvaluator
+    const isHidden = typeof document !== 'undefined' && document.hidden
+    const pace = isHidden ? 'hidden' : useAlertStore.getState().alerts.some(isStarting) ? 'starting' : 'visible'
+    this.ruleRefreshTimer.start(REFRESH_MS[pace], () => void this.pullCloudRules())
+  }
+
+  private async flush({ forced = false } = {}): Promise<CloudAlertSyncResult | undefined> {
+    if (this.syncing || !this.dirty) return undefined
+    if (!isSignedIn()) {
+      publishStatuses(pendingClientIds(), 'rejected', t('platformUi.services.cloudAlert.sessionUnavailable'))
+      return publishFailure(t('platformUi.services.cloudAlert.sessionUnavailable'))
+    }
+    publishSummary('syncing')
+    this.syncing = true
+    this.dirty = false
+    this.changeCount++
+    try {
+      return await this.upload(forced)
+    } finally {
+      this.syncing = false
+      if (!this.isDisposed) this.goOn()
+    }
+  }
+
+  private goOn(): void {
+    if (this.dirty) this.debounceTimer.start(this.backoffMs ?? FLUSH_DELAY_MS, () => void this.flush())
+    else if (this.wantsPull) {
+      this.wantsPull = false
+      this.pullSoon()
+    }
+  }
+
+  private get backoffMs(): number | undefined {
+    return FAILURE_BACKOFF_STEPS[Math.min(this.failureCount, FAILURE_BACKOFF_STEPS.length) - 1]
+  }
+
+  private async upload(forced: boolean): Promise<CloudAlertSyncResult | undefined> {
+    const { alerts } = useAlertStore.getState()
+    // A rule that is deleted here may be back in the store, from another device's copy. The deletion wins.
+    const deleted = deletedClientIds.read()
+    const payloads = alerts.flatMap((alert) => (deleted.includes(alert.id) ? [] : (buildCloudAlertPayload(alert) ?? [])))
+    const texts = new Map(payloads.map((payload) => [payload.clientId, textOf(payload)]))
+    const differsFrom = (known: Map<string, string>) => (id: string) => forced || known.get(id) !== texts.get(id)
+    const uploadIds = new Set([...texts.keys()].filter(differsFrom(this.rejected)))
+    const toSend = payloads.filter(({ clientId }) => uploadIds.has(clientId) && differsFrom(this.uploaded)(clientId))
+    const sentIds = toSend.map(({ clientId }) => clientId)
+    const skipped = alerts.map(({ id }) => id).filter((id) => !uploadIds.has(id) && !deleted.includes(id))
+    publishStatuses(skipped, 'rejected', t('platformUi.services.cloudAlert.ruleUnsupported'))
+
+    if (!forced && toSend.length + deleted.length === 0) {
+      publishStatuses(pendingClientIds(), 'synced')
+      return publishUpToDate(uploadIds.size, skipped.length)
+    }
+    if (this.failureCount === 0) publishStatuses(sentIds, 'syncing')
+    let answer: AlertSyncResponse
+    try {
+      answer = await alertsApi.sync(toSend, deleted)
+    } catch (error) {
+      return this.isDisposed ? undefined : this.fail(error, sentIds)
+    }
+    if (this.isDisposed) return undefined
+    this.failureCount = 0
+    if (!answer.synced) {
+      const message = answer.reason ?? t('platformUi.services.cloudAlert.rejected')
+      log.warn(`Cloud alert sync declined: ${answer.reason ?? 'unknown_reason'}`)
+      publishStatuses(sentIds, 'rejected', message)
+      return publishFailure(message, { cloudCount: answer.count, skippedCount: skipped.length })
+    }
+
+    const { conflictClientIds: conflicts = [], deletedClientIds: gone = [] } = answer
+    const refused = (answer.rejected ?? []).map(({ clientId }) => clientId)
+    const edited = useAlertStore.getState().alerts.filter((alert) => payloadTextOf(alert) !== texts.get(alert.id))
+    this.applyRemote(() => forgetAlerts([...gone, ...deleted]))
+    deletedClientIds.settle([...gone, ...deleted])
+    this.merge(answer.data, false, new Set(edited.map(({ id }) => id)))
+    for (const id of refused) this.rejected.set(id, texts.get(id)!)
+    publishStatuses(uploadIds, 'synced')
+    publishStatuses(conflicts, 'rejected', t('platformUi.services.cloudAlert.versionConflict'))
+    publishStatuses(refused, 'rejected', t('platformUi.services.cloudAlert.ruleUnsupported'))
+    log.info(`Cloud alert sync complete: ${toSend.length} of ${payloads.length} alerts uploaded`)
+    const notTaken = [...conflicts, ...gone, ...refused]
+    return publishUpload({
+      uploadedCount: sentIds.filter((id) => !notTaken.includes(id)).length,
+      cloudCount: answer.count,
+      skippedCount: skipped.length + refused.length,
+      conflictCount: conflicts.length,
+    })
+  }
+
+  private fail(error: unknown, sentIds: string[]): CloudAlertSyncResult {
+    const message = messageOf(error) || t('platformUi.services.cloudAlert.requestFailed')
+    if (error instanceof HttpError && error.status < 500 && !PASSING_STATUSES.includes(error.status)) {
+      this.failureCount = 0
+      log.warn('Cloud alert sync rejected by server, not retrying:', message)
+      publishStatuses(sentIds, 'rejected', message)
+    } else {
+      this.dirty = true
+      this.failureCount++
+      log.warn(`Cloud alert sync failed (attempt ${this.failureCount}, retry in ${this.backoffMs! / 1000}s):`, message)
+      publishStatuses(sentIds, 'retry', message)
+      useAlertSyncStore.setState({ isUnreachable: true })
+    }
+    return publishFailure(message)
+  }
+
+  private merge(rules: CloudAlertRule[], removeMissing: boolean, editedIds: Set<string>): void {
+    const deletedIds = new Set(deletedClientIds.read())
+    const alerts = mergeCloudRules(useAlertStore.getState().alerts, rules, { removeMissing, editedIds, deletedIds })
+    this.applyRemote(() => useAlertStore.setState({ alerts }))
+    const inCloud = new Set(rules.map(({ clientId }) => clientId))
+    this.uploaded.clear()
+    for (const alert of alerts) {
+      if (inCloud.has(alert.id) && !editedIds.has(alert.id)) this.uploaded.set(alert.id, payloadTextOf(alert))
+    }
+    useAlertSyncStore.setState({ isUnreachable: false })
+    this.scheduleRuleRefresh()
+  }
+
+  private applyRemote(write: () => void): void {
+    this.applyingRemote = true
+    try {
+      write()
+    } finally {
+      this.applyingRemote = false
+    }
+  }
+
+  private timer(): Timer {
+    const timer = new Timer()
+    this.own(() => timer.clear())
+    return timer
+  }
+}
+
+export class CloudAlertSync {
+  private run: SyncRun | undefined
+  private startPending = false
+
+  getStatus(clientId: string) {
+    return useAlertSyncStore.getState().statusByClientId.get(clientId)
+  }
+
+  getSummary() {
+    return useAlertSyncStore.getState().summary
+  }
+
+  subscribeStatus(listener: () => void): Release {
+    return useAlertSyncStore.subscribe((now, before) => now.statusByClientId !== before.statusByClientId && listener())
+  }
+
+  subscribeSummary(listener: () => void): Release {
+    return useAlertSyncStore.subscribe((now, before) => now.summary !== before.summary && listener())
+  }
+
+  /** Rules that are saved before the start then count as on their way. */
+  expectStart(): void {
+    this.startPending = !this.run
+  }
+
+  start(): void {
+    if (this.run) return
+    this.startPending = false
+    this.run = new SyncRun()
+    log.info('Cloud alert sync started（含 cross 类型 + 历史同步）')
+  }
+
+  stop(): void {
+    this.startPending = false
+    publishStatuses(pendingClientIds(), 'rejected', t('platformUi.services.cloudAlert.sessionUnavailable'))
+    publishSummary('idle')
+    if (!this.run) return
+    this.run.dispose()
+    this.run = undefined
+    useAlertSyncStore.setState({ isUnreachable: false })
+    log.info('Cloud alert sync stopped')
+  }
+
+  requestSync(clientId: string): void {
+    if (this.accept(clientId)) this.run?.markDirty()
+  }
+
+  retryNow(clientId: string): void {
+    if (!this.accept(clientId)) return
+    this.run?.forgetRefusal(clientId)
+    void this.run?.flushNow({ forced: false })
+  }
+
+  async syncNow(): Promise<CloudAlertSyncResult> {
+    if (!isSignedIn()) return publishFailure(t('platformUi.services.cloudAlert.sessionUnavailableRelogin'))
+    if (this.run?.syncing) return publishFailure(t('platformUi.services.cloudAlert.syncInProgress'))
+    this.start()
+    return (await this.run!.flushNow({ forced: true })) ?? publishFailure(t('platformUi.services.cloudAlert.notReady'))
+  }
+
+  requestCatchUpAfterReconnect(): void {
+    this.run?.pullSoon()
+    void this.run?.pullAlertTriggerHistory()
+  }
+
+  requestRuleRefreshAfterTrigger(): void {
+    this.run?.pullSoon()
+  }
+
+  /** Concurrent callers share one request. */
+  async lookupRulesForUnknownTrigger(): Promise<CloudAlertRule[] | undefined> {
+    return this.run?.lookupRulesForUnknownTrigger()
+  }
+
+  /** For whoever has changed the rules at the service itself. It fails when the request does. */
+  async refreshAfterExternalChange({ removeMissing }: { removeMissing: boolean }): Promise<void> {
+    if (currentUserId() !== null) await this.run?.readRules({ removeMissing })
+  }
+
+  refreshAfterExternalCreate(): Promise<void> {
+    return this.refreshAfterExternalChange({ removeMissing: false })
+  }
+
+  private accept(clientId: string): boolean {
+    const refusal = !isSignedIn()
+      ? t('platformUi.services.cloudAlert.sessionUnavailable')
+      : !this.run && !this.startPending
+        ? t('platformUi.services.cloudAlert.notReady')
+        : undefined
+    publishStatuses([clientId], refusal ? 'rejected' : 'syncing', refusal)
+    return !refusal
+  }
+}
+
+export const cloudAlertSync = new CloudAlertSync()
+
+onStartFresh(() => cloudAlertSync.stop())

@@ -1,0 +1,28 @@
+// A rule names its instrument by the qualified code alone. These find the rest.
+import { getLocale } from '#app/i18n/i18n.ts'
+import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
+import { buildChartSymbolInfo, inferInstrumentType, parseSymbolText } from '#market-data/instruments/chartSymbolInfo.ts'
+import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+
+/** The workspace's own record where it has one, else one that is read from the code. */
+export function stockOfCode(code: string, name = code): StockInfo {
+  const workspace = useAppStore.getState()
+  const key = symbolCodeKey(code)
+  const known = [selectCurrentStock(workspace), ...workspace.watchlist].find((stock) => symbolCodeKey(stock) === key)
+  if (known) return known
+  const parsed = parseSymbolText(code) ?? { code, market: 'FX' }
+  return { ...parsed, name, displaySymbol: code, type: inferInstrumentType(parsed.code, parsed.market) }
+}
+
+/** A name for an instrument with a number for a code, and otherwise its ticker. */
+export function instrumentLabel(stock: StockInfo): string {
+  return instrumentTitle({ ...stock, name: localizedNameOf(stock, getLocale()) }).title
+}
+
+export function priceDecimalsOf(stock: StockInfo): number {
+  return Math.round(Math.log10(buildChartSymbolInfo(stock).pricescale))
+}

@@ -1,0 +1,85 @@
+// What the sync tells the panel: how each rule's upload stands, and how the last one went.
+import { create } from 'zustand'
+import { t } from '#app/i18n/i18n.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+
+export interface CloudAlertRuleStatus {
+  clientId: string
+  phase: 'syncing' | 'synced' | 'retry' | 'rejected'
+  message?: string
+}
+
+export interface CloudAlertSyncResult {
+  outcome: 'synced' | 'partial' | 'failed'
+  uploadedCount: number
+  cloudCount: number
+  skippedCount: number
+  conflictCount: number
+  message: string
+  syncedAt: number
+}
+
+export interface CloudAlertSyncSummary {
+  phase: 'idle' | 'syncing' | CloudAlertSyncResult['outcome']
+  result?: CloudAlertSyncResult
+}
+
+interface SyncStatus {
+  statusByClientId: ReadonlyMap<string, CloudAlertRuleStatus>
+  summary: CloudAlertSyncSummary
+  /** The last request got no answer, so what the rules say about running may be outdated. */
+  isUnreachable: boolean
+}
+
+export const useAlertSyncStore = create<SyncStatus>(() => ({
+  statusByClientId: new Map(),
+  summary: { phase: 'idle' },
+  isUnreachable: false,
+}))
+
+onStartFresh(() => useAlertSyncStore.setState(useAlertSyncStore.getInitialState()))
+
+export function publishStatuses(clientIds: Iterable<string>, phase: CloudAlertRuleStatus['phase'], message?: string): void {
+  const statuses = Array.from(clientIds, (clientId) => [clientId, { clientId, phase, ...(message && { message }) }] as const)
+  if (statuses.length === 0) return
+  useAlertSyncStore.setState((state) => ({ statusByClientId: new Map([...state.statusByClientId, ...statuses]) }))
+}
+
+export function pendingClientIds(): string[] {
+  const statuses = [...useAlertSyncStore.getState().statusByClientId.values()]
+  return statuses.filter(({ phase }) => phase === 'syncing' || phase === 'retry').map(({ clientId }) => clientId)
+}
+
+export function publishSummary(phase: 'idle' | 'syncing'): void {
+  const { summary } = useAlertSyncStore.getState()
+  if (summary.phase !== phase) useAlertSyncStore.setState({ summary: { phase } })
+}
+
+type Counts = Partial<Pick<CloudAlertSyncResult, 'uploadedCount' | 'cloudCount' | 'skippedCount' | 'conflictCount'>>
+
+export function publishFailure(message: string, counts?: Counts): CloudAlertSyncResult {
+  return publishResult('failed', message, counts)
+}
+
+export function publishUpToDate(cloudCount: number, skippedCount: number): CloudAlertSyncResult {
+  if (skippedCount === 0) return publishResult('synced', t('platformUi.services.cloudAlert.rulesUpToDate'), { cloudCount })
+  const message = t('platformUi.services.cloudAlert.rulesUpToDateWithSkipped', { count: skippedCount })
+  return publishResult('partial', message, { cloudCount, skippedCount })
+}
+
+export function publishUpload(counts: Required<Counts>): CloudAlertSyncResult {
+  const { uploadedCount: accepted, cloudCount: cloud, skippedCount, conflictCount } = counts
+  const parts = [
+    t('platformUi.services.cloudAlert.uploadSummary', { accepted, cloud }),
+    skippedCount > 0 && t('platformUi.services.cloudAlert.skippedSummary', { count: skippedCount }),
+    conflictCount > 0 && t('platformUi.services.cloudAlert.conflictSummary', { count: conflictCount }),
+  ].filter(Boolean)
+  return publishResult(parts.length > 1 ? 'partial' : 'synced', parts.join(t('platformUi.services.cloudAlert.joiner')), counts)
+}
+
+function publishResult(outcome: CloudAlertSyncResult['outcome'], message: string, counts?: Counts): CloudAlertSyncResult {
+  const none = { uploadedCount: 0, cloudCount: 0, skippedCount: 0, conflictCount: 0 }
+  const result = { outcome, ...none, ...counts, message, syncedAt: Date.now() }
+  useAlertSyncStore.setState({ summary: { phase: outcome, result } })
+  return result
+}

@@ -1,0 +1,64 @@
+import {
+  handleNewNotification,
+  loadNotifications,
+  refreshUnreadCount,
+  resetNotifications,
+  startPolling,
+  stopPolling,
+} from '#features/notifications/notificationActions.ts'
+import { registerNotificationReceiver } from '#market-data/live/events/notifications.ts'
+import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { currentUserId, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useAlertStore } from './rules/AlertStore.ts'
+import { cloudAlertSync } from './rules/CloudAlertSync.ts'
+import { ingestAlertBusinessEvent } from './rules/ingestAlertBusinessEvent.ts'
+
+/** Connects alerts and notices to the account and to the events stream. It may be called long after the sign-in. */
+export function startAlerts(): Release {
+  let userId: string | null = null
+
+  function changeTo(nextUserId: string | null): void {
+    if (nextUserId === userId) return
+    userId = nextUserId
+    cloudAlertSync.stop()
+    stopPolling()
+    resetNotifications()
+    if (userId === null) return
+    cloudAlertSync.expectStart()
+    startPolling()
+  }
+
+  /** Session and storage change one after the other. In between they are nobody's, and nothing may run. */
+  function followAccount(): void {
+    changeTo(persistenceManager.getNamespace() === currentUserId() ? currentUserId() : null)
+  }
+
+  function startWhenReady(): void {
+    followAccount()
+    const isReady = useAppStore.getState().isCloudSyncDone && useAlertStore.persist.hasHydrated()
+    if (userId !== null && isReady) cloudAlertSync.start()
+  }
+
+  const release = releaseAll(
+    subscribeAuthIdentityChange(followAccount),
+    onUserNamespaceChange(followAccount),
+    eventBus.on('auth:user-stores-ready', startWhenReady),
+    useAlertStore.persist.onFinishHydration(startWhenReady),
+    realtimeDataManager.addTradeEventListener(ingestAlertBusinessEvent),
+    registerNotificationReceiver({
+      handleNewNotification,
+      reloadAfterReconnect() {
+        void refreshUnreadCount()
+        void loadNotifications()
+        cloudAlertSync.requestCatchUpAfterReconnect()
+      },
+    }),
+    () => changeTo(null),
+  )
+  startWhenReady()
+  return release
+}

@@ -1,0 +1,123 @@
+import { Bell, ChevronLeft, ChevronRight, Trash2 } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Badge } from '#app/kit/button/Badge.tsx'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { parseSafeMarkup } from '#app/kit/markup/sanitizeHtmlTree.ts'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import type { AppNotification } from '#packages/core/wire/notifications.ts'
+import { kindOf, notificationTitle } from './noticeKinds.ts'
+import { loadNotifications, markAllRead, markRead, remove, setPanelOpen } from './notificationActions.ts'
+import { useNotificationStore } from './NotificationStore.ts'
+import './NotificationCenter.css'
+
+/** The panel under the bell. It is mounted while it is open. */
+export function NotificationCenter({ onClose }: { onClose: () => void }) {
+  const { t } = useI18n()
+  const { items, unreadCount, loading, error, failedPage, page } = useNotificationStore()
+  const [expandedId, setExpandedId] = useState<string>()
+  useEffect(() => {
+    setPanelOpen(true)
+    return () => setPanelOpen(false)
+  }, [])
+
+  function choose(notice: AppNotification): void {
+    const { open } = kindOf(notice)
+    if (!notice.read) void markRead(notice.id)
+    if (!open) return setExpandedId(expandedId === notice.id ? undefined : notice.id)
+    onClose()
+    open()
+  }
+
+  return (
+    <div className="notices">
+      <header className="notices__header">
+        <h2>{t('shellUi.notification.title')}</h2>
+        {unreadCount > 0 && (
+          <Button size="sm" variant="ghost" onClick={() => void markAllRead()}>
+            {t('shellUi.notification.markAllRead')}
+          </Button>
+        )}
+      </header>
+      {error && (
+        <div className="notices__error" role="alert">
+          {error}
+          <Button size="sm" variant="secondary" onClick={() => void loadNotifications(failedPage ?? page)}>
+            {t('shellUi.common.retry')}
+          </Button>
+        </div>
+      )}
+      {items.length === 0 && loading && <SkeletonRows count={3} label={t('shellUi.notification.loading')} />}
+      {items.length === 0 && !loading && !error && (
+        <EmptyState icon={<Icon icon={Bell} size="lg" />} title={t('shellUi.notification.empty')} />
+      )}
+      <ul className="notices__list">
+        {items.map((notice) => (
+          <Notice key={notice.id} notice={notice} isExpanded={notice.id === expandedId} onChoose={() => choose(notice)} />
+        ))}
+      </ul>
+      <Pager />
+    </div>
+  )
+}
+
+function Notice({ notice, isExpanded, onChoose }: { notice: AppNotification; isExpanded: boolean; onChoose: () => void }) {
+  const { t } = useI18n()
+  const { labelKey, word, open } = kindOf(notice)
+  const markup = notice.content.trim()
+  return (
+    <li className="notice" data-unread={notice.read ? undefined : ''} data-expanded={isExpanded ? '' : undefined}>
+      <div className="notice__head">
+        <Badge size="sm">{t(labelKey)}</Badge>
+        <time dateTime={notice.createdAt}>{formatShortDateTime(notice.createdAt, { autoYear: true })}</time>
+        <Tooltip content={t('shellUi.notification.deleteTooltip')}>
+          <IconButton
+            size="sm"
+            className="notice__delete"
+            icon={<Icon icon={Trash2} size="sm" />}
+            aria-label={t('shellUi.notification.deleteAria')}
+            onClick={() => void remove(notice.id)}
+          />
+        </Tooltip>
+      </div>
+      <button type="button" className="notice__title" aria-expanded={open ? undefined : isExpanded} onClick={onChoose}>
+        <span>{notificationTitle(notice, t)}</span>
+        {!notice.read && <span className="notice__dot" role="img" aria-label={t('shellUi.notification.unread')} />}
+      </button>
+      {markup ? (
+        <div className="notice__content" ref={(element) => element?.replaceChildren(...parseSafeMarkup(markup))} />
+      ) : (
+        <p className="notice__content">{word?.(notice)}</p>
+      )}
+    </li>
+  )
+}
+
+function Pager() {
+  const { t } = useI18n()
+  const page = useNotificationStore((state) => state.page)
+  const totalPages = useNotificationStore((state) => state.totalPages)
+  if (totalPages <= 1) return null
+  return (
+    <footer className="notices__pager">
+      <IconButton
+        icon={<Icon icon={ChevronLeft} />}
+        aria-label={t('shellUi.notification.prevPage')}
+        disabled={page <= 1}
+        onClick={() => void loadNotifications(page - 1)}
+      />
+      {page} / {totalPages}
+      <IconButton
+        icon={<Icon icon={ChevronRight} />}
+        aria-label={t('shellUi.notification.nextPage')}
+        disabled={page >= totalPages}
+        onClick={() => void loadNotifications(page + 1)}
+      />
+    </footer>
+  )
+}

@@ -1,0 +1,31 @@
+// The state of the notification centre. The bell needs only this; what changes it is in `notificationActions.ts`.
+import { create } from 'zustand'
+import type { AppNotification } from '#packages/core/wire/notifications.ts'
+
+interface NotificationState {
+  /** The service's notices of the present page, and those that exist only on this device. Newest first. */
+  items: AppNotification[]
+  /** What the bell shows: the service's count and the unread local items. */
+  unreadCount: number
+  serverUnreadCount: number
+  total: number
+  page: number
+  totalPages: number
+  loading: boolean
+  error: string | null
+  failedPage: number | null
+  panelOpen: boolean
+}
+
+export const useNotificationStore = create<NotificationState>(() => ({
+  items: [],
+  unreadCount: 0,
+  serverUnreadCount: 0,
+  total: 0,
+  page: 1,
+  totalPages: 1,
+  loading: false,
+  error: null,
+  failedPage: null,
+  panelOpen: false,
+}))

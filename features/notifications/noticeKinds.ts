@@ -1,0 +1,58 @@
+import type { Translate } from '#app/i18n/i18n.ts'
+import { alertNoticeText } from '#features/alerts/list/hitTexts.ts'
+import { EDITION } from '#packages/core/markets/edition.ts'
+import { lowerText, trimmedText } from '#packages/core/records/trimmedText.ts'
+import type { AppNotification } from '#packages/core/wire/notifications.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+
+/** How the hosted service begins the title of a hit that has no other facts. */
+const CHINESE_TITLE_PREFIX = /^(?:实时|云端)?预警触发[:：]\s*/
+
+export interface NoticeKind {
+  matches: (notice: AppNotification) => boolean
+  labelKey: string
+  title: (notice: AppNotification, t: Translate) => string
+  /** The text of a notice that brings none, because the service does not know the reader's language. */
+  word?: (notice: AppNotification) => string
+  /** A click leads there and closes the panel. Without it, a click unfolds the notice. */
+  open?: () => void
+}
+
+const plainTitle = ({ title }: AppNotification) => title.trim()
+const alertLabelOf = ({ metadata }: AppNotification) =>
+  trimmedText(metadata?.['alertName']) || trimmedText(metadata?.['symbol'])
+const showAlerts = () => eventBus.emit('open-alert-create')
+
+/** The first row that matches counts. A subsystem with notices of its own adds one. */
+const NOTICE_KINDS: NoticeKind[] = [
+  {
+    matches: ({ metadata }) => metadata?.['event'] === 'alert_delivery_stopped',
+    labelKey: 'shellUi.notification.typeAlert',
+    title: (notice, t) => t('shellUi.notification.alertStopped', { label: alertLabelOf(notice) }),
+    word: alertNoticeText,
+    open: showAlerts,
+  },
+  {
+    matches: ({ type, relatedType }) => [type, relatedType].some((kind) => lowerText(kind) === 'alert'),
+    labelKey: 'shellUi.notification.typeAlert',
+    title: alertTitle,
+    word: alertNoticeText,
+    open: showAlerts,
+  },
+  { matches: () => true, labelKey: 'shellUi.notification.typeSystem', title: plainTitle },
+]
+
+export function kindOf(notice: AppNotification): NoticeKind {
+  return NOTICE_KINDS.find(({ matches }) => matches(notice))!
+}
+
+export function notificationTitle(notice: AppNotification, t: Translate): string {
+  return kindOf(notice).title(notice, t)
+}
+
+function alertTitle(notice: AppNotification, t: Translate): string {
+  const label = alertLabelOf(notice)
+  if (label) return t('shellUi.notification.alertTriggered', { label })
+  const title = plainTitle(notice)
+  return EDITION === 'cn' ? title.replace(CHINESE_TITLE_PREFIX, t('shellUi.notification.alertTriggeredPrefix')) : title
+}
