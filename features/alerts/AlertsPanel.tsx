@@ -26,7 +26,9 @@ import { cloudAlertSync } from './rules/CloudAlertSync.ts'
 import { useAlertSyncStore } from './rules/syncStatus.ts'
 import './AlertsPanel.css'
 
-const AlertEditor = lazyWithRetry(() => import('./editor/AlertEditor.tsx'), 'AlertEditor', { displayKey: 'alertsPanel.create' })
+const AlertEditor = lazyWithRetry(() => import('./editor/AlertEditor.tsx'), 'AlertEditor', {
+  displayKey: 'alertsPanel.create',
+})
 
 const TABS = {
   current: 'alertsPanel.current',
@@ -46,7 +48,8 @@ function Panel({ hasUser }: { hasUser: boolean }) {
   const count = useAlertStore((state) => state.alerts.length)
   const [tab, setTab] = useState<keyof typeof TABS>('current')
   const [request, setRequest] = useState<EditorRequest>()
-  const openEditor = (next: EditorRequest) => (isSignedIn() ? setRequest(next) : askForSignIn(t('alertsPanel.signInFirst')))
+  const openEditor = (next: EditorRequest) =>
+    isSignedIn() ? setRequest(next) : askForSignIn(t('alertsPanel.signInFirst'))
 
   useEffect(() => {
     const takePrefill = () => {
@@ -76,7 +79,11 @@ function Panel({ hasUser }: { hasUser: boolean }) {
               />
             </Tooltip>
             <Tooltip content={t('alertsPanel.create')}>
-              <IconButton icon={<Icon icon={Plus} />} aria-label={t('alertsPanel.create')} onClick={() => openEditor({ prefill: {} })} />
+              <IconButton
+                icon={<Icon icon={Plus} />}
+                aria-label={t('alertsPanel.create')}
+                onClick={() => openEditor({ prefill: {} })}
+              />
             </Tooltip>
           </>
         }

@@ -58,7 +58,12 @@ export function NotificationCenter({ onClose }: { onClose: () => void }) {
       )}
       <ul className="notices__list">
         {items.map((notice) => (
-          <Notice key={notice.id} notice={notice} isExpanded={notice.id === expandedId} onChoose={() => choose(notice)} />
+          <Notice
+            key={notice.id}
+            notice={notice}
+            isExpanded={notice.id === expandedId}
+            onChoose={() => choose(notice)}
+          />
         ))}
       </ul>
       <Pager />
@@ -66,7 +71,15 @@ export function NotificationCenter({ onClose }: { onClose: () => void }) {
   )
 }
 
-function Notice({ notice, isExpanded, onChoose }: { notice: AppNotification; isExpanded: boolean; onChoose: () => void }) {
+function Notice({
+  notice,
+  isExpanded,
+  onChoose,
+}: {
+  notice: AppNotification
+  isExpanded: boolean
+  onChoose: () => void
+}) {
   const { t } = useI18n()
   const { labelKey, word, open } = kindOf(notice)
   const markup = notice.content.trim()

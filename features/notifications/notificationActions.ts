@@ -41,16 +41,25 @@ onStartFresh(() => {
 export function resetNotifications(): void {
   accountEpoch++
   const items = readLocalNotifications()
-  setState({ ...useNotificationStore.getInitialState(), items, total: items.length, unreadCount: countUnreadLocal(items) })
+  setState({
+    ...useNotificationStore.getInitialState(),
+    items,
+    total: items.length,
+    unreadCount: countUnreadLocal(items),
+  })
 }
 
 export function readLocalNotifications(): AppNotification[] {
   const stored = readStoredJson(LOCAL_KEY)
-  return listOf(Array.isArray(stored) ? stored : fieldsOf(stored)['items']).filter((entry): entry is AppNotification => {
-    const { id, type, title, content, createdAt, read, userId } = fieldsOf(entry)
-    const hasTexts = [id, type, title, content, createdAt].every((value) => typeof value === 'string')
-    return hasTexts && !!id && typeof read === 'boolean' && !!Date.parse(createdAt as string) && userId === LOCAL_OWNER
-  })
+  return listOf(Array.isArray(stored) ? stored : fieldsOf(stored)['items']).filter(
+    (entry): entry is AppNotification => {
+      const { id, type, title, content, createdAt, read, userId } = fieldsOf(entry)
+      const hasTexts = [id, type, title, content, createdAt].every((value) => typeof value === 'string')
+      return (
+        hasTexts && !!id && typeof read === 'boolean' && !!Date.parse(createdAt as string) && userId === LOCAL_OWNER
+      )
+    },
+  )
 }
 
 /** Opening always reads the first page: notices that were pushed meanwhile say nothing about the older ones. */
@@ -88,7 +97,9 @@ export async function refreshUnreadCount(): Promise<void> {
 }
 
 export function markRead(id: string): Promise<void> {
-  return changeItem(id, { path: `${pathOf(id)}/read`, method: 'POST', failure: '标记已读失败:' }, (item) => [asRead(item)])
+  return changeItem(id, { path: `${pathOf(id)}/read`, method: 'POST', failure: '标记已读失败:' }, (item) => [
+    asRead(item),
+  ])
 }
 
 export function remove(id: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { ChartCandlestick, Keyboard, Languages, Palette, PenLine } from 'lucide-react'
+import { AlarmClock, ChartCandlestick, Keyboard, Languages, Palette, PenLine } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { Glyph } from '#app/kit/button/Icon.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
@@ -26,6 +26,14 @@ export const SETTINGS_TABS: Partial<Record<SettingsTabId, SettingsTabRow>> = {
     Content: lazyWithRetry(() => import('#features/drawings/settings/DrawingTab.tsx'), 'DrawingTab', {
       displayKey: 'settings.tabs.drawing',
     }),
+  },
+  alerts: {
+    icon: AlarmClock,
+    Content: lazyWithRetry(
+      () => import('#features/alerts/delivery/AlertNotificationsTab.tsx'),
+      'AlertNotificationsTab',
+      { displayKey: 'settings.tabs.alerts' },
+    ),
   },
   shortcuts: {
     icon: Keyboard,

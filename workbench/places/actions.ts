@@ -32,6 +32,11 @@ export const ACTIONS: readonly ActionRow[] = [
     run: () => eventBus.emit('switch-right-panel-tab', { tab: 'watchlist' }),
   },
   { shortcutId: 'WATCHLIST_ADD_CURRENT', run: watchCurrentInstrument },
+  {
+    event: 'open-alert-create',
+    deepLinkTarget: 'alerts',
+    run: () => eventBus.emit('switch-right-panel-tab', { tab: 'alerts' }),
+  },
   { event: 'shortcut-help:open', shortcutId: 'SHOW_SHORTCUTS', run: openShortcuts },
   { shortcutId: 'QUICK_SH_INDEX', run: () => void selectChartSymbol(SHANGHAI_INDEX) },
   { shortcutId: 'QUICK_SZ_INDEX', run: () => void selectChartSymbol(SHENZHEN_INDEX) },

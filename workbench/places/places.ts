@@ -1,4 +1,5 @@
 import { CommunityQrButton } from '#features/account/community/CommunityQrButton.tsx'
+import { useAlertsDuty } from '#features/alerts/useAlertsDuty.ts'
 import { useFirstStepsDuty } from '#features/first-steps/firstSteps.ts'
 import { FirstStepsItem } from '#features/first-steps/FirstStepsItem.tsx'
 import { useSurveyAutoOpen } from '#features/first-steps/survey/surveyStore.ts'
@@ -42,6 +43,7 @@ const DUTIES: readonly DutyRow[] = [
   { id: 'first-steps', useDuty: useFirstStepsDuty },
   { id: 'whats-new', useDuty: useWhatsNewAutoOpen },
   { id: 'survey', useDuty: useSurveyAutoOpen },
+  { id: 'alerts', when: ({ isSignedIn }) => isSignedIn, useDuty: useAlertsDuty },
 ]
 
 /** Everything that the frame shows and does. */

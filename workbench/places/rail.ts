@@ -1,4 +1,4 @@
-import { List } from 'lucide-react'
+import { AlarmClock, List } from 'lucide-react'
 import { lazyScreen } from './lazyScreen.tsx'
 import type { RailRow } from './rows.ts'
 
@@ -28,5 +28,14 @@ export const RAIL: readonly RailRow[] = [
       'WatchlistPane',
       'rightPanel.watchlist.title',
     ),
+  },
+  {
+    id: 'alerts',
+    group: 'markets',
+    labelKey: 'alertsPanel.title',
+    icon: AlarmClock,
+    guideTarget: 'alerts-tab',
+    workspaceMode: 'observe',
+    pane: lazyScreen(() => import('#features/alerts/AlertsPanel.tsx'), 'AlertsPanel', 'alertsPanel.title'),
   },
 ]

@@ -1,4 +1,5 @@
-import { CircleHelp, Palette, Settings, User } from 'lucide-react'
+import { Bell, CircleHelp, Palette, Settings, User } from 'lucide-react'
+import { useBellFace } from '#features/notifications/useBellFace.tsx'
 import { openSettings, useSettingsFace } from '#features/settings/openSettings.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useAccountFace } from '#workbench/title-bar/UserAvatar.tsx'
@@ -39,6 +40,21 @@ export const TITLE_ACTIONS: readonly ControlRow[] = [
     useFace: useSettingsFace,
     opens: SETTINGS_SCREEN,
     run: () => openSettings(),
+  },
+  {
+    id: 'notifications',
+    group: 'global',
+    when: ({ isSignedIn }) => isSignedIn,
+    labelKey: 'shellUi.notification.title',
+    icon: Bell,
+    useFace: useBellFace,
+    menu: lazyScreen(
+      () => import('#features/notifications/NotificationCenter.tsx'),
+      'NotificationCenter',
+      'shellUi.notification.title',
+    ),
+    menuRole: 'dialog',
+    placement: 'bottom-end',
   },
   {
     id: 'sign-in',

@@ -8,7 +8,13 @@ import { SettingItem } from '#app/kit/settings/SettingItem.tsx'
 import { SettingsSection } from '#app/kit/settings/SettingsSection.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { isDesktopHost } from '#services/config/shell.ts'
-import { playAlertSound, SOUND_TYPES, updateAlertSoundSettings, useAlertSoundSettings, type SoundType } from './alertSounds.ts'
+import {
+  playAlertSound,
+  SOUND_TYPES,
+  updateAlertSoundSettings,
+  useAlertSoundSettings,
+  type SoundType,
+} from './alertSounds.ts'
 import './AlertNotificationsTab.css'
 
 type Permission = NotificationPermission | 'unsupported'

@@ -22,7 +22,8 @@ export function ChannelFields({ form, dispatch, showsErrors }: FormProps & { sho
   const wechat = useWechatSubscribeStatus()
   const flag = (field: Flag) => ({
     checked: form[field] ?? false,
-    onChange: ({ target }: { target: HTMLInputElement }) => dispatch({ type: 'SET_FIELD', field, value: target.checked }),
+    onChange: ({ target }: { target: HTMLInputElement }) =>
+      dispatch({ type: 'SET_FIELD', field, value: target.checked }),
   })
   return (
     <div className="alert-channels">
@@ -93,7 +94,9 @@ export function WebhookFields({ value, error, onChange }: WebhookFieldsProps) {
         maxLength={MAX_WEBHOOK_SECRET_LENGTH}
         label={t('panelExtras.alertCreate.webhookSecretLabel')}
         placeholder={
-          value.webhookSecret ? t('panelExtras.alertCreate.webhookSecretSet') : t('panelExtras.alertCreate.webhookSecretPlaceholder')
+          value.webhookSecret
+            ? t('panelExtras.alertCreate.webhookSecretSet')
+            : t('panelExtras.alertCreate.webhookSecretPlaceholder')
         }
         hint={t('panelExtras.alertCreate.webhookHint', WEBHOOK_HEADERS)}
         value={value.typedSecret}
@@ -116,7 +119,11 @@ function EmailFields({ form, dispatch }: FormProps) {
 
   function changeAddress(value: string): void {
     dispatch({ type: 'SET_FIELD', field: 'emailAddress', value })
-    dispatch({ type: 'SET_FIELD', field: 'emailVerified', value: isRealEmailAddress(value.trim()) && isVerifiedAddress(value.trim()) })
+    dispatch({
+      type: 'SET_FIELD',
+      field: 'emailVerified',
+      value: isRealEmailAddress(value.trim()) && isVerifiedAddress(value.trim()),
+    })
     dispatch({ type: 'SET_FEEDBACK', feedback: undefined })
   }
 
@@ -129,7 +136,10 @@ function EmailFields({ form, dispatch }: FormProps) {
 
   async function sendCode(): Promise<void> {
     if (!isRealEmailAddress(address)) {
-      return dispatch({ type: 'SET_FEEDBACK', feedback: { tone: 'error', text: t('panelExtras.alertCreate.emailInvalid') } })
+      return dispatch({
+        type: 'SET_FEEDBACK',
+        feedback: { tone: 'error', text: t('panelExtras.alertCreate.emailInvalid') },
+      })
     }
     await authApi.sendContactVerificationCode(address)
     dispatch({ type: 'START_COUNTDOWN', seconds: RESEND_SECONDS })
@@ -167,7 +177,9 @@ function EmailFields({ form, dispatch }: FormProps) {
             onChange={({ target }) => dispatch({ type: 'SET_FIELD', field: 'emailCode', value: target.value.trim() })}
           />
           <Button variant="secondary" disabled={isBusy || seconds > 0} onClick={() => run(sendCode)}>
-            {seconds > 0 ? t('panelExtras.alertCreate.emailResendIn', { seconds }) : t('panelExtras.alertCreate.emailSendCode')}
+            {seconds > 0
+              ? t('panelExtras.alertCreate.emailResendIn', { seconds })
+              : t('panelExtras.alertCreate.emailSendCode')}
           </Button>
           <Button variant="secondary" disabled={isBusy || !isVerificationCode(emailCode)} onClick={() => run(verify)}>
             {t('panelExtras.alertCreate.emailVerify')}

@@ -16,8 +16,10 @@ import {
   type AlertChannelConfig,
 } from './channelConfig.ts'
 
-export interface AlertChannelFormState
-  extends Pick<AlertChannelConfig, 'emailEnabled' | 'emailAddress' | 'emailVerified' | 'webhookEnabled' | 'webhookUrl' | 'webhookSecret'> {
+export interface AlertChannelFormState extends Pick<
+  AlertChannelConfig,
+  'emailEnabled' | 'emailAddress' | 'emailVerified' | 'webhookEnabled' | 'webhookUrl' | 'webhookSecret'
+> {
   /** What the user has typed in place of the secret that `webhookSecret` stands for. It is never stored. */
   typedSecret: string
   emailCode: string
@@ -41,7 +43,10 @@ export type AlertChannelFormAction =
 
 export type AlertChannelSettings = ReturnType<typeof useAlertChannelSettings>
 
-export function alertChannelFormReducer(state: AlertChannelFormState, action: AlertChannelFormAction): AlertChannelFormState {
+export function alertChannelFormReducer(
+  state: AlertChannelFormState,
+  action: AlertChannelFormAction,
+): AlertChannelFormState {
   switch (action.type) {
     case 'SET_FIELD':
       return { ...state, [action.field]: action.value }
@@ -114,13 +119,18 @@ export function showAlertApiError(error: unknown): void {
 
 export function isVerifiedAddress(address: string): boolean {
   const { emailAddress, emailVerified } = channelDefaults()
-  return address !== '' && ((emailVerified && address === emailAddress) || address === useAuthStore.getState().user?.email)
+  return (
+    address !== '' && ((emailVerified && address === emailAddress) || address === useAuthStore.getState().user?.email)
+  )
 }
 
 function channelDefaults() {
   const { user } = useAuthStore.getState()
   const config = loadAlertChannelConfig()
-  return { ...config, ...deriveAlertChannelDefaults({ config, authUserEmail: user?.email, authUserPhone: user?.phone }) }
+  return {
+    ...config,
+    ...deriveAlertChannelDefaults({ config, authUserEmail: user?.email, authUserPhone: user?.phone }),
+  }
 }
 
 function initialForm(own: AlertNotificationSettings | undefined): AlertChannelFormState {

@@ -67,7 +67,9 @@ export async function notifyAlert(request: NotifyAlertRequest): Promise<void> {
   }
   if (own.desktopNotification && settings.desktopNotification) {
     const outcome = await showDesktopAlertNotification(title, body, own.persistent)
-    record([{ channel: 'desktop', ...(outcome.ok ? { status: 'sent' } : { status: 'failed', message: outcome.error }) }])
+    record([
+      { channel: 'desktop', ...(outcome.ok ? { status: 'sent' } : { status: 'failed', message: outcome.error }) },
+    ])
   } else record(skippedChannelResults(own, t('platformUi.alerts.notifier.desktopDisabled')))
   if (settings.trayFlash) getDesktopBridge().flashTray?.()
 }
@@ -81,7 +83,8 @@ async function showDesktopAlertNotification(title: string, body: string, persist
   const { showAlertNotification, showNotification } = getDesktopBridge()
   try {
     if (await (showAlertNotification ?? showNotification)?.({ title, body, persistent })) return { ok: true }
-    if (typeof Notification === 'undefined') return { ok: false, error: t('platformUi.alerts.notifier.desktopUnsupported') }
+    if (typeof Notification === 'undefined')
+      return { ok: false, error: t('platformUi.alerts.notifier.desktopUnsupported') }
     return { ok: false, error: t('platformUi.alerts.notifier.desktopPermissionDenied') }
   } catch (error) {
     log.warn('发送桌面通知失败:', messageOf(error))

@@ -15,7 +15,10 @@ export function useWechatSubscribeStatus(): WechatSubscribeStatus {
     if (!userId) return undefined
     const check = new AbortController()
     void fetchSubscribeStatus(check.signal)
-      .then((isSubscribed) => (isSubscribed ? 'subscribed' : 'unsubscribed'), () => 'unavailable' as const)
+      .then(
+        (isSubscribed) => (isSubscribed ? 'subscribed' : 'unsubscribed'),
+        () => 'unavailable' as const,
+      )
       .then((status) => check.signal.aborted || setAnswer({ userId, status }))
     return () => check.abort()
   }, [userId])

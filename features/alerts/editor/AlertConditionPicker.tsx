@@ -23,7 +23,9 @@ export function AlertConditionPicker({ picks, defaultPrice, onAdd }: AlertCondit
   )
   const [search, setSearch] = useState('')
   const sought = search.trim().toLowerCase()
-  const shown = catalog.filter((item) => (sought ? item.label.toLowerCase().includes(sought) : item.category === category))
+  const shown = catalog.filter((item) =>
+    sought ? item.label.toLowerCase().includes(sought) : item.category === category,
+  )
   return (
     <div className="alert-picker">
       <Segmented

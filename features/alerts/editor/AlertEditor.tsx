@@ -20,7 +20,16 @@ import { ALERT_FREQUENCIES } from '#packages/core/alerts/Alert.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { MAX_ALERT_NAME_LENGTH } from '#packages/core/wire/alerts.ts'
 import { AlertConditionPicker } from './AlertConditionPicker.tsx'
-import { alertsOf, dayEntry, expiryOf, openDraft, saveDraft, summarizePicks, timeframesOf, type AlertDraft, type EditorRequest } from './alertDraft.ts'
+import {
+  alertsOf,
+  expiryOf,
+  openDraft,
+  saveDraft,
+  summarizePicks,
+  timeframesOf,
+  type AlertDraft,
+  type EditorRequest,
+} from './alertDraft.ts'
 import { AlertPickedList } from './AlertPickedList.tsx'
 import { priceEntry } from './catalog.ts'
 import { ISSUE_MESSAGES, validateAlertPicks } from './conditionForms.ts'
@@ -90,7 +99,12 @@ function Editor({ draft, change, onClose }: DraftProps & { onClose: () => void }
     onClose()
   }
 
-  const rule = { notifyEmail: form.emailEnabled, notifySMS: false, notifyWechat: form.wechatEnabled, webhookEnabled: form.webhookEnabled }
+  const rule = {
+    notifyEmail: form.emailEnabled,
+    notifySMS: false,
+    notifyWechat: form.wechatEnabled,
+    webhookEnabled: form.webhookEnabled,
+  }
   return (
     <>
       <DialogHeader>
@@ -109,7 +123,12 @@ function Editor({ draft, change, onClose }: DraftProps & { onClose: () => void }
           onAdd={(pick) => change({ picks: [...picks, pick] })}
         />
         <form id={FORM_ID} className="alert-editor__form" noValidate onSubmit={(event) => void save(event)}>
-          <AlertPickedList picks={picks} quote={quote} showsMissing={hasTried} onPicksChange={(next) => change({ picks: next })} />
+          <AlertPickedList
+            picks={picks}
+            quote={quote}
+            showsMissing={hasTried}
+            onPicksChange={(next) => change({ picks: next })}
+          />
           {!edited && picks.length > 1 && <Mode draft={draft} change={change} />}
           <Options draft={draft} change={change} />
           <details open={showsChannels} onToggle={({ currentTarget }) => setShowsChannels(currentTarget.open)}>
@@ -156,7 +175,9 @@ function Mode({ draft: { mode }, change }: DraftProps) {
         onChange={(chosen) => change({ mode: chosen })}
       />
       <p className="alert-editor__note">
-        {mode === 'combined' ? t('panelExtras.alertCreate.pickerCombinedHint') : t('panelExtras.alertCreate.pickerIndependentHint')}
+        {mode === 'combined'
+          ? t('panelExtras.alertCreate.pickerCombinedHint')
+          : t('panelExtras.alertCreate.pickerIndependentHint')}
       </p>
     </div>
   )
@@ -208,14 +229,18 @@ function Options({ draft, change }: DraftProps) {
         fullWidth
         type="date"
         label={t('panelExtras.alertCreate.labelLastDay')}
-        min={dayEntry(Date.now())}
         max="9999-12-31"
         error={hasEnded(draft) ? t('panelExtras.alertCreate.issue.lastDay') : undefined}
         value={lastDay}
         onChange={({ target }) => change({ lastDay: target.value })}
       />
       <Field isWide label={t('panelExtras.alertCreate.labelMessage')}>
-        <Input fullWidth maxLength={MAX_ALERT_NAME_LENGTH} value={message} onChange={({ target }) => change({ message: target.value })} />
+        <Input
+          fullWidth
+          maxLength={MAX_ALERT_NAME_LENGTH}
+          value={message}
+          onChange={({ target }) => change({ message: target.value })}
+        />
       </Field>
     </div>
   )

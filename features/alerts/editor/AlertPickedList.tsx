@@ -67,7 +67,8 @@ export function AlertPickedList({ picks, quote, showsMissing, onPicksChange }: A
 
 /** Such a rule does not hit at once: the reading has to leave its level and reach it again. */
 function isAlreadyPast(pick: AlertPick, quote: Quote | null): boolean {
-  if (pick.type === 'change') return (quote?.changePercent ?? NaN) * (pick.direction === 'above' ? 1 : -1) >= Number(pick.value)
+  if (pick.type === 'change')
+    return (quote?.changePercent ?? NaN) * (pick.direction === 'above' ? 1 : -1) >= Number(pick.value)
   if (pick.type !== 'price' || !quote || pick.operator === 'crossing') return false
   return pick.operator === 'crossing_up' ? quote.price >= Number(pick.value) : quote.price <= Number(pick.value)
 }

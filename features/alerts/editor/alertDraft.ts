@@ -4,8 +4,13 @@ import { instrumentLabel, priceDecimalsOf, stockOfCode } from '#features/alerts/
 import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { alertSentence } from '#features/alerts/list/ruleTexts.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
-import { selectQuote } from '#market-data/quotes/QuotesStore.ts'
-import { DEFAULT_COOLDOWN_MS, type Alert, type AlertFrequency, type AlertNotificationSettings } from '#packages/core/alerts/Alert.ts'
+import { selectQuote } from '#market-data/quotes/quotesStore.ts'
+import {
+  DEFAULT_COOLDOWN_MS,
+  type Alert,
+  type AlertFrequency,
+  type AlertNotificationSettings,
+} from '#packages/core/alerts/Alert.ts'
 import { ALERT_TIMEFRAMES, DEFAULT_ALERT_TIMEFRAME } from '#packages/core/alerts/alertIndicators.ts'
 import { frequencyOf } from '#packages/core/alerts/cloudAlertPayload.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -48,7 +53,9 @@ export function openDraft(request: EditorRequest): AlertDraft | undefined {
   const workspace = useAppStore.getState()
   const given: AlertPrefill = 'alert' in request ? { ...request.alert } : request.prefill
   const code = trimmedText(given['code'])
-  const stock = code ? stockOfCode(code, given['message'] ? code : trimmedText(given['name']) || code) : selectCurrentStock(workspace)
+  const stock = code
+    ? stockOfCode(code, given['message'] ? code : trimmedText(given['name']) || code)
+    : selectCurrentStock(workspace)
   if (!stock) return undefined
   const edited = 'alert' in request ? request.alert : undefined
   const contents = edited ? contentsOfAlert(edited) : prefilledContents(given, stock)
@@ -102,7 +109,7 @@ export function saveDraft(draft: AlertDraft, notificationSettings: AlertNotifica
   }
 }
 
-export function dayEntry(timeMs: number): string {
+function dayEntry(timeMs: number): string {
   return new Date(timeMs).toLocaleDateString('sv')
 }
 

@@ -1,16 +1,21 @@
 // From the editor's cards to the fields of an alert. `contentsOfAlert` in `catalog.ts` is the way back.
-import {
-  directionOf,
-  type Alert,
-  type AlertFrequency,
-  type IndicatorFields,
-} from '#packages/core/alerts/Alert.ts'
+import { directionOf, type Alert, type AlertFrequency, type IndicatorFields } from '#packages/core/alerts/Alert.ts'
 import { ALERT_INDICATOR_SPECS, DIVERGENCE_KINDS } from '#packages/core/alerts/alertIndicators.ts'
-import { crossPeriods, effectivePeriod, type IndicatorConditionForm, type PickContent, type StrategySignal } from './conditionForms.ts'
+import {
+  crossPeriods,
+  effectivePeriod,
+  type IndicatorConditionForm,
+  type PickContent,
+  type StrategySignal,
+} from './conditionForms.ts'
 import { DIVERGENCE_CONFIG_VERSION, toServerCondition } from './indicatorAlertSpecs.ts'
 import { findStrategyTemplate } from './strategyTemplates.ts'
 
-export const PRICE_TYPES = { crossing_up: 'price_above', crossing_down: 'price_below', crossing: 'price_cross' } as const
+export const PRICE_TYPES = {
+  crossing_up: 'price_above',
+  crossing_down: 'price_below',
+  crossing: 'price_cross',
+} as const
 export const SIGNAL_SOURCES: Record<StrategySignal, string[]> = {
   entry: ['strategy_entry'],
   exit: ['strategy_exit'],
@@ -57,7 +62,9 @@ export function buildAlertInputFromPicks(
     return { ...SIGNAL, ...repetition, ...script, type: 'price_above', alertSource: 'script' }
   }
   if (first.type === 'indicator') {
-    const all = picks.flatMap((pick) => (pick.type === 'indicator' ? indicatorConditionFields(pick.condition, timeframe) : []))
+    const all = picks.flatMap((pick) =>
+      pick.type === 'indicator' ? indicatorConditionFields(pick.condition, timeframe) : [],
+    )
     const serverConditions = all.map((fields, index) => toServerCondition(fields, `c${index + 1}`))
     return { ...all[0]!, ...repetition, ...(all.length > 1 && { serverConditions }) }
   }
@@ -67,7 +74,16 @@ export function buildAlertInputFromPicks(
   })
   const { type, value, operator } = serverConditions[0]!
   const condition = directionOf(operator)
-  return { ...repetition, type, value, operator, condition, alertSource: 'price', serverConditions, logicOperator: 'AND' }
+  return {
+    ...repetition,
+    type,
+    value,
+    operator,
+    condition,
+    alertSource: 'price',
+    serverConditions,
+    logicOperator: 'AND',
+  }
 }
 
 export function indicatorConditionFields(condition: IndicatorConditionForm, timeframe: string): AlertConditionFields {
@@ -94,12 +110,18 @@ export function indicatorConditionFields(condition: IndicatorConditionForm, time
     indicatorType: indicator,
     indicatorKey: lines.includes(line) ? line : lines[0],
     indicatorParams: spec.params(period),
-    ...(condition.kind === 'indicator' ? { value: Number(condition.threshold) } : { value: 0, indicatorSubject: 'close' }),
+    ...(condition.kind === 'indicator'
+      ? { value: Number(condition.threshold) }
+      : { value: 0, indicatorSubject: 'close' }),
   }
 }
 
 function quoteConditionOf(pick: Extract<PickContent, { value: string }>) {
   const value = Number(pick.value)
   if (pick.type === 'price') return { type: PRICE_TYPES[pick.operator], value, operator: pick.operator }
-  return { type: `change_${pick.direction}`, value, operator: pick.direction === 'above' ? 'crossing_up' : 'crossing_down' } as const
+  return {
+    type: `change_${pick.direction}`,
+    value,
+    operator: pick.direction === 'above' ? 'crossing_up' : 'crossing_down',
+  } as const
 }

@@ -54,14 +54,20 @@ export function buildCatalog(t: Translate, defaultPrice: string): AlertCatalogIt
     return { key, category, groupKey, label, create: () => toPick(content, t) }
   }
   const firstPreset = (indicator: AlertIndicator) =>
-    applyConditionPreset(newCrossCondition(indicator, 'macd_dif_dea'), indicator, ALERT_CONDITION_PRESETS[indicator][0]!.id)
+    applyConditionPreset(
+      newCrossCondition(indicator, 'macd_dif_dea'),
+      indicator,
+      ALERT_CONDITION_PRESETS[indicator][0]!.id,
+    )
   return [
     item('price', { type: 'price', operator: 'crossing_up', value: defaultPrice }),
     item('price', { type: 'price', operator: 'crossing_down', value: defaultPrice }),
     item('price', { type: 'change', direction: 'above', value: '' }),
     item('price', { type: 'change', direction: 'below', value: '' }),
     ...INDICATOR_GROUPS.flatMap(([groupKey, indicators]) =>
-      indicators.map((indicator) => item('indicator', { type: 'indicator', condition: firstPreset(indicator) }, groupKey)),
+      indicators.map((indicator) =>
+        item('indicator', { type: 'indicator', condition: firstPreset(indicator) }, groupKey),
+      ),
     ),
     ...DIVERGENCE_INDICATORS.map((indicator) =>
       item('divergence', {
@@ -123,7 +129,8 @@ function quoteContent({ type, value, operator = defaultOperatorOf(type) }: Alert
   if (!isOneOf(operator, PRICE_OPERATORS)) return undefined
   const text = Math.abs(value).toLocaleString('en', { useGrouping: false, maximumFractionDigits: 12 })
   if (type.startsWith('price_')) return { type: 'price', operator, value: text }
-  if (type.startsWith('change_')) return { type: 'change', direction: type === 'change_above' ? 'above' : 'below', value: text }
+  if (type.startsWith('change_'))
+    return { type: 'change', direction: type === 'change_above' ? 'above' : 'below', value: text }
   return undefined
 }
 
@@ -132,16 +139,24 @@ function indicatorContent(spec: IndicatorAlertSpec, alert: Alert): PickContent |
   return condition && { type: 'indicator', condition }
 }
 
-function conditionForm({ condition: kind, indicator: facts, subject }: IndicatorAlertSpec): IndicatorConditionForm | undefined {
+function conditionForm({
+  condition: kind,
+  indicator: facts,
+  subject,
+}: IndicatorAlertSpec): IndicatorConditionForm | undefined {
   const { indicator: name, periods = [], direction = 'both', divergenceTypes = [], operator = 'crossing_up' } = facts
   const [first = '', second = ''] = periods.map(String)
   const id = crypto.randomUUID()
   if (kind === 'indicator_divergence') {
-    return periods.length > 0 || facts.pivotWindow ? undefined : { kind, id, indicator: name.toLowerCase(), types: divergenceTypes }
+    return periods.length > 0 || facts.pivotWindow
+      ? undefined
+      : { kind, id, indicator: name.toLowerCase(), types: divergenceTypes }
   }
   if (kind === 'indicator_cross') {
     const pair = CROSS_PAIRS.find((candidate) => CROSS_PAIR_INDICATORS[candidate] === name)!
-    return name !== 'MA' && periods.length > 0 ? undefined : { kind, id, pair, direction, fastPeriod: first, slowPeriod: second }
+    return name !== 'MA' && periods.length > 0
+      ? undefined
+      : { kind, id, pair, direction, fastPeriod: first, slowPeriod: second }
   }
   const indicator = alertIndicatorOf(name)!
   const period = ALERT_INDICATOR_SPECS[indicator].defaultPeriod ? first : ''

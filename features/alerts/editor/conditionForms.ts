@@ -48,7 +48,11 @@ export interface DivergenceConditionForm {
   types: DivergenceKind[]
 }
 
-export type IndicatorConditionForm = ValueConditionForm | PriceConditionForm | CrossConditionForm | DivergenceConditionForm
+export type IndicatorConditionForm =
+  | ValueConditionForm
+  | PriceConditionForm
+  | CrossConditionForm
+  | DivergenceConditionForm
 
 export const PRICE_OPERATORS = ['crossing_up', 'crossing_down', 'crossing'] as const
 export const STRATEGY_SIGNALS = ['entry', 'exit', 'both'] as const
@@ -94,7 +98,10 @@ export function effectivePeriod({ period, indicator }: Pick<LineForm, 'period' |
   return period.trim() ? Number(period) : ALERT_INDICATOR_SPECS[indicator].defaultPeriod
 }
 
-export function crossPeriods({ fastPeriod, slowPeriod }: CrossConditionForm): { fastPeriod: number; slowPeriod: number } {
+export function crossPeriods({ fastPeriod, slowPeriod }: CrossConditionForm): {
+  fastPeriod: number
+  slowPeriod: number
+} {
   return {
     fastPeriod: Number(fastPeriod.trim() || DEFAULT_MA_CROSS.fast),
     slowPeriod: Number(slowPeriod.trim() || DEFAULT_MA_CROSS.slow),
@@ -114,7 +121,8 @@ export function withPeriod<Form extends LineForm>(condition: Form, period: strin
 }
 
 export function validateIndicatorCondition(condition: IndicatorConditionForm): AlertIssue | undefined {
-  if (condition.kind === 'indicator_divergence') return condition.types.length > 0 ? undefined : 'divergence_types_required'
+  if (condition.kind === 'indicator_divergence')
+    return condition.types.length > 0 ? undefined : 'divergence_types_required'
   if (condition.kind === 'indicator_cross') {
     const { fastPeriod, slowPeriod } = crossPeriods(condition)
     const areSound = isAlertPeriod(fastPeriod) && isAlertPeriod(slowPeriod) && fastPeriod < slowPeriod
@@ -131,7 +139,9 @@ export function validateAlertPick(pick: PickContent): AlertIssue | undefined {
   if (pick.type === 'indicator') return validateIndicatorCondition(pick.condition)
   if (!pick.value.trim()) return `${pick.type}_required`
   const value = Number(pick.value)
-  return value > 0 && value <= (pick.type === 'change' ? MAX_CHANGE_PERCENT : Number.MAX_VALUE) ? undefined : `${pick.type}_invalid`
+  return value > 0 && value <= (pick.type === 'change' ? MAX_CHANGE_PERCENT : Number.MAX_VALUE)
+    ? undefined
+    : `${pick.type}_invalid`
 }
 
 export function validateAlertPicks(

@@ -7,7 +7,12 @@ import {
   type AlertIndicator,
   type CrossPair,
 } from '#packages/core/alerts/alertIndicators.ts'
-import { conditionIndicator, linePeriod, type CrossConditionForm, type IndicatorConditionForm } from './conditionForms.ts'
+import {
+  conditionIndicator,
+  linePeriod,
+  type CrossConditionForm,
+  type IndicatorConditionForm,
+} from './conditionForms.ts'
 
 /** The user's own line, operator and threshold. */
 export const CUSTOM_PRESET_ID = 'custom'
@@ -24,8 +29,16 @@ interface LinePreset {
 export type ConditionPreset = LinePreset | { id: string; direction: CrossConfig['direction'] }
 
 const CROSSES = CROSS_DIRECTIONS.map((direction) => ({ id: direction, direction }))
-const up = (id: string, threshold?: number, line?: string): LinePreset => ({ id, line, operator: 'crossing_up', threshold })
-const down = (id: string, threshold?: number, line?: string): LinePreset => ({ ...up(id, threshold, line), operator: 'crossing_down' })
+const up = (id: string, threshold?: number, line?: string): LinePreset => ({
+  id,
+  line,
+  operator: 'crossing_up',
+  threshold,
+})
+const down = (id: string, threshold?: number, line?: string): LinePreset => ({
+  ...up(id, threshold, line),
+  operator: 'crossing_down',
+})
 const PRICE = undefined
 
 /** A preset's text is "panelExtras.alertCreate.preset.<id>". An id is unique within one indicator only. */

@@ -42,7 +42,8 @@ export interface IndicatorAlertSpec {
 
 /** Returns undefined unless every condition can be described. */
 export function indicatorAlertSpecs(alert: Partial<Alert>): IndicatorAlertSpec[] | undefined {
-  const listed = alert.serverConditions?.filter(({ enabled, type }) => enabled && isOneOf(type, INDICATOR_CONDITION_TYPES)) ?? []
+  const listed =
+    alert.serverConditions?.filter(({ enabled, type }) => enabled && isOneOf(type, INDICATOR_CONDITION_TYPES)) ?? []
   const specs =
     listed.length > 1
       ? listed.map((condition) => specOf({ timeframe: alert.timeframe, ...condition }))
@@ -77,7 +78,13 @@ const DESCRIBERS: Record<IndicatorAlertSpec['condition'], (condition: AlertCondi
   indicator({ indicatorType, indicatorKey: line, indicatorParams, operator, value, subject }) {
     const indicator = alertIndicatorOf(indicatorType)
     if (!indicator || !isOneOf(operator, VALUE_OPERATORS)) return undefined
-    return { indicator, periods: periodsOf(indicator, indicatorParams), line, operator, threshold: subject ? undefined : value }
+    return {
+      indicator,
+      periods: periodsOf(indicator, indicatorParams),
+      line,
+      operator,
+      threshold: subject ? undefined : value,
+    }
   },
   indicator_cross({ crossConfig: config }) {
     if (!config || !isOneOf(config.pair, CROSS_PAIRS)) return undefined
@@ -89,10 +96,16 @@ const DESCRIBERS: Record<IndicatorAlertSpec['condition'], (condition: AlertCondi
     return { indicator: CROSS_PAIR_INDICATORS[config.pair], direction: config.direction, periods }
   },
   indicator_divergence({ divergenceConfig: config }) {
-    if (config?.version !== DIVERGENCE_CONFIG_VERSION || !DIVERGENCE_INDICATORS.includes(config.indicator)) return undefined
+    if (config?.version !== DIVERGENCE_CONFIG_VERSION || !DIVERGENCE_INDICATORS.includes(config.indicator))
+      return undefined
     const indicator = config.indicator.toUpperCase()
     const divergenceTypes = DIVERGENCE_KINDS.filter((kind) => listOf(config.types).includes(kind))
-    return { indicator, divergenceTypes, periods: periodsOf(indicator, config.indicatorParams), pivotWindow: config.pivotWindow }
+    return {
+      indicator,
+      divergenceTypes,
+      periods: periodsOf(indicator, config.indicatorParams),
+      pivotWindow: config.pivotWindow,
+    }
   },
 }
 

@@ -23,7 +23,12 @@ import {
   type DivergenceConditionForm,
   type IndicatorConditionForm,
 } from './conditionForms.ts'
-import { ALERT_CONDITION_PRESETS, applyConditionPreset, CUSTOM_PRESET_ID, matchConditionPreset } from './conditionPresets.ts'
+import {
+  ALERT_CONDITION_PRESETS,
+  applyConditionPreset,
+  CUSTOM_PRESET_ID,
+  matchConditionPreset,
+} from './conditionPresets.ts'
 
 const CROSSING_LINES: Partial<Record<AlertIndicator, { fast: string; slow: string }>> = {
   MACD: { fast: 'DIF', slow: 'DEA' },
@@ -114,8 +119,14 @@ function IndicatorConditionEditor(props: ConditionEditorProps) {
   const period = linePeriod({ indicator, period: 'period' in condition ? condition.period : '' })
   const choice = isCustomChosen ? CUSTOM_PRESET_ID : matchConditionPreset(condition)
   const issue = invalid ? validateIndicatorCondition(condition) : undefined
-  const { fast = t('panelExtras.alertCreate.line.fast'), slow = t('panelExtras.alertCreate.line.slow') } = CROSSING_LINES[indicator] ?? {}
-  const periodEntry = (label: string, value: string, usual: number, change: (text: string) => IndicatorConditionForm) => (
+  const { fast = t('panelExtras.alertCreate.line.fast'), slow = t('panelExtras.alertCreate.line.slow') } =
+    CROSSING_LINES[indicator] ?? {}
+  const periodEntry = (
+    label: string,
+    value: string,
+    usual: number,
+    change: (text: string) => IndicatorConditionForm,
+  ) => (
     <NumberEntry
       prefix={prefix}
       label={label}
@@ -145,13 +156,25 @@ function IndicatorConditionEditor(props: ConditionEditorProps) {
       />
       {condition.kind === 'indicator_cross' && condition.pair === 'ma_fast_slow' && (
         <>
-          {periodEntry(t('panelExtras.alertCreate.labelFastPeriod'), condition.fastPeriod, DEFAULT_MA_CROSS.fast, (fastPeriod) => ({ ...condition, fastPeriod }))}
-          {periodEntry(t('panelExtras.alertCreate.labelSlowPeriod'), condition.slowPeriod, DEFAULT_MA_CROSS.slow, (slowPeriod) => ({ ...condition, slowPeriod }))}
+          {periodEntry(
+            t('panelExtras.alertCreate.labelFastPeriod'),
+            condition.fastPeriod,
+            DEFAULT_MA_CROSS.fast,
+            (fastPeriod) => ({ ...condition, fastPeriod }),
+          )}
+          {periodEntry(
+            t('panelExtras.alertCreate.labelSlowPeriod'),
+            condition.slowPeriod,
+            DEFAULT_MA_CROSS.slow,
+            (slowPeriod) => ({ ...condition, slowPeriod }),
+          )}
         </>
       )}
       {'period' in condition &&
         defaultPeriod &&
-        periodEntry(t('panelExtras.alertCreate.labelPeriod'), condition.period, defaultPeriod, (text) => withPeriod(condition, text))}
+        periodEntry(t('panelExtras.alertCreate.labelPeriod'), condition.period, defaultPeriod, (text) =>
+          withPeriod(condition, text),
+        )}
       {condition.kind === 'indicator' && choice === CUSTOM_PRESET_ID && (
         <>
           {lines(period).length > 1 && (
@@ -201,7 +224,10 @@ function DivergenceKinds({ condition, labelPrefix, invalid, onChange }: Conditio
           aria-invalid={invalid || undefined}
           checked={types.includes(kind)}
           onChange={({ target }) =>
-            onChange({ ...condition, types: target.checked ? [...types, kind] : types.filter((other) => other !== kind) })
+            onChange({
+              ...condition,
+              types: target.checked ? [...types, kind] : types.filter((other) => other !== kind),
+            })
           }
         />
       ))}

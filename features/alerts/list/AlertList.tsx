@@ -1,4 +1,4 @@
-import { BellRing, Pencil, Trash2 } from 'lucide-react'
+import { AlarmClock, Pencil, Trash2 } from 'lucide-react'
 import { memo } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
@@ -35,11 +35,14 @@ export function AlertList({ onOpenEditor }: AlertListProps) {
   const key = symbolCodeKey(stock)
   const alerts = useAlertStore((state) => state.alerts).filter(({ code }) => symbolCodeKey(code) === key)
   const name = stock ? instrumentLabel(stock) : ''
-  const newPriceAlert = { label: t('alertsPanel.priceAlert'), onClick: () => onOpenEditor({ prefill: { type: 'price' } }) }
+  const newPriceAlert = {
+    label: t('alertsPanel.priceAlert'),
+    onClick: () => onOpenEditor({ prefill: { type: 'price' } }),
+  }
   if (alerts.length === 0) {
     return (
       <EmptyState
-        icon={<Icon icon={BellRing} size="lg" />}
+        icon={<Icon icon={AlarmClock} size="lg" />}
         title={t('alertsPanel.emptyTitle', { name })}
         description={t('alertsPanel.emptyText')}
         action={stock && newPriceAlert}
@@ -72,7 +75,11 @@ const AlertRow = memo(function AlertRow({ alert, onOpenEditor }: AlertListProps 
   const problem = hasFailed ? saving.message : noteOf(alert, t)
 
   async function remove(): Promise<void> {
-    const texts = { title: t('alertsPanel.deleteConfirm'), message: sentence, confirmText: t('alertsPanel.deleteAlert') }
+    const texts = {
+      title: t('alertsPanel.deleteConfirm'),
+      message: sentence,
+      confirmText: t('alertsPanel.deleteAlert'),
+    }
     if (await confirmDialog({ ...texts, variant: 'danger' })) removeAlert(alert.id)
   }
 
@@ -123,12 +130,16 @@ const AlertRow = memo(function AlertRow({ alert, onOpenEditor }: AlertListProps 
 function chipOf(alert: Alert, saving: CloudAlertRuleStatus | undefined, t: Translate): AlertStatusChip {
   if (saving?.phase === 'rejected') return { label: t('alertsPanel.save.rejected'), tone: 'danger' }
   if (saving?.phase === 'retry') return { label: t('alertsPanel.save.retry'), tone: 'warning' }
-  if (saving?.phase === 'syncing' || alert.enablementIntent) return { label: t('alertsPanel.save.syncing'), tone: 'muted' }
+  if (saving?.phase === 'syncing' || alert.enablementIntent)
+    return { label: t('alertsPanel.save.syncing'), tone: 'muted' }
   if (!alert.enabled && alert.statusReason === 'triggered') return { label: t('alertsPanel.fired'), tone: 'muted' }
   return cloudStatusChip({ ...alert, status: alert.runtimeStatus }, t)
 }
 
-function noteOf({ enabled, deliveryFailure, lastEvaluationStatus, lastEvaluationMessage }: Alert, t: Translate): string | undefined {
+function noteOf(
+  { enabled, deliveryFailure, lastEvaluationStatus, lastEvaluationMessage }: Alert,
+  t: Translate,
+): string | undefined {
   if (!enabled) return deliveryFailure && serviceText(deliveryFailure.message)
   if (lastEvaluationStatus === 'warming') return t('panelExtras.alertCloud.eval.warming')
   return lastEvaluationMessage && serviceText(lastEvaluationMessage)

@@ -81,7 +81,11 @@ export function AlertSymbolOverview({ groups, currentSymbolKey, onSelect, onDele
       <div className="alerts-panel__bar">{t('alertsPanel.symbolDrawer.count', { count: groups.length })}</div>
       <ul className="alerts-panel__list">
         {groups.map((group) => (
-          <li key={group.key} className="alert-row alert-row--group" aria-current={group.key === currentSymbolKey || undefined}>
+          <li
+            key={group.key}
+            className="alert-row alert-row--group"
+            aria-current={group.key === currentSymbolKey || undefined}
+          >
             <button type="button" title={group.name} onClick={() => onSelect(group)}>
               <span className="alert-row__head">
                 <span className="alert-row__cut">{group.name}</span>

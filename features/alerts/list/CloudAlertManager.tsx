@@ -41,12 +41,14 @@ export function CloudAlertManager() {
   const { items: rules, reload, placeholder } = useServiceList(readRules)
   const [open, setOpen] = useState<{ ruleId: string; section: Section }>()
   if (!rules) return placeholder
-  if (rules.length === 0) return <EmptyState icon={<Icon icon={Bell} size="lg" />} title={t('alertsPanel.symbolDrawer.noAlerts')} />
+  if (rules.length === 0)
+    return <EmptyState icon={<Icon icon={Bell} size="lg" />} title={t('alertsPanel.symbolDrawer.noAlerts')} />
   return (
     <ul className="alerts-panel__list">
       {rules.map((rule) => {
         const openSection = open?.ruleId === rule.id ? open.section : undefined
-        const onToggle = (section: Section) => setOpen(section === openSection ? undefined : { ruleId: rule.id, section })
+        const onToggle = (section: Section) =>
+          setOpen(section === openSection ? undefined : { ruleId: rule.id, section })
         return <RuleCard key={rule.id} rule={rule} openSection={openSection} onToggle={onToggle} onChanged={reload} />
       })}
     </ul>
@@ -76,9 +78,13 @@ function RuleCard({ rule, openSection, onToggle, onChanged }: RuleCardProps) {
     }
   }
   const toggleRuleEnabled = () =>
-    act(true, 'panelExtras.alertCloud.actionFailed', () => alertsApi.update(id, { enabled: !rule.enabled, ruleVersion }))
+    act(true, 'panelExtras.alertCloud.actionFailed', () =>
+      alertsApi.update(id, { enabled: !rule.enabled, ruleVersion }),
+    )
   const restoreRuleVersion = (version: number) =>
-    act(version, 'panelExtras.alertCloud.snapshotRestoreFailed', () => alertsApi.activateRuleSnapshot(id, version, ruleVersion))
+    act(version, 'panelExtras.alertCloud.snapshotRestoreFailed', () =>
+      alertsApi.activateRuleSnapshot(id, version, ruleVersion),
+    )
   const resumeRuleAfterDeliveryFailure = (makePatch: () => Promise<Partial<AlertChannels>>) =>
     act(true, 'panelExtras.alertCloud.actionFailed', async () => {
       await alertsApi.update(id, { ...(await makePatch()), enabled: true, ruleVersion })
@@ -105,7 +111,9 @@ function RuleCard({ rule, openSection, onToggle, onChanged }: RuleCardProps) {
       <p className="alert-row__note">
         {[rule.symbol !== rule.name && rule.symbol, alert && alertSentence(alert, t)].filter(Boolean).join(' · ')}
       </p>
-      {hasFailed && <DeliveryFailureNotice rule={rule} isBusy={busy !== false} onResume={resumeRuleAfterDeliveryFailure} />}
+      {hasFailed && (
+        <DeliveryFailureNotice rule={rule} isBusy={busy !== false} onResume={resumeRuleAfterDeliveryFailure} />
+      )}
       <p className="alert-row__note" title={formatDate(deletedAt ?? triggeredAt, 'dateTime')}>
         {facts.filter(Boolean).join(' · ')}
       </p>
@@ -118,12 +126,21 @@ function RuleCard({ rule, openSection, onToggle, onChanged }: RuleCardProps) {
             {rule.enabled ? t('panelExtras.alertCloud.pause') : t('panelExtras.alertCloud.resume')}
           </Button>
         )}
-        <Button size="sm" variant="ghost" aria-expanded={openSection === 'versions'} onClick={() => onToggle('versions')}>
-          {openSection === 'versions' ? t('panelExtras.alertCloud.collapseVersions') : t('panelExtras.alertCloud.versionHistory')}
+        <Button
+          size="sm"
+          variant="ghost"
+          aria-expanded={openSection === 'versions'}
+          onClick={() => onToggle('versions')}
+        >
+          {openSection === 'versions'
+            ? t('panelExtras.alertCloud.collapseVersions')
+            : t('panelExtras.alertCloud.versionHistory')}
         </Button>
       </div>
       {openSection === 'details' && <Details rule={rule} />}
-      {openSection === 'versions' && <Versions rule={rule} busy={busy} onRestore={(version) => void restoreRuleVersion(version)} />}
+      {openSection === 'versions' && (
+        <Versions rule={rule} busy={busy} onRestore={(version) => void restoreRuleVersion(version)} />
+      )}
     </li>
   )
 }
@@ -136,7 +153,9 @@ function Details({ rule }: { rule: CloudAlertRule }) {
     'panelExtras.alertCloud.createdAt': formatDate(rule.createdAt, 'dateTime'),
     'panelExtras.alertCloud.expiresAt': formatDate(rule.expiresAt, 'dateTime'),
     'panelExtras.alertCloud.source':
-      rule.type === 'script' ? t('panelExtras.alertCloud.createdFromBacktest') : t('panelExtras.alertCloud.sourcePanel'),
+      rule.type === 'script'
+        ? t('panelExtras.alertCloud.createdFromBacktest')
+        : t('panelExtras.alertCloud.sourcePanel'),
     'panelExtras.alertCloud.strategyName': scriptName,
     'panelExtras.alertCloud.strategyLocator': strategyId,
     'panelExtras.alertCloud.lastChecked': lastCheckText(rule, t),
@@ -162,7 +181,15 @@ function Details({ rule }: { rule: CloudAlertRule }) {
   )
 }
 
-function Versions({ rule, busy, onRestore }: { rule: CloudAlertRule; busy: number | boolean; onRestore: (version: number) => void }) {
+function Versions({
+  rule,
+  busy,
+  onRestore,
+}: {
+  rule: CloudAlertRule
+  busy: number | boolean
+  onRestore: (version: number) => void
+}) {
   const { t } = useI18n()
   const [versions, setVersions] = useState<AlertRuleVersion[] | 'failed'>()
   const { id, ruleVersion } = rule

@@ -37,10 +37,16 @@ export function DeliveryFailureNotice({ rule, isBusy, onResume }: DeliveryFailur
   return (
     <div className="alert-failure" role="status">
       <strong>{t('panelExtras.alertCloud.deliveryFailure.title')}</strong>
-      <p className="alert-row__note">{message ? serviceText(message) : t('panelExtras.alertCloud.deliveryFailure.generic')}</p>
+      <p className="alert-row__note">
+        {message ? serviceText(message) : t('panelExtras.alertCloud.deliveryFailure.generic')}
+      </p>
       {entry ? (
         <form noValidate onSubmit={(event) => void save(event, entry)}>
-          <WebhookFields value={entry} error={error} onChange={(field, text) => setEntry({ ...entry, [field]: text })} />
+          <WebhookFields
+            value={entry}
+            error={error}
+            onChange={(field, text) => setEntry({ ...entry, [field]: text })}
+          />
           <div className="alert-failure__buttons">
             <Button size="sm" variant="secondary" disabled={isBusy} onClick={() => setEntry(undefined)}>
               {t('panelExtras.alertCloud.deliveryFailure.cancel')}
@@ -57,7 +63,13 @@ export function DeliveryFailureNotice({ rule, isBusy, onResume }: DeliveryFailur
               size="sm"
               variant="secondary"
               disabled={isBusy}
-              onClick={() => setEntry({ webhookUrl: rule.webhookUrl ?? '', webhookSecret: rule.webhookSecret ?? '', typedSecret: '' })}
+              onClick={() =>
+                setEntry({
+                  webhookUrl: rule.webhookUrl ?? '',
+                  webhookSecret: rule.webhookSecret ?? '',
+                  typedSecret: '',
+                })
+              }
             >
               {t('panelExtras.alertCloud.deliveryFailure.editWebhook')}
             </Button>
@@ -69,7 +81,9 @@ export function DeliveryFailureNotice({ rule, isBusy, onResume }: DeliveryFailur
               disabled={isBusy}
               onClick={() => void onResume(async () => ({ [DELIVERY_CHANNEL_FLAGS[channel]]: false }))}
             >
-              {t('panelExtras.alertCloud.deliveryFailure.switchOff', { channel: t(`panelExtras.alertCloud.channel.${channel}`) })}
+              {t('panelExtras.alertCloud.deliveryFailure.switchOff', {
+                channel: t(`panelExtras.alertCloud.channel.${channel}`),
+              })}
             </Button>
           )}
         </div>

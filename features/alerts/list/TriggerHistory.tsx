@@ -68,11 +68,15 @@ export function TriggerHistory() {
 function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
   const { t } = useI18n()
   const { symbol, triggeredAt, snapshotVersion: version, thesisFeedback } = hit
-  const notification = useAlertStore((state) => state.notifications.find(({ triggerEventId }) => triggerEventId === hit.id))
+  const notification = useAlertStore((state) =>
+    state.notifications.find(({ triggerEventId }) => triggerEventId === hit.id),
+  )
   const alert = findAlert(hit.alertId)
   const name = alert?.name ?? symbol
   const deliveries = [
-    ...hit.deliveryAttempts.filter(({ channel }) => channel !== 'push').map((attempt) => ({ ...attempt, message: attempt.lastErrorMessage })),
+    ...hit.deliveryAttempts
+      .filter(({ channel }) => channel !== 'push')
+      .map((attempt) => ({ ...attempt, message: attempt.lastErrorMessage })),
     ...(notification?.deliveryResults ?? []).map((result) => ({ ...result, attemptCount: 1 })),
   ]
   const facts = [
@@ -93,7 +97,11 @@ function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
       <div className="alert-row__facts">
         <p className="alert-row__note">{facts.filter(Boolean).join(' · ')}</p>
         {notification && !notification.read && (
-          <Button size="sm" variant="ghost" onClick={() => useAlertStore.getState().markNotificationRead(notification.id)}>
+          <Button
+            size="sm"
+            variant="ghost"
+            onClick={() => useAlertStore.getState().markNotificationRead(notification.id)}
+          >
             {t('panelExtras.alertCloud.markRead')}
           </Button>
         )}

@@ -33,7 +33,8 @@ export function alertNoticeText({ metadata }: AppNotification): string {
   if (!isFiniteNumber(currentValue)) return ''
   const alert = findAlert(trimmedText(alertId))
   // A rule that was edited since would lend the hit conditions that it never met.
-  if (alert && alert.ruleVersion === ruleVersionOfHit(trimmedText(triggerEventId))) return describeHit(alert, currentValue)
+  if (alert && alert.ruleVersion === ruleVersionOfHit(trimmedText(triggerEventId)))
+    return describeHit(alert, currentValue)
   const code = trimmedText(symbol)
   return `${code} · ${readingText(trimmedText(alertType), code, currentValue)}`
 }

@@ -41,13 +41,16 @@ export function cloudRuntimePhase(rule: RuleState): CloudRuntimePhase {
   const { cloudExecution: execution } = rule
   if (!execution && !isEvaluated(rule)) return hasStartupError(rule) ? 'fault' : 'compiling'
   if (execution?.classification === 'rejected') return 'fault'
-  if (execution && (execution.classification !== 'executable' || execution.activationState !== 'active')) return 'pending'
+  if (execution && (execution.classification !== 'executable' || execution.activationState !== 'active'))
+    return 'pending'
   return (isEvaluated(rule) && PHASES.get(rule.lastEvaluationStatus)) || 'starting'
 }
 
 export function cloudCompileText(rule: RuleState, t: Translate): string {
   if (!rule.cloudExecution) {
-    return hasStartupError(rule) ? t('panelExtras.alertCloud.pending.startupError') : t('panelExtras.alertCloud.pending.compiling')
+    return hasStartupError(rule)
+      ? t('panelExtras.alertCloud.pending.startupError')
+      : t('panelExtras.alertCloud.pending.compiling')
   }
   const { classification, activationState } = rule.cloudExecution
   if (classification === 'pending_target_expansion') return t('panelExtras.alertCloud.pending.targetExpansion')
@@ -75,9 +78,13 @@ export function cloudStatusChip(rule: RuleState, t: Translate): AlertStatusChip 
   if (phase === 'running') return chip('panelExtras.alertCloud.status.running', 'success')
   if (phase === 'stale') return chip('panelExtras.alertCloud.status.stale', 'warning')
   if (phase !== 'fault') return { label: cloudCompileText(rule, t), tone: 'warning' }
-  if (rule.cloudExecution?.classification === 'rejected') return chip('panelExtras.alertCloud.pending.rejected', 'danger')
+  if (rule.cloudExecution?.classification === 'rejected')
+    return chip('panelExtras.alertCloud.pending.rejected', 'danger')
   const hasStarted = rule.cloudExecution || rule.lastEvaluatedAt
-  return chip(hasStarted ? 'panelExtras.alertCloud.status.runtimeError' : 'panelExtras.alertCloud.pending.startupError', 'danger')
+  return chip(
+    hasStarted ? 'panelExtras.alertCloud.status.runtimeError' : 'panelExtras.alertCloud.pending.startupError',
+    'danger',
+  )
 }
 
 export function lastCheckText({ lastEvaluatedAt, lastEvaluationStatus: status }: RuleState, t: Translate): string {
@@ -90,8 +97,20 @@ export function lastCheckText({ lastEvaluatedAt, lastEvaluationStatus: status }:
   return `${formatShortDateTime(lastEvaluatedAt)} · ${t(outcomes[status ?? ''] ?? 'panelExtras.alertCloud.eval.notTriggered')}`
 }
 
-export function deliveryChannelsText(rule: Omit<AlertChannels, 'notifyPush'>, hasDesktop: boolean, t: Translate): string {
-  const channels = { desktop: hasDesktop, email: rule.notifyEmail, sms: rule.notifySMS, wechat: rule.notifyWechat, webhook: rule.webhookEnabled }
-  const names = Object.entries(channels).flatMap(([channel, isOn]) => (isOn ? t(`panelExtras.alertCloud.channel.${channel}`) : []))
+export function deliveryChannelsText(
+  rule: Omit<AlertChannels, 'notifyPush'>,
+  hasDesktop: boolean,
+  t: Translate,
+): string {
+  const channels = {
+    desktop: hasDesktop,
+    email: rule.notifyEmail,
+    sms: rule.notifySMS,
+    wechat: rule.notifyWechat,
+    webhook: rule.webhookEnabled,
+  }
+  const names = Object.entries(channels).flatMap(([channel, isOn]) =>
+    isOn ? t(`panelExtras.alertCloud.channel.${channel}`) : [],
+  )
   return names.join(t('panelExtras.alertCloud.channelJoiner')) || t('panelExtras.alertCloud.channelsNone')
 }

@@ -34,7 +34,11 @@ export function quoteConditionsOf({ serverConditions, conditions = [], operator 
 export function alertSentence(alert: RuleFields, t: Translate): string {
   const { alertSource = 'price', logicOperator = 'AND', timeframe } = alert
   if (alertSource === 'price') {
-    return join(t, logicOperator, quoteConditionsOf(alert).map((condition) => quoteConditionText(t, condition)))
+    return join(
+      t,
+      logicOperator,
+      quoteConditionsOf(alert).map((condition) => quoteConditionText(t, condition)),
+    )
   }
   const text = alertListDescription(alert, alertSource, t)
   return timeframe ? `${translateTimeframeLabel(timeframe, t)} · ${text}` : text
@@ -49,7 +53,9 @@ export function alertListDescription(alert: RuleFields, category: string, t: Tra
       return alertSentence(alert, t)
     case 'script': {
       const name = scriptName || strategyId || t('panelExtras.alertList.unnamed')
-      const source = strategyId ? t('panelExtras.alertCreate.listStrategy', { name }) : t('panelExtras.alertList.scriptSource', { name })
+      const source = strategyId
+        ? t('panelExtras.alertCreate.listStrategy', { name })
+        : t('panelExtras.alertList.scriptSource', { name })
       const signal = triggerSources.length === 1 ? triggerSources[0]!.replace('strategy_', '') : 'both'
       return `${source} · ${signalText(t, signal)}`
     }
@@ -60,7 +66,9 @@ export function alertListDescription(alert: RuleFields, category: string, t: Tra
     case 'indicator_divergence':
       return timeframe ? t('panelExtras.alertList.divergenceTf', { timeframe }) : t('panelExtras.alertList.divergence')
     case 'indicator_cross':
-      return timeframe ? t('panelExtras.alertList.indicatorCrossTf', { timeframe }) : t('panelExtras.alertList.indicatorCross')
+      return timeframe
+        ? t('panelExtras.alertList.indicatorCrossTf', { timeframe })
+        : t('panelExtras.alertList.indicatorCross')
     default:
       return drawingId
         ? t('panelExtras.alertList.drawingSource', { id: drawingId.slice(0, DRAWING_ID_LENGTH) })
@@ -74,11 +82,26 @@ export function signalText(t: Translate, signal: string): string {
 }
 
 export function indicatorAlertSpecsText(t: Translate, specs: readonly IndicatorAlertSpec[], logic: AlertLogic): string {
-  return join(t, logic, specs.map((spec) => indicatorAlertSpecText(t, spec)))
+  return join(
+    t,
+    logic,
+    specs.map((spec) => indicatorAlertSpecText(t, spec)),
+  )
 }
 
-export function indicatorAlertSpecText(t: Translate, { condition, indicator: facts, subject }: IndicatorAlertSpec): string {
-  const { indicator: name, periods = [], direction = 'both', divergenceTypes = [], line = '', operator, threshold } = facts
+export function indicatorAlertSpecText(
+  t: Translate,
+  { condition, indicator: facts, subject }: IndicatorAlertSpec,
+): string {
+  const {
+    indicator: name,
+    periods = [],
+    direction = 'both',
+    divergenceTypes = [],
+    line = '',
+    operator,
+    threshold,
+  } = facts
   if (condition === 'indicator_cross') {
     const [fast = DEFAULT_MA_CROSS.fast, slow = DEFAULT_MA_CROSS.slow] = periods
     return words(name === 'MA' ? `MA${fast}/MA${slow}` : name, t(`panelExtras.alertCreate.direction.${direction}`))
@@ -99,10 +122,13 @@ function comparison(t: Translate, reading: string, operator: string, level: stri
 
 function quoteConditionText(t: Translate, { type, value, operator = defaultOperatorOf(type) }: AlertCondition): string {
   if (type.startsWith('change_')) {
-    const direction = type === 'change_below' ? t('panelExtras.alertCreate.changeDown') : t('panelExtras.alertCreate.changeUp')
+    const direction =
+      type === 'change_below' ? t('panelExtras.alertCreate.changeDown') : t('panelExtras.alertCreate.changeUp')
     return t('panelExtras.alertCreate.listChange', { direction, value: levelText(Math.abs(value)) })
   }
-  const reading = type.startsWith('volume_') ? t('panelExtras.alertCreate.typeVolume') : t('panelExtras.alertCreate.typePrice')
+  const reading = type.startsWith('volume_')
+    ? t('panelExtras.alertCreate.typeVolume')
+    : t('panelExtras.alertCreate.typePrice')
   return comparison(t, reading, operator, levelText(value))
 }
 

@@ -13,12 +13,14 @@ export function useServiceList<Item>(read: () => Promise<Item[]>) {
   const [items, setItems] = useState<Item[]>()
   const [hasFailed, setFailed] = useState(false)
   const newest = useRef(0)
-  const reload = useCallback(async () => {
+  const reload = useCallback(() => {
     const own = ++newest.current
-    const answer = await read().catch(() => undefined)
-    if (own !== newest.current) return
-    setFailed(!answer)
-    if (answer) setItems(answer)
+    const take = (answer?: Item[]) => {
+      if (own !== newest.current) return
+      setFailed(!answer)
+      if (answer) setItems(answer)
+    }
+    return read().then(take, () => take())
   }, [read])
   useEffect(() => {
     void reload()

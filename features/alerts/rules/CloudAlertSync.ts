@@ -73,7 +73,9 @@ class SyncRun extends Owner {
     // Another device's copy of the store may lack newer rules, which only the service can bring back.
     this.own(onUserStoresReload(() => this.pullSoon()))
     if (typeof document !== 'undefined') {
-      this.own(listen(document, 'visibilitychange', () => (document.hidden ? this.scheduleRuleRefresh() : this.pullSoon())))
+      this.own(
+        listen(document, 'visibilitychange', () => (document.hidden ? this.scheduleRuleRefresh() : this.pullSoon())),
+      )
     }
     this.timer().start(HISTORY_DELAY_MS, () => void this.pullAlertTriggerHistory())
     this.markDirty()
@@ -198,7 +200,9 @@ class SyncRun extends Owner {
     const { alerts } = useAlertStore.getState()
     // A rule that is deleted here may be back in the store, from another device's copy. The deletion wins.
     const deleted = deletedClientIds.read()
-    const payloads = alerts.flatMap((alert) => (deleted.includes(alert.id) ? [] : (buildCloudAlertPayload(alert) ?? [])))
+    const payloads = alerts.flatMap((alert) =>
+      deleted.includes(alert.id) ? [] : (buildCloudAlertPayload(alert) ?? []),
+    )
     const texts = new Map(payloads.map((payload) => [payload.clientId, textOf(payload)]))
     const differsFrom = (known: Map<string, string>) => (id: string) => forced || known.get(id) !== texts.get(id)
     const uploadIds = new Set([...texts.keys()].filter(differsFrom(this.rejected)))

@@ -18,7 +18,8 @@ export const alertsApi = {
   sync: (alerts: CloudAlertPayload[], deletedClientIds: string[]) =>
     apiRequest<AlertSyncResponse>(ROUTES.alertsSync, { method: 'POST', body: { alerts, deletedClientIds } }),
 
-  update: (ruleId: string, body: AlertRulePatch) => apiRequest<CloudAlertRule>(pathOf(ruleId), { method: 'PATCH', body }),
+  update: (ruleId: string, body: AlertRulePatch) =>
+    apiRequest<CloudAlertRule>(pathOf(ruleId), { method: 'PATCH', body }),
 
   fetchTriggerEvents: ({ limit }: { limit: number }) =>
     apiRequest<{ data: CloudAlertTriggerEvent[] }>(`${ROUTES.alertEvents}?limit=${limit}`),

@@ -12,7 +12,11 @@ export interface MergeOptions {
 }
 
 /** Lays the service's rules over the page's. A rule that did not change keeps its identity. */
-export function mergeCloudRules(alerts: readonly Alert[], rules: readonly CloudAlertRule[], options: MergeOptions): Alert[] {
+export function mergeCloudRules(
+  alerts: readonly Alert[],
+  rules: readonly CloudAlertRule[],
+  options: MergeOptions,
+): Alert[] {
   const { removeMissing, editedIds, deletedIds } = options
   const unmatched = new Map(rules.map((rule) => [rule.clientId, rule]))
   const merged = alerts.flatMap((alert) => {

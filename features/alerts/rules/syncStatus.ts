@@ -39,8 +39,15 @@ export const useAlertSyncStore = create<SyncStatus>(() => ({
 
 onStartFresh(() => useAlertSyncStore.setState(useAlertSyncStore.getInitialState()))
 
-export function publishStatuses(clientIds: Iterable<string>, phase: CloudAlertRuleStatus['phase'], message?: string): void {
-  const statuses = Array.from(clientIds, (clientId) => [clientId, { clientId, phase, ...(message && { message }) }] as const)
+export function publishStatuses(
+  clientIds: Iterable<string>,
+  phase: CloudAlertRuleStatus['phase'],
+  message?: string,
+): void {
+  const statuses = Array.from(
+    clientIds,
+    (clientId) => [clientId, { clientId, phase, ...(message && { message }) }] as const,
+  )
   if (statuses.length === 0) return
   useAlertSyncStore.setState((state) => ({ statusByClientId: new Map([...state.statusByClientId, ...statuses]) }))
 }
@@ -62,7 +69,8 @@ export function publishFailure(message: string, counts?: Counts): CloudAlertSync
 }
 
 export function publishUpToDate(cloudCount: number, skippedCount: number): CloudAlertSyncResult {
-  if (skippedCount === 0) return publishResult('synced', t('platformUi.services.cloudAlert.rulesUpToDate'), { cloudCount })
+  if (skippedCount === 0)
+    return publishResult('synced', t('platformUi.services.cloudAlert.rulesUpToDate'), { cloudCount })
   const message = t('platformUi.services.cloudAlert.rulesUpToDateWithSkipped', { count: skippedCount })
   return publishResult('partial', message, { cloudCount, skippedCount })
 }
@@ -74,10 +82,18 @@ export function publishUpload(counts: Required<Counts>): CloudAlertSyncResult {
     skippedCount > 0 && t('platformUi.services.cloudAlert.skippedSummary', { count: skippedCount }),
     conflictCount > 0 && t('platformUi.services.cloudAlert.conflictSummary', { count: conflictCount }),
   ].filter(Boolean)
-  return publishResult(parts.length > 1 ? 'partial' : 'synced', parts.join(t('platformUi.services.cloudAlert.joiner')), counts)
+  return publishResult(
+    parts.length > 1 ? 'partial' : 'synced',
+    parts.join(t('platformUi.services.cloudAlert.joiner')),
+    counts,
+  )
 }
 
-function publishResult(outcome: CloudAlertSyncResult['outcome'], message: string, counts?: Counts): CloudAlertSyncResult {
+function publishResult(
+  outcome: CloudAlertSyncResult['outcome'],
+  message: string,
+  counts?: Counts,
+): CloudAlertSyncResult {
   const none = { uploadedCount: 0, cloudCount: 0, skippedCount: 0, conflictCount: 0 }
   const result = { outcome, ...none, ...counts, message, syncedAt: Date.now() }
   useAlertSyncStore.setState({ summary: { phase: outcome, result } })

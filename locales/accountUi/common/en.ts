@@ -14,4 +14,10 @@ export default {
   indicatorTooltip: {
     helpAria: 'About {name}',
   },
+  apiError: {
+    tooManyRequests: 'Too many requests. Try again in a moment.',
+    serverError: 'The server had a problem. Try again later.',
+    networkFailed: 'The server could not be reached. Check your network.',
+    generic: 'The request failed',
+  },
 }

@@ -14,4 +14,10 @@ export default {
   indicatorTooltip: {
     helpAria: '{name}の説明',
   },
+  apiError: {
+    tooManyRequests: 'リクエストが多すぎます。しばらくしてから再試行してください。',
+    serverError: 'サーバーでエラーが発生しました。しばらくしてから再試行してください。',
+    networkFailed: 'サーバーに接続できません。ネットワークを確認してください。',
+    generic: 'リクエストに失敗しました',
+  },
 }

@@ -14,4 +14,10 @@ export default {
   indicatorTooltip: {
     helpAria: '{name} 설명',
   },
+  apiError: {
+    tooManyRequests: '요청이 너무 많습니다. 잠시 후 다시 시도하세요.',
+    serverError: '서버에 문제가 있습니다. 잠시 후 다시 시도하세요.',
+    networkFailed: '서버에 연결할 수 없습니다. 네트워크를 확인하세요.',
+    generic: '요청에 실패했습니다',
+  },
 }

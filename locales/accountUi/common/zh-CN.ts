@@ -14,4 +14,10 @@ export default {
   indicatorTooltip: {
     helpAria: '{name} 的说明',
   },
+  apiError: {
+    tooManyRequests: '操作过于频繁，请稍后重试。',
+    serverError: '服务器出错，请稍后重试。',
+    networkFailed: '无法连接服务器，请检查网络。',
+    generic: '请求失败',
+  },
 }

@@ -14,4 +14,10 @@ export default {
   indicatorTooltip: {
     helpAria: '{name} 的說明',
   },
+  apiError: {
+    tooManyRequests: '操作過於頻繁，請稍後重試。',
+    serverError: '伺服器發生錯誤，請稍後重試。',
+    networkFailed: '無法連線至伺服器，請檢查網路。',
+    generic: '請求失敗',
+  },
 }

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import { BITCOIN, NO_WECHAT, openAlertsPanel } from './alertsJourney.ts'
+
+const START_MS = Date.parse('2026-03-02T10:00:00+08:00')
+
+test('an alert runs, fires once with a toast and a notice, and is there after a reload', async () => {
+  const stage = await OwnStage.open({ timeMs: START_MS })
+  const page = await openWorkbench(BITCOIN, {}, (path, options) => stage.openProduct(path, options))
+  const panel = await openAlertsPanel(page)
+  await panel.getByRole('button', { name: 'New alert' }).click()
+  await page.getByRole('button', { name: 'Add MACD' }).click()
+  await page.getByRole('combobox', { name: 'Timeframe' }).selectOption('1m')
+  await page.getByRole('button', { name: 'Create alert' }).click()
+  await panel.getByText('Running').waitFor()
+
+  await stage.setTime(START_MS + 2 * HOUR_MS)
+  await page.getByRole('status').getByText('MACD golden cross').waitFor()
+  await panel.getByText('Triggered').waitFor()
+
+  await page.reload()
+  await page.getByRole('button', { name: 'Notifications, 1 unread' }).click()
+  await page.getByRole('button', { name: /^Alert triggered: BTC/ }).click()
+  await page.getByRole('button', { name: 'Notifications', exact: true }).waitFor()
+  await panel.getByRole('tab', { name: 'History' }).click()
+  await panel.getByText('1 trigger').waitFor()
+})
+
+test('a price alert is edited, restored and deleted, and its webhook secret never rests in the page', async () => {
+  const secret = 'a-secret-of-the-receiver'
+  const page = await openWorkbench(BITCOIN, { expectedErrors: NO_WECHAT })
+  const panel = await openAlertsPanel(page)
+  const price = page.getByRole('textbox', { name: 'Condition 1 Price' })
+  await panel.getByRole('button', { name: 'Add price alert' }).click()
+  await price.fill('1')
+  await page.getByText('already at or past this level').waitFor()
+  await price.fill('9000000')
+  await page.locator('summary', { hasText: 'Delivery' }).click()
+  await page.getByText('no connection to WeChat').waitFor()
+  await page.getByText('Webhook', { exact: true }).click()
+  await page.getByLabel('Webhook address').fill('http://localhost/in')
+  await page.getByLabel('Signing secret').fill(secret)
+  await page.getByRole('button', { name: 'Create alert' }).click()
+  await page.getByRole('dialog').getByText('needs a public address').waitFor()
+  await page.getByLabel('Webhook address').fill('https://hooks.example/in')
+  await page.getByRole('button', { name: 'Create alert' }).click()
+  await panel.getByText('Running').waitFor()
+
+  await panel.getByRole('button', { name: /^Edit alert/ }).click()
+  await price.fill('8000000')
+  await price.press('Enter')
+  await panel.getByRole('tab', { name: 'Manage' }).click()
+  await panel.getByText('Version 2').waitFor()
+  await panel.getByRole('button', { name: 'Versions' }).click()
+  await panel.getByRole('button', { name: 'Restore' }).click()
+  await panel.getByText('Version 3 (current)').waitFor()
+  await panel.getByRole('tab', { name: 'Current' }).click()
+  await panel.getByText('Price rises to 9000000').waitFor()
+  const stored = () => page.evaluate(() => JSON.stringify(localStorage))
+  await expect.poll(stored).toContain('hooks.example')
+  expect(await stored()).not.toContain(secret)
+
+  await panel.getByRole('button', { name: /^Delete/ }).click()
+  await page.getByRole('button', { name: 'Delete alert' }).click()
+  await panel.getByRole('tab', { name: 'Manage' }).click()
+  await panel.getByText('Deleted', { exact: true }).waitFor()
+})

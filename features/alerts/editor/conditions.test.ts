@@ -1,0 +1,128 @@
+import { beforeEach, expect, test } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { formatAlertNotificationBody } from '#features/alerts/list/hitTexts.ts'
+import { alertSentence } from '#features/alerts/list/ruleTexts.ts'
+import { mergeCloudRules } from '#features/alerts/rules/mergeCloudRules.ts'
+import { newAlert } from '#features/alerts/rules/normalizeAlert.ts'
+import { openAlerts } from '#local-services/operations/alerts/alerts.testing.ts'
+import { ALERT_INDICATORS, type AlertIndicator } from '#packages/core/alerts/alertIndicators.ts'
+import { buildCloudAlertPayload } from '#packages/core/alerts/cloudAlertPayload.ts'
+import { buildAlertInputFromPicks } from './alertInput.ts'
+import { buildCatalog, contentsOfAlert, priceEntry, toPick } from './catalog.ts'
+import {
+  validateAlertPick,
+  validateAlertPicks,
+  withPeriod,
+  type PickContent,
+  type ValueConditionForm,
+} from './conditionForms.ts'
+import {
+  ALERT_CONDITION_PRESETS,
+  applyConditionPreset,
+  CUSTOM_PRESET_ID,
+  matchConditionPreset,
+  newCrossCondition,
+} from './conditionPresets.ts'
+
+const formOf = (indicator: AlertIndicator, presetId: string) =>
+  applyConditionPreset(newCrossCondition('c', 'macd_dif_dea'), indicator, presetId)
+const card = (indicator: AlertIndicator, presetId: string, more = {}): PickContent => ({
+  type: 'indicator',
+  condition: { ...formOf(indicator, presetId), ...more },
+})
+const price = (value: string): PickContent => ({ type: 'price', operator: 'crossing_down', value })
+const change = (value: string): PickContent => ({ type: 'change', direction: 'below', value })
+const alertOf = (cards: PickContent[], code = 'BTC/USDT') =>
+  newAlert({ code, ...buildAlertInputFromPicks(cards, '1h', 'every_time') })
+const PRESETS = ALERT_INDICATORS.flatMap((indicator) =>
+  ALERT_CONDITION_PRESETS[indicator].map(({ id }) => [indicator, id] as const),
+)
+
+beforeEach(() => speak('en'))
+
+test(
+  'every preset and card runs at the service, comes back as it went, and opens again in the editor',
+  { timeout: 180_000 },
+  async () => {
+    const catalog = buildCatalog(t, '1000').map(({ create }) => create())
+    const alerts = [
+      ...PRESETS.map(([indicator, id]) => [card(indicator, id)]),
+      ...catalog.map((pick) => [pick.type === 'change' ? { ...pick, value: '3' } : pick]),
+      [price('1'), price('2')],
+      [card('MA', 'golden'), card('RSI', 'rsiAbove50'), card('BOLL', 'priceAboveUpper')],
+    ].map((cards) => alertOf(cards))
+    const service = await openAlerts()
+    const payloads = alerts.map(buildCloudAlertPayload)
+    await service.sync(payloads)
+    await service.jumpTo(service.services.clock.now())
+    const rules = await service.rules()
+    const notRunning = rules.filter(
+      ({ lastEvaluationStatus: status }) => status !== 'matched' && status !== 'ready_unmatched',
+    )
+    expect(
+      notRunning.map((rule) => [rule.ruleSnapshot?.legacy?.params?.['strategyId'], rule.lastEvaluationMessage]),
+    ).toEqual([])
+
+    const back = mergeCloudRules([], rules, { editedIds: new Set(), deletedIds: new Set() })
+    expect(back.map(buildCloudAlertPayload)).toEqual(payloads.map((payload) => ({ ...payload, ruleVersion: 1 })))
+    const reopened = back.map((alert) => buildCloudAlertPayload(alertOf(contentsOfAlert(alert)!))!.params)
+    expect(reopened).toEqual(payloads.map((payload) => payload!.params))
+  },
+)
+
+test('a preset is recognised again, keeps the period, and gives way to a custom level', () => {
+  expect(PRESETS.map(([indicator, id]) => matchConditionPreset(formOf(indicator, id)))).toEqual(
+    PRESETS.map(([, id]) => id),
+  )
+  const rsi = withPeriod(formOf('RSI', 'rsiOverbought') as ValueConditionForm, '30')
+  expect(applyConditionPreset(rsi, 'RSI', 'rsiBelow50')).toMatchObject({ period: '30', line: 'rsi30', threshold: '50' })
+  expect(matchConditionPreset({ ...rsi, threshold: '8e1' })).toBe('rsiOverbought')
+  expect(applyConditionPreset(rsi, 'RSI', CUSTOM_PRESET_ID)).toEqual({ ...rsi, threshold: '' })
+})
+
+test.each<[PickContent, string | undefined]>([
+  [price(' '), 'price_required'],
+  [price('0'), 'price_invalid'],
+  [price('Infinity'), 'price_invalid'],
+  [change('10000'), undefined],
+  [change('10000.5'), 'change_invalid'],
+  [card('RSI', 'rsiAbove50', { period: '1e9' }), 'period_invalid'],
+  [card('RSI', 'rsiAbove50', { threshold: 'x' }), 'threshold_invalid'],
+  [card('MA', 'golden', { fastPeriod: '20' }), 'cross_periods_invalid'],
+])('%j has the issue %s', (pick, issue) => {
+  expect(validateAlertPick(pick)).toBe(issue)
+})
+
+test('only up to five sound cards of one kind combine', () => {
+  const check = (...cards: PickContent[]) =>
+    validateAlertPicks(
+      'combined',
+      cards.map((content) => toPick(content, t)),
+    )
+  expect(check(price('1'), change('1'))).toEqual({ issue: 'combined_mixed' })
+  expect(check(...Array<PickContent>(6).fill(price('1')))).toEqual({ issue: 'combined_too_many' })
+  expect(check(price('1'), change(''))).toMatchObject({ issue: 'change_required', index: 1 })
+})
+
+test.each<[PickContent[], string]>([
+  [[price('0.00000002'), price('5')], 'Price falls to 0.00000002 and Price falls to 5'],
+  [[change('3')], 'Down 3% on the day'],
+  [[card('MA', 'golden')], '1h · MA5/MA20 golden cross'],
+  [[card('WR', 'wrOversold'), card('MACD', 'redBars')], '1h · WR falls to −80 and MACD histogram rises to 0'],
+  [[card('BOLL', 'priceAboveUpper')], '1h · Close rises to BOLL upper band'],
+])('a rule reads as one sentence: %#', (cards, sentence) => {
+  expect(alertSentence(alertOf(cards), t)).toBe(sentence)
+})
+
+test("prices keep their instrument's decimals", () => {
+  expect([priceEntry(0.00002, 8), priceEntry(1200, 2), priceEntry(1200, 0), priceEntry(0, 2)]).toEqual([
+    '0.00002',
+    '1200',
+    '1200',
+    '',
+  ])
+  expect(formatAlertNotificationBody(alertOf([price('1.07425')], 'EUR/USD'), 1.07421)).toBe(
+    'EUR/USD fell to 1.07425, at 1.07421',
+  )
+})

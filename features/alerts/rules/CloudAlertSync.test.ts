@@ -1,0 +1,148 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startAlerts } from '#features/alerts/startAlerts.ts'
+import { useNotificationStore } from '#features/notifications/NotificationStore.ts'
+import { loadNotifications } from '#features/notifications/notificationActions.ts'
+import { toastStore } from '#app/kit/toast/toastStore.ts'
+import { openAlerts, ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
+import { noAnswer, until } from '#services/page.testing.ts'
+import { openCloudPage } from '#state/cloud.testing.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { refreshUserStores } from '#state/persistence/userStores.ts'
+import { useAlertStore } from './AlertStore.ts'
+import { cloudAlertSync } from './CloudAlertSync.ts'
+import { ingestAlertBusinessEvent } from './ingestAlertBusinessEvent.ts'
+
+const store = useAlertStore.getState
+const synced = () => until(() => ['synced', 'partial'].includes(cloudAlertSync.getSummary().phase))
+const HITTING = { price: 1, operator: 'greater_than', frequency: 'once' }
+
+async function open() {
+  const service = await openAlerts()
+  const page = await openCloudPage(service.services, service.account)
+  let stop = startAlerts()
+  onTestFinished(() => stop())
+  await synced()
+  return {
+    service,
+    page,
+    add: (value: number, more = {}): string => {
+      store().addAlert({ code: 'BTC/USDT', value, ...more })
+      return store().alerts.at(-1)!.id
+    },
+    reload: async () => {
+      stop()
+      await page.reload()
+      stop = startAlerts()
+      await synced()
+    },
+  }
+}
+
+test('only what changed is sent, and a merge keeps what the service does not know', async () => {
+  const { add, page, service, reload } = await open()
+  const notificationSettings = { desktopNotification: false, persistent: true }
+  const id = add(1e6, { notificationSettings, message: 'Look' })
+  add(2e6)
+  await synced()
+  store().updateAlert(id, { value: 3e6 })
+  await synced()
+  expect(page.requests.findLast(({ route }) => route === 'alerts/sync')!.body).toMatchObject({
+    alerts: [{ clientId: id }],
+  })
+  expect(store().alerts[0]).toMatchObject({
+    value: 3e6,
+    message: 'Look',
+    notificationSettings,
+    lastEvaluationStatus: 'ready_unmatched',
+  })
+
+  await reload()
+  expect((await service.rules()).map(({ ruleVersion }) => ruleVersion)).toEqual([2, 1])
+})
+
+test('a pause, an edit and a deletion outlast an answer that was on its way', async () => {
+  const { add, page, service } = await open()
+  const held = page.holdAnswer('alerts/sync')
+  const [paused, edited, deleted] = [add(1e6), add(2e6), add(3e6)]
+  await held.reached
+  store().toggleAlert(paused)
+  store().updateAlert(edited, { value: 4e6 })
+  store().removeAlert(deleted)
+  held.release()
+  const expected = [{ enabled: false }, { ruleVersion: 2 }]
+  await expect.poll(() => service.rules(), { timeout: 20_000 }).toMatchObject(expected)
+  await synced()
+  expect(store().alerts).toMatchObject(expected)
+})
+
+test("another device's older store deletes nothing, and the newer rules come back", async () => {
+  const { add, service } = await open()
+  const id = add(1e6)
+  await synced()
+  await persistenceManager.persist('alert-storage', { state: { alerts: [] }, version: 9 })
+  await refreshUserStores()
+  expect(store().alerts).toEqual([])
+  await until(() => store().alerts.length > 0)
+  expect(await service.rules()).toMatchObject([{ clientId: id }])
+})
+
+test('a deletion that could not be sent is sent after a restart', async () => {
+  const { add, page, service, reload } = await open()
+  const id = add(1e6)
+  await synced()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  page.answerOnce('alerts/sync', noAnswer)
+  store().removeAlert(id)
+  await until(() => cloudAlertSync.getSummary().phase === 'failed')
+  await reload()
+  expect(await service.rules()).toEqual([])
+})
+
+test('a refused rule is not sent again until it changes or the user asks', async () => {
+  const { add, page } = await open()
+  const id = add(1, { code: 'NOTHING' })
+  await synced()
+  add(1e6)
+  await synced()
+  const timesSent = () =>
+    page.requests.filter(({ route, body }) => route === 'alerts/sync' && JSON.stringify(body).includes(id)).length
+  expect([cloudAlertSync.getStatus(id)?.phase, timesSent()]).toEqual(['rejected', 1])
+  expect(await cloudAlertSync.syncNow()).toMatchObject({ outcome: 'partial', skippedCount: 1 })
+  expect(timesSent()).toBe(2)
+})
+
+test("one user's late answers never reach the next", async () => {
+  const { add, page, service } = await open()
+  await service.sync([ruleOf('hit', 'price_above', HITTING)])
+  const held = [page.holdAnswer('alerts/sync'), page.holdAnswer('notifications')]
+  add(1e6)
+  const loaded = loadNotifications()
+  await Promise.all(held.map(({ reached }) => reached))
+  await page.signOut()
+  await page.signIn(await service.services.register())
+  for (const { release } of held) release()
+  await Promise.all([loaded, synced()])
+  await cloudAlertSync.syncNow()
+  expect(store().alerts).toEqual([])
+  expect(useNotificationStore.getState()).toMatchObject({ items: [], unreadCount: 0, loading: false })
+})
+
+test('hits of rules that this page has not seen cost one lookup, and each is announced once', async () => {
+  const { service, page } = await open()
+  await until(() => page.requests.some(({ route }) => route === 'alerts'))
+  await cloudAlertSync.refreshAfterExternalCreate()
+  await service.sync([
+    ruleOf('Coin', 'price_above', { ...HITTING, condition: 'above' }),
+    ruleOf('b', 'price_above', HITTING),
+  ])
+  const lookups = () => page.requests.filter(({ route }) => route === 'alerts').length
+  const before = lookups()
+  const events = service.services.operations.events.readAfter(service.account.id, 0, 10)
+  for (const { payload } of [...events, ...events]) ingestAlertBusinessEvent({ ...JSON.parse(payload), price: 0.5 })
+  await until(() => toastStore.getState().toasts.some(({ title }) => title.startsWith('Alert')))
+  expect(lookups() - before).toBeLessThan(3)
+  expect(toastStore.getState().toasts.filter(({ title }) => title.includes('Coin'))).toMatchObject([
+    { title: 'Alert: Coin rose to 1, at 0.50' },
+  ])
+  expect(store().notifications).toHaveLength(2)
+})

@@ -1,0 +1,5 @@
+export default {
+  syncing: 'Saving…',
+  retry: 'Not synced yet',
+  rejected: 'Not saved',
+}

@@ -1,0 +1,20 @@
+export default {
+  notifier: {
+    title: '预警',
+    body: '{name} {condition} {threshold}，现价 {value}',
+    bodyOfRule: '{name} · {rule}（{value}）',
+    condAbove: '涨至',
+    condBelow: '跌至',
+    condCross: '穿越',
+    dupSkipped: '已由另一个标签页通知',
+    desktopDisabled: '系统通知已在设置中关闭',
+    desktopUnsupported: '此浏览器不支持系统通知',
+    desktopPermissionDenied: '未获得通知权限',
+    emailNotSent: '本地服务不发送邮件',
+    webhookUrlEmpty: '请输入 Webhook 地址',
+    webhookInvalidUrl: '请输入以 https:// 或 http:// 开头、不含账号密码的地址',
+    webhookPrivateHost: 'Webhook 须使用公网地址，不能是本机或内网地址',
+    webhookTimedOut: '接收方未及时响应',
+    webhookSecretLost: '无法读取签名密钥，请重新输入。',
+  },
+}

@@ -1,0 +1,17 @@
+export default {
+  title: 'Notifications',
+  unreadSuffix: ', {count} unread',
+  unread: 'Unread',
+  markAllRead: 'Mark all read',
+  loading: 'Loading…',
+  empty: 'No notifications',
+  deleteTooltip: 'Delete',
+  deleteAria: 'Delete notification',
+  prevPage: 'Previous page',
+  nextPage: 'Next page',
+  alertTriggered: 'Alert triggered: {label}',
+  alertTriggeredPrefix: 'Alert triggered: ',
+  alertStopped: 'Alert stopped: {label}',
+  typeAlert: 'Alert',
+  typeSystem: 'System',
+}

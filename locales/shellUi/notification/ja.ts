@@ -1,0 +1,17 @@
+export default {
+  title: '通知',
+  unreadSuffix: '、未読{count}件',
+  unread: '未読',
+  markAllRead: 'すべて既読',
+  loading: '読み込み中…',
+  empty: '通知はありません',
+  deleteTooltip: '削除',
+  deleteAria: '通知を削除',
+  prevPage: '前のページ',
+  nextPage: '次のページ',
+  alertTriggered: 'アラート発動：{label}',
+  alertTriggeredPrefix: 'アラート発動：',
+  alertStopped: 'アラート停止：{label}',
+  typeAlert: 'アラート',
+  typeSystem: 'システム',
+}

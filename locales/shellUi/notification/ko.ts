@@ -1,0 +1,17 @@
+export default {
+  title: '알림',
+  unreadSuffix: ', 읽지 않음 {count}개',
+  unread: '읽지 않음',
+  markAllRead: '모두 읽음',
+  loading: '불러오는 중…',
+  empty: '알림이 없습니다',
+  deleteTooltip: '삭제',
+  deleteAria: '알림 삭제',
+  prevPage: '이전 페이지',
+  nextPage: '다음 페이지',
+  alertTriggered: '시세 알림 발생: {label}',
+  alertTriggeredPrefix: '시세 알림 발생: ',
+  alertStopped: '시세 알림 중지: {label}',
+  typeAlert: '시세 알림',
+  typeSystem: '시스템',
+}

@@ -1,0 +1,17 @@
+export default {
+  title: '通知',
+  unreadSuffix: '，{count} 条未读',
+  unread: '未读',
+  markAllRead: '全部已读',
+  loading: '加载中…',
+  empty: '暂无通知',
+  deleteTooltip: '删除',
+  deleteAria: '删除通知',
+  prevPage: '上一页',
+  nextPage: '下一页',
+  alertTriggered: '预警触发：{label}',
+  alertTriggeredPrefix: '预警触发：',
+  alertStopped: '预警已停止：{label}',
+  typeAlert: '预警',
+  typeSystem: '系统',
+}

@@ -1,0 +1,17 @@
+export default {
+  title: '通知',
+  unreadSuffix: '，{count} 則未讀',
+  unread: '未讀',
+  markAllRead: '全部已讀',
+  loading: '載入中…',
+  empty: '尚無通知',
+  deleteTooltip: '刪除',
+  deleteAria: '刪除通知',
+  prevPage: '上一頁',
+  nextPage: '下一頁',
+  alertTriggered: '警示觸發：{label}',
+  alertTriggeredPrefix: '警示觸發：',
+  alertStopped: '警示已停止：{label}',
+  typeAlert: '警示',
+  typeSystem: '系統',
+}

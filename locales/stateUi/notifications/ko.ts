@@ -1,0 +1,3 @@
+export default {
+  loadFailed: '알림을 불러오지 못했습니다',
+}

@@ -1,0 +1,3 @@
+export default {
+  loadFailed: '通知加载失败',
+}

@@ -1,0 +1,3 @@
+export default {
+  loadFailed: '通知載入失敗',
+}
