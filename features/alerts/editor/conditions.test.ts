@@ -108,9 +108,9 @@ test('only up to five sound cards of one kind combine', () => {
 test.each<[PickContent[], string]>([
   [[price('0.00000002'), price('5')], 'Price falls to 0.00000002 and Price falls to 5'],
   [[change('3')], 'Down 3% on the day'],
-  [[card('MA', 'golden')], '1h · MA5/MA20 golden cross'],
-  [[card('WR', 'wrOversold'), card('MACD', 'redBars')], '1h · WR falls to −80 and MACD histogram rises to 0'],
-  [[card('BOLL', 'priceAboveUpper')], '1h · Close rises to BOLL upper band'],
+  [[card('MA', 'golden')], '1 h · MA5/MA20 golden cross'],
+  [[card('WR', 'wrOversold'), card('MACD', 'redBars')], '1 h · WR falls to −80 and MACD histogram rises to 0'],
+  [[card('BOLL', 'priceAboveUpper')], '1 h · Close rises to BOLL upper band'],
 ])('a rule reads as one sentence: %#', (cards, sentence) => {
   expect(alertSentence(alertOf(cards), t)).toBe(sentence)
 })
