@@ -21,16 +21,12 @@ test.each<{ name: string; options: PageOptions }>([
   'nothing is dead, $name',
   async ({ options }) => {
     const page = await openWorkbench('/', { ...options, reducedMotion: 'reduce' })
-    const buttons = page.locator(BARS).locator('button')
-    // From the last to the first, so that a timeframe's button that comes or goes moves none that is still to be pressed.
-    for (let index = (await buttons.count()) - 1; index >= 0; index--) {
-      const button = buttons.nth(index).and(page.locator(PRESSABLE))
-      if ((await button.count()) === 0) continue
+    for (const button of (await numberButtons(page)).toReversed()) {
+      if (!(await button.evaluate((element, pressable) => element.matches(pressable), PRESSABLE))) continue
       await page.evaluate(() => hostedChart.controller.zoomByDelta(2))
-      const rowId = await button.getAttribute('data-row')
       const hasMenu = (await button.getAttribute('aria-haspopup')) !== null
       await press(button)
-      if (hasMenu) await pressItems(page, rowId ? page.locator(`[data-row="${rowId}"]`) : button)
+      if (hasMenu) await pressItems(page, button)
       await closeLayers(page)
       await page.evaluate(() => {
         workspaceState().setChartLayout({ rows: 1, cols: 1 })
@@ -41,6 +37,18 @@ test.each<{ name: string; options: PageOptions }>([
   },
   SWEEP_TIMEOUT_MS,
 )
+
+/**
+ * Returns the bars' buttons, each found by a number written on it: its position changes whenever another button comes or
+ * goes. The data source's button is left out. It stands only while a probe has failed, as one does on a busy machine.
+ */
+async function numberButtons(page: Page): Promise<Locator[]> {
+  const count = await page
+    .locator(BARS)
+    .locator('button:not([aria-label^="Market data"])')
+    .evaluateAll((buttons) => buttons.map((button, index) => button.setAttribute('data-number', String(index))).length)
+  return Array.from({ length: count }, (_, index) => page.locator(`[data-number="${index}"]`))
+}
 
 /** Presses each item of the menu that the button has opened. */
 async function pressItems(page: Page, button: Locator): Promise<void> {

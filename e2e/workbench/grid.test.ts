@@ -1,5 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
+import { typeSymbol } from '#e2e/liveChart/openChart.ts'
 import { NINE_INSTRUMENTS, showGrid, waitForCharts } from './grid.ts'
 import { cellOf, chooseFromMenu, openWorkbench, pickInstrument } from './openWorkbench.ts'
 
@@ -13,7 +14,8 @@ const endTimesOf = (page: Page) =>
 test('four charts get their instruments and sizes, and have them again after a reload', async () => {
   const page = await openWorkbench()
   const mainChart = await page.evaluateHandle(() => hostedChart)
-  const mainCode = await mainChart.evaluate(({ session }) => session.symbol!.code)
+  // The instrument that a new workspace starts with is not stored: each start takes it from the watchlist anew.
+  await typeSymbol(page, 'aapl', 'AAPL')
   await chooseFromMenu(page, 'layout', '2×2')
   await pickInstrument(cellOf(page, 1).locator('.chart-cell__instrument'), 'btcusdt')
   await expect.poll(() => cellOf(page, 1).locator('strong').first().textContent()).toBe('BTC/USDT')
@@ -21,7 +23,7 @@ test('four charts get their instruments and sizes, and have them again after a r
   await cellOf(page, 2).click()
   await page.keyboard.type('00700')
   await page.keyboard.press('Enter')
-  await waitForCharts(page, [mainCode, 'BTC/USDT', '00700'])
+  await waitForCharts(page, ['AAPL', 'BTC/USDT', '00700'])
   await page.getByRole('button', { name: '1W' }).click()
 
   const gridWidth = (await page.locator('.chart-grid').boundingBox())!.width
@@ -34,7 +36,7 @@ test('four charts get their instruments and sizes, and have them again after a r
   expect(await mainChart.evaluate(({ isDisposed }) => isDisposed)).toBe(false)
 
   await page.reload()
-  await waitForCharts(page, [mainCode, 'BTC/USDT', '00700'])
+  await waitForCharts(page, ['AAPL', 'BTC/USDT', '00700'])
   await expect.poll(() => widthOf(page, 0)).toBeCloseTo(gridWidth / 5, 0)
   expect(await page.evaluate(() => gridCharts.map(({ session }) => session.timeframe))).toEqual([
     '1d',

@@ -87,11 +87,16 @@ test('the instrument of a user who signs out is not left to the guest', async ()
 
 test('the status bar says that the data service has stopped, and that it is back', async () => {
   const stage = await OwnStage.open()
-  const page = await openWorkbench('/', { expectedErrors: /fetch|network/i }, (path, options) =>
+  // The stop also ends the server of the page's files, while some screens may still be loading theirs.
+  const prepare = (opened: Page) =>
+    opened.route('**/assets/*', (route) => route.fulfill({ path: `dist/page${new URL(route.request().url()).pathname}` }))
+  const page = await openWorkbench('/', { prepare, expectedErrors: /fetch|network/i }, (path, options) =>
     stage.openProduct(path, options),
   )
   const healthy = page.getByRole('img', { name: 'Market data: Connected' })
   await healthy.waitFor()
+  // The dialog's code must come before the stop, since a user's page gets no files after it.
+  await page.waitForFunction(() => performance.getEntries().some(({ name }) => /DataSourceDialog.*\.js/.test(name)))
   await stage.stop()
   await page.getByRole('button', { name: /^Market data/ }).click({ timeout: 60_000 })
   const dialog = page.getByRole('dialog', { name: 'Market data status' })
