@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { readChartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { until } from '#services/page.testing.ts'
 import { DEFAULT_SYMBOL } from '#state/watchlist/watchlistItems.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { deviceWith, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { startWorkspaceUpkeep, useFirstSymbolStore } from './workspaceUpkeep.ts'
 
@@ -45,4 +47,15 @@ test('a signed-in user’s workspace is left alone until their sync is done', as
   workspace().setCurrentSymbol(usStock('SYNCED'))
   workspace().setCloudSyncDone(true)
   expect(await untilShown()).toBe('SYNCED US 1d')
+})
+
+test.each([
+  { stored: ['MA', 'VOL'], kept: ['VOL'] },
+  { stored: ['MA', 'VOL', 'RSI'], kept: ['MA', 'VOL', 'RSI'] },
+])('only the untouched indicators of an early version lose their average: $stored', async ({ stored, kept }) => {
+  await start(OWN)
+  useAppStore.setState({ indicators: stored.map((type) => createIndicatorInstance(type)) })
+  useAuthStore.setState({ isHydrated: true })
+  await untilShown()
+  expect(workspace().indicators.map(({ type }) => type)).toEqual(kept)
 })
