@@ -89,7 +89,9 @@ test('the status bar says that the data service has stopped, and that it is back
   const stage = await OwnStage.open()
   // The stop also ends the server of the page's files, while some screens may still be loading theirs.
   const prepare = (opened: Page) =>
-    opened.route('**/assets/*', (route) => route.fulfill({ path: `dist/page${new URL(route.request().url()).pathname}` }))
+    opened.route('**/assets/*', (route) =>
+      route.fulfill({ path: `dist/page${new URL(route.request().url()).pathname}` }),
+    )
   const page = await openWorkbench('/', { prepare, expectedErrors: /fetch|network/i }, (path, options) =>
     stage.openProduct(path, options),
   )
@@ -119,6 +121,46 @@ test('a menu whose code does not load fails alone, and can be tried again', asyn
   await page.unrouteAll()
   await retry.click()
   await page.getByRole('menuitemradio', { name: 'Renko' }).waitFor()
+})
+
+test('a dock and a dialog whose code does not load can be tried again, or left by Escape', async () => {
+  const files = /(DrawingToolbar|SettingsModal)-/
+  const page = await openWorkbench('/', {
+    expectedErrors: /DrawingToolbar|SettingsModal|Drawing/,
+    prepare: (opened) => opened.route(files, (route) => route.abort()),
+  })
+  await page.locator('[data-row="settings"]').click()
+  await page.locator('.modal-slot .ks-lazy-error').waitFor()
+  await photograph(page, 'workbench/failed-dock')
+  await page.keyboard.press('Escape')
+  await page.locator('.modal-slot').waitFor({ state: 'detached' })
+
+  const retry = page.locator('.dock--left .ks-lazy-error button')
+  await retry.waitFor()
+  await page.unrouteAll()
+  await retry.click()
+  await page.locator('.dock--left [data-collapsed]').waitFor()
+})
+
+test('at an interface zoom of 150 % the charts have a pixel for each of the screen, and a divider follows the pointer', async () => {
+  const page = await openWorkbench()
+  await chooseFromMenu(page, 'layout', '2×2')
+  await page.evaluate(() => workspaceState().setUiZoom(150))
+  const coarseness = () =>
+    page.evaluate(() => {
+      const { canvas } = hostedChart.controller.getContext().canvasManager.overlay
+      return canvas.getBoundingClientRect().width / canvas.width
+    })
+  await expect.poll(coarseness).toBeCloseTo(1, 1)
+
+  const divider = page.locator('.chart-grid__divider[aria-orientation="vertical"]')
+  const { x, y } = (await divider.boundingBox())!
+  await page.mouse.move(x + 3, y + 100)
+  await page.mouse.down()
+  await page.mouse.move(x + 103, y + 100)
+  await page.mouse.up()
+  await expect.poll(async () => (await divider.boundingBox())!.x).toBeCloseTo(x + 100, 0)
+  await photograph(page, 'workbench/zoomed')
 })
 
 test('a window that is dragged narrow and back, with a menu open, keeps its chart and never scrolls sideways', async () => {

@@ -14,8 +14,11 @@ export interface SessionWorkspace {
   enterUserNamespace(userId: string): Promise<void>
   /** There is no identity after a hand-off, or when the service could not be asked. */
   bindCloudSync(userId: string, identity?: SessionIdentity): void
-  /** Returns as soon as the pipeline has started. Its failures are its own to report. */
-  startPostLoginPipeline(userId: string): void
+  /**
+   * Returns as soon as the pipeline has started. Its failures are its own to report. `isUnreachable` says that the
+   * service has just failed to answer, so the page should not wait for it a second time.
+   */
+  startPostLoginPipeline(userId: string, service?: { isUnreachable: boolean }): void
   /** Keeps the dirty keys for a later push. */
   stopCloudSync(): void
   /**

@@ -11,9 +11,9 @@ export const sessionWorkspace: SessionWorkspace = {
   flushPendingWritesSync: () => persistenceManager.flushPendingWritesSync(),
   enterUserNamespace: (userId) => switchTo(userId).ready,
 
-  startPostLoginPipeline(userId) {
+  startPostLoginPipeline(userId, service) {
     const context = persistenceManager.captureNamespaceContext()
-    if (context.namespace === userId) void runPostLoginCloudPipeline(context)
+    if (context.namespace === userId) void runPostLoginCloudPipeline(context, service)
   },
 
   bindCloudSync(userId, identity) {

@@ -19,12 +19,15 @@ const MAX_BOOT_WAIT_MS = 2000
 const log = createLogger('UserStores')
 
 /** Announces that the user's stores are ready, also when the cloud fails. If another user has come, it ends silently. */
-export async function runPostLoginCloudPipeline(context: NamespaceContext): Promise<void> {
+export async function runPostLoginCloudPipeline(
+  context: NamespaceContext,
+  { isUnreachable } = { isUnreachable: false },
+): Promise<void> {
   await whenLoadedOrLeft(context)
   if (!persistenceManager.isCurrent(context)) return
 
   let timer: ReturnType<typeof setTimeout> | undefined
-  const timeout = new Promise((resolve) => (timer = setTimeout(resolve, MAX_BOOT_WAIT_MS)))
+  const timeout = new Promise((resolve) => (timer = setTimeout(resolve, isUnreachable ? 0 : MAX_BOOT_WAIT_MS)))
   const synced = pullAndMerge(context).catch((error) => log.warn('Pull and merge from cloud failed:', messageOf(error)))
   await Promise.race([synced, timeout])
   clearTimeout(timer)

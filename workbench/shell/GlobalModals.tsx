@@ -1,13 +1,15 @@
-import { Suspense, useEffect } from 'react'
+import { Suspense, useEffect, useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { CloseIcon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
+import { listen } from '#packages/core/lifetime/listen.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import type { ModalRow } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
 
+const FAILURE = ':scope > :is(.ks-lazy-error, .pane-failure)'
 const IDLE_TIMEOUT_MS = 1500
 /** For browsers that have no idle callback. */
 const IDLE_SUBSTITUTE_MS = 800
@@ -19,10 +21,18 @@ export function GlobalModals({ rows }: { rows: readonly ModalRow[] }) {
 function Modal({ row: { id, screen, useIsOpen, close, loadingKey, loadsWhenIdle } }: { row: ModalRow }) {
   const { t } = useI18n()
   const isOpen = useIsOpen()
+  const slotRef = useRef<HTMLDivElement>(null)
   useEffect(() => (loadsWhenIdle && !isOpen ? whenIdle(screen.preload) : undefined), [loadsWhenIdle, isOpen, screen])
+  // A dialog answers Escape itself. What says that it has failed is no dialog, so the slot answers for it.
+  useEffect(() => {
+    if (!isOpen) return undefined
+    const closeFailure = ({ key }: KeyboardEvent) =>
+      key === 'Escape' && slotRef.current?.querySelector(FAILURE) && close()
+    return listen(document, 'keydown', closeFailure, { capture: true })
+  }, [isOpen, close])
   if (!isOpen) return null
   return (
-    <div id={`global-${id}`} className="modal-slot">
+    <div ref={slotRef} id={`global-${id}`} className="modal-slot">
       <PaneErrorBoundary pane={id}>
         <Suspense fallback={loadingKey && <LoadingFallback variant="modal" label={t(loadingKey)} />}>
           <screen.Component open onClose={close} />

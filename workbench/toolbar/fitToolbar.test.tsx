@@ -26,6 +26,8 @@ test('a toolbar short of room drops its labels, then scrolls to the focused butt
     { width: 300, isCompact: false, scrollLeft: 0 },
   ]) {
     bar.style.width = `${width}px`
-    await expect.poll(() => ({ isCompact: bar.hasAttribute('data-compact'), scrollLeft: bar.scrollLeft })).toEqual(expected)
+    await expect
+      .poll(() => ({ isCompact: bar.hasAttribute('data-compact'), scrollLeft: bar.scrollLeft }))
+      .toEqual(expected)
   }
 })

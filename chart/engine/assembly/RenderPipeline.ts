@@ -66,7 +66,7 @@ export class RenderPipeline extends Owner {
     const { context } = this
     const { viewport, container } = context
     const { clientWidth: width, clientHeight: height } = container
-    const pixelRatio = pixelRatioOf(context.display)
+    const pixelRatio = pixelRatioOf(context.display, container)
     const config = viewport.getConfig()
     if (this.isDisposed || width <= 0 || height <= 0) return false
     if (this.hasSize && width === config.width && height === config.height && pixelRatio === context.pixelRatio)
@@ -132,9 +132,10 @@ export class RenderPipeline extends Owner {
    */
   private syncDevicePixelRatio(): boolean {
     const { context } = this
-    if (pixelRatioOf(context.display) === context.pixelRatio) return false
+    const pixelRatio = pixelRatioOf(context.display, context.container)
+    if (pixelRatio === context.pixelRatio) return false
     context.resize()
-    return pixelRatioOf(context.display) === context.pixelRatio
+    return pixelRatio === context.pixelRatio
   }
 
   private drawMain(): void {

@@ -9,8 +9,9 @@ export interface ChartDisplay {
   matchMedia?(query: string): EventTarget & { readonly matches?: boolean }
 }
 
-export function pixelRatioOf(display: ChartDisplay): number {
-  return display.devicePixelRatio || 1
+/** Returns the device pixels in one CSS px of the container. The interface zoom enlarges them beyond the window's ratio. */
+export function pixelRatioOf(display: ChartDisplay, container: HTMLElement): number {
+  return (display.devicePixelRatio || 1) * (container.currentCSSZoom || 1)
 }
 
 /** Calls `onChange` in the frame after the container's size or the pixel ratio changed, once for any number of changes. */
@@ -36,7 +37,7 @@ export function watchContainer(
 
   // A query matches one ratio and reports leaving it, so each change needs a new one.
   function watchDevicePixelRatio(): void {
-    const query = display.matchMedia?.(`(resolution: ${pixelRatioOf(display)}dppx)`)
+    const query = display.matchMedia?.(`(resolution: ${display.devicePixelRatio || 1}dppx)`)
     if (!query) return
     ratioListener.set(
       listen(query, 'change', () => {

@@ -73,14 +73,16 @@ export class HighLowMarkPass extends RenderPass implements HighLowPainter {
     const inwards = x > plot.x + plot.width / 2 ? -1 : 1
     const from = x + inwards * (viewport.getCandleWidth() / 2 + LEADER.gap)
     const to = from + inwards * LEADER.length
-    ctx.strokeStyle = ctx.fillStyle = theme.colors.textSecondary
-    beginHairline(ctx).horizontal(y, from, to)
-    ctx.stroke()
-
     const text = formatPrice(context, price)
     const font = canvasFont(size)
     const width = measureTextInFont(ctx, font, text)
     const left = inwards > 0 ? to + LEADER.textGap : to - LEADER.textGap - width
+    // In a narrow chart the edge would cut digits off the label, and the rest would read as another price.
+    if (left < plot.x || left + width > plot.x + plot.width) return
+
+    ctx.strokeStyle = ctx.fillStyle = theme.colors.textSecondary
+    beginHairline(ctx).horizontal(y, from, to)
+    ctx.stroke()
     ctx.globalAlpha = 1
     ctx.font = font
     ctx.textAlign = 'left'

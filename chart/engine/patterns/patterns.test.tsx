@@ -58,6 +58,13 @@ test('gaps count from the threshold, and from the bar’s own previous close whe
   expect(texts().filter((text) => text.endsWith('%'))).toEqual(['+0.5%', '−2.0%'])
 })
 
+test('a high or low whose label would run over the edge of a narrow plot is not marked', () => {
+  const { chart, texts } = openMarkedChart({ width: 170, bars: generateBars({ count: 300, price: 100_000 }) })
+  const marked = texts()
+  chart.setShowHighLowMarks(false)
+  expect(marked).toEqual(texts())
+})
+
 test.each([
   { chartType: 'candle', volatility: 0.002, count: 2 },
   { chartType: 'candle', volatility: 0, count: 1 },

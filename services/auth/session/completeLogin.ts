@@ -85,13 +85,18 @@ export function settleWorkspace(reason: string): void {
 }
 
 /** Switches to the user's namespace, starts the post-login pipeline and ends the restoring phase. */
-export async function openWorkspace(userId: string, operation: AuthOperation, identity?: SessionIdentity) {
+export async function openWorkspace(
+  userId: string,
+  operation: AuthOperation,
+  identity?: SessionIdentity,
+  service?: { isUnreachable: boolean },
+) {
   const host = findSessionHost()
   assertAuthOperationCurrent(operation)
   await host?.enterUserNamespace(userId)
   assertAuthOperationCurrent(operation)
   host?.bindCloudSync(userId, identity)
-  host?.startPostLoginPipeline(userId)
+  host?.startPostLoginPipeline(userId, service)
   assertAuthOperationCurrent(operation)
   useAuthStore.setState({ isRestoring: false })
 }

@@ -137,7 +137,7 @@ async function restoreStoredSession(userId: string, operation: AuthOperation): P
     const profile = await confirmUnlessUnreachable(userId, operation)
     assertAuthOperationCurrent(operation)
     if (profile) updateUser(userId, buildAuthUser(profile))
-    await openWorkspace(userId, operation, profile && identityOf(profile))
+    await openWorkspace(userId, operation, profile && identityOf(profile), { isUnreachable: !profile })
   } catch (failure) {
     if (!isAuthOperationCurrent(operation)) return
     log.warn('The stored session could not be restored:', messageOf(failure))
