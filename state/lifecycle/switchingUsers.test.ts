@@ -5,6 +5,7 @@ import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
 import { readStoredJson } from '#state/persistence/storedJson.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { cloudSync } from '#state/sync/CloudSync.ts'
 import { DEFAULT_SYMBOL } from '#state/watchlist/watchlistItems.ts'
 import { WATCHLIST_RECOVERY_KEY } from '#state/watchlist/watchlistRecovery.ts'
 import { undoAppHistory } from '#state/workspace/appHistory.ts'
@@ -121,3 +122,20 @@ test('the stores are announced as ready once they have loaded, and only for the 
   await expect.poll(() => workspace().isCloudSyncDone).toBe(true)
   expect(announced).toEqual([['bob', true]])
 })
+
+test.each([true, false])(
+  'a service that has just failed to answer is not waited for again: %s',
+  async (isUnreachable) => {
+    await startAs(null)
+    await sessionWorkspace.enterUserNamespace('ann')
+    const pull = vi.spyOn(cloudSync, 'pullFromCloud').mockReturnValue(new Promise(() => {}))
+    vi.useFakeTimers()
+    onTestFinished(() => {
+      vi.useRealTimers()
+      pull.mockRestore()
+    })
+    sessionWorkspace.startPostLoginPipeline('ann', { isUnreachable })
+    await vi.advanceTimersByTimeAsync(1)
+    expect(workspace().isCloudSyncDone).toBe(isUnreachable)
+  },
+)

@@ -1,0 +1,26 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { renderHook } from 'vitest-browser-react'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { ingestSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { useMarketDataStatus } from './useMarketDataStatus.ts'
+
+const COIN: StockInfo = { code: 'BTC/USDT', name: '', market: 'FX', type: 'crypto' }
+const SHARE: StockInfo = { code: '600519', name: '', market: 'SH', type: 'stock' }
+
+test('a polled quote that cannot be read is called offline, which says nothing about the next instrument', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  adoptCredentials('ann', 'ann')
+  vi.stubGlobal('fetch', () => Promise.resolve(new Response('{}', { status: 400 })))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  workspace().setCurrentSymbol(COIN)
+  const { result } = await renderHook(() => useMarketDataStatus())
+  await expect.poll(() => result.current.freshnessTag?.text).toMatch(/offline/i)
+
+  workspace().setCurrentSymbol(SHARE)
+  ingestSnapshotQuote(SHARE, { price: 110, preClose: 100 })
+  await expect.poll(() => result.current).toMatchObject({ quoteDegraded: false, change: 10, changePercent: 10 })
+  expect(result.current.freshnessTag?.text).not.toMatch(/offline/i)
+})
