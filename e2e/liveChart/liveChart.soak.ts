@@ -25,8 +25,6 @@ const TIMEFRAMES = ['1d', '1h', '5m', '1m']
 const SAMPLES = 10
 /** The caches keep the bars that the seventeen hours have added, and the code is compiled further. */
 const ALLOWED_HEAP_GROWTH = 1.25
-/** Runs of some 500 switches ended with four more nodes and the same markup. A leak in a switch would leave hundreds. */
-const ALLOWED_EXTRA_NODES = 8
 
 const workingFolder = buildProbedProduct()
 
@@ -54,8 +52,7 @@ test(
 
     await expectLivingBars(page)
     expect.soft(after.heapKb, 'heap').toBeLessThan(before.heapKb * ALLOWED_HEAP_GROWTH)
-    expect.soft(after.nodes, 'nodes').toBeLessThanOrEqual(before.nodes + ALLOWED_EXTRA_NODES)
-    for (const count of ['listeners', 'timers', 'workers'] as const) {
+    for (const count of ['listeners', 'timers', 'workers', 'elements', 'detached'] as const) {
       expect.soft(after[count], count).toBeLessThanOrEqual(before[count])
     }
   },
@@ -73,13 +70,24 @@ async function visitEverySeries(page: Page): Promise<void> {
 
 async function measure(page: Page) {
   const session = await page.context().newCDPSession(page)
-  const lowest = { heapKb: Infinity, listeners: Infinity, timers: Infinity, workers: Infinity, nodes: Infinity }
+  await session.send('DOM.enable')
+  const lowest = {
+    heapKb: Infinity,
+    listeners: Infinity,
+    timers: Infinity,
+    workers: Infinity,
+    elements: Infinity,
+    detached: Infinity,
+  }
   for (let i = 0; i < SAMPLES; i++) {
     await session.send('HeapProfiler.collectGarbage')
-    const { jsEventListeners: listeners, nodes } = await session.send('Memory.getDOMCounters')
+    const { jsEventListeners: listeners } = await session.send('Memory.getDOMCounters')
     const heapKb = Math.round((await session.send('Runtime.getHeapUsage')).usedSize / 1024)
     const timers = await page.evaluate(() => pendingTimers.size)
-    const sample = { heapKb, listeners, timers, workers: page.workers().length, nodes }
+    // A watchlist row has its flash from its first tick on, so their number depends on which markets have traded.
+    const elements = await page.evaluate(() => document.querySelectorAll(':not(.watchlist-row__flash)').length)
+    const detached = (await session.send('DOM.getDetachedDomNodes')).detachedNodes.length
+    const sample = { heapKb, listeners, timers, workers: page.workers().length, elements, detached }
     for (const name of Object.keys(lowest) as (keyof typeof lowest)[])
       lowest[name] = Math.min(lowest[name], sample[name])
     await wait(STAY_MS)

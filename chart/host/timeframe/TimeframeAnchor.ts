@@ -56,9 +56,11 @@ export class TimeframeAnchor extends Owner {
   freeze(): void {
     if (!this.anchor || this.overlay?.hold()) return
     const { container } = this.controller.getCanvasElements()
-    this.overlay = createTimeframeSwitchOverlay(container, t('chartUi.chartShell.switchingTimeframe'), () =>
-      this.cancel(),
-    )
+    this.overlay = createTimeframeSwitchOverlay(container, t('chartUi.chartShell.switchingTimeframe'), {
+      onInterrupt: () => this.cancel(),
+      // The picture is as large as the chart, and would keep its megabytes until the next switch.
+      onRemoved: () => (this.overlay = undefined),
+    })
   }
 
   /** Call it after the engine has been given other bars. */

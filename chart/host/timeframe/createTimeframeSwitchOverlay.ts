@@ -14,7 +14,7 @@ export interface FreezeOverlay {
 export function createTimeframeSwitchOverlay(
   container: HTMLElement,
   label: string,
-  onInterrupt: () => void,
+  { onInterrupt, onRemoved }: { onInterrupt: () => void; onRemoved: () => void },
 ): FreezeOverlay | undefined {
   const picture = copyPicture(container)
   if (!picture) return undefined
@@ -36,6 +36,7 @@ export function createTimeframeSwitchOverlay(
   const dispose = releaseAll(
     () => void hold(),
     () => layer.remove(),
+    onRemoved,
     listen(container, 'pointerdown', interrupt, { capture: true }),
     listen(container, 'wheel', interrupt, { capture: true, passive: true }),
   )
