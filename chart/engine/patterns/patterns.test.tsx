@@ -59,7 +59,7 @@ test('gaps count from the threshold, and from the bar’s own previous close whe
 })
 
 test('a high or low whose label would run over the edge of a narrow plot is not marked', () => {
-  const { chart, texts } = openMarkedChart({ width: 170, bars: generateBars({ count: 300, price: 100_000 }) })
+  const { chart, texts } = openMarkedChart({ width: 130, bars: generateBars({ count: 300, price: 100_000 }) })
   const marked = texts()
   chart.setShowHighLowMarks(false)
   expect(marked).toEqual(texts())
