@@ -20,12 +20,21 @@ function watchBox(element: HTMLElement | null) {
   return {
     size: () => size,
     subscribe: (onChange: () => void) => {
+      let frame = 0
       const observer = new ResizeObserver(([entry]) => {
-        size = entry!.contentRect
-        onChange()
+        // A render from here would take the pending step of a divider's drag with it. That resizes the element while the
+        // browser is still reporting its last size, which the browser raises as an error.
+        cancelAnimationFrame(frame)
+        frame = requestAnimationFrame(() => {
+          size = entry!.contentRect
+          onChange()
+        })
       })
       if (element) observer.observe(element)
-      return () => observer.disconnect()
+      return () => {
+        cancelAnimationFrame(frame)
+        observer.disconnect()
+      }
     },
   }
 }
