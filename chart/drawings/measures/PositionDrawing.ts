@@ -165,7 +165,11 @@ export abstract class PositionDrawing extends Figure {
     const { scene, direction } = this
     const { bullish, bearish } = scene.chart.theme.colors
     const { inset, rowHeight } = LABEL
+    const plotRight = scene.plot.x + scene.plot.width
+    if (box.minX > plotRight) return
     const left = box.minX + inset
+    // A position is usually planned at the last bar, where the plot's edge cuts its box off.
+    const right = Math.min(box.maxX, plotRight)
     const priceOf = ({ price }: DrawingPoint) => formatDrawingPrice(scene, price)
     const percentTo = ({ price }: DrawingPoint, sign = 1) => formatDecimal(sign * percentChange(entry.price, price), 2)
     const labelEdge = (text: string, { y }: Point, color: string) => {
@@ -177,11 +181,10 @@ export abstract class PositionDrawing extends Figure {
     const labelRight = (text: string, row: number) => {
       const y = entry.y + row * rowHeight
       const color = scene.colors.text
-      if (
-        box.maxX - box.minX < FIRST_SIZE.width / 2 ||
-        !pen.renderLabelWithBg(text, { x: box.maxX - inset, y }, { color, align: 'right' })
-      )
-        pen.renderLabelWithBg(text, { x: box.maxX + inset, y }, { color, align: 'left' })
+      const place = (x: number, align: 'left' | 'right') => pen.renderLabelWithBg(text, { x, y }, { color, align })
+      if (right - box.minX >= FIRST_SIZE.width / 2 && place(right - inset, 'right')) return
+      if (right + FIRST_SIZE.width / 2 <= plotRight) place(right + inset, 'left')
+      else place(box.minX - inset, 'right')
     }
 
     const entryText = t('renderUi.position.entry', { price: priceOf(entry) })

@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { fitCloses, type RegressionTrendDrawing } from '#chart/drawings/channels/RegressionTrendDrawing.ts'
 import { formatTimeDiff } from '#chart/drawings/model/labels/drawingTexts.ts'
@@ -40,6 +40,22 @@ describe('a position', () => {
     mouse.drag(handle!, { x: handle!.x, y: (target!.y + stop!.y) / 2 })
     expect(position.config.riskRewardRatio).toBeCloseTo(1, 1)
     expect(pricesOf(position).slice(1)).toEqual([target!.price, stop!.price])
+  })
+
+  test('all five labels show when the edge of the plot cuts the box off', async () => {
+    await speak('en')
+    const { draw, manager } = openDrawingChart()
+    draw('longPosition', { ...ENTRY, x: manager.scene.plot.width - 100 })
+    const ctx = new OffscreenCanvas(1, 1).getContext('2d')!
+    const fillText = vi.spyOn(ctx, 'fillText')
+    manager.render(ctx)
+    expect(fillText.mock.calls.map(([text]) => text.split(':')[0])).toEqual([
+      'Entry',
+      'Take profit',
+      'Stop loss',
+      'Risk/reward',
+      'Qty',
+    ])
   })
 
   test('a typed ratio moves the stop, a target on the wrong side is mirrored, and unusable settings are ignored', () => {
