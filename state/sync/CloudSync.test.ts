@@ -107,6 +107,19 @@ test("an untouched value is not put over another device's new one after a reload
   expect([await reloaded.get('timeframe'), await b.get('timeframe')]).toEqual(['5m', '5m'])
 })
 
+test('a setting that is put back after a lost answer stays put back', async () => {
+  const { a, b } = await openTwoDevices()
+  await a.set('timeframe', '1h')
+  await settle(a, b)
+  a.network = loseAnswer
+  await a.set('timeframe', '5m')
+  await a.sync.pushToCloud()
+  a.network = (pass) => pass()
+  await a.set('timeframe', '1h')
+  await settle(a, b)
+  expect([await a.get('timeframe'), await b.get('timeframe')]).toEqual(['1h', '1h'])
+})
+
 test('a value that could not be stored is fetched again', async () => {
   const { a, b } = await openTwoDevices()
   await a.set('timeframe', '1h')

@@ -87,7 +87,7 @@ export class SyncJournal {
     })
   }
 
-  /** For a key that the service turns out not to have, so that its value counts as changed. */
+  /** For a key whose value at the service is missing or unknown, so that any value here counts as changed. */
   forgetHash(key: string): void {
     if (this.knownOf(key).hash !== undefined) this.update((journal) => delete journal.hashes[key])
   }

@@ -51,6 +51,16 @@ test('a new account gets the default list, and an addition joins it on every dev
   expect(workspace().watchlist[0]).toMatchObject({ instrumentId: 'cn.stock.sse.600519', tickSize: 0.01 })
 })
 
+test('the default list is uploaded whole although the answer to its first entry was lost', async () => {
+  const account = await accountWith()
+  const page = await openCloudPage(world.service)
+  page.answer('watchlist', ({ body }, pass) => (body ? pass().then(noAnswer) : pass()))
+  await page.signIn(account)
+  page.answer('watchlist', (_, pass) => pass())
+  await workspace().retryLoadWatchlist()
+  expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: DEFAULTS, stored: DEFAULTS })
+})
+
 test('a list that the user emptied stays empty, also on a new device', async () => {
   const { account, page } = await signedInWith('AAPL', 'MSFT')
   expect(workspace().clearWatchlistGroup('default')).toBe(2)

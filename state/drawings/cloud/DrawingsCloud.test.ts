@@ -101,6 +101,30 @@ test('a lost answer is no conflict, also when more was drawn since', async () =>
   expect(await inCloud()).toBe('first,lost,more')
 })
 
+test("a lost answer to the upload of a guest's lines is no conflict", async () => {
+  const { account, inCloud } = await openAccount()
+  const page = await openCloudPage(world.service)
+  draw('guest')
+  page.answer('drawings', ({ body }, pass) => (body ? pass().then(noAnswer) : pass()))
+  await page.signIn(account)
+  await until(async () => (await inCloud()) === 'guest')
+  draw('more')
+  await until(() => store().pendingDrawingSyncKeys.length === store().drawingSyncConflicts.length)
+  expect(await inCloud()).toBe('guest,more')
+})
+
+test('a deleted line that another device has brought back is shown, and outlasts the next save', async () => {
+  const { inCloud, drawElsewhere } = await signedIn()
+  store().loadDrawingsForSymbol(KEY, 'FX')
+  store().removeDrawing('first')
+  await saved()
+  await drawElsewhere('first')
+  await store().loadDrawingsFromCloud()
+  draw('more')
+  await saved()
+  expect(await inCloud()).toBe('first,more')
+})
+
 test('a list that was changed during its save stays pending', async () => {
   const { page } = await signedIn()
   const answer = page.holdAnswer(ROUTE)

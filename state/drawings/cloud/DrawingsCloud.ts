@@ -134,7 +134,7 @@ export class DrawingsCloud {
       throw hasStatus(error, 409) ? new Error(t('residualUi.store.drawingCloudChanged')) : error
     })
     assertSameUser()
-    ledger.claim(key, revision, { staysPending: hasChanged(key) })
+    this.confirm(key, revision, { staysPending: hasChanged(key) })
     this.refusedKeys.delete(key)
     log.info(`绘图冲突已裁决（${key}）：保留本机，修订号 → ${revision}`)
     await this.queueSave(key)
@@ -147,9 +147,8 @@ export class DrawingsCloud {
       throw new Error(t('residualUi.store.drawingLocalKept', { message: messageOf(cause) }), { cause })
     }
     this.refusedKeys.delete(key)
-    this.host.set({ ...keepTombstones(this.host.get(), key, () => false) })
     this.host.replace(key, list)
-    this.ledger.claim(key, revision)
+    this.confirm(key, revision)
     log.info(`绘图冲突已裁决（${key}）：使用云端，修订号 → ${revision}`)
   }
 
@@ -165,7 +164,7 @@ export class DrawingsCloud {
       if (revision <= (ledger.baselineOf(key) ?? -1) || hasChanged(key)) continue
       const cloud = readDrawingRecords(lists[key])
       if (ledger.isPending(key) || ledger.isInConflict(key)) {
-        if (isSameJson(cloud, ledger.listOf(key))) ledger.claim(key, revision)
+        if (isSameJson(cloud, ledger.listOf(key))) this.confirm(key, revision)
         else
           log.info(
             `绘图拉取：${key} 有未保存的本地草稿，保留本地 ${ledger.listOf(key)?.length} 个（云端 ${cloud.length} 个，等待 CAS 保存或冲突裁决）`,
@@ -197,13 +196,14 @@ export class DrawingsCloud {
     if (lists.length === 0) return
     log.info(`绘图迁移：本地 ${lists.length} 个 symbol → API`)
     const hasChanged = ledger.watchChanges()
+    for (const [key, list] of lists) this.noteUnconfirmed(key, list)
     const upload = drawingsApi.batchSave(Object.fromEntries(lists), BACKGROUND)
     // The save of a line that is drawn meanwhile must wait for the revision that this upload creates.
     const settled = upload.then(
       ({ updatedAtMap, existingKeys }) => {
         if (!this.isCurrent) return
         for (const [key, revision] of Object.entries(updatedAtMap))
-          ledger.claim(key, revision, { staysPending: hasChanged(key) })
+          this.confirm(key, revision, { staysPending: hasChanged(key) })
         // Their saves find the other document, and end in a conflict unless it holds the same list.
         for (const key of existingKeys) ledger.markPending(key)
         log.info('绘图迁移完成')
@@ -233,24 +233,39 @@ export class DrawingsCloud {
 
     const hasChanged = ledger.watchChanges()
     const list = ledger.listOf(key) ?? []
-    const unconfirmed = new Set(this.unconfirmedLists.get(key)).add(list)
-    this.unconfirmedLists.set(key, unconfirmed)
+    const unconfirmed = this.noteUnconfirmed(key, list)
     const revision = await this.send(key, list, ledger.baselineOf(key) ?? 0, source).catch((error) => {
       if (!hasStatus(error, 409)) throw error
       return this.healConflict(key, list, unconfirmed)
     })
     if (!this.canCall) return
-    this.unconfirmedLists.delete(key)
     if (revision !== undefined) {
-      ledger.claim(key, revision, { staysPending: hasChanged(key) })
+      this.confirm(key, revision, { staysPending: hasChanged(key) })
       return log.info(`绘图云端保存成功（${key}），修订号 → ${revision}`)
     }
+    this.unconfirmedLists.delete(key)
     // Another tab of this device may have saved meanwhile. Its list is in the cache, and the next try takes it along.
     const newerRevision = ledger.newerRevisionInCache(key)
     if (newerRevision !== undefined && newerRevision !== cachedRevision) return this.save(key, source)
     ledger.markConflict(key)
     log.warn(`绘图保存冲突（${key}）：云端修订号已前进，等待用户裁决`)
     eventBus.emit('store:toast', { type: 'warning', message: t('stateUi.drawing.conflict', { symbol: key }) })
+  }
+
+  private noteUnconfirmed(key: string, list: DrawingRecord[]): Set<DrawingRecord[]> {
+    const lists = new Set(this.unconfirmedLists.get(key)).add(list)
+    this.unconfirmedLists.set(key, lists)
+    return lists
+  }
+
+  /**
+   * The cloud holds this device's list at the revision. Its tombstones have then done their work: kept longer, they
+   * would hide a drawing that somebody brings back, and the next save would delete it.
+   */
+  private confirm(key: string, revision: number, { staysPending = false } = {}): void {
+    this.unconfirmedLists.delete(key)
+    if (!staysPending) this.host.set({ ...keepTombstones(this.host.get(), key, () => false) })
+    this.ledger.claim(key, revision, { staysPending })
   }
 
   private send(key: string, list: DrawingRecord[], baseline: number, source?: string): Promise<number> {

@@ -23,6 +23,7 @@ import {
 import type { WatchedItem } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import { whenEditsSettled, type WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
 import {
+  DEFAULT_SYMBOL,
   hasPlaceholderName,
   isDefaultWatchlist,
   isRealWatchlist,
@@ -73,7 +74,10 @@ async function readReconciledList(edit: WatchlistEdit): Promise<WatchlistItem[]>
   if (isCleared) log.info('自选股为用户显式清空，保持空列表（跳过本地/恢复快照回填）')
   if (serverItems.length > 0) forgetExplicitClear()
 
-  const isRefilled = serverItems.length === 0 && !hasExplicitClear() && (await refillEmptyList(edit))
+  const isRefilled =
+    serverItems.length === 0
+      ? !hasExplicitClear() && (await refillEmptyList(edit))
+      : isBrokenOffSeed(edit, serverItems) && (await seedDefaultList(edit))
   let current = isRefilled ? await watchlistApi.getAll() : serverItems
   if (unsent.length > 0) {
     await upload('自选股对账失败，保留本地快照，暂不覆盖:', reconcileUnsentItems(edit, unsent, current))
@@ -99,12 +103,23 @@ async function refillEmptyList(edit: WatchlistEdit): Promise<boolean> {
     log.info(`自选股从恢复快照回填云端 ${snapshot.length} 条`)
     return true
   }
-  if (!isDefaultWatchlist(watchlist)) return false
+  return isDefaultWatchlist(watchlist) && seedDefaultList(edit)
+}
+
+/** The first entry of the default list is sent before the others are noted, and its answer may have been lost. */
+function isBrokenOffSeed({ state }: WatchlistEdit, serverItems: readonly WatchlistItem[]): boolean {
+  const isFirstOnly = serverItems.length === 1 && serverItems[0]!.symbol === watchlistEntryKey(DEFAULT_SYMBOL)
+  return isFirstOnly && isDefaultWatchlist(state.watchlist)
+}
+
+/** Resolves to false when the service refuses the default list. */
+async function seedDefaultList(edit: WatchlistEdit): Promise<boolean> {
+  const local = edit.state.watchlist.map((stock) => edit.describe(stock))
   const seeded = { seed: DEFAULT_WATCHLIST_SEED } as const
   try {
     await uploadMissingWatchlistItems(edit, local.slice(0, 1), [], seeded)
   } catch (error) {
-    // The user has emptied the list on another device.
+    // The user has removed entries on another device.
     if (error instanceof HttpError && error.status === 409) return false
     throw error
   }
