@@ -96,3 +96,15 @@ test('on nine charts, an endless loop and a mistake are named in their rows, and
     page.evaluate(() => gridCharts.map(({ controller }) => controller.getContext().scriptPlotOverlays.length))
   await expect.poll(plotCounts, SLOWLY).toEqual(NINE_INSTRUMENTS.map(() => 3))
 })
+
+test('an editor that cannot be loaded says so, and a second try loads it', async () => {
+  const page = await openWorkbench('/', { expectedErrors: /code editor could not be loaded/ })
+  await page.route(/codeEditorKit.*\.js/, (route) => route.abort())
+  await openPicker(page)
+  await page.getByRole('button', { name: 'New script' }).click()
+  const failure = page.getByRole('alert').filter({ hasText: 'Failed to load the editor' })
+  await failure.waitFor()
+  await page.unrouteAll()
+  await failure.getByRole('button').click()
+  await page.locator('.monaco-editor .view-lines').waitFor()
+})

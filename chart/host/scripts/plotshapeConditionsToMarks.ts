@@ -9,9 +9,11 @@ export type ShapeMark = Pick<PineShapeOutput, keyof typeof DEFAULTS> &
 
 /** Returns one mark for each bar at which a shape's condition holds. */
 export function plotshapeConditionsToMarks(shapes: readonly Shape[]): ShapeMark[] {
-  return shapes.flatMap((shape) =>
-    shape.conditions.flatMap((isSet, barIndex) => (isSet ? markAt(shape, barIndex) : [])),
-  )
+  const marks: ShapeMark[] = []
+  for (const shape of shapes) {
+    for (let bar = 0; bar < shape.conditions.length; bar++) if (shape.conditions[bar]) marks.push(markAt(shape, bar))
+  }
+  return marks
 }
 
 function markAt(shape: Shape, barIndex: number): ShapeMark {
