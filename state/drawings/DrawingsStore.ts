@@ -168,7 +168,7 @@ function openCloud(opened: DrawingsCache): DrawingsCloud {
     replace: replaceDrawings,
     isSeen: (key) => seenDrawingKeys.has(key),
     flushCache: () => opened.flush(),
-    cacheList: (key, list) => opened.save(key, list),
+    cacheList: (key, list, mayOverwrite) => opened.save(key, list, mayOverwrite),
   })
 }
 

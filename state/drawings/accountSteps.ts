@@ -26,8 +26,8 @@ export async function forgetSyncedDrawings(namespace: string): Promise<void> {
   const name = nameOf('', { namespace, key: DRAWINGS_CACHE_KEY })
   const cached = Object.entries(fieldsOf(await adapter.get(name)))
   if (cached.length === 0 || persistenceManager.getNamespace() === namespace) return
-  const drafts = readDrawingRecoveryArea(namespace)?.drawingsMap ?? {}
-  const synced = Object.keys(readCachedRevisions(namespace)).filter((key) => !Object.hasOwn(drafts, key))
+  const unsent = readDrawingRecoveryArea(namespace)?.pending ?? []
+  const synced = Object.keys(readCachedRevisions(namespace)).filter((key) => !unsent.includes(key))
   forgetCachedRevisions(namespace, synced)
   await adapter.set(name, Object.fromEntries(cached.filter(([key]) => !synced.includes(key))))
 }

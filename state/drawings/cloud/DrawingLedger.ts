@@ -6,6 +6,7 @@ import type { DrawingsMap } from '#state/drawings/drawingKeys.ts'
 import type { DrawingSyncState } from '#state/drawings/DrawingsState.ts'
 import { readDrawingRecoveryArea, writeDrawingRecoveryArea } from '#state/drawings/storage/recoveryArea.ts'
 import { forgetCachedRevisions, noteCachedRevisions, readCachedRevisions } from '#state/drawings/storage/syncedLists.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 
 type LedgerState = DrawingSyncState & { drawingsMap: DrawingsMap }
 
@@ -13,7 +14,7 @@ export interface LedgerHost {
   get(): LedgerState
   set(patch: Partial<DrawingSyncState>): void
   /** Writes the list into the local cache, where it is merged with what other tabs have written since. */
-  cacheList(key: string, list: DrawingRecord[]): void
+  cacheList(key: string, list: DrawingRecord[], mayOverwrite?: () => boolean): void
   /** Resolves to whether the local cache now holds every list of this tab. */
   flushCache(): Promise<boolean>
 }
@@ -50,13 +51,15 @@ export class DrawingLedger {
       forgetCachedRevisions(this.namespace, [key])
       this.host.cacheList(key, list)
     }
-    const isSynced = (key: string) => Object.hasOwn(cached, key) && !this.ownDrafts.has(key)
+    const drawingsMap = { ...cached, ...area?.drawingsMap }
+    const hasList = (key: string) => Object.hasOwn(drawingsMap, key)
+    const isSynced = (key: string) => Object.hasOwn(cached, key) && !area?.pending.includes(key)
     const synced = Object.entries(this.revisionsAtStart).filter(([key]) => isSynced(key))
     return {
-      drawingsMap: { ...cached, ...area?.drawingsMap },
+      drawingsMap,
       lastSavedVersions: { ...Object.fromEntries(synced), ...area?.lastSavedVersions },
-      pendingDrawingSyncKeys: area?.pending ?? [],
-      drawingSyncConflicts: area?.conflicts ?? [],
+      pendingDrawingSyncKeys: area?.pending.filter(hasList) ?? [],
+      drawingSyncConflicts: area?.conflicts.filter(hasList) ?? [],
     }
   }
 
@@ -72,6 +75,18 @@ export class DrawingLedger {
   newerRevisionInCache(key: string): number | undefined {
     const revision = ownValue(readCachedRevisions(this.namespace), key)
     return revision !== undefined && revision > (this.baselineOf(key) ?? 0) ? revision : undefined
+  }
+
+  /**
+   * For a list just taken from the cloud. What another tab saved at an earlier revision is part of that list or has been
+   * deleted since, so merging it in would bring deleted drawings back. What another tab has not sent yet is merged.
+   */
+  supersedeOtherTabs(key: string, revision: number): void {
+    if (this.newerRevisionInCache(key) === undefined) return
+    const mayOverwrite = () =>
+      (ownValue(readCachedRevisions(this.namespace), key) ?? Infinity) <= revision &&
+      !readDrawingRecoveryArea(this.namespace)?.pending.includes(key)
+    this.host.cacheList(key, this.listOf(key) ?? [], mayOverwrite)
   }
 
   isPending(key: string): boolean {
@@ -139,7 +154,21 @@ export class DrawingLedger {
       log.warn(`绘图恢复区写入失败（${key}）:`, messageOf(error))
       // Without a draft, only this keeps the next start or a sign-out from taking the cached list for a synced one.
       forgetCachedRevisions(this.namespace, [key])
+      this.markUnsentInCache(key).catch((cause) => log.warn(`"${key}" could not be noted as unsent.`, messageOf(cause)))
     }
+  }
+
+  /**
+   * Stands in for a draft that is too large: at the next start neither an older draft nor the cloud's list replaces the
+   * cached one. It names no baseline, since the cache may fall behind, so a cloud list that differs ends in a conflict.
+   */
+  private async markUnsentInCache(key: string): Promise<void> {
+    const isCached = await this.host.flushCache()
+    if (!isCached || persistenceManager.getNamespace() !== this.namespace) return
+    if (!this.isPending(key) || this.ownDrafts.get(key) === this.listOf(key)) return
+    const mark = { list: undefined, baseline: undefined, isInConflict: this.isInConflict(key) }
+    writeDrawingRecoveryArea(this.namespace, key, mark)
+    this.ownDrafts.delete(key)
   }
 }
 

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { DrawingDocument } from '#packages/core/wire/storeSync.ts'
@@ -7,7 +7,9 @@ import { noAnswer, until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { commitDrawingsForKey, onDrawingsReplaced, useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { DRAWINGS_CACHE_KEY } from '#state/drawings/storage/DrawingsCache.ts'
-import { noteCachedRevisions } from '#state/drawings/storage/syncedLists.ts'
+import { noteCachedRevisions, readCachedRevisions } from '#state/drawings/storage/syncedLists.ts'
+import { StorageFullError } from '#state/persistence/adapters/WebStorage.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { TestDevice } from '#state/persistence/storage.testing.ts'
 import { collectToasts } from '#state/workspace/workspace.testing.ts'
 
@@ -28,13 +30,15 @@ async function openAccount() {
   const pathOf = (key: string) => `${OPERATIONS_ROUTES.drawings}/${encodeURIComponent(key)}`
   const read = (key = KEY) => world.service.call<DrawingDocument<DrawingRecord>>(pathOf(key), { token })
   const inCloud = async (key = KEY) => idsOf((await read(key)).drawings)
-  const drawElsewhere = async (id: string) => {
+  const changeElsewhere = async (change: (list: DrawingRecord[]) => DrawingRecord[]) => {
     const { drawings, updatedAt } = await read()
-    const body = { drawings: [...drawings, line(id)], baseUpdatedAt: updatedAt ?? 0 }
+    const body = { drawings: change(drawings), baseUpdatedAt: updatedAt ?? 0 }
     await world.service.call(pathOf(KEY), { token, method: 'PUT', body })
     return read()
   }
-  return { account, inCloud, drawElsewhere }
+  const drawElsewhere = (id: string) => changeElsewhere((list) => [...list, line(id)])
+  const eraseElsewhere = (id: string) => changeElsewhere((list) => list.filter((drawing) => drawing.id !== id))
+  return { account, inCloud, drawElsewhere, eraseElsewhere }
 }
 
 async function signedIn() {
@@ -146,6 +150,34 @@ test('what another tab of this device has saved is taken along without a conflic
   draw('this tab')
   await saved()
   expect((await inCloud()).split(',').sort()).toEqual(['first', 'other tab', 'this tab'])
+})
+
+test('a line of another tab that another device has deleted since does not come back', async () => {
+  const { account, page, drawElsewhere, eraseElsewhere } = await signedIn()
+  const { drawings, updatedAt } = await drawElsewhere('other tab')
+  page.currentDevice().seed(account.id, { [DRAWINGS_CACHE_KEY]: { [KEY]: drawings } })
+  noteCachedRevisions(account.id, new Map([[KEY, updatedAt!]]))
+  const erased = await eraseElsewhere('other tab')
+  await store().loadDrawingsFromCloud()
+  await until(() => readCachedRevisions(account.id)[KEY] === erased.updatedAt)
+  await page.reload()
+  expect(shown()).toBe('first')
+})
+
+test('an offline line that is too large for the recovery area outlasts a reload', async () => {
+  const { account, page, inCloud } = await signedIn()
+  const { entries } = persistenceManager.storage
+  const set = entries.set.bind(entries)
+  vi.spyOn(entries, 'set').mockImplementation((name, text) => {
+    if (name.includes('drawing-recovery') && text.includes('large')) throw new StorageFullError()
+    set(name, text)
+  })
+  page.answer(ROUTE, noAnswer)
+  draw('small')
+  draw('large')
+  await until(() => page.currentDevice().textOf(account.id, DRAWINGS_CACHE_KEY)?.includes('large'))
+  await page.reload()
+  expect([shown(), await inCloud(), store().pendingDrawingSyncKeys]).toEqual(['first,small,large', 'first', [KEY]])
 })
 
 test('a line reaches the cloud although the storage is full', async () => {

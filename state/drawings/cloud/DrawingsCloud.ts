@@ -177,6 +177,7 @@ export class DrawingsCloud {
         ? cloud.filter(({ id }) => !deletedDrawingIds[key]!.includes(id))
         : cloud
       if (!isSameJson(list, ledger.listOf(key))) host.replace(key, list)
+      ledger.supersedeOtherTabs(key, revision)
       adopted.set(key, revision)
     }
     ledger.raiseBaselines(adopted)

@@ -25,6 +25,7 @@ export class DrawingsCache {
   /** Per instrument, the list from which this tab's changes count. */
   private readonly bases = new Map<string, DrawingRecord[]>()
   private readonly unwritten = new Map<string, DrawingRecord[]>()
+  private readonly overwriteChecks = new WeakMap<DrawingRecord[], () => boolean>()
   private writing: Promise<void> | undefined
   private isRescued = false
   private hasFailed = false
@@ -48,7 +49,9 @@ export class DrawingsCache {
     return { ...stored, ...Object.fromEntries(this.unwritten) }
   }
 
-  save(key: string, list: DrawingRecord[]): void {
+  /** `mayOverwrite` is asked at the moment of the write. When it agrees, the list replaces the stored one unmerged. */
+  save(key: string, list: DrawingRecord[], mayOverwrite?: () => boolean): void {
+    if (mayOverwrite) this.overwriteChecks.set(list, mayOverwrite)
     this.unwritten.set(key, list)
     if (globalThis.document?.hidden) this.rescue()
     this.writing ??= this.writeAll()
@@ -85,7 +88,8 @@ export class DrawingsCache {
     const writes = [...this.unwritten].map(([key, list]) => {
       const theirs = readDrawingRecords(stored[key])
       const base = this.baseOf(key)
-      return { key, list, merged: isSameJson(base, theirs) ? list : mergeDrawingsThreeWay(base, list, theirs) }
+      const isWhole = isSameJson(base, theirs) || this.overwriteChecks.get(list)?.()
+      return { key, list, merged: isWhole ? list : mergeDrawingsThreeWay(base, list, theirs) }
     })
     const map = { ...stored, ...Object.fromEntries(writes.map(({ key, merged }) => [key, merged])) }
     await persistenceManager.persist(DRAWINGS_CACHE_KEY, map, { context: this.context, throwOnError: true })

@@ -19,7 +19,8 @@ export interface DrawingRecoveryArea {
 }
 
 export interface DrawingDraft {
-  list: DrawingRecord[]
+  /** Undefined when only the local cache has room for the list. */
+  list: DrawingRecord[] | undefined
   baseline: number | undefined
   isInConflict: boolean
 }
