@@ -25,10 +25,10 @@ async function furnish(page: Page, token: string): Promise<void> {
       data: { alerts },
       headers: { Authorization: `Bearer ${token}` },
     })
-  const maotai = { symbol: '600519.SH', name: '贵州茅台' }
+  const stock = { symbol: '600519.SH', name: '岚川酒业' }
   await sync(
     Array.from({ length: 100 }, (_, index) =>
-      rule(`r${index}`, 'price_above', { ...HITS_AT_ONCE, frequency: 'once' }, maotai),
+      rule(`r${index}`, 'price_above', { ...HITS_AT_ONCE, frequency: 'once' }, stock),
     ),
   )
   await sync([

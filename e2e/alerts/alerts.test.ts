@@ -6,7 +6,23 @@ import { BITCOIN, NO_WECHAT, openAlertsPanel } from './alertsJourney.ts'
 
 const START_MS = Date.parse('2026-03-02T10:00:00+08:00')
 
-test('an alert runs, fires once with a toast and a notice, and is there after a reload', async () => {
+/** Runs in the page, and notes there each tone and each system notification. */
+function recordSignals(): void {
+  const note = (signal: string) =>
+    (document.body.dataset['signals'] = `${document.body.dataset['signals'] ?? ''}${signal} `)
+  OscillatorNode.prototype.start = () => void note('tone')
+  OscillatorNode.prototype.stop = () => {}
+  Object.assign(window, {
+    Notification: Object.assign(
+      function () {
+        note('notification')
+      },
+      { permission: 'granted' },
+    ),
+  })
+}
+
+test('an alert runs, fires once with a toast in every tab and a sound in one, and is there after a reload', async () => {
   const stage = await OwnStage.open({ timeMs: START_MS })
   const page = await openWorkbench(BITCOIN, {}, (path, options) => stage.openProduct(path, options))
   const panel = await openAlertsPanel(page)
@@ -16,9 +32,16 @@ test('an alert runs, fires once with a toast and a notice, and is there after a 
   await page.getByRole('button', { name: 'Create alert' }).click()
   await panel.getByText('Running').waitFor()
 
+  const tabs = [page, await page.context().newPage()]
+  await tabs[1]!.goto(page.url())
+  await tabs[1]!.locator('.alerts-panel').getByText('Running').click()
+  await Promise.all(tabs.map((tab) => tab.evaluate(recordSignals)))
+
   await stage.setTime(START_MS + 2 * HOUR_MS)
-  await page.getByRole('status').getByText('MACD golden cross').waitFor()
-  await panel.getByText('Triggered').waitFor()
+  await Promise.all(tabs.map((tab) => tab.getByRole('status').getByText('MACD golden cross').waitFor()))
+  await Promise.all(tabs.map((tab) => tab.locator('.alerts-panel').getByText('Triggered').waitFor()))
+  const signals = () => Promise.all(tabs.map((tab) => tab.evaluate(() => document.body.dataset['signals'] ?? '')))
+  await expect.poll(async () => (await signals()).sort()).toEqual(['', 'tone tone tone notification '])
 
   await page.reload()
   await page.getByRole('button', { name: 'Notifications, 1 unread' }).click()

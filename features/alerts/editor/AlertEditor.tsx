@@ -123,13 +123,16 @@ function Editor({ draft, change, onClose }: DraftProps & { onClose: () => void }
           onAdd={(pick) => change({ picks: [...picks, pick] })}
         />
         <form id={FORM_ID} className="alert-editor__form" noValidate onSubmit={(event) => void save(event)}>
+          {!edited && picks.length > 1 && <Mode draft={draft} change={change} />}
+          {picks.some(({ type }) => type === 'indicator' || type === 'strategy') && (
+            <Timeframe draft={draft} change={change} />
+          )}
           <AlertPickedList
             picks={picks}
             quote={quote}
             showsMissing={hasTried}
             onPicksChange={(next) => change({ picks: next })}
           />
-          {!edited && picks.length > 1 && <Mode draft={draft} change={change} />}
           <Options draft={draft} change={change} />
           <details open={showsChannels} onToggle={({ currentTarget }) => setShowsChannels(currentTarget.open)}>
             <summary>
@@ -183,28 +186,32 @@ function Mode({ draft: { mode }, change }: DraftProps) {
   )
 }
 
-function Options({ draft, change }: DraftProps) {
+function Timeframe({ draft: { stock, timeframe }, change }: DraftProps) {
   const { t } = useI18n()
   const timeframeLabel = useTimeframeLabel()
-  const { stock, picks, timeframe, frequency, cooldownMs, lastDay, message } = draft
+  return (
+    <div>
+      <Choice
+        label={t('panelExtras.alertCreate.labelTimeframe')}
+        values={timeframesOf(stock)}
+        labelOf={timeframeLabel}
+        value={timeframe}
+        onChange={(chosen) => change({ timeframe: chosen })}
+      />
+      <p className="alert-editor__note">
+        {t('panelExtras.alertCreate.pickedBarBasis', { timeframe: timeframeLabel(timeframe) })}{' '}
+        {SHORT_TIMEFRAMES.includes(timeframe) && t('panelExtras.alertCreate.shortTimeframeHint')}
+      </p>
+    </div>
+  )
+}
+
+function Options({ draft, change }: DraftProps) {
+  const { t } = useI18n()
+  const { frequency, cooldownMs, lastDay, message } = draft
   const cooldowns = [...new Set([...COOLDOWN_MINUTES, cooldownMs / MINUTE_MS])].sort((a, b) => a - b)
   return (
     <div className="alert-editor__fields">
-      {picks.some(({ type }) => type === 'indicator' || type === 'strategy') && (
-        <div data-wide>
-          <Choice
-            label={t('panelExtras.alertCreate.labelTimeframe')}
-            values={timeframesOf(stock)}
-            labelOf={timeframeLabel}
-            value={timeframe}
-            onChange={(chosen) => change({ timeframe: chosen })}
-          />
-          <p className="alert-editor__note">
-            {t('panelExtras.alertCreate.pickedBarBasis', { timeframe: timeframeLabel(timeframe) })}{' '}
-            {SHORT_TIMEFRAMES.includes(timeframe) && t('panelExtras.alertCreate.shortTimeframeHint')}
-          </p>
-        </div>
-      )}
       <Choice
         label={t('panelExtras.alertCreate.labelFrequency')}
         values={ALERT_FREQUENCIES}

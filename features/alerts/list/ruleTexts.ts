@@ -26,8 +26,10 @@ export function lineText(t: Translate, line: string): string {
 }
 
 /** The conditions of a price rule as the service checks them. */
-export function quoteConditionsOf({ serverConditions, conditions = [], operator }: RuleFields): AlertCondition[] {
+export function quoteConditionsOf(alert: RuleFields): AlertCondition[] {
+  const { serverConditions, conditions = [], operator, type = 'price_above', value = 0 } = alert
   const listed = (serverConditions?.length ? serverConditions : conditions).filter(({ enabled }) => enabled)
+  if (listed.length === 0) listed.push({ id: 'own', type, value, enabled: true })
   return listed.map((condition, index) => (index === 0 && operator ? { operator, ...condition } : condition))
 }
 
