@@ -69,7 +69,8 @@ export class HighLowMarkPass extends RenderPass implements HighLowPainter {
     const y = clamp(priceY, plot.y + size / 2 + 1, plotBottom - size / 2 - 1)
     // In a low chart the extreme lies under the legend, where its label would show through the legend's figures.
     const legend = legendBox(context)
-    if (y - size / 2 < legend.y + legend.height && x < legend.x + legend.width) return
+    const isAsHighAsLegend = y - size / 2 < legend.y + legend.height || y < context.legendTopInset
+    if (isAsHighAsLegend && x < legend.x + legend.width) return
     const inwards = x > plot.x + plot.width / 2 ? -1 : 1
     const from = x + inwards * (viewport.getCandleWidth() / 2 + LEADER.gap)
     const to = from + inwards * LEADER.length
