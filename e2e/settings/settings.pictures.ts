@@ -1,4 +1,4 @@
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
 import { operationsClient } from '#e2e/harness/accounts.ts'
 import { PHONE, photograph } from '#e2e/harness/openPage.ts'
 import { openAccountDialog } from '#e2e/start/visitor.ts'
@@ -81,3 +81,17 @@ test.each([
   },
   SWEEP_TIMEOUT_MS,
 )
+
+test('the prompt for an upgrade, normal and forced', async () => {
+  const page = await openWorkbench()
+  const announce = (more: object) =>
+    page.evaluate(
+      (payload) =>
+        window.dispatchEvent(new CustomEvent('ws:app-message', { detail: { type: 'app:upgrade', payload } })),
+      { platform: 'web', version: '99', ...more },
+    )
+  await expect.poll(() => announce({}).then(() => page.locator('.update-prompt').count()), { timeout: 20_000 }).toBe(1)
+  await photograph(page, 'settings/update-normal')
+  await announce({ forced: true, forcedReason: 'The format of stored drawings has changed.' })
+  await photograph(page, 'settings/update-forced')
+})

@@ -10,7 +10,7 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
 import { LISTED_TASKS, TASK_CATEGORIES, TASK_PLACES, type FirstRunTask } from './firstRunTasks.ts'
 import { closeFirstSteps, firstStepsAnchor, useFirstSteps } from './firstSteps.ts'
-import { guideTargetBounds } from './guide/guideGeometry.ts'
+import { guideTargetBounds, isSameRect, type GuideRect } from './guide/guideGeometry.ts'
 import { GuidePointer } from './guide/GuidePointer.tsx'
 import { pulseGuideTarget } from './guide/spotlight.ts'
 import './FirstStepsList.css'
@@ -119,12 +119,17 @@ function Guide({ task }: { task: FirstRunTask }) {
   useEffect(() => {
     TASK_PLACES[task.actionType]?.open?.()
     let attempts = 0
+    let lastRect: GuideRect | undefined
     let endPulse: Release | undefined
     const search = setInterval(() => {
       const found =
         task.guideTargets.findLast((candidate) => guideTargetBounds([candidate])) ??
         (++attempts >= SEARCH_ATTEMPTS && FALLBACK_TARGET)
-      if (!found) return
+      // A sheet slides in, and the spotlight does not follow its control.
+      const rect = found ? guideTargetBounds([found]) : undefined
+      const isAtRest = isSameRect(rect, lastRect)
+      lastRect = rect
+      if (!found || !isAtRest) return
       clearInterval(search)
       setTarget(found)
       endPulse = pulseGuideTarget(found)

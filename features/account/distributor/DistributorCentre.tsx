@@ -58,7 +58,9 @@ function PayoutSections() {
         {isAdding ? (
           <NewAccountForm onAdded={showAdded} onCancel={() => setAdding(false)} />
         ) : (
-          <Button onClick={() => setAdding(true)}>{t('configUi.distributor.addAccount')}</Button>
+          <div className="account-form__buttons">
+            <Button onClick={() => setAdding(true)}>{t('configUi.distributor.addAccount')}</Button>
+          </div>
         )}
       </SettingsSection>
       <PayeeContractForm

@@ -62,7 +62,9 @@ function Profile({ user, isLoading }: { user: AuthUser; isLoading: boolean }) {
         <AvatarUploader nickname={name} />
         <div>
           <strong>{name}</strong>
-          <p className="ks-setting-note">{[user.username, user.email].filter(Boolean).join(' · ')}</p>
+          <p className="ks-setting-note">
+            {[user.username !== name && user.username, user.email].filter(Boolean).join(' · ')}
+          </p>
         </div>
         <Button onClick={() => void confirmLogout()}>{t('configUi.account.signOut')}</Button>
       </div>
