@@ -100,6 +100,9 @@ export function clipBars(state: ViewportState, index: number, freeze: boolean): 
     }
   } else if (index !== state.clipIndex || index < 0) {
     state.replayClipView = null
+    // A tracked range holds on to the extremes of earlier views, and would give away the bars that are hidden now.
+    const hidesBars = index >= 0 && (state.clipIndex < 0 || index < state.clipIndex)
+    if (hidesBars && state.yAxisMode === 'tracking') state.yAxisMode = 'auto'
   }
   state.clipIndex = Math.max(-1, index)
 }

@@ -28,7 +28,7 @@ export class ReplayCursor extends Owner {
   private readonly cacheClearing = new Timer()
   private situation: ReplaySituation = 'live'
   private position: CursorPosition | undefined
-  /** The time of the bar that was cut. The user is looking at it, so the view stays. */
+  /** The time of the bar that was cut. The user is looking at it, so the view does not scroll. */
   private scissorTime: number | undefined
 
   constructor(private readonly chart: HostedChart) {
@@ -85,7 +85,8 @@ export class ReplayCursor extends Owner {
   private cut(index: number): void {
     const viewport = this.chart.controller.getViewport()
     this.scissorTime = viewport.getAllCandles().time[index]!
-    viewport.setClipIndex(index, true)
+    // The view is not frozen here: a price range that was fitted to the later bars would tell where they go.
+    viewport.setClipIndex(index)
     useAppStore.getState().setReplayIndex(index)
     log.info('✂ 剪断K线', index, new Date(this.scissorTime).toISOString())
   }

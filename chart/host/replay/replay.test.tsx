@@ -75,6 +75,29 @@ test('the bar lies below the canvases, and Escape leaves the scissors', async ()
   expect({ isOn: workspace().replayMode, playback: getReplayPlayback() }).toEqual({ isOn: false, playback: undefined })
 })
 
+test.each([
+  { name: 'as it opened', panPx: 0 },
+  { name: 'after a pan', panPx: 30 },
+])('a cut in the chart $name fits the price range to the bars that are left', async ({ panPx }) => {
+  const cut = 280
+  const bars = BARS.map((bar, i) => (i > cut ? { ...bar, high: bar.high * 1.5 } : bar))
+  const { controller } = await mountChart(bars)
+  const viewport = controller.getViewport()
+  if (panPx) viewport.pan(panPx)
+  const topPrice = () => viewport.yToPrice(viewport.getConfig().padding.top)
+  const futureHigh = topPrice()
+  workspace().setReplayMode(true)
+  await expect.element(page.getByText('Choose the bar to start from')).toBeVisible()
+  await page
+    .elementLocator(controller.getCanvasElements().container)
+    .click({ position: { x: viewport.indexToX(cut), y: 200 } })
+  await expect.poll(() => workspace().replayIndex).toBe(cut)
+  const afterCut = topPrice()
+  viewport.setAutoScale(true)
+  expect(afterCut).toBeCloseTo(topPrice())
+  expect(afterCut).toBeLessThan(futureHigh)
+})
+
 test('neither a pixel nor a text depends on the bars after the cursor', async () => {
   const look = async (bars: Candle[]) => {
     await openWorkspace()
