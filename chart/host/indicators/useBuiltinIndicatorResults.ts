@@ -100,7 +100,9 @@ class IndicatorFeed extends Owner {
     const merge = (fresh: IndicatorResults): ShownResults =>
       new Map([
         ...this.shown,
-        ...[...fresh].map(([entry, result]) => [keyOf(entry), { result, firstBarTime: bars.time[0]! }] as const),
+        ...[...fresh].map(
+          ([entry, result]) => [keyOf(entry, entries), { result, firstBarTime: bars.time[0]! }] as const,
+        ),
       ])
     this.show(entries, merge(results))
     if (!pooled) return
@@ -121,7 +123,7 @@ class IndicatorFeed extends Owner {
 
   private show(entries: IndicatorConfig[], results: ShownResults): void {
     const isVisible = ({ visible }: IndicatorConfig) => visible !== false
-    const keys = new Set(entries.filter(isVisible).map(keyOf))
+    const keys = new Set(entries.filter(isVisible).map((entry) => keyOf(entry, entries)))
     this.shown = new Map([...results].filter(([key]) => keys.has(key)))
     const overlays: SubIndicatorInput[] = []
     const panels: SubIndicatorInput[] = []
@@ -130,7 +132,14 @@ class IndicatorFeed extends Owner {
       const defaults = createIndicatorInstance(type)
       const colors = config.style.colors.length > 0 ? config.style.colors : defaults.style.colors
       const title = indicatorPanelTitle(type)
-      const input = { type, title, config, colors, result: { type, values: {} }, ...this.shown.get(keyOf(config)) }
+      const input = {
+        type,
+        title,
+        config,
+        colors,
+        result: { type, values: {} },
+        ...this.shown.get(keyOf(config, entries)),
+      }
       // A hidden overlay keeps its row in the legend, where it can be shown again.
       if (defaults.panelId === 'main') overlays.push(input)
       else if (isVisible(config)) panels.push(input)
@@ -140,9 +149,11 @@ class IndicatorFeed extends Owner {
   }
 }
 
-/** A layer of the agent may hold an indicator of the same type as the user's own. */
-function keyOf({ type, origin }: IndicatorConfig): string {
-  return `${type}|${origin?.layerId ?? ''}`
+/** A type may occur more than once: in a layer of the agent beside the user's own, or twice in one list. */
+function keyOf(entry: IndicatorConfig, entries: readonly IndicatorConfig[]): string {
+  const layerId = entry.origin?.layerId
+  const twins = entries.filter(({ type, origin }) => type === entry.type && origin?.layerId === layerId)
+  return `${entry.type}|${layerId ?? ''}|${twins.indexOf(entry)}`
 }
 
 function removeDeprecatedIndicator(): void {

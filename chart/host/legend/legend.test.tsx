@@ -26,12 +26,12 @@ async function press(name: string, button: string): Promise<void> {
   await page.getByRole('button', { name: button, exact: true }).click()
 }
 
-test('two indicators of one type each show their own values, at the bar under the pointer', async () => {
+test.each([
+  { name: 'in one list', origin: undefined },
+  { name: 'in two layers', origin: { layerId: 'a' } },
+])('two indicators of one type $name each show their own values, at the bar under the pointer', async ({ origin }) => {
   workspace().addIndicator(createIndicatorInstance('MA', { params: { periods: [3] } }))
-  workspace().addIndicator({
-    ...createIndicatorInstance('MA', { params: { periods: [11] } }),
-    origin: { layerId: 'a' },
-  })
+  workspace().addIndicator(createIndicatorInstance('MA', { params: { periods: [11] }, origin }))
   const chart = await mountChart(BARS)
   await expect.poll(() => numbersOf('Moving averages')).toEqual([[398], [394]])
   hoverBar(chart, BARS[280]!.time)
