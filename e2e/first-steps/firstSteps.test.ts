@@ -54,6 +54,12 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
     await control(page, 'indicator-choice').click()
     await page.keyboard.press('Escape')
   },
+  async 'Create an alert'(page) {
+    await expectRingOn(page, 'alerts-tab')
+    await page.getByRole('button', { name: 'New alert' }).first().click()
+    await page.getByRole('button', { name: 'Add MACD' }).click()
+    await control(page, 'alert-create-btn').click()
+  },
   async 'Invert the price scale'(page) {
     await expectRingOn(page, 'invert-scale-btn')
     await control(page, 'invert-scale-btn').click()

@@ -45,6 +45,7 @@ export const TASK_PLACES: Record<string, { open?: () => void; needsWideWindow?: 
   'add-watchlist': { open: () => eventBus.emit('add-watchlist') },
   'draw-trendline': {},
   'add-indicator': { open: () => eventBus.emit('indicator:open-picker') },
+  'open-alert-create': { open: () => eventBus.emit('open-alert-create') },
   'open-multiscreen': { open: () => eventBus.emit('layout:open-selector'), needsWideWindow: true },
   'open-replay': { open: () => eventBus.emit('open-replay') },
   'toggle-invert-scale': { open: () => eventBus.emit('display-settings:open-menu') },
