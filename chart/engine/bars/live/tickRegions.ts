@@ -40,7 +40,8 @@ export function markLatestQuotePriceDirty(context: TrackedContext, previousPrice
 
   const margin = BAND_MARGIN_PX[context.mobile ? 'phone' : 'desktop']
   const x = Math.max(0, padding.left - BAND_LEFT_OVERHANG_PX)
-  const top = Math.max(padding.top, Math.min(...levels) - margin)
+  // A badge at the top of the plot reaches into the padding above it.
+  const top = Math.max(0, Math.min(...levels) - margin)
   const bottom = Math.min(plotBottom, Math.max(...levels) + margin)
   dirtyTracker.markDirty({
     x,
