@@ -73,6 +73,27 @@ async function drag(stock: StockInfo, target: StockInfo, meanwhile = async () =>
   await expect.poll(() => document.querySelector('[data-dragging]')).toBeNull()
 }
 
+// It stands first, because the reads that the other tests leave unanswered are tried again after those have ended.
+test('a panel that is not shown asks for nothing; shown, it tags the A-shares and sorts by their votes', async () => {
+  ResonancePanelStore.getState().setWatchlistEnabled(true)
+  showAsSignedIn()
+  adoptCredentials('ann', 'ann')
+  const screen = await render(<TestPanel enabled={false} />)
+  expect(requests).toEqual([])
+
+  await screen.rerender(<TestPanel />)
+  await page.getByRole('button', { name: 'Sort by long votes' }).click()
+  await expectRows(D, C, B, A, US_STOCK)
+  expect({ tag: rowOf(C).textContent, draggable: rowOf(C).draggable }).toEqual({
+    tag: expect.stringContaining('3/4'),
+    draggable: false,
+  })
+
+  await page.getByRole('button', { name: 'Watchlist actions' }).click()
+  await page.getByRole('menuitemcheckbox').click()
+  await expectRows(A, B, C, D, US_STOCK)
+})
+
 test('a new price changes its own row only, and no column moves', async () => {
   await render(<TestPanel />)
   tick([A, B, C, D], 101)
@@ -156,24 +177,4 @@ test("a row's menu goes when the account changes", async () => {
   await expect.element(page.getByRole('menu')).toBeVisible()
   showAsSignedIn('bob')
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
-})
-
-test('a panel that is not shown asks for nothing; shown, it tags the A-shares and sorts by their votes', async () => {
-  ResonancePanelStore.getState().setWatchlistEnabled(true)
-  showAsSignedIn()
-  adoptCredentials('ann', 'ann')
-  const screen = await render(<TestPanel enabled={false} />)
-  expect(requests).toEqual([])
-
-  await screen.rerender(<TestPanel />)
-  await page.getByRole('button', { name: 'Sort by long votes' }).click()
-  await expectRows(D, C, B, A, US_STOCK)
-  expect({ tag: rowOf(C).textContent, draggable: rowOf(C).draggable }).toEqual({
-    tag: expect.stringContaining('3/4'),
-    draggable: false,
-  })
-
-  await page.getByRole('button', { name: 'Watchlist actions' }).click()
-  await page.getByRole('menuitemcheckbox').click()
-  await expectRows(A, B, C, D, US_STOCK)
 })

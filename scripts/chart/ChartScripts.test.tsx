@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { loadBars, mountChart } from '#chart/host/mountChart.testing.tsx'
 import { registerChartScriptRunner } from '#chart/host/scripts/chartScriptRunner.ts'
@@ -10,6 +10,7 @@ import { runScript } from '#pine/samples/runScript.testing.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { convertScriptResultToChartOutput } from '#scripts/runtime/output/convertScriptResultToChartOutput.ts'
+import { FakeScriptWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
 import { BUILTIN_TEMPLATES } from '#scripts/templates/builtinTemplates.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -23,7 +24,17 @@ const COUNTER = `indicator("Counter", overlay=true)
 plot(close, "Active")
 var board = table.new(position.top_right, 1, 1)
 table.cell(board, 0, 0, str.tostring(bar_index + 1))`
-const SLOWLY = { timeout: 30_000 }
+
+/** A real worker would fetch the engine file by file from the test's server, and that counts against a run's 15 s. */
+class AnsweringWorker extends FakeScriptWorker {
+  override postMessage(request: unknown): void {
+    super.postMessage(request)
+    setTimeout(() => this.isAsked && this.answer())
+  }
+}
+
+beforeEach(() => void vi.stubGlobal('Worker', AnsweringWorker))
+afterEach(() => void vi.unstubAllGlobals())
 
 async function openChart(bars = BARS) {
   const chart = await mountChart(bars, { useWorker: false })
@@ -67,12 +78,12 @@ test('when the chart steps back, what knows later bars is hidden at once, and ac
   const { chart, activate, plots, counted } = await openChart()
   activate(COUNTER)
   eventBus.emit('script:result', studioResult())
-  await expect.poll(plots, SLOWLY).toEqual(['Active', 'Studio'])
+  await expect.poll(plots).toEqual(['Active', 'Studio'])
 
   const seen: unknown[] = []
   onTestFinished(chart.barsChanged.add(() => seen.push(counted())))
   loadBars(BARS.slice(0, 200))
-  await expect.poll(counted, SLOWLY).toBe('200')
+  await expect.poll(counted).toBe('200')
   expect({ seen: seen[0], plots: plots() }).toEqual({ seen: undefined, plots: ['Active'] })
 
   loadBars(BARS)
@@ -85,17 +96,17 @@ test('history that arrives during a run moves no line, and a fresh run follows',
   const { context, activate, counted } = await openChart(BARS.slice(100))
   activate(COUNTER)
   loadBars(BARS)
-  await expect.poll(counted, SLOWLY).toBe('300')
+  await expect.poll(counted).toBe('300')
   expect([...context.scriptPlotOverlays[0]!.values]).toEqual(BARS.map(({ close }) => close))
 })
 
 test('tables show the bar on which the pointer rests', async () => {
   const { context, activate, counted } = await openChart()
   activate(COUNTER)
-  await expect.poll(counted, SLOWLY).toBe('300')
+  await expect.poll(counted).toBe('300')
   const { time } = BARS[249]!
   useMousePositionStore.getState().setMousePosition({ x: 0, y: 0, time, chartIndex: 0 })
-  await expect.poll(counted, SLOWLY).toBe('250')
+  await expect.poll(counted).toBe('250')
   expect(context.scriptTablesTimeSlice).toEqual({ time })
   useMousePositionStore.getState().setMousePosition(null)
   expect([counted(), context.scriptTablesTimeSlice]).toEqual(['300', null])
