@@ -17,8 +17,9 @@ const NO_MARKS: readonly ChartMark[] = []
  */
 export class MarksQuery {
   private marks = NO_MARKS
-  private settledKey = ''
-  private settledIdentity = ''
+  /** Names all that the marks depend on, apart from the window: instrument, timeframe, providers and their state. */
+  private settledSubject = ''
+  private settledWindow = ''
   private isQuerying = false
 
   constructor(
@@ -26,7 +27,10 @@ export class MarksQuery {
     private readonly registry: MarksRegistry,
   ) {}
 
-  /** Returns the marks of what the chart shows now; none while they are still being asked for. */
+  /**
+   * Returns the marks of what the chart shows now. While another window of the same subject is asked for, the marks at
+   * hand stay: they are still true, and would otherwise blink at every step of a pan and at every new bar.
+   */
   current(): readonly ChartMark[] {
     const { context } = this
     const { candles, start, end } = context.viewport.getVisibleRange()
@@ -36,15 +40,16 @@ export class MarksQuery {
     const [from, to] = [candles.time[start]!, candles.time[end]!]
     const identity = `${context.currentSymbolCode}|${context.currentMarket}|${context.currentTimeframe}`
     const ids = [...context.analysisAnnotations, ...providers].map(({ id }) => id).join()
-    const key = [identity, from, to, ids, context.host.getMarksStateFingerprint?.()].join('|')
-    if (key === this.settledKey) return this.marks
-    if (!this.isQuerying) void this.query(key, identity, from, to)
-    return NO_MARKS
+    const subject = [identity, ids, context.host.getMarksStateFingerprint?.()].join('|')
+    const isSameSubject = subject === this.settledSubject
+    const isSettled = isSameSubject && `${from}|${to}` === this.settledWindow
+    if (!isSettled && !this.isQuerying) void this.query(subject, from, to)
+    return isSameSubject ? this.marks : NO_MARKS
   }
 
-  private async query(key: string, identity: string, from: number, to: number): Promise<void> {
+  private async query(subject: string, from: number, to: number): Promise<void> {
     const { context } = this
-    if (identity !== this.settledIdentity) [this.marks, this.settledKey] = [NO_MARKS, '']
+    if (subject !== this.settledSubject) [this.marks, this.settledSubject] = [NO_MARKS, '']
     this.isQuerying = true
     const { viewport } = context
     // A mark's time need not be the start of its bar, so what is kept reaches a bar further on each side.
@@ -53,14 +58,15 @@ export class MarksQuery {
     const answer = await this.registry.queryAll(symbolInfoOf(context), from, to, context.currentTimeframe)
     this.isQuerying = false
     if (this.registry.isDisposed) return
+    const hadMarks = this.marks.length > 0
     this.marks = answer
       .filter((mark) => !!mark && touchesWindow(mark, keptFrom, keptTo))
       .slice(0, MAX_MARKS)
       .map(withShortLabel)
-    this.settledKey = key
-    this.settledIdentity = identity
+    this.settledSubject = subject
+    this.settledWindow = `${from}|${to}`
     // Most instruments have no marks, and a pan over them should not draw every frame twice.
-    if (this.current().length > 0) context.redraw()
+    if (this.current().length > 0 || hadMarks) context.redraw()
   }
 }
 
