@@ -229,16 +229,16 @@ export class WyckoffPass extends MarksLayer {
     const text = keys.flatMap((key) => (key ? t(key) : [])).join(' · ')
     const font = canvasFont(LABEL.fontSize, 500)
     const y = Math.max(labels.top + 1, range.y - LABEL.height - BOX.titleGap)
-    const box = labels.takeNear({
-      x: range.x + BOX.titleInset,
-      y,
-      width: labelWidth(context.ctx, font, text),
-      height: LABEL.height,
-    })
+    const size = { width: labelWidth(context.ctx, font, text), height: LABEL.height }
+    const x = labels.keepInside(range.x + BOX.titleInset, size.width)
+    // A title that must give way goes upwards first, because the range below it is full of bars.
+    const box =
+      labels.take({ x, y, ...size }) ??
+      labels.takeBeside({ anchor: { x: x + size.width / 2, y }, side: 'above', gap: BOX.titleGap, ...size })
     if (!box) return
-    labels.drawLater(() =>
-      drawLabel(context, box, text, { font, color, alpha: labelAlpha, outline: isSelected ? color : undefined }),
-    )
+    const anchor = { x: x + LABEL.padding, y: y + LABEL.height + BOX.titleGap }
+    const style = { font, color, anchor, alpha: labelAlpha, outline: isSelected ? color : undefined }
+    labels.drawLater(() => drawLabel(context, box, text, style))
     this.makeClickable(`title-${structure.id}`, box, structure)
   }
 

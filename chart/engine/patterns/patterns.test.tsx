@@ -81,3 +81,15 @@ test.each([
   expect(marked.length - texts().length).toBe(count)
   expect(marked).toEqual(expect.arrayContaining(extremes.slice(0, count).map((price) => formatPrice(context, price))))
 })
+
+test.each([false, true])('the lowest price steps aside from bars that are nearly as low (inverted: %s)', (inverted) => {
+  const bars = generateBars({ count: 300 }).map((bar, i) => {
+    const [high, low] = i === 280 ? [110, 98.99] : [101, 99]
+    return { ...bar, open: 100, close: 100, high, low }
+  })
+  const { chart, context, viewport, written } = openMarkedChart({ bars })
+  chart.setInvertScale(inverted)
+  const label = written().find(({ text }) => text === formatPrice(context, 98.99))!
+  const wickEnd = viewport.priceToY(99)
+  expect(inverted ? wickEnd - (label.y + label.height) : label.y - wickEnd).toBeGreaterThan(0)
+})

@@ -35,21 +35,27 @@ export class LabelBoard {
   private queued: (() => void)[] = []
   private onTop: (() => void)[] = []
   private legend: Rect | undefined
+  private avoidsBars = false
 
   constructor(private readonly context: PassContext) {}
 
-  /** Starts a frame in which only the legend, the latest bar and the labels of the main canvas are taken. */
+  /**
+   * Starts a frame in which only the legend, the latest bar and the labels of the main canvas are taken. `takeBeside`
+   * then also keeps off the older bars where it can.
+   */
   begin(): void {
     const { context } = this
     const legend = legendBox(context)
     this.legend = { ...legend, height: Math.max(legend.height, context.legendTopInset - legend.y) }
     this.beginAmong([this.legend, latestCandleBox(context.viewport), ...context.labelBoxes])
+    this.avoidsBars = true
   }
 
   /** Starts a frame in which only these boxes are taken. */
   beginAmong(taken: readonly (Rect | undefined)[]): void {
     this.plot = getPlotClipRect(this.context.viewport.getConfig())
     this.columns = Array.from({ length: Math.ceil((this.plot.x + this.plot.width) / COLUMN_PX) + 1 }, () => [])
+    this.avoidsBars = false
     this.queued = []
     this.onTop = []
     for (const box of taken) if (box) this.occupy(box)
@@ -98,11 +104,15 @@ export class LabelBoard {
   takeBeside({ anchor, side, gap, width, height }: LabelRequest): Rect | undefined {
     const x = this.keepInside(anchor.x - width / 2, width)
     for (const isAbove of [side === 'above', side !== 'above']) {
+      let nearestOverBars: Rect | undefined
       for (let step = 0; step <= MAX_STEPS; step++) {
         const distance = gap + step * (height + 2 * MARGIN_PX)
-        const taken = this.take({ x, y: isAbove ? anchor.y - distance - height : anchor.y + distance, width, height })
-        if (taken) return taken
+        const box = { x, y: isAbove ? anchor.y - distance - height : anchor.y + distance, width, height }
+        if (!this.isFree(box)) continue
+        if (!this.avoidsBars || !this.coversBar(box)) return this.take(box)
+        nearestOverBars ??= box
       }
+      if (nearestOverBars) return this.take(nearestOverBars)
     }
     return undefined
   }
@@ -131,6 +141,18 @@ export class LabelBoard {
   drawQueued(): void {
     this.context.ctx.setLineDash([])
     for (const draw of [...this.queued.splice(0), ...this.onTop.splice(0)]) draw()
+  }
+
+  private coversBar({ x, y, width, height }: Rect): boolean {
+    const { viewport } = this.context
+    const { candles, start, end } = viewport.getVisibleRange()
+    const edges = [viewport.yToPrice(y), viewport.yToPrice(y + height)]
+    const [lowest, highest] = [Math.min(...edges), Math.max(...edges)]
+    const last = Math.min(end, viewport.xToIndex(x + width))
+    for (let i = Math.max(start, viewport.xToIndex(x)); i <= last; i++) {
+      if (candles.high[i]! > lowest && candles.low[i]! < highest) return true
+    }
+    return false
   }
 
   private columnOf(x: number): number {
