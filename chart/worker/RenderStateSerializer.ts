@@ -131,21 +131,31 @@ export class RenderStateSerializer {
 /** Lists and results are replaced when they change, so their identity tells. Sets and small records need a look inside. */
 function isUnchanged({ value: sentValue, copy }: SentValue, value: unknown): boolean {
   if (!copy) return Object.is(sentValue, value)
-  const contents = contentsOf(value)
-  return contents?.length === copy.length && contents.every((item, i) => Object.is(item, copy[i]))
+  // This runs for every small record at every tick and pan step, so it compares without making another copy.
+  let at = 0
+  if (value instanceof Set) {
+    for (const member of value) if (!Object.is(member, copy[at++])) return false
+  } else if (isPlainRecord(value)) {
+    for (const key in value) if (key !== copy[at++] || !Object.is(value[key], copy[at++])) return false
+  } else return false
+  return at === copy.length
 }
 
 /** Returns the members of a set, or the keys and values of a record that holds no other object. */
 function contentsOf(value: unknown): unknown[] | undefined {
   if (value instanceof Set) return [...value]
-  if (typeof value !== 'object' || value?.constructor !== Object) return undefined
+  if (!isPlainRecord(value)) return undefined
   const contents: unknown[] = []
   for (const key in value) {
-    const item = (value as Record<string, unknown>)[key]
+    const item = value[key]
     if (typeof item === 'object' && item !== null) return undefined
     contents.push(key, item)
   }
   return contents
+}
+
+function isPlainRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value?.constructor === Object
 }
 
 /** A worker does not see the page's fonts, so it is told where the files of the families in use are. */
