@@ -59,7 +59,7 @@ async function pressItems(page: Page, button: Locator): Promise<void> {
     await items.first().waitFor()
     const item = items.nth(index).and(page.locator(PRESSABLE))
     if ((await item.count()) === 0) continue
-    const isDowTheory = (await item.textContent())?.includes('Dow')
+    const isDowTheory = (await item.textContent())?.includes('Dow theory')
     await press(item)
     // Its introduction comes with its code, and would open over the next item.
     if (isDowTheory) await page.locator('.dow-onboarding').waitFor()
