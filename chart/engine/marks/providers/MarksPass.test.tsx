@@ -98,23 +98,6 @@ test('no mark of another instrument shows, and a chart may be destroyed during a
   })
 })
 
-test('marks stay while a pan asks for the next window, and go by themselves when the answer has none', async () => {
-  let hasMark = true
-  const getMarks = async (_: unknown, from: number, to: number) =>
-    hasMark ? [barMark((from + to) / 2, 'steady', { onClick() {} })] : []
-  const { context, viewport, bars, frame, answered, texts } = openMarkedChart({
-    extraMarksProviders: [provider('p', getMarks)],
-  })
-  await answered()
-  hasMark = false
-  viewport.setRightEdgeWithCandleWidth(bars.length - 10, viewport.getCandleWidth())
-  expect(texts()).toContain('steady')
-
-  await new Promise((resolve) => setTimeout(resolve))
-  frame()
-  expect(context.barMarkHitAreas).toEqual([])
-})
-
 test('unusable marks are dropped or cut, and a rejected colour is not that of the mark before', async () => {
   const getMarks = async (_: unknown, from: number, to: number): Promise<ChartMark[]> => [
     barMark(NaN, 'no time'),

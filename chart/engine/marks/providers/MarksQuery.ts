@@ -17,9 +17,8 @@ const NO_MARKS: readonly ChartMark[] = []
  */
 export class MarksQuery {
   private marks = NO_MARKS
-  /** Names all that the marks depend on, apart from the window: instrument, timeframe, providers and their state. */
-  private settledSubject = ''
-  private settledWindow = ''
+  private settledKey = ''
+  private settledIdentity = ''
   private isQuerying = false
 
   constructor(
@@ -27,10 +26,7 @@ export class MarksQuery {
     private readonly registry: MarksRegistry,
   ) {}
 
-  /**
-   * Returns the marks of what the chart shows now. While another window of the same subject is asked for, the marks at
-   * hand stay: they are still true, and would otherwise blink at every step of a pan and at every new bar.
-   */
+  /** Returns the marks of what the chart shows now; none while they are still being asked for. */
   current(): readonly ChartMark[] {
     const { context } = this
     const { candles, start, end } = context.viewport.getVisibleRange()
@@ -40,16 +36,15 @@ export class MarksQuery {
     const [from, to] = [candles.time[start]!, candles.time[end]!]
     const identity = `${context.currentSymbolCode}|${context.currentMarket}|${context.currentTimeframe}`
     const ids = [...context.analysisAnnotations, ...providers].map(({ id }) => id).join()
-    const subject = [identity, ids, context.host.getMarksStateFingerprint?.()].join('|')
-    const isSameSubject = subject === this.settledSubject
-    const isSettled = isSameSubject && `${from}|${to}` === this.settledWindow
-    if (!isSettled && !this.isQuerying) void this.query(subject, from, to)
-    return isSameSubject ? this.marks : NO_MARKS
+    const key = [identity, from, to, ids, context.host.getMarksStateFingerprint?.()].join('|')
+    if (key === this.settledKey) return this.marks
+    if (!this.isQuerying) void this.query(key, identity, from, to)
+    return NO_MARKS
   }
 
-  private async query(subject: string, from: number, to: number): Promise<void> {
+  private async query(key: string, identity: string, from: number, to: number): Promise<void> {
     const { context } = this
-    if (subject !== this.settledSubject) [this.marks, this.settledSubject] = [NO_MARKS, '']
+    if (identity !== this.settledIdentity) [this.marks, this.settledKey] = [NO_MARKS, '']
     this.isQuerying = true
     const { viewport } = context
     // A mark's time need not be the start of its bar, so what is kept reaches a bar further on each side.
@@ -58,15 +53,14 @@ export class MarksQuery {
     const answer = await this.registry.queryAll(symbolInfoOf(context), from, to, context.currentTimeframe)
     this.isQuerying = false
     if (this.registry.isDisposed) return
-    const hadMarks = this.marks.length > 0
     this.marks = answer
       .filter((mark) => !!mark && touchesWindow(mark, keptFrom, keptTo))
       .slice(0, MAX_MARKS)
       .map(withShortLabel)
-    this.settledSubject = subject
-    this.settledWindow = `${from}|${to}`
+    this.settledKey = key
+    this.settledIdentity = identity
     // Most instruments have no marks, and a pan over them should not draw every frame twice.
-    if (this.current().length > 0 || hadMarks) context.redraw()
+    if (this.current().length > 0) context.redraw()
   }
 }
 
