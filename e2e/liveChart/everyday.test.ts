@@ -133,9 +133,7 @@ test("nothing of one user's chart remains for the next", async () => {
       const { session, controller } = hostedChart
       const { subIndicators, viewport, currentTimeframe } = controller.getContext()
       const [firstOpen, { scaleType }] = [viewport.getAllCandles().open[0], workspaceState().chartSettings]
-      // The built-in list and the service's spell the code differently, and either may have opened the first chart.
-      const code = session.symbol?.code.replace('.SH', '')
-      return { code, currentTimeframe, panels: subIndicators.length, scaleType, firstOpen }
+      return { code: session.symbol?.code, currentTimeframe, panels: subIndicators.length, scaleType, firstOpen }
     })
   const untouched = await look()
   await typeSymbol(page, 'btcusdt', COIN)

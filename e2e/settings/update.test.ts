@@ -9,6 +9,7 @@ import { ENGLISH, openTabBeside, untilOpen } from '#e2e/start/visitor.ts'
 import { chooseFromMenu } from '#e2e/workbench/openWorkbench.ts'
 
 const JOURNEY_TIMEOUT_MS = 180_000
+const TAKE_OVER_WAIT_MS = 15_000
 
 const workingFolder = buildProbedProduct()
 const pageFolder = join(workingFolder, 'dist/page')
@@ -24,6 +25,19 @@ function publishNewBuild(): void {
     const file = join(pageFolder, name)
     writeFileSync(file, readFileSync(file, 'utf8').replaceAll(/\/assets\/(?=[\w.-]+\.js)/g, '/assets/next/'))
   }
+}
+
+/**
+ * The browser lets a worker take over only once the old one is idle, and may put that off for minutes. Stopping the
+ * workers, as it does itself after a while, ends that wait. A worker that was not told to take over goes on waiting.
+ */
+async function letNewWorkerIn(page: Page): Promise<void> {
+  const deadline = Date.now() + TAKE_OVER_WAIT_MS
+  while ((await cacheCount(page)) < 2 && Date.now() < deadline) await page.waitForTimeout(200)
+  if (!(await page.evaluate(async () => !!(await navigator.serviceWorker.getRegistration())?.waiting))) return
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('ServiceWorker.enable')
+  await devTools.send('ServiceWorker.stopAllWorkers')
 }
 
 test(
@@ -55,6 +69,7 @@ test(
       expect.stringContaining('next'),
       'Half a thought',
     ])
+    await letNewWorkerIn(other)
     await expect.poll(() => cacheCount(other), { timeout: 30_000 }).toBe(2)
     expect(await other.locator('.update-prompt').count()).toBe(0)
 

@@ -72,8 +72,9 @@ test('a phone registers in three steps, by keyboard alone', async () => {
   }
   await dialog.getByRole('button', { name: 'Create an account' }).press('Enter')
   await typeIn('account', phone)
-  await enterCode(dialog, phone)
-  await typeIn('verifyCode', '')
+  await dialog.locator('[name=verifyCode]:focus').waitFor()
+  // The last digit sends the code.
+  await page.keyboard.type(printedCode(phone))
   // Enter leads on to the first field that is still wrong.
   await typeIn('username', username)
   await typeIn('password', PASSWORD)

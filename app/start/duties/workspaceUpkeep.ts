@@ -5,6 +5,7 @@ import { chartOnlyQuery, type ChartOnlyQuery } from '#app/platform/chartOnlyQuer
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
 import { inferInstrumentType, parseSymbolText } from '#market-data/instruments/chartSymbolInfo.ts'
 import { resolveInstrumentStatus } from '#market-data/instruments/resolveInstrument.ts'
+import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -72,7 +73,9 @@ async function prepareWorkspace(query: ChartOnlyQuery, signal: AbortSignal): Pro
     setChartOnlySymbol(asked)
     setTimeframe(query.initialTimeframe ?? DEFAULT_TIMEFRAME)
   } else if (!currentSymbol?.code) {
-    void selectChartSymbol(watchlist[0] ?? DEFAULT_SYMBOL, { chartIndex: 0, trusted: 'startup' })
+    // The built-in list and the service's spell a code differently, and either may have arrived by now.
+    const first = normalizeStockInfo(watchlist[0], { codeStyle: 'compact' }) ?? DEFAULT_SYMBOL
+    void selectChartSymbol(first, { chartIndex: 0, trusted: 'startup' })
     setTimeframe(DEFAULT_TIMEFRAME)
   }
   coerceWorkspaceTimeframes()
