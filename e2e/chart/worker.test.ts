@@ -16,7 +16,11 @@ test.each([1, 1.5, 2])(
     const opened = await openChartPage(SETTINGS, { deviceScaleFactor: ratio, expectedErrors: /ChartWorker error/ })
     const workerMode = () => opened.page.evaluate('window.chart.getRenderDiagnostics().workerMode')
     await expect.poll(() => opened.page.evaluate('window.chart.getContext().subIndicators.length')).toBe(1)
-    const onPage = await look(opened)
+    // Texts, fonts and some painters arrive after the first frame, and the picture to compare with must have them all.
+    await opened.page.waitForLoadState('networkidle')
+    await opened.page.evaluate(async () => void (await document.fonts.ready))
+    let onPage = await look(opened)
+    await expect.poll(async () => onPage.equals((onPage = await look(opened)))).toBe(true)
     const looksTheSame = async () => onPage.equals(await look(opened))
 
     await opened.choose('Drawn by', 'worker')

@@ -144,7 +144,7 @@ test('an account dialog whose code cannot be loaded says so within the window', 
     expectedErrors: /AccountModal/,
     prepare: (page) => page.route('**/assets/AccountModal-*', (route) => route.abort()),
   })
-  const { y, height } = (await page.locator('.ks-lazy-error').boundingBox())!
+  const { y, height } = (await page.locator('.ks-lazy-error', { hasText: '账号中心' }).boundingBox())!
   expect(y + height).toBeLessThan(page.viewportSize()!.height)
 })
 
