@@ -18,9 +18,14 @@ test.each([1, 1.5, 2])(
     await expect.poll(() => opened.page.evaluate('window.chart.getContext().subIndicators.length')).toBe(1)
     // Texts, fonts and some painters arrive after the first frame, and the picture to compare with must have them all.
     await opened.page.waitForLoadState('networkidle')
-    await opened.page.evaluate(async () => void (await document.fonts.ready))
+    await opened.page.evaluate('document.fonts.ready.then(() => undefined)')
     let onPage = await look(opened)
-    await expect.poll(async () => onPage.equals((onPage = await look(opened)))).toBe(true)
+    const hasSettled = async () => {
+      const before = onPage
+      onPage = await look(opened)
+      return before.equals(onPage)
+    }
+    await expect.poll(hasSettled).toBe(true)
     const looksTheSame = async () => onPage.equals(await look(opened))
 
     await opened.choose('Drawn by', 'worker')
