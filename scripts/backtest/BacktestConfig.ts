@@ -6,8 +6,9 @@ import { defaultStrategyPolicy as broker } from '#pine/strategy/StrategyPolicy.t
 export const TRADE_DIRECTIONS = ['both', 'long_only', 'short_only'] as const
 export type BacktestTradeDirection = (typeof TRADE_DIRECTIONS)[number]
 
+/** The ranges that outlast a reload. The short ones, which only minute bars offer, are read back as "3m". */
 export const BACKTEST_RANGES = ['3m', '6m', '1y', '3y', 'all', 'custom'] as const
-export type BacktestRange = (typeof BACKTEST_RANGES)[number]
+export type BacktestRange = (typeof BACKTEST_RANGES)[number] | '1d' | '5d' | '1mo'
 
 const LEGACY_RANGES = new Map<unknown, BacktestRange>(
   Object.entries({ '1d': '3m', '5d': '3m', '1mo': '3m', '3mo': '3m', '6mo': '6m', ytd: '1y', '5y': '3y' } as const),

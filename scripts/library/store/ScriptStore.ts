@@ -9,6 +9,7 @@ import { ScriptCloudSync } from '#scripts/library/sync/ScriptCloudSync.ts'
 import { activeScriptsSlice } from './activeScriptsSlice.ts'
 import { editorSlice, getDefaultScriptCode } from './editorSlice.ts'
 import { librarySlice } from './librarySlice.ts'
+import { rangeSlice } from './rangeSlice.ts'
 import { savedScriptsSlice } from './savedScriptsSlice.ts'
 import { ScriptListWriter } from './ScriptListWriter.ts'
 import type { ScriptFields, ScriptSlice } from './ScriptState.ts'
@@ -69,6 +70,7 @@ const ACTIONS = {
   ...editorSlice(slice),
   ...activeScriptsSlice(slice),
   ...librarySlice(slice),
+  ...rangeSlice(slice),
   syncToCloud: (): Promise<void> => scriptCloudSync.syncToCloud(),
 }
 

@@ -1,0 +1,37 @@
+import type { BacktestRange } from '#scripts/backtest/BacktestConfig.ts'
+import type { WindowDates } from '#scripts/backtest/backtestRanges.ts'
+import type { ScriptSlice } from './ScriptState.ts'
+
+/** The compute range says what the next run covers, the view range which part of the last run the report shows. */
+export function rangeSlice({ save }: ScriptSlice) {
+  const setBacktestComputeRange = (range: BacktestRange) => save({ backtestComputeRange: range, backtestRange: range })
+  const setBacktestViewRange = (range: BacktestRange) => save({ backtestViewRange: range })
+
+  function setBacktestComputeDates(start: string, end: string): void {
+    save({
+      backtestComputeStartDate: start,
+      backtestComputeEndDate: end,
+      backtestStartDate: start,
+      backtestEndDate: end,
+    })
+  }
+
+  function setBacktestViewDates(start: string, end: string): void {
+    save({ backtestViewStartDate: start, backtestViewEndDate: end })
+  }
+
+  return {
+    setBacktestComputeRange,
+    setBacktestComputeDates,
+    setBacktestViewRange,
+    setBacktestViewDates,
+
+    /** Sets both ranges. Without dates the report shows the whole run, and the compute dates are kept for "custom". */
+    setBacktestWindow(range: BacktestRange, dates?: WindowDates): void {
+      setBacktestComputeRange(range)
+      setBacktestViewRange(range)
+      if (dates) setBacktestComputeDates(dates.start, dates.end)
+      setBacktestViewDates(dates?.start ?? '', dates?.end ?? '')
+    },
+  }
+}
