@@ -10,6 +10,7 @@ import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { useDrawnColors } from '#features/indicators/useDrawnColors.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { isFavoriteBuiltinIndicator } from '#state/workspace/charts/indicatorLists.ts'
 import { IndicatorRow } from './IndicatorRow.tsx'
 import { toSearchQuery } from './indicatorSearch.ts'
@@ -33,6 +34,14 @@ const CATEGORIES: readonly [PickerCategory, Glyph][] = [
   ['scripts', Code],
 ]
 const ROWS_BY_KEY: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10 }
+
+/** A row that the arrows reach and Enter toggles. */
+interface Choice {
+  id: string
+  label: string
+  isActive: boolean
+  toggle: () => void
+}
 
 interface IndicatorModalProps {
   isOpen: boolean
@@ -65,33 +74,33 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
   const scriptsIn = usePickerScripts()
   const scripts = scriptsIn(category, query)
   const offersNewScript = !query && (category === 'all' || category === 'scripts')
-  const current: IndicatorItem | undefined = shown.find(({ type }) => type === cursor) ?? shown[0]
+  const choices = [...shown.map((item) => builtinChoice(item, enabledTypes)), ...scripts.map(scriptChoice)]
+  const current: Choice | undefined = choices.find(({ id }) => id === cursor) ?? choices[0]
   const drawnColorsOf = useDrawnColors()
   const listRef = useRef<HTMLDivElement>(null)
   const cardRef = useRef<HoverCardHandle>(null)
   const statusId = useId()
+  const pointAt = useCallback((id: string) => setView((view) => ({ ...view, cursor: id })), [])
 
   useEffect(() => {
     listRef.current?.querySelector('[data-current]')?.scrollIntoView({ block: 'nearest' })
-  }, [current, query, category])
+  }, [current?.id, query, category])
 
   function handleKey(event: KeyboardEvent): void {
     if (isComposingKeyEvent(event)) return
-    const isInSearch = event.target instanceof HTMLInputElement
+    const isInSearch = event.currentTarget !== listRef.current
+    // A script's name is being edited.
+    if (!isInSearch && event.target instanceof HTMLInputElement) return
     const rows = ROWS_BY_KEY[event.key]
     if (rows && current) {
-      const next = clamp(shown.indexOf(current) + rows, 0, shown.length - 1)
-      setView({ text, category, cursor: shown[next]!.type })
-      if (!isInSearch) listRef.current?.children[next]?.querySelector<HTMLElement>('.indicator-row__toggle')?.focus()
+      const next = clamp(choices.indexOf(current) + rows, 0, choices.length - 1)
+      pointAt(choices[next]!.id)
+      if (!isInSearch) listRef.current?.querySelectorAll<HTMLElement>('.indicator-row__toggle')[next]?.focus()
     } else if (event.key === 'Enter' && isInSearch && current) {
-      if (!event.repeat) toggleIndicator(current.type)
-    } else if (event.key === 'Enter' && isInSearch && query && scripts[0]) {
-      if (!event.repeat) toggleScript(scripts[0])
+      if (!event.repeat) current.toggle()
     } else return
     event.preventDefault()
   }
-
-  const pointAt = useCallback(({ type }: IndicatorItem) => setView((view) => ({ ...view, cursor: type })), [])
 
   return (
     <>
@@ -113,7 +122,7 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
       />
       <span id={statusId} className="indicator-modal__status" role="status">
         {current &&
-          t(enabledTypes.has(current.type) ? 'configUi.indicator.enterRemoves' : 'configUi.indicator.enterAdds', {
+          t(current.isActive ? 'configUi.indicator.enterRemoves' : 'configUi.indicator.enterAdds', {
             name: current.label,
           })}
       </span>
@@ -143,19 +152,27 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
               color={drawnColorsOf(item.type, getIndicatorMeta(item.type)?.defaultColors.slice(0, 1) ?? [])[0]}
               isActive={enabledTypes.has(item.type)}
               isFavorite={isFavoriteBuiltinIndicator(favorites, item.type)}
-              isCurrent={item === current}
+              isCurrent={item.type === current?.id}
               cardRef={cardRef}
               onFocus={pointAt}
               onEdit={onEdit}
             />
           ))}
-          <ScriptList items={scripts} offersNew={offersNewScript} />
+          <ScriptList items={scripts} offersNew={offersNewScript} cursor={{ id: current?.id, moveTo: pointAt }} />
           {shown.length + scripts.length === 0 && <NoIndicators category={category} />}
         </div>
       </div>
       <HoverCard ref={cardRef} key={`${category}:${query}`} />
     </>
   )
+}
+
+function builtinChoice({ type, label }: IndicatorItem, enabledTypes: ReadonlySet<string>): Choice {
+  return { id: type, label, isActive: enabledTypes.has(type), toggle: () => toggleIndicator(type) }
+}
+
+function scriptChoice(item: StrategyCatalogItem): Choice {
+  return { id: item.id, label: item.title, isActive: item.lifecycle === 'active', toggle: () => toggleScript(item) }
 }
 
 interface PickerCategoryButtonProps {

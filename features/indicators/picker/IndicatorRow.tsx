@@ -19,7 +19,7 @@ interface IndicatorRowProps {
   /** The row that Enter toggles. Only its controls are tab stops; the arrows reach the other rows. */
   isCurrent: boolean
   cardRef: RefObject<HoverCardHandle | null>
-  onFocus: (item: IndicatorItem) => void
+  onFocus: (type: string) => void
   onEdit: (type: string) => void
 }
 
@@ -36,7 +36,7 @@ export const IndicatorRow = memo(function IndicatorRow(props: IndicatorRowProps)
   }
 
   return (
-    <div className="indicator-row" data-current={isCurrent || undefined} onFocus={() => onFocus(item)}>
+    <div className="indicator-row" data-current={isCurrent || undefined} onFocus={() => onFocus(type)}>
       <IconButton
         size="sm"
         className="indicator-star"

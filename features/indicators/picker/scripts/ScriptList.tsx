@@ -26,8 +26,20 @@ const ORIGIN_KEYS = {
   available: { label: 'configUi.indicator.builtinPending', tag: 'configUi.indicator.tagBuiltin' },
 }
 
+/** The row that Enter toggles, in a picker that has arrow keys. Only that row's controls are tab stops. */
+interface RowCursor {
+  id: string | undefined
+  moveTo: (id: string) => void
+}
+
+interface ScriptListProps {
+  items: StrategyCatalogItem[]
+  offersNew: boolean
+  cursor?: RowCursor
+}
+
 /** The pickers' area of scripts. With `offersNew` it also shows while it is empty. */
-export function ScriptList({ items, offersNew }: { items: StrategyCatalogItem[]; offersNew: boolean }) {
+export function ScriptList({ items, offersNew, cursor }: ScriptListProps) {
   const { t } = useI18n()
   const folders = useScriptStore((state) => state.scriptFolders)
   const [renamedId, setRenamedId] = useState<string>()
@@ -48,7 +60,13 @@ export function ScriptList({ items, offersNew }: { items: StrategyCatalogItem[];
         <div key={group.key}>
           {hasFolders && <h4>{group.name}</h4>}
           {group.items.map((item) => (
-            <ScriptRow key={item.id} item={item} isRenaming={item.id === renamedId} onRename={setRenamedId} />
+            <ScriptRow
+              key={item.id}
+              item={item}
+              cursor={cursor}
+              isRenaming={item.id === renamedId}
+              onRename={setRenamedId}
+            />
           ))}
         </div>
       ))}
@@ -58,18 +76,26 @@ export function ScriptList({ items, offersNew }: { items: StrategyCatalogItem[];
 
 interface ScriptRowProps {
   item: StrategyCatalogItem
+  cursor: RowCursor | undefined
   isRenaming: boolean
   onRename: (id: string | undefined) => void
 }
 
-function ScriptRow({ item, isRenaming, onRename }: ScriptRowProps) {
+function ScriptRow({ item, cursor, isRenaming, onRename }: ScriptRowProps) {
   const { t } = useI18n()
   const { id, title, source, lifecycle, description } = item
   const isFavorite = useAppStore((state) => isFavoriteCatalogIndicator(state.favoriteIndicators, id))
   const starLabel = t(isFavorite ? 'configUi.common.favoriteRemove' : 'configUi.common.favoriteAdd')
   const origin = ORIGIN_KEYS[lifecycle === 'available' ? lifecycle : source]
+  const isCurrent = cursor?.id === id
+  const tabIndex = !cursor || isCurrent ? 0 : -1
   return (
-    <div className="indicator-row script-row" data-source={source}>
+    <div
+      className="indicator-row script-row"
+      data-source={source}
+      data-current={isCurrent || undefined}
+      onFocus={() => cursor?.moveTo(id)}
+    >
       <IconButton
         size="sm"
         className="indicator-star"
@@ -77,6 +103,7 @@ function ScriptRow({ item, isRenaming, onRename }: ScriptRowProps) {
         title={starLabel}
         aria-label={starLabel}
         aria-pressed={isFavorite}
+        tabIndex={tabIndex}
         onClick={() => useAppStore.getState().toggleFavoriteIndicator(catalogIndicatorId(id))}
       />
       {isRenaming ? (
@@ -94,6 +121,7 @@ function ScriptRow({ item, isRenaming, onRename }: ScriptRowProps) {
           className="indicator-row__toggle"
           title={description || undefined}
           aria-pressed={lifecycle === 'active'}
+          tabIndex={tabIndex}
           onClick={() => toggleScript(item)}
         >
           <span className="indicator-row__swatch" />
@@ -115,6 +143,7 @@ function ScriptRow({ item, isRenaming, onRename }: ScriptRowProps) {
             icon={<Icon icon={icon} size="sm" />}
             title={t(tooltipKey)}
             aria-label={t(labelKey, { name: title })}
+            tabIndex={tabIndex}
             onClick={() => void run()}
           />
         ))}

@@ -1,11 +1,13 @@
 // Which indicator scripts the pickers list, in which groups, and what their rows do.
 import type { Translate } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
 import { scoreIndicatorMatch } from '#features/indicators/picker/indicatorSearch.ts'
 import type { PickerCategory } from '#features/indicators/picker/indicatorSections.ts'
 import { parseCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { StrategyCatalog, useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import type { ScriptFolder } from '#scripts/library/store/ScriptState.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { compareStrategyTemplates } from '#scripts/templates/strategyTemplateGuides.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLists.ts'
@@ -18,10 +20,15 @@ export interface ScriptGroup {
   items: StrategyCatalogItem[]
 }
 
-/** Returns a function that gives the scripts of a category, or of a search: the user's own first, then the templates. */
+/**
+ * Returns a function that gives the scripts of a category, or of a search, in the order of their rows: folder by folder,
+ * and in each the user's own first, then the templates.
+ */
 export function usePickerScripts(): (category: PickerCategory, query?: string) => StrategyCatalogItem[] {
   const scripts = useStrategyCatalog(({ items }) => items).filter(({ kind }) => kind === 'indicator')
   const favorites = useAppStore((state) => state.favoriteIndicators)
+  const folders = useScriptStore((state) => state.scriptFolders)
+  const { t } = useI18n()
   const asTemplate = (item: StrategyCatalogItem) => ({ ...item, id: parseCatalogId(item.id).key })
   const ordered = [
     ...scripts.filter(({ source }) => source === 'custom'),
@@ -30,8 +37,9 @@ export function usePickerScripts(): (category: PickerCategory, query?: string) =
       .filter(({ source }) => source === 'builtin')
       .sort((a, b) => compareStrategyTemplates(asTemplate(a), asTemplate(b))),
   ]
+  const inRowOrder = groupScriptsByFolder(ordered, folders, t).flatMap(({ items }) => items)
   return (category, query) =>
-    ordered.filter(({ id, title, description, tags, lifecycle }) => {
+    inRowOrder.filter(({ id, title, description, tags, lifecycle }) => {
       if (query)
         return scoreIndicatorMatch(query, { type: '', label: title, desc: [description, ...tags].join(' ') }) > 0
       if (category === 'active') return lifecycle === 'active'
