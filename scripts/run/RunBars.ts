@@ -1,0 +1,90 @@
+import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
+import type { BacktestSeriesMeta } from '#market-data/facade/fetchBacktestCandles.ts'
+import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+
+export const MAX_WARMUP_BARS = 500
+
+/** A translated line for the studio's console. */
+export interface RunLogLine {
+  level: 'info' | 'warn' | 'error' | 'success'
+  message: string
+}
+
+/** Something that makes a report less trustworthy than it looks. The message is translated. */
+export interface RunNotice {
+  kind:
+    | 'lookahead'
+    | 'repairedBars'
+    | 'chartFallback'
+    | 'seriesQuality'
+    | 'otherSymbols'
+    | 'lowerTimeframe'
+    | 'unsupportedParams'
+  message: string
+}
+
+export const SERIES_STATUS_FIELDS = [
+  'includesSessionData',
+  'seriesRevision',
+  'asOfMs',
+  'seriesQuality',
+  'completeThrough',
+  'degradedReason',
+  'backfillTriggered',
+  'backfillState',
+  'backfillScope',
+  'backfillReason',
+  'retryAfterMs',
+] as const
+
+/** Where the bars of a run came from. Dates are "YYYY-MM-DD" in the instrument's zone. */
+export interface ScriptRunDataMeta extends Pick<BacktestSeriesMeta, (typeof SERIES_STATUS_FIELDS)[number]> {
+  mode: 'chart_snapshot' | 'chart_snapshot_extended' | 'fallback_chart'
+  dataSourceLabel: string
+  dataPlane?: 'backtest_closed'
+  adjustment?: PriceAdjustment
+  adjustDegraded?: boolean
+  usedFallback: boolean
+  usedChartSnapshotOnly: boolean
+  historyExtended: boolean
+  containsRealtimeTail: boolean
+  realtimeTailRemoved: boolean
+  historyTruncated?: boolean
+  requestedCountBack?: number
+  hasMoreHistory?: boolean
+  loadedBarCount: number
+  effectiveTimeframe?: string
+  effectiveStartDate?: string
+  effectiveEndDate?: string
+  requestedStartDate?: string
+  requestedEndDate?: string
+  /** "clamped": the bars cover less than the dates that were asked for. */
+  rangeResolution?: 'exact' | 'clamped'
+}
+
+/** Closed and repaired bars, ready for any number of backtests. */
+export interface RunBars {
+  symbol: StockInfo
+  timeframe: string
+  /** Other symbols and lower timeframes are loaded on the same scale. */
+  adjustment: PriceAdjustment
+  /** The warm-up, and then the window. */
+  candles: BarColumns
+  /** The script sees these first bars, but can't trade on them. */
+  warmupCount: number
+  dataMeta: ScriptRunDataMeta
+  notices: RunNotice[]
+}
+
+/** The bars that are traded and reported. */
+export function windowCandlesOf({ candles, warmupCount }: RunBars): BarColumns {
+  return sliceBars(candles, warmupCount, candles.length)
+}
+
+/** The window's bars from `start` to before `end`, with the bars before them as warm-up. `dataMeta` stays as it is. */
+export function narrowRunBars(bars: RunBars, start: number, end: number): RunBars {
+  const first = bars.warmupCount + start
+  const warmupCount = Math.min(first, MAX_WARMUP_BARS)
+  return { ...bars, candles: sliceBars(bars.candles, first - warmupCount, bars.warmupCount + end), warmupCount }
+}
