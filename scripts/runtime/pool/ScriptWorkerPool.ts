@@ -134,6 +134,6 @@ function createScriptWorker(): Worker {
 }
 
 /** Two cores stay free for the page and its charts. */
-function defaultWorkerCount(): number {
+export function defaultWorkerCount(): number {
   return clamp((globalThis.navigator?.hardwareConcurrency || 4) - 2, 1, 4)
 }
