@@ -61,7 +61,11 @@ export class PineLexer {
   /** Whether the current logical line holds a keyword that a block follows. */
   private hasHeaderKeyword = false
 
-  constructor(private readonly source: string) {}
+  /** `onToken` is told where each name, literal and operator stands in the text, for callers that rewrite it. */
+  constructor(
+    private readonly source: string,
+    private readonly onToken?: (token: PineToken, startOffset: number, endOffset: number) => void,
+  ) {}
 
   tokenize(): PineToken[] {
     this.pos = this.lineStart = this.source.startsWith(BYTE_ORDER_MARK) ? 1 : 0
@@ -139,9 +143,12 @@ export class PineLexer {
         this.skipLineBreak()
         break
       }
+      const startOffset = this.pos
       const token = this.scanNumber() ?? this.scanString() ?? this.scanColor() ?? this.scanIdentifier(tokens.at(-1))
       const found = token ?? this.scanOperator()
-      if (found) tokens.push(found)
+      if (!found) continue
+      tokens.push(found)
+      this.onToken?.(found, startOffset, this.pos)
     }
     return tokens
   }

@@ -6,10 +6,10 @@ type Outcome = SweepOutcome<number>
 /** A sweep of the numbers from 0, whose runs end when the test says so. */
 function startSweep(total: number, concurrency: number) {
   const controller = new AbortController()
-  const runs: PromiseWithResolvers<Outcome>[] = []
+  const runs: { resolve(outcome: Outcome): void; reject(error: unknown): void }[] = []
   const ended = runParamSweep({
     combinations: Array.from({ length: total }, (_, index) => index),
-    runCombo: (index) => (runs[index] = Promise.withResolvers<Outcome>()).promise,
+    runCombo: (index) => new Promise<Outcome>((resolve, reject) => (runs[index] = { resolve, reject })),
     signal: controller.signal,
     concurrency,
   })
