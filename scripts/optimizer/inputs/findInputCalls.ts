@@ -20,7 +20,7 @@ export interface ScriptInputs {
   /** In the order of the source. An input whose title is only known in a run is left out. */
   calls: InputCall[]
   /** The value of an expression made of literals, arithmetic and the script's own constants. */
-  constantOf(expression: Expression | undefined): Constant | undefined
+  constantOf: (expression: Expression | undefined) => Constant | undefined
 }
 
 /** Reads a script's inputs from its syntax tree, without running it. Returns nothing when it can't be parsed. */

@@ -38,7 +38,13 @@ test('numbers, switches and choices are offered, with ranges that hold the defau
 
 describe('a range', () => {
   const row = (range: Partial<NumericParamRow>): NumericParamRow => ({
-    ...{ title: 'a', min: 1, max: 3, step: 1, isWhole: false, minval: 0, maxval: 100 },
+    title: 'a',
+    min: 1,
+    max: 3,
+    step: 1,
+    isWhole: false,
+    minval: 0,
+    maxval: 100,
     ...range,
   })
 
