@@ -2,6 +2,7 @@ import { provideTemplateSources } from '#features/indicators/templates/templateS
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { showStudioDock } from '#scripts/studio/studioDock.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { onNetworkBack } from '#services/live/pageSignals.ts'
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
@@ -9,7 +10,7 @@ import { onUserNamespaceChange, persistenceManager } from '#state/persistence/Pe
 import { StrategyCatalog, useStrategyCatalog } from './catalog/StrategyCatalog.ts'
 import { loadPersistedScripts } from './store/loadPersistedScripts.ts'
 import { SCRIPTS_KEY } from './store/ScriptListWriter.ts'
-import { scriptCloudSync, scriptListWriter } from './store/ScriptStore.ts'
+import { scriptCloudSync, scriptListWriter, useScriptStore } from './store/ScriptStore.ts'
 
 const SYNC_AFTER_CHANGE_MS = 2000
 
@@ -18,7 +19,10 @@ const log = createLogger('ScriptLibrary')
 /** Reads the current user's scripts, and from then on follows the user, the cloud and the other tabs. */
 export function startScriptLibrary(): Release {
   const load = () => void loadPersistedScripts()
+  const followEditor = () => showStudioDock(useScriptStore.getState().editorVisible)
+  followEditor()
   const releases = [
+    useScriptStore.subscribe(followEditor),
     onUserNamespaceChange(load),
     eventBus.on('workspace:cloud-pulled', load),
     // The session may be confirmed only after the first load, and the pull that follows it may fail.

@@ -4,4 +4,12 @@ export default {
   continue: '続行',
   continueEditing: '編集を続ける',
   draftReason: 'スクリプト「{title}」',
+  title: 'スクリプトスタジオ',
+  loadFailed: 'スクリプトスタジオを読み込めませんでした',
+  resize: 'スクリプトスタジオの高さ',
+  saveSettings: '設定を保存',
+  unsupportedFn: '{name}には対応していません',
+  unsupportedFnWithSuggestion: '{name}には対応していません。{suggestion}',
+  importWarning: 'importで読み込めるのは、名前が一致する組み込みライブラリと保存済みのライブラリだけです。',
+  dismiss: '閉じる',
 }

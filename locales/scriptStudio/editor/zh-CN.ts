@@ -4,4 +4,12 @@ export default {
   continue: '继续',
   continueEditing: '继续编辑',
   draftReason: '脚本「{title}」',
+  title: '脚本工作室',
+  loadFailed: '脚本工作室加载失败',
+  resize: '脚本工作室高度',
+  saveSettings: '保存设置',
+  unsupportedFn: '暂不支持 {name}',
+  unsupportedFnWithSuggestion: '暂不支持 {name}。{suggestion}',
+  importWarning: 'import 只能按名称找到内置库和你保存的库脚本。',
+  dismiss: '知道了',
 }

@@ -4,4 +4,12 @@ export default {
   continue: '繼續',
   continueEditing: '繼續編輯',
   draftReason: '腳本「{title}」',
+  title: '腳本工作室',
+  loadFailed: '腳本工作室載入失敗',
+  resize: '腳本工作室高度',
+  saveSettings: '儲存設定',
+  unsupportedFn: '尚不支援 {name}',
+  unsupportedFnWithSuggestion: '尚不支援 {name}。{suggestion}',
+  importWarning: 'import 只能依名稱找到內建程式庫和你儲存的程式庫腳本。',
+  dismiss: '知道了',
 }

@@ -11,6 +11,8 @@ export default {
   indicatorPanel: 'Indicators',
   indicatorTooltip: 'Add or remove indicators',
   strategyItems: {
+    backtest: 'Script studio',
+    backtestDesc: 'Write a script, run it and read its backtest',
     downloadKb: 'Pine function reference',
     downloadKbDesc: 'Download every function the engine supports',
   },

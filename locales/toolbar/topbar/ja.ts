@@ -11,6 +11,8 @@ export default {
   indicatorPanel: 'インジケーター',
   indicatorTooltip: 'インジケーターの追加と削除',
   strategyItems: {
+    backtest: 'スクリプトスタジオ',
+    backtestDesc: 'スクリプトを作成・実行し、結果を確認',
     downloadKb: 'Pine関数リファレンス',
     downloadKbDesc: '対応するすべての関数をダウンロード',
   },

@@ -11,6 +11,8 @@ export default {
   indicatorPanel: '지표',
   indicatorTooltip: '지표 추가 및 제거',
   strategyItems: {
+    backtest: '스크립트 스튜디오',
+    backtestDesc: '스크립트를 작성하고 백테스트 결과 확인',
     downloadKb: 'Pine 함수 레퍼런스',
     downloadKbDesc: '엔진이 지원하는 모든 함수 다운로드',
   },

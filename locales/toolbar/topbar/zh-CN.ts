@@ -11,6 +11,8 @@ export default {
   indicatorPanel: '指标',
   indicatorTooltip: '添加或移除指标',
   strategyItems: {
+    backtest: '脚本工作室',
+    backtestDesc: '编写并运行脚本，查看回测报告',
     downloadKb: 'Pine 函数知识库',
     downloadKbDesc: '下载引擎支持的全部函数',
   },

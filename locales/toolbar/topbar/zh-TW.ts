@@ -11,6 +11,8 @@ export default {
   indicatorPanel: '指標',
   indicatorTooltip: '新增或移除指標',
   strategyItems: {
+    backtest: '腳本工作室',
+    backtestDesc: '編寫並執行腳本，查看回測報告',
     downloadKb: 'Pine 函式知識庫',
     downloadKbDesc: '下載引擎支援的全部函式',
   },

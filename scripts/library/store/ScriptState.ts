@@ -2,6 +2,7 @@ import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import type { BacktestConfig, BacktestRange, BacktestTradeDirection } from '#scripts/backtest/BacktestConfig.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
+import type { ScriptLogCategory } from '#scripts/library/classifyScriptLogCategory.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
 
 export type InputOverrideValue = number | string | boolean
@@ -52,6 +53,14 @@ export interface ScriptFolder {
   name: string
 }
 
+export interface ScriptLogEntry {
+  /** Milliseconds. */
+  time: number
+  level: 'info' | 'warn' | 'error' | 'success'
+  message: string
+  category?: ScriptLogCategory
+}
+
 export interface EditorDraft {
   code: string
   scriptId: string | null
@@ -81,7 +90,11 @@ export interface ScriptFields {
   currentCode: string
   currentScriptId: string | null
   selectedTemplateId: string | null
+  /** The name under which the editor's script was loaded, until it is saved as the user's own. */
+  loadedTemplateName: string | null
   parseErrors: PineDiagnostic[]
+  isRunning: boolean
+  outputLogs: ScriptLogEntry[]
 
   activeScriptIds: string[]
   /** A script without an entry is visible. */
@@ -106,6 +119,9 @@ export interface ScriptFields {
   backtestRange: BacktestRange
   backtestStartDate: string
   backtestEndDate: string
+  /** The window of a scan's row. It is run as it is, without warm-up, until the user picks other dates. */
+  backtestExactStartMS: number | null
+  backtestExactEndMS: number | null
   tradeDirection: BacktestTradeDirection
   showScriptSignalShapes: boolean
 }

@@ -10,6 +10,7 @@ import { activeScriptsSlice } from './activeScriptsSlice.ts'
 import { editorSlice, getDefaultScriptCode } from './editorSlice.ts'
 import { librarySlice } from './librarySlice.ts'
 import { rangeSlice } from './rangeSlice.ts'
+import { runSlice } from './runSlice.ts'
 import { savedScriptsSlice } from './savedScriptsSlice.ts'
 import { ScriptListWriter } from './ScriptListWriter.ts'
 import type { ScriptFields, ScriptSlice } from './ScriptState.ts'
@@ -27,7 +28,10 @@ const INITIAL_FIELDS: ScriptFields = {
   currentCode: getDefaultScriptCode(),
   currentScriptId: null,
   selectedTemplateId: null,
+  loadedTemplateName: null,
   parseErrors: [],
+  isRunning: false,
+  outputLogs: [],
   activeScriptIds: [],
   scriptVisibilityById: {},
   scriptInputOverridesById: {},
@@ -46,6 +50,8 @@ const INITIAL_FIELDS: ScriptFields = {
   backtestRange: 'all',
   backtestStartDate: '',
   backtestEndDate: '',
+  backtestExactStartMS: null,
+  backtestExactEndMS: null,
   tradeDirection: 'both',
   showScriptSignalShapes: true,
 }
@@ -68,6 +74,7 @@ export const scriptCloudSync = new ScriptCloudSync(slice, scriptListWriter)
 const ACTIONS = {
   ...savedScriptsSlice(slice, scriptListWriter),
   ...editorSlice(slice),
+  ...runSlice(slice),
   ...activeScriptsSlice(slice),
   ...librarySlice(slice),
   ...rangeSlice(slice),

@@ -29,6 +29,7 @@ export function editorSlice({ get, set, save }: ScriptSlice) {
     toggleEditor: (): void => setEditorVisible(!get().editorVisible),
     toggleScriptSidebar: (): void => set({ scriptSidebarVisible: !get().scriptSidebarVisible }),
     setCurrentLanguage: (currentLanguage: 'pine'): void => save({ currentLanguage }),
+    setLoadedTemplateName: (loadedTemplateName: string | null): void => set({ loadedTemplateName }),
     setSelectedTemplateId: (selectedTemplateId: string | null): void => set({ selectedTemplateId }),
 
     setCurrentCode(currentCode: string): void {

@@ -1,0 +1,15 @@
+export default {
+  title: 'My scripts',
+  empty: 'The scripts you save appear here.',
+  newFolder: 'New folder',
+  renameFolderAria: 'Folder name',
+  loadScriptAria: 'Open {title}',
+  doubleClickRename: 'Double-click to rename',
+  renameScriptAria: 'Script name',
+  deleteScript: 'Delete script',
+  deleteScriptMessage: '"{title}" will be deleted. This can\'t be undone.',
+  deleteFolder: 'Delete folder',
+  deleteFolderMessage: 'The folder "{name}" will be deleted. Its scripts are kept.',
+  moveToFolder: 'Move to folder',
+  root: 'No folder',
+}

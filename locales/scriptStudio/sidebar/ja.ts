@@ -1,0 +1,15 @@
+export default {
+  title: 'マイスクリプト',
+  empty: '保存したスクリプトがここに表示されます。',
+  newFolder: '新しいフォルダー',
+  renameFolderAria: 'フォルダー名',
+  loadScriptAria: '{title}を開く',
+  doubleClickRename: 'ダブルクリックで名前を変更',
+  renameScriptAria: 'スクリプト名',
+  deleteScript: 'スクリプトを削除',
+  deleteScriptMessage: '「{title}」を削除します。元には戻せません。',
+  deleteFolder: 'フォルダーを削除',
+  deleteFolderMessage: 'フォルダー「{name}」を削除します。中のスクリプトは残ります。',
+  moveToFolder: 'フォルダーに移動',
+  root: 'フォルダーなし',
+}

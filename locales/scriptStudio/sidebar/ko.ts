@@ -1,0 +1,15 @@
+export default {
+  title: '내 스크립트',
+  empty: '저장한 스크립트가 여기에 표시됩니다.',
+  newFolder: '새 폴더',
+  renameFolderAria: '폴더 이름',
+  loadScriptAria: '{title} 열기',
+  doubleClickRename: '두 번 클릭하여 이름 변경',
+  renameScriptAria: '스크립트 이름',
+  deleteScript: '스크립트 삭제',
+  deleteScriptMessage: "'{title}' 스크립트를 삭제합니다. 되돌릴 수 없습니다.",
+  deleteFolder: '폴더 삭제',
+  deleteFolderMessage: "'{name}' 폴더를 삭제합니다. 안의 스크립트는 유지됩니다.",
+  moveToFolder: '폴더로 이동',
+  root: '폴더 없음',
+}

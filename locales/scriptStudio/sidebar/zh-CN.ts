@@ -1,0 +1,15 @@
+export default {
+  title: '我的脚本',
+  empty: '你保存的脚本会显示在这里。',
+  newFolder: '新建文件夹',
+  renameFolderAria: '文件夹名称',
+  loadScriptAria: '打开 {title}',
+  doubleClickRename: '双击重命名',
+  renameScriptAria: '脚本名称',
+  deleteScript: '删除脚本',
+  deleteScriptMessage: '「{title}」将被删除，且无法恢复。',
+  deleteFolder: '删除文件夹',
+  deleteFolderMessage: '文件夹「{name}」将被删除，其中的脚本会保留。',
+  moveToFolder: '移到文件夹',
+  root: '不放入文件夹',
+}

@@ -1,0 +1,15 @@
+export default {
+  title: '我的腳本',
+  empty: '你儲存的腳本會顯示在這裡。',
+  newFolder: '新增資料夾',
+  renameFolderAria: '資料夾名稱',
+  loadScriptAria: '開啟 {title}',
+  doubleClickRename: '按兩下重新命名',
+  renameScriptAria: '腳本名稱',
+  deleteScript: '刪除腳本',
+  deleteScriptMessage: '「{title}」將被刪除，且無法復原。',
+  deleteFolder: '刪除資料夾',
+  deleteFolderMessage: '資料夾「{name}」將被刪除，其中的腳本會保留。',
+  moveToFolder: '移至資料夾',
+  root: '不放入資料夾',
+}

@@ -1,0 +1,80 @@
+// How other screens open the studio and put a script into its editor. All of it works while the studio is closed.
+import { t } from '#app/i18n/i18n.ts'
+import { confirmDiscardScriptChanges, setDraftBaseline } from '#scripts/editor/unsavedScriptGuard.ts'
+import { parseCatalogId } from '#scripts/library/catalog/catalogIds.ts'
+import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+
+/** The studio has this long to open before its run button is pointed out. */
+const FLASH_DELAY_MS = 300
+
+export interface StudioScript {
+  code: string
+  /** Names a script that is not the user's own, such as a template. */
+  name?: string
+  /** Of a saved script. Saving then writes to it. */
+  scriptId?: string
+}
+
+export function openStudio(): void {
+  useScriptStore.getState().setEditorVisible(true)
+}
+
+export function toggleStudio(): void {
+  useScriptStore.getState().toggleEditor()
+}
+
+/**
+ * Puts a script into the editor and shows the studio. Whatever replaces the editor's script goes through here, because
+ * this asks before unsaved text is lost. Resolves to false when the user kept that text.
+ */
+export async function loadScriptIntoStudio(
+  script: StudioScript,
+  question = {
+    message: t('scriptStudio.fileOps.loadTemplateDirtyMessage'),
+    confirmText: t('scriptStudio.fileOps.load'),
+  },
+): Promise<boolean> {
+  // The script that is open already keeps the edits that have not been saved yet.
+  if (script.scriptId === undefined || script.scriptId !== useScriptStore.getState().currentScriptId) {
+    const context = persistenceManager.captureNamespaceContext()
+    // The account may change while the question is open, and the script belongs to the one that asked for it.
+    if (!(await confirmDiscardScriptChanges(question)) || !persistenceManager.isCurrent(context)) return false
+    replaceEditorScript(script)
+  }
+  openStudio()
+  return true
+}
+
+/** The user's own script opens as itself, any other as an unsaved copy. */
+export async function openCatalogScriptInStudio(catalogId: string): Promise<boolean> {
+  const item = StrategyCatalog.getById(catalogId)
+  if (!item) return false
+  const { key } = parseCatalogId(catalogId)
+  const isOwn = item.source === 'custom' && useScriptStore.getState().savedScripts.some(({ id }) => id === key)
+  return loadScriptIntoStudio(isOwn ? { code: item.code, scriptId: key } : { code: item.code, name: item.title })
+}
+
+export async function loadStrategy({ code, title }: { code: string; title: string }): Promise<void> {
+  if (await loadScriptIntoStudio({ code, name: title }))
+    setTimeout(() => eventBus.emit('backtest:flash-run-btn'), FLASH_DELAY_MS)
+}
+
+/** Edits the script that is open, as typing would. */
+export function setStudioCode(code: string): void {
+  useScriptStore.getState().setCurrentCode(code)
+}
+
+/** Does not ask. It is for a caller that has asked already. */
+export function replaceEditorScript({ code, name, scriptId }: StudioScript): void {
+  const store = useScriptStore.getState()
+  setDraftBaseline(code)
+  // In this order no listener ever sees one script's text under another's id.
+  store.setCurrentScriptId(null)
+  store.setCurrentCode(code)
+  store.setCurrentScriptId(scriptId ?? null)
+  store.setLoadedTemplateName(name ?? null)
+  store.setParseErrors([])
+}
