@@ -5,6 +5,7 @@ import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { useDeviceLayoutProfile } from '#app/platform/device/useDeviceLayoutProfile.ts'
+import { limitWaitForFirstBars } from '#chart/host/firstBars.ts'
 import { useAppDataRuntime, useTailAudit } from '#market-data/charts/useAppDataRuntime.ts'
 import {
   useAutoSwitchInactiveSymbol,
@@ -89,6 +90,7 @@ function Surface({ name }: { name: AppSurface }) {
   // code without showing the fallback. The way back to the boot screen is never deferred.
   const deferredName = useDeferredValue(name)
   const Shown = name === 'boot-fallback' || deferredName === 'boot-fallback' ? undefined : SURFACES[deferredName]
+  useEffect(() => Shown && limitWaitForFirstBars(), [Shown])
   return (
     <Suspense fallback={<BootScreen />}>
       {Shown ? (

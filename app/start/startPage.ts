@@ -24,6 +24,7 @@ import { startWyckoffBundleSync } from '#state/indicators/startWyckoffBundleSync
 import { sessionWorkspace } from '#state/lifecycle/sessionWorkspace.ts'
 import { startWorkspace } from '#state/lifecycle/startWorkspace.ts'
 import { startNotices } from '#state/notices/startNotices.ts'
+import { beginWaitForFirstBars } from '#chart/host/firstBars.ts'
 import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
 import { CrossWindowChartSync } from '#chart/host/linking/CrossWindowChartSync.ts'
 import { getStartupMarks } from './boot/startupMarks.ts'
@@ -60,6 +61,7 @@ const STARTS: (() => unknown)[] = [
   captureLandingAttribution,
   watchInstallPrompt,
 
+  beginWaitForFirstBars,
   startChartLayers,
   startScriptLibraryLater,
   startWorkspaceUpkeep,

@@ -4,7 +4,8 @@ import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useChanLunToggleEvents, useChartNavigationEvents } from './commands/useChartNavigationEvents.ts'
 import { useChartController } from './controller/useChartController.ts'
-import { HostedChartContext, useHostedChart } from './HostedChart.ts'
+import { watchFirstBars } from './firstBars.ts'
+import { HostedChartContext, useChartFeed, useHostedChart } from './HostedChart.ts'
 import { ChartFeatureLayer } from './layers/ChartFeatureLayer.tsx'
 import { ChartLoadOverlay } from './notices/ChartLoadOverlay.tsx'
 import { ChartNotices } from './notices/ChartNotices.tsx'
@@ -66,6 +67,7 @@ export function ChartContainer({
 function ChartStage({ isActive, children }: { isActive: boolean; children: ReactNode }) {
   const chart = useHostedChart()
   useChartSessionSync(chart)
+  useChartFeed(chart, watchFirstBars)
   useChartNavigationEvents(chart, isActive)
   useChanLunToggleEvents(chart)
   const insetRight = useStore(chart.status, (status) => status.insetRight)

@@ -123,6 +123,16 @@ test('a menu whose code does not load fails alone, and can be tried again', asyn
   await page.getByRole('menuitemradio', { name: 'Renko' }).waitFor()
 })
 
+test("one screen's lost stylesheet does not keep another screen from loading", async () => {
+  const page = await openWorkbench('/', {
+    expectedErrors: /WatchlistPanel/,
+    prepare: (opened) => opened.route('**/assets/WatchlistPanel-*.css', (route) => route.abort()),
+  })
+  await page.locator('.pane .ks-lazy-error').waitFor({ timeout: 30_000 })
+  await page.locator('[data-row="chart-type"]').click()
+  await page.getByRole('menuitemradio', { name: 'Renko' }).waitFor()
+})
+
 test('a dock and a dialog whose code does not load can be tried again, or left by Escape', async () => {
   const files = /(DrawingToolbar|SettingsModal)-/
   const page = await openWorkbench('/', {

@@ -1,5 +1,6 @@
 // What the workbench needs of alerts before any of their code has loaded.
 import { useEffect } from 'react'
+import { afterFirstBars } from '#chart/host/firstBars.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
@@ -15,10 +16,12 @@ const log = createLogger('Alerts')
 export function useAlertsDuty(): void {
   useEffect(() => {
     const duty = new Owner()
-    import('./startAlerts.ts').then(
-      ({ startAlerts }) => duty.isDisposed || duty.own(startAlerts()),
-      (error) => log.error('Alerts could not be loaded', error),
-    )
+    afterFirstBars()
+      .then(() => import('./startAlerts.ts'))
+      .then(
+        ({ startAlerts }) => duty.isDisposed || duty.own(startAlerts()),
+        (error) => log.error('Alerts could not be loaded', error),
+      )
     return () => duty.dispose()
   }, [])
 }

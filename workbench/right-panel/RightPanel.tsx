@@ -2,6 +2,7 @@ import { Suspense, useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { classNames } from '#app/kit/classNames.ts'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
+import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import type { PaneRow, RailRow } from '#workbench/places/rows.ts'
@@ -33,12 +34,11 @@ export function RightPanel({ rows }: { rows: readonly RailRow[] }) {
 
 export function Pane({ row: { id, labelKey, pane }, className }: { row: PaneRow; className?: string }) {
   const { t } = useI18n()
+  const mayLoad = useIsPastFirstBars()
   return (
     <aside id={PANE_ELEMENT_ID} className={classNames('pane', className)} aria-label={t(labelKey)}>
       <PaneErrorBoundary pane={id}>
-        <Suspense fallback={<LoadingFallback />}>
-          <pane.Component />
-        </Suspense>
+        <Suspense fallback={<LoadingFallback />}>{mayLoad ? <pane.Component /> : <LoadingFallback />}</Suspense>
       </PaneErrorBoundary>
     </aside>
   )

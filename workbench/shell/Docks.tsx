@@ -1,5 +1,6 @@
 import { Suspense } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import type { DockRow } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
@@ -13,14 +14,13 @@ export function Docks({ rows, side }: { rows: readonly DockRow[]; side: DockRow[
 function Dock({ row }: { row: DockRow }) {
   const { id, side, labelKey, failureKey, screen, useIsOpen = useAlwaysOpen } = row
   const { t } = useI18n()
+  const mayLoad = useIsPastFirstBars()
   if (!useIsOpen()) return null
   const Landmark = side === 'left' ? 'nav' : 'section'
   return (
     <Landmark className={`dock dock--${side}`} aria-label={t(labelKey)}>
       <PaneErrorBoundary pane={id} message={failureKey && t(failureKey)} isInline={side === 'left'}>
-        <Suspense>
-          <screen.Component />
-        </Suspense>
+        <Suspense>{mayLoad && <screen.Component />}</Suspense>
       </PaneErrorBoundary>
     </Landmark>
   )

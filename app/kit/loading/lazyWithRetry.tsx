@@ -26,9 +26,19 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
   let load: Promise<LoadOutcome<ElementType>> | undefined
   let preloaded: LoadOutcome<ElementType> | undefined
   let isPreloading = false
+  let hasTried = false
+
+  async function tryOnce(): Promise<ElementType> {
+    const stylesheets = reloadFailedStylesheets()
+    // A stylesheet that failed before this screen's first try is another screen's, and must not take this one with it.
+    const ready = hasTried ? stylesheets : stylesheets.catch(() => {})
+    hasTried = true
+    await ready
+    return loadComponent(loader, exportName)
+  }
 
   const start = (cause?: RetryCause) =>
-    loadWithRetries(() => loadComponent(loader, exportName), {
+    loadWithRetries(tryOnce, {
       tag: exportName,
       retries,
       isHopeless: (failure) =>
@@ -47,7 +57,7 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
   function preload(): void {
     if (isPreloading) return
     isPreloading = true
-    loadComponent(loader, exportName).then(
+    tryOnce().then(
       (value) => (preloaded = { ok: true, value }),
       () => (isPreloading = false),
     )
@@ -67,7 +77,6 @@ async function loadComponent<Name extends string>(
   loader: () => Promise<Record<Name, ElementType>>,
   exportName: Name,
 ): Promise<ElementType> {
-  await reloadFailedStylesheets()
   const component = (await importWithRecovery(loader))[exportName]
   // Where the bundler merged the module into a shared file, a copy of that file has other export names.
   if (!component) throw new UnrecoverableImportError(`The loaded file has no export ${exportName}`)

@@ -1,5 +1,6 @@
 import { Suspense, useCallback, useSyncExternalStore } from 'react'
 import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
+import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import { replaySituationOf } from '#chart/host/replay/shownSession.ts'
 import { useChartFeature } from '#chart/host/useChartFeature.ts'
@@ -12,6 +13,7 @@ const useAlways = () => true
 
 /** Mounts each layer while it is needed. The bars wait for none of them, and one that fails leaves the others alone. */
 export function ChartFeatureLayer(props: LayerProps) {
+  if (!useIsPastFirstBars()) return null
   return [...HOST_LAYERS, ...providedChartLayers()]
     .filter(({ inCompact }) => inCompact || !props.compact)
     .map((layer) => <LayerSlot key={layer.id} layer={layer} props={props} />)

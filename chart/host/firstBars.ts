@@ -1,0 +1,62 @@
+// The page's first bars come before everything that stands around them. Docks, panes, chart layers and background
+// duties begin to load their code only when those bars are painted, or when it is clear that they will be late.
+import { create } from 'zustand'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import type { HostedChart } from './HostedChart.ts'
+
+/** Counted from the moment that the surface is shown. */
+const MAX_WAIT_MS = 700
+
+const useWait = create(() => ({ isOver: true }))
+
+onStartFresh(endWait)
+
+/** The page's start calls this. Without it nothing waits. */
+export function beginWaitForFirstBars(): void {
+  useWait.setState({ isOver: false })
+}
+
+/** For the surface's effect: a chart whose bars are slow must not keep the rest of the page away. */
+export function limitWaitForFirstBars(): Release {
+  const timer = setTimeout(endWait, MAX_WAIT_MS)
+  return () => clearTimeout(timer)
+}
+
+export function useIsPastFirstBars(): boolean {
+  return useWait((wait) => wait.isOver)
+}
+
+export function afterFirstBars(): Promise<void> {
+  return new Promise((resolve) => {
+    if (useWait.getState().isOver) resolve()
+    else useWait.subscribe(() => resolve())
+  })
+}
+
+/** A feed of every chart. It ends the wait when the chart has painted bars, or has learnt that it gets none. */
+export function watchFirstBars(chart: HostedChart): Release {
+  if (useWait.getState().isOver) return () => {}
+  const release = releaseAll(chart.barsChanged.add(check), useAppStore.subscribe(check))
+  check()
+  return release
+
+  function check(): void {
+    const { error, emptyMessage } = chart.session
+    const hasBars = chart.controller.getViewport().getAllCandles().length > 0
+    if (!hasBars && !error && !emptyMessage) return
+    release()
+    void whenPainted(chart).then(endWait, endWait)
+  }
+}
+
+async function whenPainted({ controller }: HostedChart): Promise<void> {
+  await new Promise(requestAnimationFrame)
+  const picture = await controller.getContext().workerBridge?.capture()
+  picture?.close()
+}
+
+function endWait(): void {
+  useWait.setState({ isOver: true })
+}
