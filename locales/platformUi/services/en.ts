@@ -16,4 +16,7 @@ export default {
     conflictSummary: '{count} in conflict',
     joiner: '; ',
   },
+  community: {
+    cloudRecordFailed: "The script is yours, but the community could not count the install",
+  },
 }

@@ -15,4 +15,7 @@ export default {
     conflictSummary: '{count}件が競合',
     joiner: '、',
   },
+  community: {
+    cloudRecordFailed: "スクリプトは取り込みましたが、利用数を記録できませんでした",
+  },
 }

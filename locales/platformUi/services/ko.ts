@@ -15,4 +15,7 @@ export default {
     conflictSummary: '{count}개 충돌',
     joiner: ', ',
   },
+  community: {
+    cloudRecordFailed: "스크립트는 가져왔지만 설치 기록을 남기지 못했습니다",
+  },
 }

@@ -15,4 +15,7 @@ export default {
     conflictSummary: '{count} 条冲突',
     joiner: '；',
   },
+  community: {
+    cloudRecordFailed: "脚本已导入本机，但安装记录未能上传",
+  },
 }

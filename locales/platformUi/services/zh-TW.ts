@@ -15,4 +15,7 @@ export default {
     conflictSummary: '{count} 則衝突',
     joiner: '；',
   },
+  community: {
+    cloudRecordFailed: "腳本已匯入本機，但安裝紀錄未能上傳",
+  },
 }

@@ -1,0 +1,3 @@
+export default {
+  fallbackScriptGallery: "스크립트 갤러리",
+}

@@ -1,0 +1,307 @@
+/**
+ * The signed-in user's community data: what they have published, their favourites, and the script or author that is
+ * open. No action throws or shows a toast; its answer says how it went. Of overlapping loads only the latest counts,
+ * and a change of account empties the store and drops the replies that are still on their way.
+ */
+import { create } from 'zustand'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import type * as Wire from '#packages/core/wire/community.ts'
+import { catalogIdFromLegacyId } from '#scripts/library/catalog/catalogIds.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { catalogIndicatorId } from '#state/workspace/charts/indicatorLists.ts'
+import { onAccountChange, watchAccount } from './communityAccount.ts'
+import { legacyIdOf } from './communityInstallService.ts'
+import { communityRequest, fetchScriptDetail, fetchScriptPage } from './communityRequest.ts'
+import { markTrendingFavorite, outdateTrending } from './trendingCache.ts'
+
+const PAGE_SIZE = 20
+const POST = { method: 'POST' } as const
+
+const NO_DETAIL = {
+  scriptDetail: null as Wire.CommunityScriptDetail | null,
+  scriptDetailLoading: false,
+  userStatus: null as Wire.CommunityUserStatus | null,
+  versions: [] as Wire.CommunityScriptVersion[],
+  currentVersion: 0,
+}
+const NO_AUTHOR = {
+  authorProfile: null as Wire.AuthorProfile | null,
+  authorScripts: [] as Wire.CommunityScript[],
+  authorLoading: false,
+}
+const EMPTY = {
+  myScripts: [] as Wire.CommunityScript[],
+  myScriptsLoading: false,
+  myScriptsPagination: null as Wire.Pagination | null,
+  myStats: null as Wire.PublishingStats | null,
+  myFavorites: [] as Wire.CommunityScript[],
+  myFavoritesLoading: false,
+  myFavoritesPagination: null as Wire.Pagination | null,
+  ...NO_DETAIL,
+  ...NO_AUTHOR,
+}
+
+type Fields = typeof EMPTY
+/** A load that was overtaken counts as "loaded": the newer one speaks for it. */
+export type LoadOutcome = 'loaded' | 'not-found' | 'failed'
+
+const LOADS = {
+  myScripts: { flag: 'myScriptsLoading', logText: '加载我的脚本失败:' },
+  myStats: { logText: '加载发布统计失败:' },
+  myFavorites: { flag: 'myFavoritesLoading', logText: '加载我的收藏失败:' },
+  detail: { flag: 'scriptDetailLoading', logText: '加载脚本详情失败:' },
+  userStatus: { logText: 'loadUserStatus failed', afterFailure: { userStatus: null } },
+  versions: { logText: '加载版本历史失败:' },
+  author: { flag: 'authorLoading', logText: '加载作者主页失败:' },
+} satisfies Record<string, LoadRow>
+
+interface LoadRow {
+  flag?: keyof Fields
+  logText: string
+  afterFailure?: Partial<Fields>
+}
+
+const log = createLogger('CommunityStore')
+const latestLoads = new Map<keyof typeof LOADS, object>()
+
+export const useCommunityStore = create(() => ({
+  ...EMPTY,
+  loadMyScripts,
+  loadMyStats,
+  editMyScript,
+  updateMyScriptCode,
+  unpublishMyScript,
+  deleteMyScript,
+  loadMyFavorites,
+  loadScriptDetail,
+  loadUserStatus,
+  toggleFavorite,
+  reportScript,
+  forkScript,
+  postComment,
+  likeComment,
+  deleteComment,
+  loadVersions,
+  clearDetail,
+  loadAuthorProfile,
+  toggleFollowAuthor,
+  clearAuthor,
+}))
+
+onAccountChange(empty)
+onStartFresh(empty)
+
+function loadMyScripts(page = 1, status?: Wire.PublishedStatus): Promise<LoadOutcome> {
+  return load('myScripts', async () => {
+    const { data, pagination } = await fetchScriptPage(['my', 'scripts'], { page, pageSize: PAGE_SIZE, status })
+    return { myScripts: data, myScriptsPagination: pagination }
+  })
+}
+
+function loadMyStats(): Promise<LoadOutcome> {
+  return load('myStats', async () => ({
+    myStats: await communityRequest<Wire.PublishingStats>(['my', 'scripts', 'stats']),
+  }))
+}
+
+function loadMyFavorites(page = 1): Promise<LoadOutcome> {
+  return load('myFavorites', async () => {
+    const { data, pagination } = await fetchScriptPage(['my', 'favorites'], { page, pageSize: PAGE_SIZE })
+    return { myFavorites: data, myFavoritesPagination: pagination }
+  })
+}
+
+function loadScriptDetail(id: string): Promise<LoadOutcome> {
+  return load('detail', async () => ({ scriptDetail: await fetchScriptDetail(id) }))
+}
+
+function loadUserStatus(id: string): Promise<LoadOutcome> {
+  return load('userStatus', async () => ({
+    userStatus: await communityRequest<Wire.CommunityUserStatus>(['scripts', id, 'user-status']),
+  }))
+}
+
+function loadVersions(id: string): Promise<LoadOutcome> {
+  return load('versions', () => communityRequest<Wire.CommunityVersions>(['scripts', id, 'versions']))
+}
+
+function loadAuthorProfile(authorId: string): Promise<LoadOutcome> {
+  return load('author', async () => {
+    const { author, scripts } = await communityRequest<Wire.AuthorPage>(['authors', authorId])
+    return { authorProfile: author, authorScripts: scripts }
+  })
+}
+
+function clearDetail(): void {
+  for (const part of ['detail', 'userStatus', 'versions'] as const) latestLoads.delete(part)
+  set(NO_DETAIL)
+}
+
+function clearAuthor(): void {
+  latestLoads.delete('author')
+  set(NO_AUTHOR)
+}
+
+async function editMyScript(id: string, fields: Wire.PublishedFields): Promise<boolean> {
+  const sent = await send('编辑脚本失败:', communityRequest(['my', 'scripts', id], { method: 'PUT', body: fields }))
+  if (sent) changeMyScript(id, (script) => [{ ...script, ...fields }])
+  return !!sent
+}
+
+async function updateMyScriptCode(id: string, code: string, changelog: string): Promise<boolean> {
+  const request = communityRequest(['my', 'scripts', id, 'code'], { method: 'PUT', body: { code, changelog } })
+  const sent = await send('更新脚本代码失败:', request)
+  if (sent) changeMyScript(id, (script) => [{ ...script, version: String(Number(script.version) + 1) }])
+  return !!sent
+}
+
+async function unpublishMyScript(id: string): Promise<boolean> {
+  const sent = await send('下架脚本失败:', communityRequest(['my', 'scripts', id, 'unpublish'], { method: 'PUT' }))
+  if (sent) changeMyScript(id, () => [])
+  return !!sent
+}
+
+/** When the service breaks down over the deletion, the script is at least taken from view: that is "unpublished". */
+async function deleteMyScript(id: string): Promise<boolean | 'unpublished'> {
+  const isSameAccount = watchAccount()
+  try {
+    await communityRequest(['my', 'scripts', id], { method: 'DELETE' })
+    changeMyScript(id, () => [])
+    return true
+  } catch (error) {
+    if (!(error instanceof HttpError) || error.status < 500 || !isSameAccount()) {
+      log.warn('删除发布失败', error)
+      return false
+    }
+    log.warn('删除发布失败，回退为下架', { id, status: error.status, code: error.code, message: error.message })
+    if (await unpublishMyScript(id)) return 'unpublished'
+    log.error('删除发布回退下架失败', { id })
+    return false
+  }
+}
+
+/** Resolves to the new state, or to null when the request failed. */
+async function toggleFavorite(id: string): Promise<boolean | null> {
+  const request = communityRequest<{ favorited: boolean }>(['scripts', id, 'favorite'], { ...POST, rawEnvelope: true })
+  const sent = await send('切换收藏失败:', request)
+  if (!sent) return null
+  const isFavorited = sent.reply.favorited
+  const { scriptDetail, userStatus } = get()
+  if (scriptDetail?.id === id) {
+    const favoriteCount = scriptDetail.favoriteCount + Number(isFavorited) - Number(scriptDetail.isFavorited)
+    set({
+      scriptDetail: { ...scriptDetail, isFavorited, favoriteCount },
+      userStatus: userStatus && { ...userStatus, isFavorited },
+    })
+  }
+  if (!isFavorited) set({ myFavorites: get().myFavorites.filter((script) => script.id !== id) })
+  markTrendingFavorite(id, isFavorited)
+  syncFavoriteIndicator(id, isFavorited)
+  return isFavorited
+}
+
+async function reportScript(id: string, reason: Wire.ReportReason, description?: string): Promise<boolean> {
+  const request = communityRequest(['scripts', id, 'report'], { ...POST, body: { reason, description } })
+  const sent = await send('举报脚本失败:', request)
+  const { scriptDetail, userStatus } = get()
+  if (sent && userStatus && scriptDetail?.id === id) set({ userStatus: { ...userStatus, hasReported: true } })
+  return !!sent
+}
+
+async function forkScript(id: string): Promise<Wire.CommunityFork | null> {
+  const sent = await send('Fork 脚本失败:', communityRequest<Wire.CommunityFork>(['scripts', id, 'fork'], POST))
+  if (!sent) return null
+  const { scriptDetail } = get()
+  if (scriptDetail?.id === id) set({ scriptDetail: { ...scriptDetail, forkCount: sent.reply.forkCount } })
+  return sent.reply
+}
+
+async function postComment(id: string, content: string, parentId?: string): Promise<boolean> {
+  const request = communityRequest(['scripts', id, 'comments'], { ...POST, body: { content, parentId } })
+  const sent = await send('发表评论失败:', request)
+  if (sent) reloadOpenDetail(id)
+  return !!sent
+}
+
+/** The user may have gone on to another script meanwhile, which this must not replace. */
+export function reloadOpenDetail(id: string): void {
+  if (get().scriptDetail?.id === id) void loadScriptDetail(id)
+}
+
+async function likeComment(commentId: string): Promise<boolean> {
+  return !!(await send('likeComment failed', communityRequest(['comments', commentId, 'like'], POST)))
+}
+
+async function deleteComment(commentId: string): Promise<boolean> {
+  return !!(await send('deleteComment failed', communityRequest(['comments', commentId], { method: 'DELETE' })))
+}
+
+/** Resolves to the new state, or to null when the request failed. */
+async function toggleFollowAuthor(authorId: string): Promise<boolean | null> {
+  const path = ['authors', authorId, 'follow']
+  const request = communityRequest<{ following: boolean }>(path, { ...POST, rawEnvelope: true })
+  const sent = await send('切换关注作者失败:', request)
+  if (!sent) return null
+  const isFollowing = sent.reply.following
+  const { authorProfile } = get()
+  if (authorProfile?.id === authorId) {
+    const followers = authorProfile.followers + Number(isFollowing) - Number(authorProfile.isFollowing)
+    set({ authorProfile: { ...authorProfile, isFollowing, followers } })
+  }
+  return isFollowing
+}
+
+function get(): Fields {
+  return useCommunityStore.getState()
+}
+
+function set(patch: Partial<Fields>): void {
+  useCommunityStore.setState(patch)
+}
+
+function empty(): void {
+  latestLoads.clear()
+  set(EMPTY)
+}
+
+async function load(part: keyof typeof LOADS, read: () => Promise<Partial<Fields>>): Promise<LoadOutcome> {
+  const { flag, logText, afterFailure }: LoadRow = LOADS[part]
+  const ticket = {}
+  latestLoads.set(part, ticket)
+  if (flag) set({ [flag]: true })
+  let outcome: LoadOutcome = 'loaded'
+  const patch = await read().catch((error: unknown) => {
+    log.warn(logText, messageOf(error))
+    outcome = error instanceof HttpError && error.status === 404 ? 'not-found' : 'failed'
+    return afterFailure
+  })
+  if (latestLoads.get(part) !== ticket) return 'loaded'
+  set({ ...patch, ...(flag && { [flag]: false }) })
+  return outcome
+}
+
+/** Resolves to nothing when the request failed, or when its account has left meanwhile. */
+async function send<Reply>(logText: string, request: Promise<Reply>): Promise<{ reply: Reply } | undefined> {
+  const isSameAccount = watchAccount()
+  try {
+    const reply = await request
+    return isSameAccount() ? { reply } : undefined
+  } catch (error) {
+    log.warn(logText, messageOf(error))
+    return undefined
+  }
+}
+
+function changeMyScript(id: string, replace: (script: Wire.CommunityScript) => Wire.CommunityScript[]): void {
+  set({ myScripts: get().myScripts.flatMap((script) => (script.id === id ? replace(script) : script)) })
+  outdateTrending()
+}
+
+function syncFavoriteIndicator(id: string, isFavorited: boolean): void {
+  const favoriteId = catalogIndicatorId(catalogIdFromLegacyId(legacyIdOf(id)))
+  const { favoriteIndicators, toggleFavoriteIndicator } = useAppStore.getState()
+  if (favoriteIndicators.includes(favoriteId) !== isFavorited) toggleFavoriteIndicator(favoriteId)
+}

@@ -1,0 +1,128 @@
+// The parts of which every list of the gallery is made.
+import { Download, Lock, Search } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Badge } from '#app/kit/button/Badge.tsx'
+import { Button, type ButtonProps } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
+import { Input } from '#app/kit/form/field/Input.tsx'
+import { Spinner } from '#app/kit/status/Spinner.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
+import { communityKindLabels } from '#scripts/community/communityLabels.ts'
+
+const MAX_SEARCH_LENGTH = 100
+
+interface GalleryRowProps {
+  kind: ScriptKind
+  title: string
+  /** They stand after the title. */
+  marks?: ReactNode
+  description?: string
+  facts: readonly string[]
+  /** Without it the row's body is not a button. */
+  open?: { label: string; run: () => void }
+  /** The row's buttons. */
+  children?: ReactNode
+}
+
+export function GalleryRow({ kind, title, marks, description, facts, open, children }: GalleryRowProps) {
+  const texts = (
+    <>
+      <span className="gallery-row__head">
+        <span className="gallery-row__title">{title}</span>
+        <Badge>{communityKindLabels(kind).kindLabel}</Badge>
+        {marks}
+      </span>
+      {description && (
+        <Tooltip content={description} placement="bottom-start">
+          <span className="gallery-row__line">{description}</span>
+        </Tooltip>
+      )}
+      <span className="gallery-row__line gallery-row__facts">{facts.filter(Boolean).join(' · ')}</span>
+    </>
+  )
+  return (
+    <li className="gallery-row">
+      {open ? (
+        <button type="button" className="gallery-row__body" aria-label={open.label} onClick={open.run}>
+          {texts}
+        </button>
+      ) : (
+        <div className="gallery-row__body">{texts}</div>
+      )}
+      {children}
+    </li>
+  )
+}
+
+interface InstallButtonProps extends Pick<ButtonProps, 'variant' | 'size'> {
+  kind: ScriptKind
+  isInstalling: boolean
+  isClosed?: boolean
+  onInstall: () => void
+}
+
+export function InstallButton({ kind, isInstalling, isClosed = false, onInstall, ...look }: InstallButtonProps) {
+  const { t } = useI18n()
+  const labels = communityKindLabels(kind)
+  const isBlocked = isClosed || isInstalling
+  const blockedLabel = isInstalling ? labels.loading : t('accountUi.community.common.closedSource')
+  return (
+    <Tooltip content={isClosed ? t('accountUi.community.common.closedSourceImportBlocked') : labels.action}>
+      <Button
+        variant="secondary"
+        size="sm"
+        {...look}
+        className="gallery-install"
+        disabled={isClosed}
+        aria-label={isBlocked ? blockedLabel : undefined}
+        icon={isInstalling ? <Spinner size="sm" decorative /> : <Icon icon={isClosed ? Lock : Download} size="sm" />}
+        onClick={() => !isBlocked && onInstall()}
+      >
+        {!isBlocked && labels.compactAction}
+      </Button>
+    </Tooltip>
+  )
+}
+
+interface KindChoiceProps<Kind extends ScriptKind | ''> {
+  /** The empty text stands for all kinds. */
+  kinds: readonly Kind[]
+  value: Kind
+  onChange: (kind: Kind) => void
+}
+
+export function KindChoice<Kind extends ScriptKind | ''>({ kinds, ...choice }: KindChoiceProps<Kind>) {
+  const { t } = useI18n()
+  const labelOf = (kind: Kind) => (kind ? communityKindLabels(kind).kindLabel : t('accountUi.community.common.all'))
+  return (
+    <Segmented
+      {...choice}
+      aria-label={t('accountUi.community.gallery.kindFilterAria')}
+      options={kinds.map((value) => ({ value, label: labelOf(value) }))}
+    />
+  )
+}
+
+interface GallerySearchProps {
+  label: string
+  value: string
+  onChange: (text: string) => void
+}
+
+export function GallerySearch({ label, value, onChange }: GallerySearchProps) {
+  return (
+    <Input
+      className="gallery-toolbar__search"
+      clearable
+      maxLength={MAX_SEARCH_LENGTH}
+      prefix={<Icon icon={Search} />}
+      aria-label={label}
+      placeholder={label}
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+    />
+  )
+}

@@ -1,0 +1,155 @@
+import { Code, Pencil, Plus, SearchX, Star, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { t } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Badge } from '#app/kit/button/Badge.tsx'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
+import { formatCommunityRelativeTime } from '#scripts/community/communityLabels.ts'
+import { GalleryRow, GallerySearch, KindChoice } from '#scripts/gallery/GalleryRow.tsx'
+import { openInStudio } from '#scripts/gallery/installGalleryScript.ts'
+import type { SavedScript } from '#scripts/library/SavedScript.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+
+export function MyCustomScriptsTab() {
+  const { t } = useI18n()
+  const scripts = useScriptStore((state) => state.savedScripts)
+  const [kind, setKind] = useState<ScriptKind | ''>('')
+  const [search, setSearch] = useState('')
+  const shown = filterOwnScripts(scripts, kind, search)
+  const startScript = () => void openInStudio({ code: '' })
+  return (
+    <>
+      <div className="gallery-toolbar">
+        <GallerySearch label={t('accountUi.community.myScripts.searchPlaceholder')} value={search} onChange={setSearch} />
+        <KindChoice kinds={['', 'strategy', 'indicator']} value={kind} onChange={setKind} />
+        <Button variant="secondary" icon={<Icon icon={Plus} size="sm" />} onClick={startScript}>
+          {t('accountUi.community.myScripts.newScript')}
+        </Button>
+      </div>
+      <Statistics scripts={scripts} />
+      {shown.length > 0 ? (
+        <ul className="gallery-list">
+          {shown.map((script) => (
+            <OwnScriptRow key={script.id} script={script} />
+          ))}
+        </ul>
+      ) : scripts.length > 0 ? (
+        <EmptyState
+          icon={<Icon icon={SearchX} size="lg" />}
+          title={t('accountUi.community.myScripts.noMatch')}
+          description={t('accountUi.community.myScripts.noMatchHint')}
+        />
+      ) : (
+        <EmptyState
+          icon={<Icon icon={Code} size="lg" />}
+          title={t('accountUi.community.myScripts.emptyTitle')}
+          description={
+            <>
+              {t('accountUi.community.myScripts.emptyDescLine1')}
+              <br />
+              {t('accountUi.community.myScripts.emptyDescLine2')}
+            </>
+          }
+          action={{ label: t('accountUi.community.myScripts.openEditor'), onClick: startScript }}
+        />
+      )}
+    </>
+  )
+}
+
+function filterOwnScripts(scripts: readonly SavedScript[], kind: ScriptKind | '', search: string): SavedScript[] {
+  const text = search.trim().toLowerCase()
+  return scripts
+    .filter((script) => !kind || script.kind === kind)
+    .filter(({ title, code }) => title.toLowerCase().includes(text) || code.toLowerCase().includes(text))
+    .sort((first, second) => second.updatedAt - first.updatedAt)
+}
+
+function Statistics({ scripts }: { scripts: readonly SavedScript[] }) {
+  const { t } = useI18n()
+  const strategies = scripts.filter(({ kind }) => kind === 'strategy').length
+  const published = scripts.filter((script) => script.published).length
+  const counts = [
+    t('accountUi.community.myScripts.totalScriptsSuffix'),
+    t('accountUi.community.myScripts.strategyCount', { count: strategies }),
+    t('accountUi.community.myScripts.indicatorCount', { count: scripts.length - strategies }),
+    ...(published > 0 ? [t('accountUi.community.myScripts.publishedCount', { count: published })] : []),
+  ]
+  return (
+    <p className="gallery-summary">
+      <span>
+        {t('accountUi.community.myScripts.totalScriptsPrefix')}
+        <b>{scripts.length}</b>
+        {counts.join(' · ')}
+      </span>
+      <span>{useSyncText()}</span>
+    </p>
+  )
+}
+
+function useSyncText(): string {
+  const status = useScriptStore((state) => state.cloudSyncStatus)
+  const lastSyncAt = useScriptStore((state) => state.lastSyncAt)
+  if (status === 'syncing') return t('accountUi.community.myScripts.syncing')
+  if (status === 'error') return t('accountUi.community.myScripts.syncFailed')
+  if (status !== 'success' || !lastSyncAt) return t('accountUi.community.myScripts.localOnly')
+  // The stamp may come from a clock that is slightly ahead of this one.
+  const time = formatCommunityRelativeTime(Math.min(Date.parse(lastSyncAt), Date.now()))
+  return t('accountUi.community.myScripts.synced', { time })
+}
+
+function OwnScriptRow({ script }: { script: SavedScript }) {
+  const { t } = useI18n()
+  const { id, kind, title, code, language, updatedAt } = script
+  const edit = () => void openInStudio({ code, scriptId: id })
+  return (
+    <GalleryRow
+      kind={kind}
+      title={title}
+      marks={
+        <>
+          {script.published && <Badge tone="success">{t('accountUi.community.common.published')}</Badge>}
+          {script.favorited && (
+            <span role="img" className="gallery-row__mark" aria-label={t('accountUi.community.common.favorited')}>
+              <Icon icon={Star} size="sm" fill="currentColor" />
+            </span>
+          )}
+        </>
+      }
+      facts={[
+        language.toUpperCase(),
+        t('accountUi.community.common.lines', { count: code.split('\n').length }),
+        formatCommunityRelativeTime(updatedAt),
+      ]}
+      open={{ label: t('accountUi.community.myScripts.loadScriptAria', { title }), run: edit }}
+    >
+      <IconButton
+        icon={<Icon icon={Pencil} />}
+        title={t('accountUi.community.myScripts.editTooltip')}
+        aria-label={t('accountUi.community.myScripts.editAria')}
+        onClick={edit}
+      />
+      <IconButton
+        icon={<Icon icon={Trash2} />}
+        title={t('accountUi.community.myScripts.deleteTitle')}
+        aria-label={t('accountUi.community.myScripts.deleteAria')}
+        onClick={() => void remove(script)}
+      />
+    </GalleryRow>
+  )
+}
+
+async function remove({ id, title }: SavedScript): Promise<void> {
+  const isConfirmed = await confirmDialog({
+    title: t('accountUi.community.myScripts.deleteTitle'),
+    message: t('accountUi.community.myScripts.deleteMessage', { title }),
+    confirmText: t('accountUi.community.common.delete'),
+    variant: 'danger',
+  })
+  if (isConfirmed) useScriptStore.getState().removeScript(id)
+}
