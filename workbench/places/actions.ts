@@ -2,6 +2,7 @@ import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { openShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
 import { watchCurrentInstrument } from '#features/watchlist/addToWatchlist.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { openScriptGallery } from '#scripts/gallery/galleryStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
@@ -45,6 +46,7 @@ export const ACTIONS: readonly ActionRow[] = [
   { shortcutId: 'OPEN_INDICATOR_PICKER_ALT', run: openIndicatorPicker },
   { shortcutId: 'CYCLE_TIMEFRAME_F8', run: cycleTimeframe },
   { shortcutId: 'TOGGLE_INTRADAY_CANDLE', run: toggleIntraday },
+  { event: 'open-script-gallery', run: openScriptGallery },
   { event: 'open-replay', run: handleReplayRequest },
   { shortcutId: 'CHART_TYPE_CANDLE', run: () => useAppStore.getState().updateChartSettings({ chartType: 'candle' }) },
   { shortcutId: 'TOGGLE_FULLSCREEN', run: () => void toggleFullscreen() },

@@ -1,7 +1,8 @@
-import { BookOpen } from 'lucide-react'
+import { BookOpen, LibraryBig } from 'lucide-react'
 import { renderResearchToolIcon } from '#chart/host/legend/renderResearchToolIcon.tsx'
 import { ADVANCED_INDICATOR_CATALOG } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { downloadPineKnowledgeBase } from '#scripts/editor/downloadPineKnowledgeBase.ts'
+import { openScriptGallery } from '#scripts/gallery/galleryStore.ts'
 import type { AnalysisRow, MenuItemRow } from './rows.ts'
 
 /** The analyses that the toolbar switches on and off. */
@@ -18,6 +19,13 @@ export const RESEARCH_MENU: readonly AnalysisRow[] = ADVANCED_INDICATOR_CATALOG.
 
 /** The toolbar has no strategy button while this is empty. */
 export const STRATEGY_MENU: readonly MenuItemRow[] = [
+  {
+    id: 'script-gallery',
+    labelKey: 'toolbar.topbar.strategyItems.gallery',
+    descriptionKey: 'toolbar.topbar.strategyItems.galleryDesc',
+    icon: LibraryBig,
+    run: () => openScriptGallery(),
+  },
   {
     id: 'function-reference',
     labelKey: 'toolbar.topbar.strategyItems.downloadKb',

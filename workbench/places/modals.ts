@@ -7,6 +7,7 @@ import { closeShortcuts, useShowShortcuts } from '#features/shortcuts/shortcutHe
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { closeSupport, useSupportStore } from '#features/support/supportStore.ts'
 import { useWhatsNewStore } from '#features/whats-new/whatsNewStore.ts'
+import { closeScriptGallery, useGalleryStore } from '#scripts/gallery/galleryStore.ts'
 import { lazyScreen, type Screen } from './lazyScreen.tsx'
 import type { ModalProps, ModalRow } from './rows.ts'
 
@@ -96,6 +97,17 @@ export const MODALS: readonly ModalRow[] = [
     useIsOpen: () => useIndicatorScreens(({ isPickerOpen }) => isPickerOpen),
     close: closeIndicatorPicker,
     loadingKey: 'toolbar.topbar.indicatorPanel',
+  },
+  {
+    id: 'script-gallery',
+    screen: lazyScreen(
+      () => import('#scripts/gallery/ScriptGalleryModal.tsx'),
+      'ScriptGallery',
+      'shellUi.globalModals.fallbackScriptGallery',
+    ),
+    useIsOpen: () => useGalleryStore(({ request }) => request !== null),
+    close: closeScriptGallery,
+    loadingKey: 'shellUi.globalModals.fallbackScriptGallery',
   },
   {
     id: 'stock-picker',

@@ -1,4 +1,4 @@
 export default {
-  loadFailed: "コミュニティのスクリプトを読み込めませんでした",
-  favoriteFailed: "お気に入りを変更できませんでした",
+  loadFailed: 'コミュニティのスクリプトを読み込めませんでした',
+  favoriteFailed: 'お気に入りを変更できませんでした',
 }

@@ -17,6 +17,6 @@ export default {
     joiner: '; ',
   },
   community: {
-    cloudRecordFailed: "The script is yours, but the community could not count the install",
+    cloudRecordFailed: 'The script is yours, but the community could not count the install',
   },
 }

@@ -16,6 +16,6 @@ export default {
     joiner: '、',
   },
   community: {
-    cloudRecordFailed: "スクリプトは取り込みましたが、利用数を記録できませんでした",
+    cloudRecordFailed: 'スクリプトは取り込みましたが、利用数を記録できませんでした',
   },
 }

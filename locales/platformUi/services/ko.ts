@@ -16,6 +16,6 @@ export default {
     joiner: ', ',
   },
   community: {
-    cloudRecordFailed: "스크립트는 가져왔지만 설치 기록을 남기지 못했습니다",
+    cloudRecordFailed: '스크립트는 가져왔지만 설치 기록을 남기지 못했습니다',
   },
 }

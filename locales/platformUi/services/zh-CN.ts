@@ -16,6 +16,6 @@ export default {
     joiner: '；',
   },
   community: {
-    cloudRecordFailed: "脚本已导入本机，但安装记录未能上传",
+    cloudRecordFailed: '脚本已导入本机，但安装记录未能上传',
   },
 }

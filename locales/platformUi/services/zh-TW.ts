@@ -16,6 +16,6 @@ export default {
     joiner: '；',
   },
   community: {
-    cloudRecordFailed: "腳本已匯入本機，但安裝紀錄未能上傳",
+    cloudRecordFailed: '腳本已匯入本機，但安裝紀錄未能上傳',
   },
 }

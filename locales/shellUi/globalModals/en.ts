@@ -1,3 +1,3 @@
 export default {
-  fallbackScriptGallery: "Script gallery",
+  fallbackScriptGallery: 'Script gallery',
 }

@@ -1,3 +1,3 @@
 export default {
-  fallbackScriptGallery: "スクリプトギャラリー",
+  fallbackScriptGallery: 'スクリプトギャラリー',
 }

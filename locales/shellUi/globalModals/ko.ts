@@ -1,3 +1,3 @@
 export default {
-  fallbackScriptGallery: "스크립트 갤러리",
+  fallbackScriptGallery: '스크립트 갤러리',
 }

@@ -1,3 +1,3 @@
 export default {
-  fallbackScriptGallery: "脚本库",
+  fallbackScriptGallery: '脚本库',
 }

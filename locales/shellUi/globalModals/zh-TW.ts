@@ -1,3 +1,3 @@
 export default {
-  fallbackScriptGallery: "腳本庫",
+  fallbackScriptGallery: '腳本庫',
 }

@@ -17,7 +17,9 @@ export function BuiltinTemplatesTab(props: BuiltinTemplatesTabProps) {
   // The templates' texts follow the language.
   useI18n()
   const [kind, setKind] = useState<ScriptKind>('strategy')
-  const templates = localizedBuiltinTemplates.filter((template) => template.kind === kind).sort(compareStrategyTemplates)
+  const templates = localizedBuiltinTemplates
+    .filter((template) => template.kind === kind)
+    .sort(compareStrategyTemplates)
   return (
     <>
       <div className="gallery-toolbar">

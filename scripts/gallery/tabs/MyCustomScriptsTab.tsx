@@ -25,7 +25,11 @@ export function MyCustomScriptsTab() {
   return (
     <>
       <div className="gallery-toolbar">
-        <GallerySearch label={t('accountUi.community.myScripts.searchPlaceholder')} value={search} onChange={setSearch} />
+        <GallerySearch
+          label={t('accountUi.community.myScripts.searchPlaceholder')}
+          value={search}
+          onChange={setSearch}
+        />
         <KindChoice kinds={['', 'strategy', 'indicator']} value={kind} onChange={setKind} />
         <Button variant="secondary" icon={<Icon icon={Plus} size="sm" />} onClick={startScript}>
           {t('accountUi.community.myScripts.newScript')}
