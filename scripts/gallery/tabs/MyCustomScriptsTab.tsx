@@ -102,8 +102,7 @@ function useSyncText(): string {
   if (status === 'syncing') return t('accountUi.community.myScripts.syncing')
   if (status === 'error') return t('accountUi.community.myScripts.syncFailed')
   if (status !== 'success' || !lastSyncAt) return t('accountUi.community.myScripts.localOnly')
-  // The stamp may come from a clock that is slightly ahead of this one.
-  const time = formatCommunityRelativeTime(Math.min(Date.parse(lastSyncAt), Date.now()))
+  const time = formatCommunityRelativeTime(Date.parse(lastSyncAt))
   return t('accountUi.community.myScripts.synced', { time })
 }
 
