@@ -20,6 +20,11 @@ export interface InstrumentSnapshot {
   drawings: Snapshot
 }
 
+/** The list before a step, and after it. `after` follows the edits that are folded into the step later. */
+export interface RecordedStep extends InstrumentSnapshot {
+  after: Snapshot
+}
+
 interface RecordedList {
   instrumentKey: string
   serialize(): Snapshot
@@ -34,9 +39,10 @@ export function step(name: string, { folds = false } = {}): StepName {
 
 /** Decides what is one undo step: it folds quick edits of one kind, and joins those of a transaction. */
 export class UndoRecorder {
-  readonly stepListeners = new Listeners<[label: string, before: InstrumentSnapshot]>('history', log)
+  readonly stepListeners = new Listeners<[label: string, step: RecordedStep]>('history', log)
   private readonly history = new DrawingHistory()
   private transaction: { wantsStep: boolean } | undefined
+  private lastStep: RecordedStep | undefined
   private foldedRun: { label: string; atMs: number } | undefined
 
   constructor(
@@ -52,12 +58,16 @@ export class UndoRecorder {
     }
     const run = this.foldedRun
     this.foldedRun = folds ? { label, atMs: this.now() } : undefined
-    if (folds && run?.label === label && this.now() - run.atMs <= FOLD_WINDOW_MS) return
+    if (folds && run?.label === label && this.now() - run.atMs <= FOLD_WINDOW_MS) return this.extendLastStep()
     this.history.push(before)
-    this.stepListeners.emit(label, { instrumentKey: this.list.instrumentKey, drawings: before })
+    this.lastStep = { instrumentKey: this.list.instrumentKey, drawings: before, after: this.list.serialize() }
+    this.stepListeners.emit(label, this.lastStep)
   }
 
-  /** Records at most one step for all that `work` does; with a null label none. When it throws, the list is put back. */
+  /**
+   * Records at most one step for all that `work` does; with a null label it counts to the last step. When it throws,
+   * the list is put back.
+   */
   runTransaction<Result>(label: string | null, work: () => Result): Result {
     if (this.transaction) return work()
     const before = this.list.serialize()
@@ -71,8 +81,8 @@ export class UndoRecorder {
     } finally {
       this.transaction = undefined
     }
-    if (label !== null && transaction.wantsStep && !isSameJson(before, this.list.serialize()))
-      this.record({ label }, before)
+    if (label === null) this.extendLastStep()
+    else if (transaction.wantsStep && !isSameJson(before, this.list.serialize())) this.record({ label }, before)
     return result
   }
 
@@ -90,7 +100,11 @@ export class UndoRecorder {
   }
 
   clear(): void {
-    this.foldedRun = undefined
+    this.foldedRun = this.lastStep = undefined
     this.history.clear()
+  }
+
+  private extendLastStep(): void {
+    if (this.lastStep) this.lastStep.after = this.list.serialize()
   }
 }

@@ -1,7 +1,7 @@
 import { createDrawingByType } from '#chart/drawings/catalogue/createDrawingByType.ts'
 import * as placing from '#chart/drawings/editing/placing.ts'
 import * as pointer from '#chart/drawings/editing/pointer.ts'
-import type { InstrumentSnapshot } from '#chart/drawings/history/UndoRecorder.ts'
+import type { RecordedStep } from '#chart/drawings/history/UndoRecorder.ts'
 import { renderDrawings, syncPixelCoordinates } from '#chart/drawings/layer/renderDrawings.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import type { DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
@@ -298,7 +298,7 @@ export class DrawingManager extends Owner implements DrawingsPart {
     return this.#board.selection.addListener(listener)
   }
 
-  onHistoryAction(listener: (label: string, before: InstrumentSnapshot) => void): Release {
+  onHistoryAction(listener: (label: string, step: RecordedStep) => void): Release {
     return this.#board.recorder.stepListeners.add(listener)
   }
 

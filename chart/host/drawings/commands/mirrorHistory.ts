@@ -1,24 +1,30 @@
-import type { InstrumentSnapshot } from '#chart/drawings/history/UndoRecorder.ts'
+import { rebaseHistorySnapshot, type Snapshot } from '#chart/drawings/history/DrawingHistory.ts'
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { pushAppHistoryAction } from '#state/workspace/appHistory.ts'
 
 /**
  * Enters each step of a chart's drawings into the page's undo history. The manager forgets its own steps when the
- * chart changes its instrument; back on that instrument, a step's snapshot serves instead. On another it does nothing.
+ * chart changes its instrument; back on that instrument, a step's snapshots serve instead. On another it does nothing.
  */
 export function mirrorHistory(manager: DrawingManager): Release {
-  return manager.onHistoryAction((label, before) => {
-    const isShown = () => !manager.isDisposed && manager.getInstrumentKey() === before.instrumentKey
-    let after: InstrumentSnapshot | undefined
+  return manager.onHistoryAction((label, step) => {
+    const { instrumentKey } = step
+    const isShown = () => !manager.isDisposed && manager.getInstrumentKey() === instrumentKey
+    // What another chart or device has drawn since the step must outlast its undo.
+    const travel = (from: Snapshot, to: Snapshot) => {
+      const drawings = rebaseHistorySnapshot(from, manager.exportDrawings())(to)
+      manager.restoreGlobalHistorySnapshot({ instrumentKey, drawings })
+    }
+    let isUndone = false
     pushAppHistoryAction({
       label,
       undo() {
-        after = isShown() ? { ...before, drawings: manager.exportDrawings() } : undefined
-        if (after && !manager.undo()) manager.restoreGlobalHistorySnapshot(before)
+        isUndone = isShown()
+        if (isUndone && !manager.undo()) travel(step.after, step.drawings)
       },
       redo() {
-        if (after && isShown() && !manager.redo()) manager.restoreGlobalHistorySnapshot(after)
+        if (isUndone && isShown() && !manager.redo()) travel(step.drawings, step.after)
       },
     })
   })
