@@ -48,10 +48,12 @@ test('what is being typed when the page closes is kept', async () => {
   await expect.poll(() => drawingsOf(page)).toMatchObject([{ text: 'Half a thou' }])
 })
 
-test('a finger draws from the sheet, and undoes there', async () => {
+test('a finger finds a tool in the sheet, draws, and undoes there', async () => {
   const page = await openChart('/', PHONE)
   const at = await untilDrawable(page)
   await page.getByRole('button', { name: 'Drawing tools' }).tap()
+  await page.getByRole('button', { name: 'Search drawing tools' }).tap()
+  await page.getByRole('textbox', { name: 'Search drawing tools' }).fill('trend l')
   await page.getByRole('menuitemradio', { name: 'Trend line' }).tap()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   for (const place of [A, B]) await page.touchscreen.tap(...at(place))

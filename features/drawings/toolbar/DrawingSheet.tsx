@@ -1,5 +1,5 @@
-import { Eye, EyeOff, Layers, Lock, Redo2, Trash2, Undo2 } from 'lucide-react'
-import { useState, type ComponentProps } from 'react'
+import { Eye, EyeOff, Layers, Lock, Redo2, Search, Trash2, Undo2 } from 'lucide-react'
+import { useState, type ComponentProps, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -13,6 +13,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { useAppHistoryStore } from '#state/workspace/appHistory.ts'
 import { DrawingToolMenu } from './DrawingToolMenu.tsx'
+import { DrawingToolSearch } from './DrawingToolSearch.tsx'
 import { deleteAllDrawings, toggleHideAll, toggleLockAll, TOOLBAR_GROUPS } from './toolbarActions.ts'
 import './DrawingSheet.css'
 
@@ -21,8 +22,9 @@ export function DrawingSheet({ onClose }: { onClose: () => void }) {
   const { t } = useI18n()
   const { currentTool, magnetMode, setMagnetMode } = useDrawingsStore()
   const hasDerivedAxis = useActiveDrawings((active) => active.hasDerivedAxis)
+  // Without a group the sheet shows the search.
   const [groupId, setGroupId] = useState(isPointerTool(currentTool) ? 'trendLines' : drawingToolGroupOf(currentTool))
-  const group = TOOLBAR_GROUPS.find(({ id }) => id === groupId) ?? TOOLBAR_GROUPS[0]!
+  const group = TOOLBAR_GROUPS.find(({ id }) => id === groupId)
   const [showsObjects, setShowsObjects] = useState(false)
 
   if (showsObjects)
@@ -33,7 +35,19 @@ export function DrawingSheet({ onClose }: { onClose: () => void }) {
     )
   return (
     <div className="drawing-sheet">
-      <SheetActions onClose={onClose} onShowObjects={() => setShowsObjects(true)} />
+      <SheetActions onClose={onClose}>
+        <SheetButton
+          icon={Layers}
+          aria-label={t('configUi.drawing.manager.title')}
+          onClick={() => setShowsObjects(true)}
+        />
+        <SheetButton
+          icon={Search}
+          aria-label={t('configUi.drawing.search')}
+          aria-pressed={!group}
+          onClick={() => setGroupId(null)}
+        />
+      </SheetActions>
       <div className="drawing-sheet__magnet">
         <span>{t('configUi.drawing.magnet')}</span>
         <Segmented
@@ -49,23 +63,27 @@ export function DrawingSheet({ onClose }: { onClose: () => void }) {
             key={id}
             icon={DRAWING_TOOL_ICONS[id]}
             aria-label={t(labelKey)}
-            aria-pressed={id === group.id}
+            aria-pressed={id === groupId}
             onClick={() => setGroupId(id)}
           />
         ))}
       </div>
       {hasDerivedAxis ? (
         <p>{t('configUi.drawing.derivedAxisUnsupported')}</p>
-      ) : (
+      ) : group ? (
         <div role="menu" aria-label={t(group.labelKey)} className="drawing-sheet__tools" data-sheet-no-drag>
           <DrawingToolMenu group={group} onPicked={onClose} />
+        </div>
+      ) : (
+        <div className="drawing-sheet__tools" data-sheet-no-drag>
+          <DrawingToolSearch offersFavorites onPicked={onClose} />
         </div>
       )}
     </div>
   )
 }
 
-function SheetActions({ onClose, onShowObjects }: { onClose: () => void; onShowObjects: () => void }) {
+function SheetActions({ onClose, children }: { onClose: () => void; children: ReactNode }) {
   const { t } = useI18n()
   const { count, areAllLocked, areAllHidden } = useActiveDrawings()
   const canUndo = useAppHistoryStore(({ done }) => done.length > 0)
@@ -108,7 +126,7 @@ function SheetActions({ onClose, onShowObjects }: { onClose: () => void; onShowO
         disabled={count === 0}
         onClick={deleteAll}
       />
-      <SheetButton icon={Layers} aria-label={t('configUi.drawing.manager.title')} onClick={onShowObjects} />
+      {children}
     </div>
   )
 }

@@ -14,14 +14,23 @@ import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { DrawingToolMenuSection } from './DrawingToolMenu.tsx'
 import { pickTool } from './toolbarActions.ts'
 
+interface DrawingToolSearchProps {
+  onPicked: () => void
+  /** For a window without the favourites bar: the empty field offers the starred tools first. */
+  offersFavorites?: boolean
+}
+
 /** Finds a tool by name. While the field is empty it offers the recent tools, and the crosshair, which has no other place. */
-export function DrawingToolSearch({ onPicked }: { onPicked: () => void }) {
+export function DrawingToolSearch({ onPicked, offersFavorites = false }: DrawingToolSearchProps) {
   const { t } = useI18n()
   const [query, setQuery] = useState('')
   // The list stays as it was opened, or a pick would move its row from under a double click.
-  const [recent] = useState(() => [...useDrawingsStore.getState().recentTools, 'crosshair'])
+  const [offered] = useState(() => {
+    const { favoriteTools, recentTools } = useDrawingsStore.getState()
+    return [...new Set([...(offersFavorites ? favoriteTools : []), ...recentTools, 'crosshair'])]
+  })
   const boxRef = useRef<HTMLDivElement>(null)
-  const tools = query.trim() ? searchTools(query) : recent.flatMap((type) => findDrawingTool(type) ?? [])
+  const tools = query.trim() ? searchTools(query) : offered.flatMap((type) => findDrawingTool(type) ?? [])
 
   function pickFirst(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || isComposingKeyEvent(event) || !tools[0]) return
