@@ -47,3 +47,21 @@ test('a tool is found, starred, placed and edited; its drawing is renamed, kept 
   await page.waitForFunction(() => window.hostedChart?.status.getState().drawings?.manager.getDrawings().length === 2)
   expect(await drawingsOf(page)).toEqual(before)
 })
+
+test('a name that is being typed is kept when a click makes another chart the active one', async () => {
+  const page = await openChart()
+  await page.evaluate(() => workspaceState().setChartLayout({ rows: 1, cols: 2 }))
+  const otherChart = page.locator('.chart-container[data-chart-index="1"]')
+  await otherChart.waitFor()
+  await untilDrawable(page)
+  await page.evaluate(() => {
+    const { manager } = hostedChart.status.getState().drawings!
+    const points = [manager.scene.pointUnder({ x: 100, y: 200 })]
+    manager.addExternalDrawing({ id: 'level', type: 'horizontalLine', points })
+  })
+  await page.getByRole('button', { name: 'Drawing objects' }).click()
+  await page.locator('.drawing-objects__name').dblclick()
+  await page.getByRole('textbox', { name: /^Rename/ }).fill('Support')
+  await otherChart.click()
+  await expect.poll(() => drawingsOf(page)).toMatchObject([{ metadata: { name: 'Support' } }])
+})

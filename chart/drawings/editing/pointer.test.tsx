@@ -36,6 +36,18 @@ test('two clicks place a line on their bars and prices, selected, and put the to
   expect(inkAt(line.points[0]!)).toBe(255)
 })
 
+test('the first anchor shows before the pointer has moved on', () => {
+  const { manager, draw, inkAt } = openDrawingChart()
+  draw('fibRetracement', A)
+  expect(inkAt(manager.getActiveDrawing()!.points[0]!)).toBe(255)
+})
+
+test('a mere click with the brush leaves nothing, and the brush in hand', () => {
+  const { manager, draw } = openDrawingChart()
+  draw('brush', A)
+  expect([manager.getDrawings(), manager.isEditing(), manager.getCurrentTool()]).toEqual([[], false, 'brush'])
+})
+
 test('a press on the price axis places nothing, and another tool gives up the placement', () => {
   const { manager, draw } = openDrawingChart()
   draw('trendLine', { x: 790, y: 100 })

@@ -34,6 +34,8 @@ export function handleMouseMove(board: DrawingBoard, pointer: DrawingPoint, opti
 
 export function handleMouseUp(board: DrawingBoard): void {
   if (board.drag) board.drag.finish()
+  // A stroke of one point could be neither seen nor hit. The tool stays in hand for another try.
+  else if (board.activeDrawing?.pathPoints?.length === 1) cancelActiveDrawing(board)
   else if (board.activeDrawing?.completesOn === 'release') finishActiveDrawing(board)
 }
 

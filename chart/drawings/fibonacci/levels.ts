@@ -11,7 +11,6 @@ const BLUE = '#2196f3'
 const PURPLE = '#9c27b0'
 const CYAN = '#00bcd4'
 const PINK = '#e91e63'
-/** Lighter than the purple above, which is too dark for a price label on a dark theme. */
 const ORCHID = '#b05fd0'
 
 type Row = readonly [value: number, color: string, state?: 'hidden']

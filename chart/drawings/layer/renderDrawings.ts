@@ -11,6 +11,7 @@ const PEEK_OPACITY = 0.3
 const HOVER_BLUR_PX = 8
 const HALO_EXTRA_PX = 6
 const HOVER_HANDLE = { radiusPx: 3, opacity: 0.75, lockedOpacity: 0.45 }
+const PLACED_ANCHOR_RADIUS_PX = 4
 const MAGNET_RINGS = { strong: { radiusPx: 7, opacity: 0.95 }, weak: { radiusPx: 5.5, opacity: 0.8 } }
 const MAGNET_TICK = { fromPx: 5, toPx: 11, opacity: 0.55 }
 
@@ -69,6 +70,7 @@ function renderFrame(board: DrawingBoard, ctx: Surface): void {
 
   ctx.save()
   clipTo(ctx, [scene.plot], board.host.pixelRatio)
+  paintPlacedAnchors(board, ctx)
   paintHoverHandles(board, ctx)
   paintMarquee(board, ctx)
   paintMagnetHint(board, ctx)
@@ -145,6 +147,16 @@ function paintAxisLabels(ctx: Surface, drawing: DrawingObject): void {
   ctx.save()
   drawing.renderAxisLabels?.(ctx)
   ctx.restore()
+}
+
+/** A finger leads no line to the next anchor, so without these marks its first tap would show nothing. */
+function paintPlacedAnchors({ activeDrawing: drawing, scene }: DrawingBoard, ctx: Surface): void {
+  if (drawing?.completesOn !== 'lastPoint') return
+  ctx.fillStyle = scene.colors.controlPointHover
+  for (const point of drawing.points.slice(0, drawing.getConfirmedPointCount())) {
+    traceCircle(ctx, point, PLACED_ANCHOR_RADIUS_PX)
+    ctx.fill()
+  }
 }
 
 function paintHoverHandles(board: DrawingBoard, ctx: Surface): void {

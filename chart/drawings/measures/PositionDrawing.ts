@@ -181,8 +181,11 @@ export abstract class PositionDrawing extends Figure {
     const labelRight = (text: string, row: number) => {
       const y = entry.y + row * rowHeight
       const color = scene.colors.text
-      const place = (x: number, align: 'left' | 'right') => pen.renderLabelWithBg(text, { x, y }, { color, align })
-      if (right - box.minX >= FIRST_SIZE.width / 2 && place(right - inset, 'right')) return
+      const place = (x: number, align: 'left' | 'right', atY = y) =>
+        pen.renderLabelWithBg(text, { x, y: atY }, { color, align })
+      const isWide = right - box.minX >= FIRST_SIZE.width / 2
+      // On a phone the entry's label may fill its row. The same row above the entry line is free.
+      if (isWide && [y, 2 * entry.y - y].some((atY) => place(right - inset, 'right', atY))) return
       if (right + FIRST_SIZE.width / 2 <= plotRight) place(right + inset, 'left')
       else place(box.minX - inset, 'right')
     }

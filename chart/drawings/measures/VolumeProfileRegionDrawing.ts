@@ -16,6 +16,8 @@ import {
 const REGION = { fillOpacity: 0.04, outlineOpacity: 0.5, dash: [4, 3] }
 const MIN_GUIDE_OPACITY = 0.75
 const LABEL_INSET_PX = 10
+/** The point of control often lies in the value area's outermost row. That edge's label then steps aside by this. */
+const POC_LABEL_ROOM_PX = 36
 
 /** The volume at each price of the bars and the price band that its box covers. The rows grow from its left edge. */
 export class VolumeProfileRegionDrawing extends Figure {
@@ -57,7 +59,7 @@ export class VolumeProfileRegionDrawing extends Figure {
     pen.fillBox(box, { color: colors.secondaryText, opacity: REGION.fillOpacity })
     pen.use({ color: colors.secondaryText, opacity: REGION.outlineOpacity, dash: REGION.dash }).box(box)
     if (!viewport || !profile?.maxLevelVol) return
-    const span = { baseX: box.minX, endX: box.maxX }
+    const span = { baseX: box.minX, endX: box.maxX, isProminent: true }
     paintProfileRows({ ctx: pen.ctx, viewport, theme: chart.theme }, profile, params, span)
     this.paintGuides(pen, profile, box)
   }
@@ -101,8 +103,10 @@ export class VolumeProfileRegionDrawing extends Figure {
       const y = scene.priceToY(price)
       const isUpper = (name === 'VAH') !== scene.viewport!.getInvertScale()
       pen.horizontal(y, minX, maxX)
-      const at = { x, y: isUpper ? y - 10 : y + 10 }
-      pen.renderLabelWithBg(`${name} ${formatDrawingPrice(scene, price)}`, at, { color, size: 10.5, align: 'right' })
+      const text = `${name} ${formatDrawingPrice(scene, price)}`
+      const labelAt = (right: number) =>
+        pen.renderLabelWithBg(text, { x: right, y: isUpper ? y - 10 : y + 10 }, { color, size: 10.5, align: 'right' })
+      if (!labelAt(x)) labelAt(x - POC_LABEL_ROOM_PX)
     }
   }
 }

@@ -1,11 +1,10 @@
-import { adaptiveScriptColor } from '#chart/engine/color/themeColors.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 import type { ToolMagnetProfile } from '#chart/engine/input/snap/magnet.ts'
 import { isAiDrawing, newDrawingId, type DrawingMetadata } from '#packages/core/drawings/DrawingRecord.ts'
 import { LINE_DASH_PATTERNS } from '#packages/core/indicators/lineDashPatterns.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { hexToRgba, parseRgba } from '#packages/core/theme/colorText.ts'
-import { DARK_INK, isAutoColor, readableTextColor } from './drawingColors.ts'
+import { adaptDrawingColor, DARK_INK, isAutoColor, readableTextColor } from './drawingColors.ts'
 import { NO_SCENE, type DrawingPriceAxis, type Shift } from './DrawingScene.ts'
 import { FACTORY_STYLE, mergeDrawingStyle, type DrawingStyle, type FibLevel } from './DrawingStyle.ts'
 import { boundsOfPoints, type DrawingBounds, type DrawingPoint } from './geometry.ts'
@@ -234,9 +233,9 @@ export abstract class DrawingObject {
     }
   }
 
-  /** The colour to paint with: the theme's ink for "auto", and a pale one darkened on a light theme. */
+  /** The colour to paint with: the theme's ink for "auto", and any other so that it shows on the theme's ground. */
   resolveColor(color: string | undefined): string {
-    return isAutoColor(color) ? this.scene.colors.text : adaptiveScriptColor(this.scene.chart.theme, color)
+    return isAutoColor(color) ? this.scene.colors.text : adaptDrawingColor(this.scene.chart.theme, color)
   }
 
   /** The colour at another opacity. One that cannot be read counts as the theme's ink. */

@@ -26,7 +26,7 @@ export interface DrawingPriceAxis {
 export interface SceneSource extends Readonly<
   Pick<ChartState, 'theme' | 'pixelRatio' | 'priceDecimals' | 'currentTimeframe' | 'subPanels'>
 > {
-  readonly drawingLayer?: { getDrawingAxisLabelLayout(): AxisLabelLayout }
+  readonly drawingLayer?: { getDrawingAxisLabelLayout(): AxisLabelLayout; getShownAxisLabels(): readonly Rect[] }
 }
 
 const NO_AREA: Rect = { x: 0, y: 0, width: 0, height: 0 }

@@ -1,4 +1,4 @@
-import { isLightTheme } from '#chart/engine/color/themeColors.ts'
+import { adaptiveScriptColor, isLightTheme } from '#chart/engine/color/themeColors.ts'
 import { parseRgba, withAlpha } from '#packages/core/theme/colorText.ts'
 import { relativeLuminance } from '#packages/core/theme/relativeLuminance.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
@@ -10,6 +10,13 @@ const LIGHT_INK = '#ffffff'
 const LIGHT_COLOR_LUMINANCE = 0.35
 /** Earlier versions stored this in every drawing whose colour the user had not chosen. */
 const LEGACY_DEFAULT_COLOR = '#2962ff'
+
+/** The tools' own deep colours, which are stored as they are, and the lighter ones that a dark theme paints for them. */
+const ON_DARK_GROUND = new Map([
+  ['#9c27b0', '#c069d6'],
+  ['#673ab7', '#a083dd'],
+  ['#3f51b5', '#7f8cdb'],
+])
 
 export interface DrawingThemeColors {
   /** The ink of drawings and labels without a colour of their own. */
@@ -47,6 +54,11 @@ export function drawingThemeColors(theme: ThemeConfig): DrawingThemeColors {
   }
   colorsByTheme.set(theme, colors)
   return colors
+}
+
+/** Darkens a pale colour on a light theme, and lightens a tool's deep one on a dark theme. */
+export function adaptDrawingColor(theme: ThemeConfig, color: string): string {
+  return (!isLightTheme(theme) && ON_DARK_GROUND.get(color)) || adaptiveScriptColor(theme, color)
 }
 
 export function isAutoColor(color: string | undefined): color is undefined {

@@ -1,4 +1,5 @@
 import { getLocale } from '#app/i18n/i18n.ts'
+import type { AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
 import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'
 import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
 import { clearSurface } from '#chart/engine/frames/Surface.ts'
@@ -40,9 +41,23 @@ export class DrawingLayer {
     return { top: config.padding.top, bottom: mainPaneBottom(config), obstacles }
   }
 
+  /** Returns the numbers and dates that show on the two axes, for a drawing's tag to blank those that it touches. */
+  getShownAxisLabels(): AxisLabel[] {
+    const { gridRenderer, priceLinePass } = this.context.renderers
+    const prices = gridRenderer.getPriceAxisLabels().filter((label) => !priceLinePass.hides(label))
+    return [...prices, ...gridRenderer.getTimeAxisLabels()]
+  }
+
   getDrawingAxisLabelLayoutKey(): string {
     const { top, bottom, obstacles } = this.getDrawingAxisLabelLayout()
-    return `${top}|${bottom}|${obstacles.map((span) => `${Math.round(span.top)}-${Math.round(span.bottom)}`).join(',')}`
+    const spans = obstacles.map((span) => `${Math.round(span.top)}-${Math.round(span.bottom)}`)
+    const labels = this.getShownAxisLabels().map(({ x, y }) => `${Math.round(x)}:${y}`)
+    return `${top}|${bottom}|${spans.join()}|${labels.join()}`
+  }
+
+  /** A render worker reports its axis labels after this layer was painted. In a gesture the next frame comes soon enough. */
+  followWorkerLayout(): void {
+    if (!this.isInGesture()) this.syncDrawingLayer()
   }
 
   /** Returns false when the chart has no drawings part, or is gone. */
@@ -65,11 +80,16 @@ export class DrawingLayer {
     return true
   }
 
+  private isInGesture(): boolean {
+    const { viewport, isDragging, isPriceAxisDragging, isTimeAxisDragging } = this.context
+    return isDragging || isPriceAxisDragging || isTimeAxisDragging || viewport.isZoomGesture()
+  }
+
   /** Whether the drawings had to be placed anew. */
   private project(drawings: DrawingsPart): boolean {
-    const { viewport, isDragging, isPriceAxisDragging, isTimeAxisDragging } = this.context
+    const { viewport } = this.context
     const isEditing = drawings.isEditing()
-    const inGesture = isDragging || isPriceAxisDragging || isTimeAxisDragging || viewport.isZoomGesture()
+    const inGesture = this.isInGesture()
     const hasMoved =
       viewport.getVersion() !== this.viewportVersion ||
       (viewport.getDataVersion() !== this.dataVersion && drawings.hasCandleDependentDrawings())

@@ -10,6 +10,8 @@ import type { VolumeProfileResult } from './computeVolumeProfile.ts'
 
 /** The alpha at the strong end of a row, inside and outside the value area. The other end has half of it. */
 const ROW_ALPHA = { side: { inside: 0.5, outside: 0.31 }, neutral: { inside: 0.55, outside: 0.32 } }
+/** A profile that was drawn by hand is what the user looks at, and only its own opacity fades it. */
+const PROMINENT_ROW_ALPHA = { inside: 1, outside: 0.6 }
 /** Lengths are CSS px. */
 const ROW = { gap: 1, radius: 3 }
 
@@ -18,9 +20,10 @@ export function paintProfileRows(
   { ctx, viewport, theme }: { ctx: Surface; viewport: ReadonlyViewport; theme: ThemeConfig },
   { levels, maxLevelVol, valPrice, vahPrice }: VolumeProfileResult,
   { widthPercent, opacity, colorBySide }: VolumeProfileParams,
-  { baseX, endX }: { baseX: number; endX: number },
+  { baseX, endX, isProminent = false }: { baseX: number; endX: number; isProminent?: boolean },
 ): void {
   const halfRow = (levels[1]!.price - levels[0]!.price) / 2
+  const alphas = isProminent ? PROMINENT_ROW_ALPHA : ROW_ALPHA[colorBySide ? 'side' : 'neutral']
   const { globalAlpha } = ctx
   ctx.globalAlpha *= opacity
   for (const { price, volume, buyVolume } of levels) {
@@ -29,8 +32,7 @@ export function paintProfileRows(
     const height = Math.max(1, bottom - y - ROW.gap)
     const length = (volume / maxLevelVol) * (endX - baseX) * widthPercent
     const radius = Math.min(ROW.radius, height / 2)
-    const alpha =
-      ROW_ALPHA[colorBySide ? 'side' : 'neutral'][price >= valPrice && price <= vahPrice ? 'inside' : 'outside']
+    const alpha = alphas[price >= valPrice && price <= vahPrice ? 'inside' : 'outside']
     const base = { x: baseX, alpha, radius }
     const tip = { x: baseX + length, alpha, radius }
     if (!colorBySide) {

@@ -126,6 +126,20 @@ test('ten instruments in one breath each keep their own line, and no undo carrie
   await expect.poll(() => codes.map((code) => savedIds(code).join())).toEqual(codes)
 })
 
+test('back on an instrument, undo and redo leave what was drawn elsewhere meanwhile', async () => {
+  await mount({ lines: ['a'] })
+  const theirs = line('theirs')
+  for (const lineWidth of [3, 4]) managerOf().updateStyleById('a', { lineWidth })
+  show('MSFT')
+  replaceDrawings('AAPL', [...store().drawingsMap['AAPL']!, theirs])
+  show('AAPL')
+  const look = () => ({ ids: shownIds(), width: managerOf().getDrawingById('a')!.style.lineWidth })
+  undoAppHistory()
+  expect(look()).toEqual({ ids: ['a', 'theirs'], width: 2 })
+  redoAppHistory()
+  expect(look()).toEqual({ ids: ['a', 'theirs'], width: 4 })
+})
+
 test('a second chart follows a drag live, and what it draws meanwhile survives the drag', async () => {
   await mount({ count: 2, lines: ['a'] })
   const previews = vi.spyOn(managerOf(1), 'setRemotePreviewDrawings')
@@ -238,6 +252,26 @@ test('the panel moves an anchor, hides the line on a group of timeframes, and ke
   await page.getByRole('button', { name: 'Thin', exact: true }).click()
   expect(store().drawingsMap['AAPL']).toMatchObject([
     { points: [{}, { price: 123.5 }], style: { lineWidth: 2, timeframeVisibility: { '1m': true, '5m': false } } },
+  ])
+})
+
+test('a position’s fields take numbers as people type them, and drop what is unusable or escaped', async () => {
+  await mount()
+  const points = [100, 106, 97].map((price, index) => ({ time: at(index === 1 ? B : A).time, price }))
+  managerOf().addExternalDrawing({ id: 'a', type: 'longPosition', points })
+  editorOf().showProperties(managerOf().getDrawings()[0]!)
+  for (const [name, typed, key] of [
+    ['Account size', '250,000', '{Enter}'],
+    ['Risk (%)', '０。５', '{Tab}'],
+    ['Risk/reward', '3', '{Enter}'],
+    ['Lot size', '-5', '{Enter}'],
+    ['Leverage', '10', '{Escape}{Tab}'],
+  ] as const) {
+    await page.getByRole('textbox', { name }).fill(typed)
+    await userEvent.keyboard(key)
+  }
+  expect(managerOf().exportDrawings()).toMatchObject([
+    { points: [{}, {}, { price: 98 }], config: { accountSize: 250_000, riskPercent: 0.5, lotSize: 1, leverage: 1 } },
   ])
 })
 

@@ -5,6 +5,7 @@ import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { useBlurOnOutsidePress } from '#app/kit/interaction/useBlurOnOutsidePress.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 
@@ -41,6 +42,7 @@ interface NameFieldProps {
 export function NameField({ label, name, maxLength, onEnd }: NameFieldProps) {
   // A field that is taken away loses the focus, which must not commit what Escape has dropped.
   const hasEnded = useRef(false)
+  const fieldRef = useBlurOnOutsidePress()
   function end(typed?: string): void {
     if (!hasEnded.current) onEnd(typed?.trim())
     hasEnded.current = true
@@ -53,6 +55,7 @@ export function NameField({ label, name, maxLength, onEnd }: NameFieldProps) {
   }
   return (
     <Input
+      ref={fieldRef}
       size="sm"
       fullWidth
       autoFocus

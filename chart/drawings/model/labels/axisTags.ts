@@ -1,8 +1,9 @@
 /** The tags that drawings put on the price axis and the time axis. All lengths are CSS px. */
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
-import type { AxisLabelLayout } from '#chart/drawings/model/DrawingScene.ts'
+import type { AxisLabelLayout, DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
+import { coverOf, crowds } from '#chart/engine/axes/AxisLabel.ts'
 import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
-import type { Surface } from '#chart/engine/frames/Surface.ts'
+import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { drawingFont, formatDrawingPrice } from './drawingTexts.ts'
 import { fillBox } from './labelBoxes.ts'
@@ -49,7 +50,7 @@ function drawTag(ctx: Surface, drawing: DrawingObject, text: string, top: number
   const font = drawingFont(TAG.fontSize, 500)
   const width = Math.ceil(measureTextInFont(ctx, font, asZeros(text)) + 2 * TAG.inset)
   const box = { x: drawing.alignToPixel(leftFor(width)), y: drawing.alignToPixel(top), width, height: TAG.height }
-  // The ground is opaque, since the numbers of the axis lie under it.
+  blankTouchedLabels(ctx, drawing.scene, box)
   fillBox(ctx, box, drawing.scene.colors.panelBg, TAG.radius)
   ctx.fillStyle = ctx.strokeStyle = drawing.resolveColor(drawing.style.lineColor)
   ctx.lineWidth = 1
@@ -58,4 +59,16 @@ function drawTag(ctx: Surface, drawing: DrawingObject, text: string, top: number
   ctx.textAlign = 'center'
   ctx.textBaseline = 'middle'
   ctx.fillText(text, box.x + width / 2, box.y + TAG.height / 2 + 0.5)
+}
+
+/** The cover goes beneath what the layer already holds, or it would cut into a neighbouring tag. */
+function blankTouchedLabels(ctx: Surface, { chart }: DrawingScene, tag: Rect): void {
+  ctx.globalCompositeOperation = 'destination-over'
+  ctx.fillStyle = chart.theme.colors.background
+  for (const label of chart.drawingLayer?.getShownAxisLabels() ?? []) {
+    if (!crowds(label, tag)) continue
+    const { x, y, width, height } = coverOf(label)
+    ctx.fillRect(x, y, width, height)
+  }
+  ctx.globalCompositeOperation = 'source-over'
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { NO_SCENE } from '#chart/drawings/model/DrawingScene.ts'
+import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
 import { formatPriceMove } from './drawingTexts.ts'
 import { layoutAnchoredLabel } from './labelBoxes.ts'
 import { wrapTextLines } from './wrapTextLines.ts'
@@ -28,4 +29,12 @@ test.each([
   { from: 0, to: -2, text: '−2.00 (+0.00%)' },
 ])('a move from $from to $to reads $text', ({ from, to, text }) => {
   expect(formatPriceMove(NO_SCENE, from, to)).toBe(text)
+})
+
+test('a price tag blanks the axis number that it would half cover, and no other', () => {
+  const { context, draw, inkAt } = openDrawingChart()
+  const [touched, other] = context.drawingLayer.getShownAxisLabels()
+  draw('horizontalLine', { x: 100, y: touched!.y - 8 })
+  const inks = [touched!, other!].map(({ x, y, height }) => inkAt({ x: x + 2, y: y + height - 1 }))
+  expect(inks).toEqual([255, 0])
 })

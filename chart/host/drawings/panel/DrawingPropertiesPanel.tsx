@@ -13,7 +13,7 @@ import { supportsInlineText } from '#chart/host/drawings/text/inlineEditorGeomet
 import { recentTextsOf, summarizeText } from '#chart/host/drawings/text/recentTexts.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { QuickButton, type SectionProps } from './controls.tsx'
-import { LineTools } from './lookSections.tsx'
+import { lineFieldsOf, LineTools } from './lookSections.tsx'
 import { PANEL_TABS, SECTIONS, type PanelTab } from './sections.ts'
 import { usePanelPlace } from './usePanelPlace.ts'
 import './DrawingPropertiesPanel.css'
@@ -27,6 +27,8 @@ export function DrawingPropertiesPanel({ editor, drawing }: SectionProps) {
   const { manager } = editor
   const { id, type, locked } = drawing
   const name = t(drawingToolLabelKey(type))
+  // The name takes the room that the line's tools have in other drawings.
+  const showsName = isExpanded && !usesSheets && lineFieldsOf(drawing).length === 0
   const setExpanded = (expands: boolean) => editor.view.setState({ isExpanded: expands })
   const properties = <Properties editor={editor} drawing={drawing} />
 
@@ -43,6 +45,7 @@ export function DrawingPropertiesPanel({ editor, drawing }: SectionProps) {
           <Icon icon={GripVertical} size="sm" />
         </span>
         <LineTools editor={editor} drawing={drawing} />
+        {showsName && <span className="drawing-panel__name">{name}</span>}
         {supportsInlineText(type) && (
           <QuickButton
             icon={Type}

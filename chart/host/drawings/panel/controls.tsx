@@ -1,6 +1,6 @@
 /** The small parts that the panel's sections are made of. */
 import { Check } from 'lucide-react'
-import { useRef, useState, type ComponentProps, type ReactNode } from 'react'
+import { useRef, useState, type ComponentProps, type KeyboardEvent, type ReactNode } from 'react'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
@@ -8,6 +8,7 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { ColorField } from '#app/kit/form/value/ColorField.tsx'
 import { Slider } from '#app/kit/form/value/Slider.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { useBlurOnOutsidePress } from '#app/kit/interaction/useBlurOnOutsidePress.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
@@ -188,20 +189,35 @@ interface NumberFieldProps {
   onCommit: (value: number) => void
 }
 
-/** Commits with Enter and on leaving, so that a half-typed price never moves the drawing. What is no number is dropped. */
+/**
+ * Commits with Enter and on leaving, so that a half-typed price never moves the drawing. What is no number is dropped,
+ * and Escape drops anything.
+ */
 export function NumberField({ label, value, decimals, disabled, onCommit }: NumberFieldProps) {
   const [typed, setTyped] = useState<string>()
+  const fieldRef = useBlurOnOutsidePress(typed !== undefined)
   const shown =
     value === null || !Number.isFinite(value) ? '' : decimals === undefined ? String(value) : value.toFixed(decimals)
 
   function commit(): void {
-    const number = typed?.trim() ? Number(typed.replace('−', '-')) : NaN
+    const number = readTypedNumber(typed ?? '')
     if (Number.isFinite(number)) onCommit(number)
+    setTyped(undefined)
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (typed === undefined || isComposingKeyEvent(event)) return
+    if (event.key === 'Enter') commit()
+    if (event.key !== 'Escape') return
+    // A sheet around the field would close, and the field would commit as it loses the focus.
+    event.preventDefault()
+    event.stopPropagation()
     setTyped(undefined)
   }
 
   return (
     <Input
+      ref={fieldRef}
       className="drawing-properties__number"
       aria-label={label}
       inputMode="decimal"
@@ -209,9 +225,16 @@ export function NumberField({ label, value, decimals, disabled, onCommit }: Numb
       value={typed ?? shown}
       onChange={(event) => setTyped(event.target.value)}
       onBlur={commit}
-      onKeyDown={(event) => event.key === 'Enter' && !isComposingKeyEvent(event) && commit()}
+      onKeyDown={onKeyDown}
     />
   )
+}
+
+/** Also reads "100,000", and the full-width digits and the "。" that an input method writes. NaN for no number. */
+function readTypedNumber(typed: string): number {
+  const text = typed.normalize('NFKC').trim().replace('−', '-').replace('。', '.')
+  const isGrouped = /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(text)
+  return text ? Number(isGrouped ? text.replaceAll(',', '') : text) : NaN
 }
 
 export function NumberRow(field: NumberFieldProps) {

@@ -64,7 +64,7 @@ export function TextBoxSection(section: SectionProps) {
       <StyleSwitch {...section} field="textWrap" label={t('chartUi.drawing.textBox.wrap')} isOnWhenUnset />
       <StyleSwitch {...section} field="textBackgroundVisible" label={t('chartUi.drawing.textBox.background')} />
       {textBackgroundVisible && (
-        <PropertyRow label={t('chartUi.drawing.textBox.backgroundColor')}>
+        <PropertyRow label={t('chartUi.drawing.fill')}>
           <ShareSlider
             label={t('chartUi.drawing.fillOpacity')}
             share={textBackgroundOpacity ?? fillOpacity}
