@@ -41,6 +41,8 @@ class IndicatorFeed extends Owner {
   private poolRun: AbortController | undefined
   private shown: ShownResults = new Map()
   private computedOn = { generation: -1, version: -1, length: 0 }
+  /** The bars of `computedOn`. The steps of a slider share one copy. */
+  private barsCopy: BarColumns | undefined
   private readonly signatures = new Map<string, SignatureProgress>()
 
   constructor(private readonly chart: HostedChart) {
@@ -74,6 +76,7 @@ class IndicatorFeed extends Owner {
     if (this.isDisposed) return
     this.cancel()
     if (this.bars.generation !== this.computedOn.generation) this.signatures.clear()
+    if (this.bars.version !== this.computedOn.version) this.barsCopy = undefined
     this.computedOn = this.bars.mark()
     removeDeprecatedIndicator()
     const entries = indicatorsOnChart(this.chart).filter(({ type }) => type !== 'VOL' && !isAdvancedIndicatorType(type))
@@ -87,7 +90,7 @@ class IndicatorFeed extends Owner {
 
   private async compute(entries: IndicatorConfig[]): Promise<void> {
     const run = new AbortController()
-    const bars = copyBars(this.bars)
+    const bars = (this.barsCopy ??= copyBars(this.bars))
     const symbolKey = this.chart.session.symbol?.code ?? ''
     const { results, pooled } = loadedIndicatorCode()!.computeIndicators({
       entries,

@@ -70,6 +70,8 @@ export class IndicatorWorkerPool extends Owner {
   private readonly heldBars = new WeakMap<PoolWorker, LruMap<string, true>>()
   private readonly cache = new LruMap<string, CachedResult>(MAX_CACHE_SIZE)
   private readonly fallbackEngine: IndicatorEngine
+  /** Outlives its jobs, because each step of a slider asks about the same bars again. */
+  private lastSnapshot: BarsSnapshot | undefined
   private requestCounter = 0
 
   constructor(options: IndicatorWorkerPoolOptions) {
@@ -114,6 +116,7 @@ export class IndicatorWorkerPool extends Owner {
 
   clearCache(): void {
     this.cache.clear()
+    this.lastSnapshot = undefined
   }
 
   /** Ends the workers. Unfinished jobs, and all later ones, are computed on this thread. */
@@ -152,7 +155,8 @@ export class IndicatorWorkerPool extends Owner {
 
   private snapshot(candles: BarColumns, signature: string): BarsSnapshot {
     for (const { bars } of this.pending) if (bars.signature === signature) return bars
-    return { packed: packBars(candles), candleCount: candles.length, signature }
+    if (this.lastSnapshot?.signature === signature) return this.lastSnapshot
+    return (this.lastSnapshot = { packed: packBars(candles), candleCount: candles.length, signature })
   }
 
   private submit(job: PackedJob, signal: AbortSignal | undefined): Promise<JobOutcome<PackedIndicatorReply>> {

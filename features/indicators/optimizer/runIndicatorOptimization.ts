@@ -1,12 +1,12 @@
 // Turns an indicator into a long, short or flat rule, and looks for the parameters with which that rule would have
 // done best on the last bars.
 import { distinctPeriods } from '#chart/indicators/catalogue/finalizeIndicatorParams.ts'
-import { copyBars, sliceBars, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
+import { copyBars, emptyColumn, sliceBars, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { smaFullWindow, weightedMeanSeries } from '#packages/core/indicators/series/rolling.ts'
 import { emaSeededWithSmaStrict } from '#packages/core/indicators/series/smoothing.ts'
 import { delay } from '#packages/core/lifetime/abort.ts'
-import { calcBollinger, calcRsi, computeMacd } from './kernels.ts'
+import { calcBollinger, calcRsi } from './kernels.ts'
 import { scoreSignalSharpe, type PositionRule } from './scoreSignalSharpe.ts'
 
 export const MIN_OPTIMIZATION_BARS = 120
@@ -31,7 +31,7 @@ interface Search {
   defaults: Record<string, number>
   /** For each parameter, the values to try. The first parameter changes slowest. */
   grid: number[][]
-  /** Called once for a search, so that its candidates can share work. */
+  /** Called once for a search, so that its candidates can share work. A rule holds until the next is asked for. */
   rulesOn(bars: BarColumns): (candidate: Candidate) => PositionRule
   /** One average is searched, for the shortest of the periods. The others keep their proportion to it. */
   isPeriodGroup?: true
@@ -55,15 +55,7 @@ const SEARCHES: Record<string, Search> = {
   MACD: {
     defaults: { fast: 12, slow: 26, signal: 9 },
     grid: [steps(6, 20, 2), steps(22, 44, 2), steps(5, 12)],
-    rulesOn(bars) {
-      // Eight candidates in a row differ only in the signal, and share their MACD line.
-      let shared: { fast?: number; slow?: number; macd: Column } | undefined
-      return ([fast, slow, signal]) => {
-        if (!shared || shared.fast !== fast || shared.slow !== slow)
-          shared = { fast, slow, macd: computeMacd(bars, fast, slow).macd }
-        return longWhileAbove(shared.macd, emaSeededWithSmaStrict(shared.macd, signal!))
-      }
-    },
+    rulesOn: macdRulesOn,
   },
   BOLL: {
     defaults: { period: 20, stdDev: 2 },
@@ -158,6 +150,21 @@ function averageSearch(average: (values: Column, period: number) => Column): Sea
       ({ close }) =>
       ([period]) =>
         longWhileAbove(close, average(close, period!)),
+  }
+}
+
+/**
+ * The lines of `computeMacd`, in two columns that all candidates share. In a browser, allocating new ones for each
+ * candidate took ten times as long as the arithmetic.
+ */
+function macdRulesOn({ length, close }: BarColumns): (candidate: Candidate) => PositionRule {
+  const averages: Column[] = []
+  const averageOf = (period: number) => (averages[period] ??= emaSeededWithSmaStrict(close, period))
+  const [macd, signalLine] = [emptyColumn(length), emptyColumn(length)]
+  return ([fast, slow, signal]) => {
+    const [fastLine, slowLine] = [averageOf(fast!), averageOf(slow!)]
+    for (let i = 0; i < length; i++) macd[i] = fastLine[i]! - slowLine[i]!
+    return longWhileAbove(macd, emaSeededWithSmaStrict(macd, signal!, signalLine))
   }
 }
 

@@ -9,8 +9,8 @@ export function emaSeededWithSma(values: Column, period: number): Column {
   return smoothFromMean(values, hasPresentValues(values, period) ? period : 1, emaAlpha(period))
 }
 
-export function emaSeededWithSmaStrict(values: Column, period: number): Column {
-  return smoothFromMean(values, period, emaAlpha(period))
+export function emaSeededWithSmaStrict(values: Column, period: number, into?: Column): Column {
+  return smoothFromMean(values, period, emaAlpha(period), into)
 }
 
 /** Wilder's average. */
@@ -26,8 +26,11 @@ export function emaDifference(values: Column, fastPeriod: number, slowPeriod: nu
   return difference
 }
 
-/** Starts at the `seedCount`-th present value, with the mean so far. */
-export function smoothFromMean(values: Column, seedCount: number, factor: number): Column {
+/**
+ * Starts at the `seedCount`-th present value, with the mean so far. A caller that smooths again and again may pass a
+ * column of the same length as `into`, which is overwritten and returned.
+ */
+export function smoothFromMean(values: Column, seedCount: number, factor: number, into?: Column): Column {
   let base = NaN
   let sum = 0
   let count = 0
@@ -37,16 +40,16 @@ export function smoothFromMean(values: Column, seedCount: number, factor: number
     sum += values[i]! - base
     if (++count < seedCount) continue
     const seed = base + sum / count
-    const averages = smoothFromSeed(values, seed, factor, i + 1)
+    const averages = smoothFromSeed(values, seed, factor, i + 1, into)
     averages[i] = seed
     return averages
   }
-  return emptyColumn(values.length)
+  return into?.fill(NaN) ?? emptyColumn(values.length)
 }
 
 /** `seed` is the average before the entry `first`. */
-export function smoothFromSeed(values: Column, seed: number, factor: number, first = 0): Column {
-  const averages = startColumn(values.length, first)
+export function smoothFromSeed(values: Column, seed: number, factor: number, first = 0, into?: Column): Column {
+  const averages = into?.fill(NaN, 0, first) ?? startColumn(values.length, first)
   let average = seed
   for (let i = first; i < values.length; i++) {
     const value = values[i]!
