@@ -103,6 +103,25 @@ test.each([
   expect(shown()).toEqual(['AAPL'])
 })
 
+test.each([
+  { name: 'a full list', answer: () => refusal(409, 'WATCHLIST_LIMIT_EXCEEDED'), reason: /^refused/, added: ['NVDA'] },
+  {
+    name: 'a timeout, after which it asks no more',
+    answer: () => Promise.reject(new DOMException('', 'TimeoutError')),
+    reason: /time/i,
+    added: [],
+  },
+])('a batch counts truly and says why for $name', async ({ answer, reason, added }) => {
+  const { page } = await signedInWith('AAPL')
+  page.answerOnce('watchlist', answer)
+  expect(await workspace().addManyToWatchlist(['MSFT', 'AAPL', 'NVDA'].map((code) => usStock(code)))).toMatchObject({
+    success: added.length,
+    duplicate: 1,
+    reason: expect.stringMatching(reason),
+  })
+  expect(shown()).toEqual(['AAPL', ...added])
+})
+
 test('a removal waits in the outbox through a reload, unless the instrument is added again', async () => {
   const { account, page, toasts } = await signedInWith('AAPL', 'MSFT', 'NVDA')
   for (const symbol of ['AAPL', 'MSFT']) {

@@ -17,7 +17,7 @@ export async function importWatchlistStocks(stocks: readonly StockInfo[]): Promi
   const workspace = useAppStore.getState()
   const result = await workspace.addManyToWatchlist(stocks, activeGroupIdOf(workspace))
   const parts = COUNT_TEXTS.filter(([name]) => result[name] > 0).map(([name, key]) => t(key, { count: result[name] }))
-  const message = parts.join(t('residualUi.list.separator'))
+  const message = [parts.join(t('residualUi.list.separator')), result.reason].filter(Boolean).join(' · ')
   const hasChanged = result.success + result.grouped > 0
 
   if (result.failed > 0 && !hasChanged) throw new Error(t('residualUi.watchlist.batchImportFailed', { message }))

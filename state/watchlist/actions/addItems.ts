@@ -30,6 +30,8 @@ export interface WatchlistBatchAddResult {
   failed: number
   /** Each as "<symbol>: <message>". */
   errors?: string[]
+  /** Why the first item failed, in words for the user. */
+  reason?: string
 }
 
 /** What a batch does to one item. A new item has no `before`. */
@@ -196,6 +198,8 @@ function joinKnown(known: WatchedItem, fresh: StockInfo, groupIds: string[]): Wa
 
 /** The replies reach the list in one update at the end, so that an import of hundreds renders it only twice. */
 async function sendSteps(edit: WatchlistEdit, steps: Step[], result: WatchlistBatchAddResult): Promise<string[]> {
+  /** A service that has let one request time out would do so with each of hundreds, while the user waits. */
+  let timeout: HttpError | undefined
   for (const step of steps) {
     const { before, after, order } = step
     try {
@@ -204,10 +208,13 @@ async function sendSteps(edit: WatchlistEdit, steps: Step[], result: WatchlistBa
       if (!edit.find(after.symbol)) continue
       await cancelWatchlistDeletion(after.symbol)
       if (before === after) continue
+      if (timeout) throw timeout
       if (edit.isSignedIn) step.reply = await watchlistApi.add(after.stock, after.groupIds, order)
       if (!before) result.success++
       else if (after.groupIds !== before.groupIds) result.grouped++
     } catch (error) {
+      if (error instanceof HttpError && error.code === 'REQUEST_TIMEOUT') timeout = error
+      if (error instanceof HttpError) result.reason ??= error.message
       step.hasFailed = true
       result.failed++
       ;(result.errors ??= []).push(`${after.symbol}: ${messageOf(error)}`)
