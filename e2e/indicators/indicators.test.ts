@@ -1,6 +1,8 @@
+import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { PHONE, photograph } from '#e2e/harness/openPage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { openTabBeside, untilOpen } from '#e2e/start/visitor.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { addAndEdit, indicatorsOf, openPicker, rowOf } from './indicatorJourney.ts'
 
@@ -14,6 +16,20 @@ test('pinyin and Enter add an indicator, the arrows reach the next, and a star k
   await rowOf(page).getByRole('button', { name: '加入收藏' }).click()
   await page.getByRole('button', { name: /^收藏/ }).click()
   expect(await page.locator('.indicator-row__name').allInnerTexts()).toEqual(['BOLL 布林带'])
+})
+
+test('the arrows go on into the scripts, and Enter does nothing while an input method composes', async () => {
+  const page = await openWorkbench()
+  const search = await openPicker(page)
+  await search.dispatchEvent('keydown', { key: 'Enter', isComposing: true })
+  expect(await indicatorsOf(page)).toEqual([])
+
+  const lastScript = page.locator('.script-row').last()
+  await lastScript.waitFor()
+  const rowCount = await page.locator('.indicator-row').count()
+  for (let row = 0; row < rowCount; row += 10) await page.keyboard.press('PageDown')
+  await page.keyboard.press('Enter')
+  await lastScript.locator('.indicator-row__toggle[aria-pressed="true"]').waitFor()
 })
 
 test('each edit acts at once and is one undo step, and the popup follows', async () => {
@@ -113,6 +129,29 @@ test('a template is saved from the legend, and loaded after a reload', async () 
   await page.getByRole('button', { name: 'Swing', exact: true }).click()
   await page.getByRole('button', { name: 'Load template' }).click()
   await expect.poll(() => indicatorsOf(page)).toMatchObject([{ type: 'BOLL', params: { period: 20 } }])
+})
+
+test('two tabs each save a template, and both stay', async () => {
+  const page = await openWorkbench()
+  const tab = await openTabBeside(page)
+  await untilOpen(tab)
+  async function saveIn(saver: Page, text: string): Promise<void> {
+    await (await openPicker(saver)).fill(text)
+    for (const key of ['Enter', 'Escape', 'Escape']) await saver.keyboard.press(key)
+    await saver
+      .getByRole('button', { name: /^Open the settings of/ })
+      .last()
+      .hover()
+    await saver.getByRole('button', { name: /^Save as/ }).click()
+    await saver.keyboard.type(`My ${text}\n`)
+    await saver.locator('.indicator-template-badge', { hasText: `My ${text}` }).waitFor()
+  }
+  await saveIn(page, 'boll')
+  await saveIn(tab, 'sma')
+
+  await page.locator('.indicator-template-badge', { hasText: 'My sma' }).hover()
+  await page.getByRole('button', { name: 'Indicator templates' }).click()
+  await page.locator('.indicator-templates').getByText('My boll').waitFor()
 })
 
 test('on a phone a scroll or a long press toggles nothing, and back closes one layer at a time', async () => {

@@ -1,5 +1,5 @@
 import { Check, Code, Download, Pencil, Plus, Star, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -63,7 +63,8 @@ export function ScriptList({ items, offersNew, cursor }: ScriptListProps) {
             <ScriptRow
               key={item.id}
               item={item}
-              cursor={cursor}
+              isCurrent={cursor && cursor.id === item.id}
+              onFocus={cursor?.moveTo}
               isRenaming={item.id === renamedId}
               onRename={setRenamedId}
             />
@@ -76,25 +77,26 @@ export function ScriptList({ items, offersNew, cursor }: ScriptListProps) {
 
 interface ScriptRowProps {
   item: StrategyCatalogItem
-  cursor: RowCursor | undefined
+  /** Absent in a picker without a cursor. */
+  isCurrent: boolean | undefined
   isRenaming: boolean
+  onFocus: ((id: string) => void) | undefined
   onRename: (id: string | undefined) => void
 }
 
-function ScriptRow({ item, cursor, isRenaming, onRename }: ScriptRowProps) {
+const ScriptRow = memo(function ScriptRow({ item, isCurrent, isRenaming, onFocus, onRename }: ScriptRowProps) {
   const { t } = useI18n()
   const { id, title, source, lifecycle, description } = item
   const isFavorite = useAppStore((state) => isFavoriteCatalogIndicator(state.favoriteIndicators, id))
   const starLabel = t(isFavorite ? 'configUi.common.favoriteRemove' : 'configUi.common.favoriteAdd')
   const origin = ORIGIN_KEYS[lifecycle === 'available' ? lifecycle : source]
-  const isCurrent = cursor?.id === id
-  const tabIndex = !cursor || isCurrent ? 0 : -1
+  const tabIndex = isCurrent === false ? -1 : 0
   return (
     <div
       className="indicator-row script-row"
       data-source={source}
       data-current={isCurrent || undefined}
-      onFocus={() => cursor?.moveTo(id)}
+      onFocus={() => onFocus?.(id)}
     >
       <IconButton
         size="sm"
@@ -150,7 +152,7 @@ function ScriptRow({ item, cursor, isRenaming, onRename }: ScriptRowProps) {
       </span>
     </div>
   )
-}
+})
 
 function toolsOf(item: StrategyCatalogItem, startRenaming: () => void): Tool[] {
   if (item.source === 'custom') {
