@@ -7,7 +7,7 @@ import type { BacktestProjectionConfig } from './BacktestConfig.ts'
 import type { BacktestStatistics, BacktestTrade } from './BacktestResult.ts'
 import { computeMaxDrawdown } from './equityCurves.ts'
 
-const YEAR_MS = 365.25 * DAY_MS
+export const YEAR_MS = 365.25 * DAY_MS
 const SHORTEST_BACKTEST_YEARS = 60_000 / YEAR_MS
 
 type Outcome = Pick<BacktestTrade, 'netPnl' | 'fee'>
@@ -28,6 +28,8 @@ export interface StatisticsInput {
   candles: BarColumns
   /** Yearly figures are worked out over this span, when it is given, in place of that of `candles`. */
   periodTimeSpan?: PeriodTimeSpan
+  /** For a caller with its own rule for the length of the run. */
+  years?: number
 }
 
 export type TradeOutcomeSummary = ReturnType<typeof summarizeTradeOutcomes<BacktestTrade>>
@@ -41,7 +43,7 @@ export function computeBacktestStatistics(input: StatisticsInput): BacktestStati
 
   const returns = computePeriodReturns(equity)
   const periodsPerYear = estimatePeriodsPerYear(periodTimeSpan ?? spanOf(candles))
-  const years = computeBacktestYears(candles, totalBars, periodsPerYear, periodTimeSpan)
+  const years = input.years ?? computeBacktestYears(candles, totalBars, periodsPerYear, periodTimeSpan)
   const gain = totalReturn / (config.initialCapital || 1)
   const totalReturnPct = gain * 100
   const annualizedReturn = gain > -1 ? ((1 + gain) ** (1 / years) - 1) * 100 : totalReturnPct

@@ -25,6 +25,8 @@ export interface RankingColumn<Row> {
   /** The sign of this number gives the cell its price colour. */
   signOf?: (row: Row) => number
   isSortable?: boolean
+  /** Names the sort button for screen readers, in place of the title. */
+  sortLabel?: string
 }
 
 interface RankingTableProps<Row> {
@@ -138,7 +140,12 @@ function Head<Row>({ columns, sort, onSort }: RankingTableProps<Row>) {
             className={cellClassOf(column)}
           >
             {column.isSortable ? (
-              <button type="button" className="ranking-table__sort" onClick={() => onSort?.(column.id)}>
+              <button
+                type="button"
+                className="ranking-table__sort"
+                aria-label={column.sortLabel}
+                onClick={() => onSort?.(column.id)}
+              >
                 {isSorted && <Icon icon={sort.ascending ? ArrowUp : ArrowDown} size="sm" />}
                 {column.title}
               </button>

@@ -5,4 +5,6 @@ export default {
   capitalSettings: 'Backtest settings',
   openCapitalSettings: 'Open backtest settings',
   outputSubtitle: 'Runs and saves',
+  wfValidate: 'Validate',
+  wfRunning: 'Validating… {progress}%',
 }

@@ -5,4 +5,6 @@ export default {
   capitalSettings: 'バックテスト設定',
   openCapitalSettings: 'バックテスト設定を開く',
   outputSubtitle: '実行と保存の記録',
+  wfValidate: '検証を開始',
+  wfRunning: '検証中… {progress}%',
 }

@@ -5,4 +5,6 @@ export default {
   capitalSettings: '백테스트 설정',
   openCapitalSettings: '백테스트 설정 열기',
   outputSubtitle: '실행과 저장 기록',
+  wfValidate: '검증 시작',
+  wfRunning: '검증 중… {progress}%',
 }

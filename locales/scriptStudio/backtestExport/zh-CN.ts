@@ -5,4 +5,6 @@ export default {
   capitalSettings: '回测设置',
   openCapitalSettings: '打开回测设置',
   outputSubtitle: '运行与保存记录',
+  wfValidate: '开始验证',
+  wfRunning: '验证中… {progress}%',
 }

@@ -5,4 +5,6 @@ export default {
   capitalSettings: '回測設定',
   openCapitalSettings: '開啟回測設定',
   outputSubtitle: '執行與儲存記錄',
+  wfValidate: '開始驗證',
+  wfRunning: '驗證中… {progress}%',
 }

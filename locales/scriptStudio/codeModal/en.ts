@@ -7,4 +7,5 @@ export default {
   format: 'Format',
   export: 'Export',
   divider: 'Width of the editor',
+  tabOptimizer: 'Optimizer',
 }

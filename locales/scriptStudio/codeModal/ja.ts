@@ -6,4 +6,5 @@ export default {
   format: '整形',
   export: 'エクスポート',
   divider: 'エディターの幅',
+  tabOptimizer: '最適化',
 }

@@ -6,4 +6,5 @@ export default {
   format: '정리',
   export: '내보내기',
   divider: '편집기 너비',
+  tabOptimizer: '최적화',
 }

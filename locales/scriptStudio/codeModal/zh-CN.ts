@@ -6,4 +6,5 @@ export default {
   format: '格式化',
   export: '导出',
   divider: '编辑器宽度',
+  tabOptimizer: '参数优化',
 }

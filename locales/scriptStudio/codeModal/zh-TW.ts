@@ -6,4 +6,5 @@ export default {
   format: '格式化',
   export: '匯出',
   divider: '編輯器寬度',
+  tabOptimizer: '參數最佳化',
 }

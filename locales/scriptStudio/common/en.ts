@@ -11,4 +11,8 @@ export default {
   longOnly: 'Long only',
   shortOnly: 'Short only',
   longShort: 'Long and short',
+  returnPct: 'Return',
+  winRate: 'Win rate',
+  sharpe: 'Sharpe',
+  tradeCount: 'Trades',
 }

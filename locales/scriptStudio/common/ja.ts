@@ -11,4 +11,8 @@ export default {
   longOnly: 'ロングのみ',
   shortOnly: 'ショートのみ',
   longShort: 'ロングとショート',
+  returnPct: '収益率',
+  winRate: '勝率',
+  sharpe: 'シャープ',
+  tradeCount: '取引回数',
 }

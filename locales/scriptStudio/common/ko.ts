@@ -11,4 +11,8 @@ export default {
   longOnly: '롱만',
   shortOnly: '숏만',
   longShort: '롱과 숏',
+  returnPct: '수익률',
+  winRate: '승률',
+  sharpe: '샤프 지수',
+  tradeCount: '거래 횟수',
 }

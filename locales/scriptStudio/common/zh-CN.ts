@@ -11,4 +11,8 @@ export default {
   longOnly: '仅做多',
   shortOnly: '仅做空',
   longShort: '多空双向',
+  returnPct: '收益率',
+  winRate: '胜率',
+  sharpe: '夏普比率',
+  tradeCount: '交易次数',
 }

@@ -11,4 +11,8 @@ export default {
   longOnly: '僅做多',
   shortOnly: '僅放空',
   longShort: '多空雙向',
+  returnPct: '報酬率',
+  winRate: '勝率',
+  sharpe: '夏普比率',
+  tradeCount: '交易次數',
 }

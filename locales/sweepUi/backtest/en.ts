@@ -9,4 +9,13 @@ export default {
   marketUnknown: 'Other market',
   timeframeAdjusted: '{market}: {from} is not available, so {to} was used.',
   shortOnlyAdjustment: 'Short only: long signals open no position.',
+  wfParamCountLimit: 'Walk-Forward parameters cannot exceed {max}',
+  wfParamFiniteRequired: 'The parameter "{name}" must use finite numbers',
+  wfCombinationLimit: 'Walk-Forward combinations cannot exceed {max}',
+  wfMinBars: 'Walk-Forward needs at least {min} candles',
+  wfMaxBars: 'Walk-Forward candles cannot exceed {max}',
+  wfNoWindow: 'No valid windows were generated; adjust the window parameters',
+  wfWindowScanFailed: 'Window #{index} parameter scan failed ({failed}/{total} combinations failed){lastError}',
+  wfLastError: ', last error: {message}',
+  wfWindowOosFailed: 'Window #{index} out-of-sample backtest failed: {message}',
 }

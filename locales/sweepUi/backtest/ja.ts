@@ -9,4 +9,13 @@ export default {
   marketUnknown: 'その他の市場',
   timeframeAdjusted: '{market}では{from}を利用できないため、{to}を使用しました。',
   shortOnlyAdjustment: 'ショートのみ：ロングのシグナルでは新規建てしません。',
+  wfParamCountLimit: 'ウォークフォワードのパラメーターは{max}個までです',
+  wfParamFiniteRequired: 'パラメーター「{name}」には有限の数値を指定してください',
+  wfCombinationLimit: 'ウォークフォワードの組み合わせは{max}通りまでです',
+  wfMinBars: 'ウォークフォワードには{min}本以上の足が必要です',
+  wfMaxBars: 'ウォークフォワードの足は{max}本までです',
+  wfNoWindow: '有効なウィンドウがありません。設定を調整してください。',
+  wfWindowScanFailed: 'ウィンドウ{index}の探索に失敗しました（{failed}/{total}通りが失敗）{lastError}',
+  wfLastError: '。最後のエラー：{message}',
+  wfWindowOosFailed: 'ウィンドウ{index}の検証期間のバックテストに失敗しました：{message}',
 }

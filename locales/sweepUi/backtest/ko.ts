@@ -9,4 +9,13 @@ export default {
   marketUnknown: '기타 시장',
   timeframeAdjusted: '{market}에서는 {from} 주기를 지원하지 않아 {to} 주기를 사용했습니다.',
   shortOnlyAdjustment: '숏 전용: 롱 신호로는 진입하지 않습니다.',
+  wfParamCountLimit: '워크포워드 파라미터는 최대 {max}개입니다',
+  wfParamFiniteRequired: "'{name}' 파라미터에는 유한한 숫자를 입력하세요",
+  wfCombinationLimit: '워크포워드 조합은 최대 {max}개입니다',
+  wfMinBars: '워크포워드에는 봉이 {min}개 이상 필요합니다',
+  wfMaxBars: '워크포워드 봉은 최대 {max}개입니다',
+  wfNoWindow: '유효한 구간이 없습니다. 구간 설정을 조정하세요.',
+  wfWindowScanFailed: '{index}번 구간 탐색에 실패했습니다({failed}/{total}개 조합 실패){lastError}',
+  wfLastError: ', 마지막 오류: {message}',
+  wfWindowOosFailed: '{index}번 구간의 검증 백테스트에 실패했습니다: {message}',
 }

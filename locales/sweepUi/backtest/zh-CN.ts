@@ -9,4 +9,13 @@ export default {
   marketUnknown: '其他市场',
   timeframeAdjusted: '{market}不支持 {from} 周期，已改用 {to}。',
   shortOnlyAdjustment: '仅做空：做多信号不会开仓。',
+  wfParamCountLimit: '滚动前推的参数不能超过 {max} 个',
+  wfParamFiniteRequired: '参数「{name}」必须使用有限的数值',
+  wfCombinationLimit: '滚动前推的组合不能超过 {max} 种',
+  wfMinBars: '滚动前推至少需要 {min} 根 K 线',
+  wfMaxBars: '滚动前推的 K 线不能超过 {max} 根',
+  wfNoWindow: '未生成有效窗口，请调整窗口参数',
+  wfWindowScanFailed: '第 {index} 个窗口的参数扫描失败（{failed}/{total} 种组合失败）{lastError}',
+  wfLastError: '，最后的错误：{message}',
+  wfWindowOosFailed: '第 {index} 个窗口的样本外回测失败：{message}',
 }

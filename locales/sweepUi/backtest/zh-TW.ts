@@ -9,4 +9,13 @@ export default {
   marketUnknown: '其他市場',
   timeframeAdjusted: '{market}不支援 {from} 週期，已改用 {to}。',
   shortOnlyAdjustment: '僅放空：做多訊號不會開倉。',
+  wfParamCountLimit: '滾動前推的參數不能超過 {max} 個',
+  wfParamFiniteRequired: '參數「{name}」必須使用有限的數值',
+  wfCombinationLimit: '滾動前推的組合不能超過 {max} 種',
+  wfMinBars: '滾動前推至少需要 {min} 根 K 棒',
+  wfMaxBars: '滾動前推的 K 棒不能超過 {max} 根',
+  wfNoWindow: '未產生有效區間，請調整區間參數',
+  wfWindowScanFailed: '第 {index} 個區間的參數掃描失敗（{failed}/{total} 種組合失敗）{lastError}',
+  wfLastError: '，最後的錯誤：{message}',
+  wfWindowOosFailed: '第 {index} 個區間的樣本外回測失敗：{message}',
 }

@@ -1,8 +1,12 @@
+import { t } from '#app/i18n/i18n.ts'
+import { formatCount } from '#app/i18n/numbers/decimals.ts'
 import { Decimal } from '#packages/core/math/Decimal.ts'
 import type { NumericParamRow, ParamRow, ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 
 export const MAX_SWEPT_INPUTS = 5
 export const MAX_COMBINATIONS = 2000
+/** A tiny step makes a count of hundreds of digits. */
+const MAX_NAMED_COUNT = 1e9
 
 export interface NumericRange {
   min: number
@@ -41,6 +45,25 @@ export function planSweep(rows: readonly ParamRow[]): SweepPlan {
   if (rows.some((row) => !row.options && findRangeProblem(row))) return { ok: false, reason: 'badRange' }
   const count = rows.reduce((product, row) => product * (row.options ? row.options.length : countValues(row)), 1)
   return count <= MAX_COMBINATIONS ? { ok: true, count } : { ok: false, reason: 'tooManyCombinations', count }
+}
+
+/** The number of combinations, or what to change. */
+export function describeSweepPlan(plan: SweepPlan): string {
+  if (plan.ok)
+    return t('scriptStudio.panels.optimizer.combinations', { count: plan.count, total: formatCount(plan.count) })
+  switch (plan.reason) {
+    case 'nothingSelected':
+      return t('scriptStudio.panels.optimizer.nothingSelected')
+    case 'tooManyInputs':
+      return t('scriptStudio.panels.optimizer.tooManyInputs', { max: MAX_SWEPT_INPUTS })
+    case 'badRange':
+      return t('scriptStudio.panels.optimizer.badRange')
+    case 'tooManyCombinations':
+      return t('scriptStudio.panels.optimizer.tooManyCombinations', {
+        total: plan.count > MAX_NAMED_COUNT ? `>${formatCount(MAX_NAMED_COUNT)}` : formatCount(plan.count),
+        max: formatCount(MAX_COMBINATIONS),
+      })
+  }
 }
 
 /** For rows that `planSweep` has passed. */

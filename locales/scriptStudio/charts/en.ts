@@ -1,0 +1,3 @@
+export default {
+  returnDistribution: 'Return distribution',
+}

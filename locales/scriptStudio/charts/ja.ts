@@ -1,0 +1,3 @@
+export default {
+  returnDistribution: '収益率の分布',
+}

@@ -1,0 +1,3 @@
+export default {
+  returnDistribution: '수익률 분포',
+}

@@ -1,0 +1,3 @@
+export default {
+  returnDistribution: '收益分布',
+}

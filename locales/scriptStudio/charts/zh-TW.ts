@@ -1,0 +1,3 @@
+export default {
+  returnDistribution: '報酬分布',
+}

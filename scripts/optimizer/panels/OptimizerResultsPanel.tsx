@@ -1,0 +1,152 @@
+import { formatCount, withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { formatChartPercent, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
+import { formatParamValue, type ParamRow, type ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
+import { buildReturnHistogram, type SweepRow, type SweepSortKey } from '#scripts/optimizer/sweep/sweepRows.ts'
+import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
+import { Figure, formatRatio, formatShare } from './Figure.tsx'
+import './OptimizerResultsPanel.css'
+
+const MAX_LISTED_ROWS = 100
+const HISTOGRAM_HEIGHT_PX = 32
+const PARAM_COLUMN_WIDTH_PX = 104
+const METRIC_COLUMN_WIDTH_PX = 84
+
+const METRIC_COLUMNS: { id: SweepSortKey; label: string; format: (value: number) => string }[] = [
+  { id: 'totalReturnPct', label: 'scriptStudio.common.returnPct', format: formatChartPercent },
+  { id: 'winRate', label: 'scriptStudio.common.winRate', format: (value) => formatShare(value, 1) },
+  {
+    id: 'maxDrawdownPct',
+    label: 'scriptStudio.panels.optimizer.drawdownShort',
+    format: (value) => formatShare(value, 2),
+  },
+  { id: 'sharpeRatio', label: 'scriptStudio.common.sharpe', format: formatRatio },
+  { id: 'totalTrades', label: 'scriptStudio.common.tradeCount', format: formatCount },
+]
+
+interface OptimizerResultsPanelProps {
+  sortedResults: readonly SweepRow[]
+  bestResult: SweepRow | undefined
+  sortKey: SweepSortKey
+  sortAsc: boolean
+  /** The inputs that were swept. */
+  paramRanges: readonly ParamRow[]
+  resultCurrent: boolean
+  onSort: (key: SweepSortKey) => void
+  onApplyBestParams: (params: ParamValues) => void
+}
+
+export function OptimizerResultsPanel(props: OptimizerResultsPanelProps) {
+  const { sortedResults, bestResult, paramRanges, resultCurrent, onApplyBestParams } = props
+  const { t } = useI18n()
+  if (!bestResult) return null
+  return (
+    <section className="optimizer-results">
+      {!resultCurrent && <InlineNotice tone="neutral">{t('scriptStudio.panels.optimizer.outdated')}</InlineNotice>}
+      <header className="optimizer__heading">
+        <h3>{t('scriptStudio.panels.optimizer.bestParams')}</h3>
+        <p>{t('scriptStudio.panels.optimizer.bestCaveat')}</p>
+        <Button
+          size="sm"
+          aria-label={t('scriptStudio.panels.optimizer.applyBestAria')}
+          onClick={() => onApplyBestParams(bestResult.params)}
+        >
+          {t('scriptStudio.panels.optimizer.applyToScript')}
+        </Button>
+      </header>
+      <div className="optimizer-results__best">
+        <ul>
+          {paramRanges.map(({ title }) => (
+            <li key={title}>
+              {title}: <b>{formatParamValue(paramRanges, title, bestResult.params[title])}</b>
+            </li>
+          ))}
+        </ul>
+        <Figure label={t('scriptStudio.common.returnPct')} sign={bestResult.totalReturnPct}>
+          {formatChartPercent(bestResult.totalReturnPct)}
+        </Figure>
+        <Figure label={t('scriptStudio.panels.optimizer.metricSharpeShort')}>
+          {formatRatio(bestResult.sharpeRatio)}
+        </Figure>
+        <Figure label={t('scriptStudio.common.winRate')}>{formatShare(bestResult.winRate, 1)}</Figure>
+        <ReturnHistogram rows={sortedResults} />
+      </div>
+      <ResultsTable {...props} />
+    </section>
+  )
+}
+
+function ReturnHistogram({ rows }: { rows: readonly SweepRow[] }) {
+  const { t } = useI18n()
+  const { lowest, highest, buckets } = buildReturnHistogram(rows)
+  const largest = Math.max(1, ...buckets.map(({ count }) => count))
+  return (
+    <figure className="optimizer-histogram">
+      <figcaption>{t('scriptStudio.charts.returnDistribution')}</figcaption>
+      <div className="optimizer-histogram__bars" style={{ height: HISTOGRAM_HEIGHT_PX }}>
+        {buckets.map(({ count, isPositive }, index) => (
+          <span
+            key={index}
+            data-positive={isPositive}
+            data-filled={count > 0}
+            style={{ height: (count / largest) * HISTOGRAM_HEIGHT_PX }}
+          />
+        ))}
+      </div>
+      <span>{withRealMinus(formatPercentLabel(lowest, 0))}</span>
+      <span>{withRealMinus(formatPercentLabel(highest, 0))}</span>
+    </figure>
+  )
+}
+
+function ResultsTable({
+  sortedResults,
+  bestResult,
+  paramRanges,
+  sortKey,
+  sortAsc,
+  onSort,
+}: OptimizerResultsPanelProps) {
+  const { t } = useI18n()
+  const title = t('scriptStudio.panels.optimizer.resultsTitle', { count: formatCount(sortedResults.length) })
+  const columns: RankingColumn<SweepRow>[] = [
+    ...paramRanges.map(({ title: name }) => ({
+      id: `input:${name}`,
+      title: name,
+      widthPx: PARAM_COLUMN_WIDTH_PX,
+      cell: ({ params }: SweepRow) => formatParamValue(paramRanges, name, params[name]),
+    })),
+    ...METRIC_COLUMNS.map(({ id, label, format }) => ({
+      id,
+      title: t(label),
+      widthPx: METRIC_COLUMN_WIDTH_PX,
+      cell: (row: SweepRow) => format(row[id]),
+      signOf: id === 'totalReturnPct' ? (row: SweepRow) => row.totalReturnPct : undefined,
+      isSortable: true,
+      sortLabel: t('scriptStudio.panels.optimizer.sortByAria', { label: t(label) }),
+    })),
+  ]
+  return (
+    <>
+      <header className="optimizer__heading">
+        <h3>{title}</h3>
+      </header>
+      <RankingTable
+        label={title}
+        className="optimizer__table optimizer-results__table"
+        columns={columns}
+        rows={sortedResults.slice(0, MAX_LISTED_ROWS)}
+        isSelected={(row) => row === bestResult}
+        sort={{ columnId: sortKey, ascending: sortAsc }}
+        onSort={(columnId) => onSort(columnId as SweepSortKey)}
+      />
+      {sortedResults.length > MAX_LISTED_ROWS && (
+        <p className="optimizer-results__footer">
+          {t('scriptStudio.panels.optimizer.footerLimit', { max: MAX_LISTED_ROWS })}
+        </p>
+      )}
+    </>
+  )
+}

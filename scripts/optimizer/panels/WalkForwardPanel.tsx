@@ -1,0 +1,102 @@
+import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
+import type { WalkForwardResult, WalkForwardWindowResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
+import { HIGH_DECAY } from '#scripts/optimizer/walk-forward/walkForwardVerdict.ts'
+import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
+import { Figure, formatRatio, formatShare } from './Figure.tsx'
+import './WalkForwardPanel.css'
+
+const COLUMN_WIDTH_PX = 88
+const GOOD_PERCENT = 70
+const FAIR_PERCENT = 40
+
+const WINDOW_COLUMNS: RankingColumn<WalkForwardWindowResult>[] = [
+  { id: 'params', title: 'scriptStudio.panels.wf.thBestParams', cell: (row) => <BestParams {...row} /> },
+  returnColumn('scriptStudio.panels.wf.thIsReturn', 'inSampleMetrics'),
+  returnColumn('scriptStudio.panels.wf.thOosReturn', 'outOfSampleMetrics'),
+  sharpeColumn('scriptStudio.panels.wf.thIsSharpe', 'inSampleMetrics'),
+  sharpeColumn('scriptStudio.panels.wf.thOosSharpe', 'outOfSampleMetrics'),
+  {
+    id: 'decay',
+    title: 'scriptStudio.panels.wf.thDecay',
+    widthPx: COLUMN_WIDTH_PX,
+    cell: ({ sharpDecay }) => (
+      <span data-bad={sharpDecay > HIGH_DECAY || undefined}>{formatShare(sharpDecay * 100, 1)}</span>
+    ),
+  },
+]
+
+export function WalkForwardPanel({ result, resultCurrent }: { result: WalkForwardResult; resultCurrent: boolean }) {
+  const { t } = useI18n()
+  const { aggregatedOOSMetrics: unseen, avgSharpeDecay } = result
+  return (
+    <div className="walk-forward">
+      {!resultCurrent && <InlineNotice tone="neutral">{t('scriptStudio.panels.wf.outdated')}</InlineNotice>}
+      <div className="walk-forward__figures">
+        <ScoreGauge label={t('scriptStudio.panels.wf.consistency')} score={result.consistencyScore} />
+        <ScoreGauge label={t('scriptStudio.panels.wf.paramStability')} score={result.paramStability} />
+        <Figure label={t('scriptStudio.panels.wf.efficiency')}>{formatRatio(result.efficiencyRatio)}</Figure>
+        <Figure label={t('scriptStudio.panels.wf.avgDecay')} isBad={avgSharpeDecay > HIGH_DECAY}>
+          {formatShare(avgSharpeDecay * 100, 1)}
+        </Figure>
+      </div>
+      <h4>{t('scriptStudio.panels.wf.oosAgg')}</h4>
+      <div className="walk-forward__figures">
+        <Figure label={t('scriptStudio.common.returnPct')} sign={unseen.totalReturnPct}>
+          {formatChartPercent(unseen.totalReturnPct)}
+        </Figure>
+        <Figure label={t('scriptStudio.panels.optimizer.metricSharpeShort')}>{formatRatio(unseen.sharpeRatio)}</Figure>
+        <Figure label={t('scriptStudio.common.winRate')}>{formatShare(unseen.winRate, 1)}</Figure>
+        <Figure label={t('scriptStudio.panels.wf.drawdownShort')}>{formatShare(unseen.maxDrawdownPct, 2)}</Figure>
+        <Figure label={t('scriptStudio.panels.wf.tradesShort')}>{formatCount(unseen.totalTrades)}</Figure>
+      </div>
+      <RankingTable
+        label={t('scriptStudio.panels.wf.thWindow')}
+        className="optimizer__table"
+        columns={WINDOW_COLUMNS.map((column) => ({ ...column, title: t(column.title) }))}
+        rows={result.windows}
+      />
+      <h4>{t('scriptStudio.panels.wf.recsTitle')}</h4>
+      <ul>
+        {result.recommendations.map((text) => (
+          <li key={text}>{text}</li>
+        ))}
+      </ul>
+      <p>{result.summary}</p>
+    </div>
+  )
+}
+
+function ScoreGauge({ label, score, max = 100 }: { label: string; score: number; max?: number }) {
+  const percent = Math.min(100, (score / max) * 100)
+  const tone = percent >= GOOD_PERCENT ? 'success' : percent >= FAIR_PERCENT ? 'warning' : 'danger'
+  return (
+    <Figure label={label}>
+      {score.toFixed(0)}
+      <small>/{max}</small>
+      <div className="optimizer__bar" aria-hidden>
+        <div style={{ width: `${percent}%`, background: `var(--ks-ds-s-${tone})` }} />
+      </div>
+    </Figure>
+  )
+}
+
+function BestParams({ bestParams }: WalkForwardWindowResult) {
+  const text = Object.entries(bestParams)
+    .map(([name, value]) => `${name}=${value}`)
+    .join(', ')
+  return <span title={text}>{text || '--'}</span>
+}
+
+type Part = 'inSampleMetrics' | 'outOfSampleMetrics'
+
+function returnColumn(title: string, part: Part): RankingColumn<WalkForwardWindowResult> {
+  const signOf = (row: WalkForwardWindowResult) => row[part].totalReturnPct
+  return { id: title, title, widthPx: COLUMN_WIDTH_PX, cell: (row) => formatChartPercent(signOf(row)), signOf }
+}
+
+function sharpeColumn(title: string, part: Part): RankingColumn<WalkForwardWindowResult> {
+  return { id: title, title, widthPx: COLUMN_WIDTH_PX, cell: (row) => formatRatio(row[part].sharpeRatio) }
+}

@@ -1,0 +1,61 @@
+import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import type { BacktestProjectionConfig } from '#scripts/backtest/BacktestConfig.ts'
+import type { BacktestResult, BacktestStatistics } from '#scripts/backtest/BacktestResult.ts'
+import type { ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
+import type { NumericRange } from '#scripts/optimizer/sweep/paramGrid.ts'
+import type { WalkForwardWindow, WindowOptions } from './walkForwardWindows.ts'
+
+export interface ParamRange extends NumericRange {
+  /** The title of the input. */
+  name: string
+}
+
+export interface ParamCombination {
+  params: ParamValues
+}
+
+export type SliceResult = Pick<BacktestResult, 'metrics' | 'trades' | 'equity'>
+
+/** Backtests just these bars, from the initial capital and without a warm-up. It rejects when the run fails. */
+export type BacktestSlice = (candles: BarColumns, params: ParamValues) => Promise<SliceResult>
+
+export interface WalkForwardOptions extends WindowOptions {
+  optimizeTarget: 'sharpe'
+  paramRanges: readonly ParamRange[]
+  backtestConfig: Partial<Pick<BacktestProjectionConfig, 'initialCapital' | 'riskFreeRate' | 'pointValue'>>
+  onProgress?: (percent: number, windowsDone: number, windowCount: number) => void
+  signal?: AbortSignal
+}
+
+export interface WalkForwardWindowResult {
+  window: WalkForwardWindow
+  bestParams: ParamValues
+  inSampleMetrics: BacktestStatistics
+  outOfSampleMetrics: BacktestStatistics
+  inSampleTrades: number
+  outOfSampleTrades: number
+  /** The share of the in-sample Sharpe ratio that was lost out of sample, from −1 to 2. */
+  sharpDecay: number
+  /** The same of the return for each bar. */
+  returnDecay: number
+}
+
+export interface WalkForwardFigures {
+  windows: WalkForwardWindowResult[]
+  /** Of all out-of-sample parts as one track record. */
+  aggregatedOOSMetrics: BacktestStatistics
+  aggregatedEquity: number[]
+  avgSharpeDecay: number
+  /** From 0 to 100, like `paramStability`. */
+  consistencyScore: number
+  paramStability: number
+  /** Out-of-sample profit for each bar, divided by in-sample profit for each bar. */
+  efficiencyRatio: number
+}
+
+export interface WalkForwardResult extends WalkForwardFigures {
+  /** Translated texts, at least one. */
+  recommendations: string[]
+  summary: string
+  config: WalkForwardOptions
+}
