@@ -122,6 +122,12 @@ test.each([
   expect(shown()).toEqual(['AAPL', ...added])
 })
 
+test('adding a listed instrument again under its bare code keeps its name', async () => {
+  await signedInWith('AAPL')
+  await workspace().addManyToWatchlist([{ ...usStock('AAPL'), name: 'AAPL' }])
+  expect(workspace().watchlist).toMatchObject([{ name: 'AAPL Inc.' }])
+})
+
 test('a removal waits in the outbox through a reload, unless the instrument is added again', async () => {
   const { account, page, toasts } = await signedInWith('AAPL', 'MSFT', 'NVDA')
   for (const symbol of ['AAPL', 'MSFT']) {

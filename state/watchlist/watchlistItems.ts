@@ -88,11 +88,11 @@ export function findWatchlistItem(watchlist: readonly StockInfo[], code: string)
   return watchlist.find((item) => watchlistEntryKey(item) === code) ?? watchlist.find((item) => item.code === code)
 }
 
-/** Returns the stored item itself when the fresh record has nothing new. */
+/** Returns the stored item itself when the fresh record has nothing new. A bare code never replaces a name. */
 export function mergeWatchlistItemMetadata(stored: StockInfo, fresh: StockInfo): StockInfo {
-  const news = METADATA_FIELDS.filter(
-    (field) => fresh[field]?.length && !isSameStoredValue(fresh[field], stored[field]),
-  )
+  const isKnown = (field: (typeof METADATA_FIELDS)[number]) =>
+    field === 'name' ? !hasPlaceholderName(fresh) : !!fresh[field]?.length
+  const news = METADATA_FIELDS.filter((field) => isKnown(field) && !isSameStoredValue(fresh[field], stored[field]))
   return news.length === 0 ? stored : { ...stored, ...Object.fromEntries(news.map((field) => [field, fresh[field]])) }
 }
 
