@@ -7,6 +7,7 @@ import '#app/kit/theme/theme.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { ChartContainer } from '#chart/host/ChartContainer.tsx'
 import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
+import { DrawingObjectsTabs } from '#features/drawings/objects/DrawingObjectsPanel.tsx'
 import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
@@ -273,6 +274,36 @@ test('a position’s fields take numbers as people type them, and drop what is u
   expect(managerOf().exportDrawings()).toMatchObject([
     { points: [{}, {}, { price: 98 }], config: { accountSize: 250_000, riskPercent: 0.5, lotSize: 1, leverage: 1 } },
   ])
+})
+
+test('a typed angle is the one that the line then has', async () => {
+  await mount()
+  managerOf().addExternalDrawing(line('a', { type: 'trendAngle' }))
+  editorOf().showProperties(managerOf().getDrawings()[0]!)
+  const angle = page.getByRole('textbox', { name: 'Angle' })
+  await angle.fill('−30')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(angle).toHaveValue('-30.0')
+})
+
+test('the objects panel aligns, groups, locks and hides the selected rows, each as one step', async () => {
+  await mount({ lines: ['a', 'b', 'c'] })
+  managerOf().updatePointPriceById('c', 1, at({ x: 0, y: 80 }).price)
+  const before = managerOf().exportDrawings()
+  await render(<DrawingObjectsTabs />)
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  for (const row of [0, 1])
+    await button('Trend line')
+      .nth(row)
+      .click({ modifiers: ['Shift'] })
+  for (const name of ['Align top', 'Group']) await button(name).click()
+  await userEvent.keyboard('Highs{Enter}')
+  for (const name of ['Lock', 'Hide']) await button(name).click()
+  const changed = { locked: true, visible: false, metadata: { groupName: 'Highs' } }
+  const top = { price: expect.closeTo(before[2]!.points[1]!.price) }
+  expect(managerOf().exportDrawings()).toMatchObject([before[0], { ...changed, points: [{}, top] }, changed])
+  for (let step = 0; step < 4; step++) undoAppHistory()
+  expect(managerOf().exportDrawings()).toEqual(before)
 })
 
 test('a replacing composition is one undo step, and makes the AI’s drawings the user’s own', async () => {
