@@ -6,6 +6,7 @@ import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { useStudioRunStore } from './run/studioRunStore.ts'
 
 /** The studio has this long to open before its run button is pointed out. */
 const FLASH_DELAY_MS = 300
@@ -67,8 +68,7 @@ export function setStudioCode(code: string): void {
   useScriptStore.getState().setCurrentCode(code)
 }
 
-/** Does not ask. It is for a caller that has asked already. */
-export function replaceEditorScript({ code, name, scriptId }: StudioScript): void {
+function replaceEditorScript({ code, name, scriptId }: StudioScript): void {
   const store = useScriptStore.getState()
   setDraftBaseline(code)
   // In this order no listener ever sees one script's text under another's id.
@@ -77,4 +77,5 @@ export function replaceEditorScript({ code, name, scriptId }: StudioScript): voi
   store.setCurrentScriptId(scriptId ?? null)
   store.setLoadedTemplateName(name ?? null)
   store.setParseErrors([])
+  useStudioRunStore.setState({ hasConfirmedSettings: false, hasFailed: false })
 }

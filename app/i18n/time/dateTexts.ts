@@ -12,6 +12,7 @@ const TIME = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
 const DATE_STYLES = {
   date: DATE,
   time: TIME,
+  timeWithSeconds: { ...TIME, second: '2-digit' },
   dateTime: { ...DATE, ...TIME },
 } satisfies Record<string, Intl.DateTimeFormatOptions>
 

@@ -3,17 +3,17 @@ import type { WindowDates } from '#scripts/backtest/backtestRanges.ts'
 import type { ScriptSlice } from './ScriptState.ts'
 
 /** The compute range says what the next run covers, the view range which part of the last run the report shows. */
-export function rangeSlice({ set, save }: ScriptSlice) {
+export function rangeSlice({ get, set, save }: ScriptSlice) {
   const forgetExactWindow = () => set({ backtestExactStartMS: null, backtestExactEndMS: null })
   const setBacktestViewRange = (range: BacktestRange) => save({ backtestViewRange: range })
 
   function setBacktestComputeRange(range: BacktestRange): void {
-    forgetExactWindow()
+    if (range !== get().backtestComputeRange) forgetExactWindow()
     save({ backtestComputeRange: range, backtestRange: range })
   }
 
   function setBacktestComputeDates(start: string, end: string): void {
-    forgetExactWindow()
+    if (start !== get().backtestComputeStartDate || end !== get().backtestComputeEndDate) forgetExactWindow()
     save({
       backtestComputeStartDate: start,
       backtestComputeEndDate: end,

@@ -1,0 +1,84 @@
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import type { BacktestRange } from '#scripts/backtest/BacktestConfig.ts'
+import { normalizeBacktestWindow, type BacktestWindow } from '#scripts/backtest/backtestRanges.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { backtestSettingsOf, type BacktestSettings } from '#scripts/run/BacktestReport.ts'
+import { captureEditor, isStillInEditor, type EditorSnapshot } from '#scripts/studio/EditorSnapshot.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
+
+/** The studio runs on the main chart, whichever chart is active. */
+export const STUDIO_CHART_INDEX = 0
+
+/** The times of its first and its last bar. */
+export interface ExactWindow {
+  startMs: number
+  endMs: number
+}
+
+/** Everything that decides the result of a run, as it was when the run began. */
+export interface RunRequest extends EditorSnapshot {
+  symbol: StockInfo | null
+  timeframe: string
+  adjustment: string
+  settings: BacktestSettings
+  range: BacktestRange
+  customDates: { start: string; end: string }
+  /** Wins over the range. */
+  exactWindow: ExactWindow | undefined
+}
+
+export function captureRunRequest(): RunRequest {
+  const scripts = useScriptStore.getState()
+  const { backtestExactStartMS: startMs, backtestExactEndMS: endMs } = scripts
+  return {
+    ...captureEditor(),
+    ...captureChart(),
+    settings: backtestSettingsOf(scripts),
+    range: scripts.backtestComputeRange,
+    customDates: { start: scripts.backtestComputeStartDate, end: scripts.backtestComputeEndDate },
+    exactWindow: startMs !== null && endMs !== null ? { startMs, endMs } : undefined,
+  }
+}
+
+export function captureChart(): Pick<RunRequest, 'symbol' | 'timeframe' | 'adjustment'> {
+  const workspace = useAppStore.getState()
+  return {
+    symbol: chartCellSymbol(workspace, STUDIO_CHART_INDEX),
+    timeframe: chartTimeframeOf(workspace, STUDIO_CHART_INDEX),
+    adjustment: useChartPreferencesStore.getState().klineAdjust,
+  }
+}
+
+/** The dates that the request's range means today. */
+export function windowOf({ timeframe, range, customDates, symbol }: RunRequest): BacktestWindow {
+  return normalizeBacktestWindow(timeframe, range, customDates.start, customDates.end, symbol)
+}
+
+/** Whether the editor, the user and the chart are still those of the request. Only then may its run deliver. */
+export function isRunCurrent(request: RunRequest): boolean {
+  const { symbol, timeframe, adjustment } = captureChart()
+  return (
+    isStillInEditor(request) &&
+    (symbol === request.symbol || isSameInstrument(symbol, request.symbol)) &&
+    timeframe === request.timeframe &&
+    adjustment === request.adjustment
+  )
+}
+
+/**
+ * Whether a backtest still answers what the user asks for now. Narrower dates leave it current, since the report shows
+ * any part of its run.
+ */
+export function isBacktestCurrent(request: RunRequest, window: BacktestWindow): boolean {
+  const now = captureRunRequest()
+  if (!isRunCurrent({ ...request, scriptId: now.scriptId }) || !isSameJson(request.settings, now.settings)) return false
+  if (request.exactWindow || now.exactWindow) return isSameJson(request.exactWindow, now.exactWindow)
+  // A preset's dates move on at midnight, which is no change of settings.
+  if (window.range === 'all' || isSameJson(windowOf(request), windowOf(now))) return true
+  const { range, startDate, endDate } = windowOf(now)
+  return range !== 'all' && startDate >= window.startDate && endDate <= window.endDate
+}

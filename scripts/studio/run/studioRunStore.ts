@@ -1,0 +1,73 @@
+import { useSyncExternalStore } from 'react'
+import { create } from 'zustand'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import type { PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
+import type { BacktestWindow } from '#scripts/backtest/backtestRanges.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
+import type { RunBars } from '#scripts/run/RunBars.ts'
+import { onUserChange } from '#scripts/studio/EditorSnapshot.ts'
+import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isBacktestCurrent, isRunCurrent, type RunRequest } from './RunRequest.ts'
+
+/** A backtest with all that it takes to run it again: the request's `code` and `settings`, and the bars. */
+export interface StudioBacktest {
+  request: RunRequest
+  window: BacktestWindow
+  bars: RunBars
+  report: BacktestReport
+  scriptResult: PineScriptResult
+}
+
+interface StudioRuns {
+  /** The last of each kind that the user started. The runs that only keep the chart up to date change neither. */
+  lastBacktest: StudioBacktest | undefined
+  lastIndicatorRun: { request: RunRequest; scriptResult: PineScriptResult } | undefined
+  hasFailed: boolean
+  /** False until the script in the editor has been run with settings that the user has seen. */
+  hasConfirmedSettings: boolean
+}
+
+const NO_RUNS: StudioRuns = {
+  lastBacktest: undefined,
+  lastIndicatorRun: undefined,
+  hasFailed: false,
+  hasConfirmedSettings: false,
+}
+
+export const useStudioRunStore = create(() => NO_RUNS)
+
+onUserNamespaceChange(forgetRuns)
+onStartFresh(forgetRuns)
+
+export function useCurrentBacktestResult(): BacktestReport | undefined {
+  return useStudioRunStore((state) => state.lastBacktest?.report)
+}
+
+export function useIsBacktestOutdated(): boolean {
+  const run = useStudioRunStore((state) => state.lastBacktest)
+  return useSyncExternalStore(onRunInputsChange, () => !!run && !isBacktestCurrent(run.request, run.window))
+}
+
+export function useIsIndicatorRunOutdated(): boolean {
+  const request = useStudioRunStore((state) => state.lastIndicatorRun?.request)
+  const scriptId = useScriptStore((state) => state.currentScriptId)
+  return useSyncExternalStore(onRunInputsChange, () => !!request && !isRunCurrent({ ...request, scriptId }))
+}
+
+/** The listener runs whenever a `RunRequest` that is captured now may differ from the one before. */
+export function onRunInputsChange(listener: () => void): Release {
+  return releaseAll(
+    useScriptStore.subscribe(listener),
+    useAppStore.subscribe(listener),
+    useChartPreferencesStore.subscribe(listener),
+    onUserChange(listener),
+  )
+}
+
+function forgetRuns(): void {
+  useStudioRunStore.setState(NO_RUNS)
+}
