@@ -33,6 +33,8 @@ try {
   reportFigure({ name: `${name}, against a page without script`, value: ratio, goal: 18, unit: '×' })
   const size = bytes.reduce((sum, length) => sum + length) / 1000
   reportFigure({ name: 'compressed script until then, without texts', value: size, goal: 250, unit: 'kB' })
+  const hangingMs = await inFreshTab(timeStartWithoutAnswers)
+  reportFigure({ name: 'until the workbench shows while both services hang', value: hangingMs, goal: 5000, unit: 'ms' })
 } finally {
   await browser.close()
   await services.close()
@@ -48,6 +50,13 @@ async function signIn(page: Page) {
 async function timePlainPage(page: Page): Promise<number> {
   await page.goto(address.productOrigin + LEGAL_PATHS.terms)
   return page.evaluate(() => (performance.getEntriesByType('navigation')[0] as PerformanceNavigationTiming).domComplete)
+}
+
+async function timeStartWithoutAnswers(page: Page): Promise<number> {
+  await page.route(/\/(api|v\d)\//, () => {})
+  await page.goto(address.productOrigin)
+  const shownAt = await page.waitForFunction(() => (document.querySelector('.workbench') ? performance.now() : 0))
+  return shownAt.jsonValue()
 }
 
 /** The surface is the first script that the page asks for once its workspace has loaded. */

@@ -13,7 +13,12 @@ async function look({ page, canvas, drawn }: ChartPage): Promise<Buffer> {
 test.each([1, 1.5, 2])(
   'the picture stays when a worker takes over, and when it fails, at pixel ratio %d',
   async (ratio) => {
-    const opened = await openChartPage(SETTINGS, { deviceScaleFactor: ratio, expectedErrors: /ChartWorker error/ })
+    const opened = await openChartPage(SETTINGS, {
+      deviceScaleFactor: ratio,
+      expectedErrors: /ChartWorker error/,
+      // Each new chart makes its bars up to the present minute, so a minute that passed would shift the picture.
+      prepare: (page) => page.clock.setFixedTime('2026-06-15T02:00:30Z'),
+    })
     const workerMode = () => opened.page.evaluate('window.chart.getRenderDiagnostics().workerMode')
     await expect.poll(() => opened.page.evaluate('window.chart.getContext().subIndicators.length')).toBe(1)
     // Texts, fonts and some painters arrive after the first frame, and the picture to compare with must have them all.
