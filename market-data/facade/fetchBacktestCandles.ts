@@ -51,6 +51,8 @@ export interface BacktestSeriesMeta extends Partial<Pick<CandlePageMeta, MergedF
   hasMore: boolean
   /** The series is shorter than asked for. */
   truncated: boolean
+  /** The service has no older bars. A target that is not reached then lies before the instrument's history. */
+  reachedOldestBar?: true
   degradedReason?: string
   nextTime?: number
   nextCursor: null
@@ -122,6 +124,7 @@ export async function fetchBacktestCandles(
     fullHistory,
     hasMore: hasMore || !targetCovered,
     truncated: !targetCovered || (fullHistory && hasMore) || (!target && candles.length < count && wasStopped),
+    ...(!hasMore && { reachedOldestBar: true }),
     ...(nextTime && { nextTime }),
     nextCursor: null,
     ...(target && { targetStartTime: target, targetCovered }),

@@ -15,7 +15,7 @@ import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
 import { ChartBridge } from '#scripts/runtime/ChartBridge.ts'
 import type { ActiveScript } from './activeScripts.ts'
-import { buildScriptRunOptions } from './buildScriptRunOptions.ts'
+import { buildScriptRunOptions } from '#scripts/run/buildScriptRunOptions.ts'
 
 /** After a run, ticks wait this long or `REST_FACTOR` times the run's duration, whichever is longer. */
 const MIN_REST_MS = 1000

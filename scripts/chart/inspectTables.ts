@@ -9,7 +9,7 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { quickRunScript } from '#scripts/runtime/ChartBridge.ts'
 import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
 import type { ActiveScript } from './activeScripts.ts'
-import { buildScriptRunOptions } from './buildScriptRunOptions.ts'
+import { buildScriptRunOptions } from '#scripts/run/buildScriptRunOptions.ts'
 
 const POINTER_REST_MS = 200
 

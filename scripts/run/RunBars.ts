@@ -40,7 +40,8 @@ export const SERIES_STATUS_FIELDS = [
 
 /** Where the bars of a run came from. Dates are "YYYY-MM-DD" in the instrument's zone. */
 export interface ScriptRunDataMeta extends Pick<BacktestSeriesMeta, (typeof SERIES_STATUS_FIELDS)[number]> {
-  mode: 'chart_snapshot' | 'chart_snapshot_extended' | 'fallback_chart'
+  /** The data service's history, or the chart's own bars where that could not be had. */
+  mode: 'chart_snapshot_extended' | 'fallback_chart'
   dataSourceLabel: string
   dataPlane?: 'backtest_closed'
   adjustment?: PriceAdjustment
@@ -87,4 +88,9 @@ export function narrowRunBars(bars: RunBars, start: number, end: number): RunBar
   const first = bars.warmupCount + start
   const warmupCount = Math.min(first, MAX_WARMUP_BARS)
   return { ...bars, candles: sliceBars(bars.candles, first - warmupCount, bars.warmupCount + end), warmupCount }
+}
+
+/** A row without a message gives no notice. */
+export function noticesOf(rows: [RunNotice['kind'], string | false | undefined][]): RunNotice[] {
+  return rows.flatMap(([kind, message]) => (message ? { kind, message } : []))
 }

@@ -1,0 +1,18 @@
+export default {
+  onCloseAssumption: "订单按信号 K 线的收盘价成交，实盘很难拿到这个价格。",
+  unsupportedParams: "脚本的以下参数不会生效：{params}。",
+  paramCurrency: "currency（不做货币换算）",
+  paramCloseEntriesRule: "close_entries_rule（平仓顺序）",
+  exitWithoutTriggers: "{count} 个离场订单未设置止损、止盈或追踪条件，已忽略。",
+  marginCallBar: "第 {bar} 根 K 线保证金不足，强制平仓 {qty}。",
+  riskHaltBar: "第 {bar} 根 K 线触发风控，停止交易。",
+  pendingOrdersAtEnd: "回测结束时仍有 {count} 个订单未成交。",
+  openPositionAtEnd: "回测结束时仍持仓 {qty}，未计入收益。",
+  barNan: "K 线 {index} 缺少价格，已替换为一字线。",
+  barNegative: "K 线 {index} 的价格不大于 0，已替换为一字线。",
+  barHighLowSwapped: "K 线 {index} 的最高价 {high} 低于最低价 {low}，已对调。",
+  barsRepaired: "已修复 {count} 根价格异常的 K 线，详见控制台。",
+  degradedSevere: "{total} 根 K 线中有 {degraded} 根（{pct}%）没有真实的高低价，止损止盈结果不可靠。",
+  degradedMinor: "{degraded} 根 K 线（{pct}%）没有真实的高低价，可能影响成交。",
+  lookahead: "脚本可能读取了未来价格（request.security 开启了 lookahead），实盘无法获得这样的结果。",
+}

@@ -1,0 +1,18 @@
+export default {
+  onCloseAssumption: "委託以訊號 K 線的收盤價成交，實盤很難拿到這個價格。",
+  unsupportedParams: "腳本的以下參數不會生效：{params}。",
+  paramCurrency: "currency（不做貨幣換算）",
+  paramCloseEntriesRule: "close_entries_rule（平倉順序）",
+  exitWithoutTriggers: "{count} 筆出場委託未設定停損、停利或追蹤條件，已忽略。",
+  marginCallBar: "第 {bar} 根 K 線保證金不足，強制平倉 {qty}。",
+  riskHaltBar: "第 {bar} 根 K 線觸發風控，停止交易。",
+  pendingOrdersAtEnd: "回測結束時仍有 {count} 筆委託未成交。",
+  openPositionAtEnd: "回測結束時仍持倉 {qty}，未計入報酬。",
+  barNan: "K 線 {index} 缺少價格，已替換為一字線。",
+  barNegative: "K 線 {index} 的價格不大於 0，已替換為一字線。",
+  barHighLowSwapped: "K 線 {index} 的最高價 {high} 低於最低價 {low}，已對調。",
+  barsRepaired: "已修復 {count} 根價格異常的 K 線，詳見主控台。",
+  degradedSevere: "{total} 根 K 線中有 {degraded} 根（{pct}%）沒有真實的高低價，停損停利結果不可靠。",
+  degradedMinor: "{degraded} 根 K 線（{pct}%）沒有真實的高低價，可能影響成交。",
+  lookahead: "腳本可能讀取了未來價格（request.security 開啟了 lookahead），實盤無法獲得這樣的結果。",
+}

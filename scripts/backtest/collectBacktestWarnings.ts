@@ -1,0 +1,63 @@
+import { t } from '#app/i18n/i18n.ts'
+import { decimalSum } from '#packages/core/math/Decimal.ts'
+import type { PineScriptMeta, PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
+import type { StrategyExecutionReport } from '#packages/core/scripts/StrategyExecutionReport.ts'
+import { createMarketSimModel } from '#pine/strategy/account/marketSimModels.ts'
+import type { BacktestProjectionConfig } from './BacktestConfig.ts'
+
+const PARAM_LABEL_KEYS = new Map([
+  ['currency', 'scriptingUi.backtest.paramCurrency'],
+  ['close_entries_rule', 'scriptingUi.backtest.paramCloseEntriesRule'],
+])
+
+interface WarningsInput {
+  /** The broker's report without the warm-up. */
+  window: Omit<StrategyExecutionReport, 'barSnapshots'>
+  scriptResult: PineScriptResult
+  warmupCount: number
+  /** The size of the position on the last bar. */
+  openQty: number
+  config: Pick<BacktestProjectionConfig, 'marketSimMode'>
+}
+
+export function collectBacktestWarnings({ window, scriptResult, warmupCount, openQty, config }: WarningsInput) {
+  const exitsWithoutTriggers = Math.max(
+    window.exitWithoutTriggersCount,
+    window.rejections.filter(({ reason }) => reason === 'exit_without_triggers').length,
+  )
+  const pendingOrders = window.pendingOrdersAtEnd
+  const triedToEnter = () =>
+    scriptResult.strategyCommands.some(
+      ({ kind, barIndex }) => (kind === 'entry' || kind === 'order') && barIndex >= warmupCount,
+    )
+  const warnings = [
+    window.processOrdersOnClose && t('scriptingUi.backtest.onCloseAssumption'),
+    window.pointValueMissing && t('scriptingUi.rules.noContractMultiplier'),
+    ...createMarketSimModel({ mode: config.marketSimMode }).ruleTips,
+    describeUnsupportedParams(scriptResult.meta),
+    exitsWithoutTriggers > 0 && t('scriptingUi.backtest.exitWithoutTriggers', { count: exitsWithoutTriggers }),
+    ...describeMarginCalls(window),
+    ...window.riskHaltBars.map((bar) => t('scriptingUi.backtest.riskHaltBar', { bar: bar + 1 })),
+    pendingOrders > 0 && t('scriptingUi.backtest.pendingOrdersAtEnd', { count: pendingOrders }),
+    openQty > 0 && !window.liquidatedAtEnd && t('scriptingUi.backtest.openPositionAtEnd', { qty: openQty }),
+    window.closedTrades.length === 0 &&
+      t(triedToEnter() ? 'scriptingUi.project.noFillDetail' : 'scriptingUi.project.noEntry'),
+  ]
+  return [...new Set(warnings.filter((warning) => typeof warning === 'string'))]
+}
+
+export function describeUnsupportedParams({ unsupportedParams = [] }: PineScriptMeta): string | undefined {
+  if (unsupportedParams.length === 0) return undefined
+  const labels = unsupportedParams.map((name) => (PARAM_LABEL_KEYS.has(name) ? t(PARAM_LABEL_KEYS.get(name)!) : name))
+  return t('scriptingUi.backtest.unsupportedParams', { params: labels.join('、') })
+}
+
+function describeMarginCalls({ marginCallBars, fills }: WarningsInput['window']): string[] {
+  const soldByBar = new Map<number, number>()
+  for (const { orderId, barIndex, qty } of fills) {
+    if (orderId.startsWith('margin_call')) soldByBar.set(barIndex, decimalSum(soldByBar.get(barIndex) ?? 0, qty))
+  }
+  return marginCallBars.map((bar) =>
+    t('scriptingUi.backtest.marginCallBar', { bar: bar + 1, qty: soldByBar.get(bar) ?? 0 }),
+  )
+}

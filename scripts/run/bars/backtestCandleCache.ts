@@ -1,0 +1,80 @@
+// The closed bars that the studio, the optimiser and the scans have fetched, in one cache for the page.
+import { getKlineService } from '#market-data/bars/KlineService.ts'
+import { backtestMetaOf, type BacktestOptions } from '#market-data/facade/fetchBacktestCandles.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { throwIfAborted, unlessAborted } from '#packages/core/lifetime/abort.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { assessSeriesQuality } from './assessSeriesQuality.ts'
+
+const CACHE_LIFETIME_MS = 180_000
+const MAX_CACHED_SERIES = 24
+
+export interface BacktestFetch extends Omit<BacktestOptions, 'maxPages'> {
+  symbol: StockInfo
+  timeframe: string
+  forceRefresh?: boolean
+  signal?: AbortSignal
+}
+
+const cache = new LruMap<string, { candles: Candle[]; fetchedAt: number }>(MAX_CACHED_SERIES)
+const inFlight = new Map<string, Promise<Candle[]>>()
+
+onStartFresh(() => {
+  cache.clear()
+  inFlight.clear()
+})
+
+/**
+ * `backtestMetaOf` describes the returned list, which nobody may change. Callers with the same request share one fetch,
+ * so an abort ends only the caller's own wait.
+ */
+export async function fetchBacktestCandlesCached(request: BacktestFetch): Promise<Candle[]> {
+  throwIfAborted(request.signal)
+  const key = keyOf(request)
+  return cachedBacktestCandles(request) ?? unlessAborted(inFlight.get(key) ?? startFetch(key, request), request.signal)
+}
+
+export function cachedBacktestCandles(request: BacktestFetch): Candle[] | undefined {
+  const entry = request.forceRefresh ? undefined : cache.get(keyOf(request))
+  return entry && Date.now() - entry.fetchedAt < CACHE_LIFETIME_MS ? entry.candles : undefined
+}
+
+function startFetch(key: string, request: BacktestFetch): Promise<Candle[]> {
+  const { symbol, timeframe, signal: _, ...options } = request
+  const flight = getKlineService()
+    // The bar service's own cache would also keep the series that `mayBeKept` refuses.
+    .getCandlesForBacktest(symbol, normalizeTimeframe(timeframe), undefined, {
+      ...options,
+      adjust: adjustmentOf(request),
+      forceRefresh: true,
+    })
+    .then((candles) => {
+      if (mayBeKept(candles)) cache.set(key, { candles, fetchedAt: Date.now() })
+      else cache.delete(key)
+      return candles
+    })
+    .finally(() => inFlight.delete(key))
+  inFlight.set(key, flight)
+  return flight
+}
+
+/** The service may still revise the bars of today's session, and may repair a faulty series at any moment. */
+function mayBeKept(candles: readonly Candle[]): boolean {
+  const meta = backtestMetaOf(candles)
+  return candles.length > 0 && !meta?.includesSessionData && !assessSeriesQuality(meta).warning
+}
+
+function keyOf(request: BacktestFetch): string {
+  const { symbol, timeframe, prepost, countBack, fullHistory, targetStartTime } = request
+  const series = [symbol.instrumentId, canonicalSymbolKey(symbol), normalizeTimeframe(timeframe), adjustmentOf(request)]
+  return [...series, !!prepost, countBack, !!fullHistory, targetStartTime].join('|')
+}
+
+function adjustmentOf({ adjust }: BacktestFetch) {
+  return adjust ?? useChartPreferencesStore.getState().klineAdjust
+}

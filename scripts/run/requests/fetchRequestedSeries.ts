@@ -1,0 +1,57 @@
+import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
+import { backtestMetaOf } from '#market-data/facade/fetchBacktestCandles.ts'
+import { sliceBars, toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
+import { assessSeriesQuality } from '#scripts/run/bars/assessSeriesQuality.ts'
+import { fetchBacktestCandlesCached } from '#scripts/run/bars/backtestCandleCache.ts'
+import { closeTimesOf, type SeriesOf } from '#scripts/run/bars/barDates.ts'
+import { sanitizeBacktestCandles } from '#scripts/run/bars/sanitizeBacktestCandles.ts'
+
+/** A failure is kept as long as a success, or an active script would ask a failing service again on every tick. */
+const PREFETCH_LIFETIME_MS = 60_000
+const MAX_PREFETCHES = 160
+
+/** The bars on which a script runs. Their columns must not change while its requests load. */
+export interface RunSeries extends SeriesOf {
+  adjustment: PriceAdjustment
+  candles: BarColumns
+}
+
+const prefetches = new LruMap<string, { startedAt: number; pending: ReturnType<typeof prefetch> }>(MAX_PREFETCHES)
+onStartFresh(() => prefetches.clear())
+
+/**
+ * The bars of another symbol or timeframe that go with a run's, none of which closes after the run's last. The many runs
+ * of a sweep and the ticks of an active script share one fetch, even of bars that the backtest cache doesn't keep.
+ */
+export async function fetchRequestedSeries(wanted: SeriesOf, run: RunSeries) {
+  const [firstTime, lastTime] = [run.candles.time[0]!, run.candles.time.at(-1)!]
+  const endTime = closeTimesOf(run)(lastTime)
+  const now = Date.now()
+  const key = [canonicalSymbolKey(wanted.symbol), wanted.timeframe, run.adjustment, firstTime].join('|')
+  // A fetch from before the run's newest closed bar lacks the bars that closed with it.
+  const oldestUsable = Math.max(now - PREFETCH_LIFETIME_MS, Math.min(endTime <= now ? endTime : lastTime, now))
+  let entry = prefetches.get(key)
+  if (!entry || entry.startedAt < oldestUsable) {
+    prefetches.set(key, (entry = { startedAt: now, pending: prefetch(wanted, run.adjustment, firstTime) }))
+  }
+
+  const { all, meta } = await entry.pending
+  const closeTimeOf = closeTimesOf(wanted)
+  const bars = sliceBars(all, 0, lastIndexWhere(all.length, (index) => closeTimeOf(all.time[index]!) <= endTime) + 1)
+  return {
+    bars,
+    quality: assessSeriesQuality(meta, bars.time.at(-1), marketTimeZone(wanted.symbol)),
+    /** The series has older bars that the run would need. */
+    isCutShort: !!meta?.truncated && !meta.reachedOldestBar,
+  }
+}
+
+async function prefetch({ symbol, timeframe }: SeriesOf, adjust: PriceAdjustment, targetStartTime: number) {
+  const candles = await fetchBacktestCandlesCached({ symbol, timeframe, adjust, targetStartTime })
+  return { all: toBarColumns(sanitizeBacktestCandles(candles).candles), meta: backtestMetaOf(candles) }
+}

@@ -1,0 +1,124 @@
+import { t } from '#app/i18n/i18n.ts'
+import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
+import { parseSymbolText } from '#market-data/instruments/chartSymbolInfo.ts'
+import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
+import { resolveInstrumentStatus } from '#market-data/instruments/resolveInstrument.ts'
+import { sliceBars } from '#packages/core/bars/BarColumns.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { parsePineTimeframe, type PineTimeframeInfo } from '#pine/engine/pineTimeframe.ts'
+import { MAX_AUXILIARY_BARS } from '#pine/limits.ts'
+import type { PineBarSeries } from '#pine/PineExecuteOptions.ts'
+import { isCoarserTimeframe, normalizeRequestTimeframe } from '#pine/runtime/requests/barTimes.ts'
+import { BACKTEST_TIMEFRAMES } from '#scripts/backtest/marketRules.ts'
+import type { CrossSymbolRequests } from '#scripts/run/preflight/CrossSymbolPreflight.ts'
+import type { RunLogLine } from '#scripts/run/RunBars.ts'
+import { fetchRequestedSeries, type RunSeries } from './fetchRequestedSeries.ts'
+
+const PARALLEL_FETCHES = 4
+const DAY = parsePineTimeframe('D')!
+
+export interface CrossSymbolLoad {
+  /** By the text with which the script asks. Each series has its own timeframe, and is not aligned to the chart's. */
+  map: Map<string, PineBarSeries>
+  foreignSymbols: string[]
+  failedForeign: string[]
+  /** These lack older bars, or all of them. */
+  truncatedByBudget: string[]
+  qualityWarnings: string[]
+}
+
+const log = createLogger('CrossSymbols')
+
+/** `reservedAuxiliaryBars` are the bars that the run's lower timeframes already take of the engine's limit. */
+export async function loadCrossSymbolCandles(
+  foreignSymbols: string[],
+  requests: CrossSymbolRequests,
+  run: RunSeries,
+  reservedAuxiliaryBars = 0,
+): Promise<CrossSymbolLoad> {
+  const fetched = new Map<string, Awaited<ReturnType<typeof fetchSymbol>>>()
+  const waiting = foreignSymbols.values()
+  const runLane = async () => {
+    for (const text of waiting) fetched.set(text, await fetchSymbol(text, requests, run))
+  }
+  await Promise.all(Array.from({ length: PARALLEL_FETCHES }, runLane))
+
+  // The budget is dealt out afterwards, so that the outcome doesn't depend on which answer came first.
+  const load: CrossSymbolLoad = { map: new Map(), foreignSymbols, failedForeign: [], truncatedByBudget: [], qualityWarnings: [] }
+  let budget = Math.max(0, MAX_AUXILIARY_BARS - reservedAuxiliaryBars)
+  for (const text of foreignSymbols) {
+    const series = fetched.get(text)
+    if (series?.quality.warning) load.qualityWarnings.push(`${text}: ${series.quality.warning}`)
+    if (!series?.bars.length || series.quality.blocked) {
+      load.failedForeign.push(text)
+      continue
+    }
+    const { bars, timeframe, instrument, isCutShort } = series
+    const keptCount = Math.min(bars.length, budget)
+    budget -= keptCount
+    if (isCutShort || keptCount < bars.length) load.truncatedByBudget.push(text)
+    if (keptCount > 0) load.map.set(text, { bars: sliceBars(bars, bars.length - keptCount, bars.length), timeframe, instrument })
+  }
+  return load
+}
+
+export function describeCrossSymbolLoad(load: CrossSymbolLoad): RunLogLine[] {
+  const { map, foreignSymbols, failedForeign, truncatedByBudget, qualityWarnings } = load
+  if (foreignSymbols.length === 0) return []
+  const part = (key: string, name: string, items: string[]) => (items.length > 0 ? t(key, { [name]: items.join(', ') }) : '')
+  const timeframes = [...map].map(([text, { timeframe }]) => `${text}@${timeframe}`)
+  const message = t('scriptStudio.exec.crossData', {
+    loaded: map.size,
+    total: foreignSymbols.length,
+    tfHint: part('scriptStudio.exec.crossDataTfHint', 'tfHint', timeframes),
+    failed: part('scriptStudio.exec.crossDataFailed', 'failed', failedForeign),
+    truncated: part('scriptStudio.exec.crossDataTruncated', 'truncated', truncatedByBudget),
+  })
+  const level = failedForeign.length + truncatedByBudget.length > 0 ? 'warn' : 'info'
+  return [{ level, message }, ...qualityWarnings.map((warning) => ({ level: 'warn' as const, message: warning }))]
+}
+
+/** Those of the texts that the engine can read as a timeframe. */
+export function parseRequestTimeframes(texts: Iterable<string> = []): PineTimeframeInfo[] {
+  return [...texts].flatMap((text) => parsePineTimeframe(normalizeRequestTimeframe(text) ?? '') ?? [])
+}
+
+async function fetchSymbol(text: string, requests: CrossSymbolRequests, run: RunSeries) {
+  try {
+    const symbol = await resolveRequestedSymbol(text)
+    if (!symbol) return undefined
+    const periods = parseRequestTimeframes(requests.timeframesBySymbol.get(text))
+    if (requests.symbolsOnChartTimeframe.has(text)) periods.push(parsePineTimeframe(run.timeframe) ?? DAY)
+    const timeframe = fetchTimeframeOf(symbol, periods)
+    const { code, market, type, sessionProfile } = symbol
+    const instrument = { symbol: code, market, type, sessionProfile }
+    return { ...(await fetchRequestedSeries({ symbol, timeframe }, run)), timeframe, instrument }
+  } catch (error) {
+    log.warn(`The bars of ${text} could not be loaded.`, messageOf(error))
+    return undefined
+  }
+}
+
+/** Reads "600036.SH", "SSE:600036" and "AAPL". The catalogue has the last word, and knows the trading hours. */
+async function resolveRequestedSymbol(text: string): Promise<StockInfo | null> {
+  const [, prefix, code = text] = /^([^:]+):(.+)$/.exec(text) ?? []
+  // The engine can't make Renko or Kagi bars, and plain ones in their place would be wrong.
+  if (prefix?.startsWith('__')) return null
+  const market = normalizeMarketCode(prefix)
+  const { instrument } = await resolveInstrumentStatus(market ? { code, market } : (parseSymbolText(code) ?? { code }))
+  return instrument ? catalogInstrumentToStockInfo(instrument) : null
+}
+
+/** The longest timeframe, up to a day, from which the engine can build all that are requested. */
+function fetchTimeframeOf(symbol: StockInfo, periods: readonly PineTimeframeInfo[]): string {
+  const buildsAll = (id: string) => {
+    const source = parsePineTimeframe(id)!
+    const builds = (period: PineTimeframeInfo) =>
+      !isCoarserTimeframe(period, source) && period.seconds % source.seconds === 0
+    return source.seconds <= DAY.seconds && periods.every(builds)
+  }
+  return BACKTEST_TIMEFRAMES.findLast((id) => isTimeframeSupported(symbol, id) && buildsAll(id)) ?? '1d'
+}
