@@ -66,8 +66,9 @@ export class BacktestEngine {
 export function projectBacktest(
   candles: BarColumns,
   scriptResult: PineScriptResult,
-  { onProgress: _, ...config }: BacktestProjectionConfig,
+  given: BacktestProjectionConfig,
 ): BacktestResult {
+  const config = withoutUndefined({ ...given, onProgress: undefined })
   const { report, warmupCount } = validateRuntimeOutput(candles, scriptResult)
   const window = trimReportToWindow(report, warmupCount)
   const trades = window.closedTrades.map((trade, index) => toBacktestTrade(trade, index, candles, config.pointValue))

@@ -3,6 +3,7 @@ import { decimalSum } from '#packages/core/math/Decimal.ts'
 import type { PineScriptMeta, PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
 import type { StrategyExecutionReport } from '#packages/core/scripts/StrategyExecutionReport.ts'
 import { createMarketSimModel } from '#pine/strategy/account/marketSimModels.ts'
+import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import type { BacktestProjectionConfig } from './BacktestConfig.ts'
 
 const PARAM_LABEL_KEYS = new Map([
@@ -33,7 +34,7 @@ export function collectBacktestWarnings({ window, scriptResult, warmupCount, ope
   const warnings = [
     window.processOrdersOnClose && t('scriptingUi.backtest.onCloseAssumption'),
     window.pointValueMissing && t('scriptingUi.rules.noContractMultiplier'),
-    ...createMarketSimModel({ mode: config.marketSimMode }).ruleTips,
+    ...createMarketSimModel({ mode: config.marketSimMode }).ruleTips.map((tip) => translateScriptMessage(tip)),
     describeUnsupportedParams(scriptResult.meta),
     exitsWithoutTriggers > 0 && t('scriptingUi.backtest.exitWithoutTriggers', { count: exitsWithoutTriggers }),
     ...describeMarginCalls(window),

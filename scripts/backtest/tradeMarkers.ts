@@ -1,7 +1,12 @@
 // Joins the two views of a strategy's trading, its fills and its closed trades, into the markers that the chart draws
 // and the list of trades repeats.
 import { t } from '#app/i18n/i18n.ts'
-import type { BacktestExecutionArtifacts, ScriptLabel, ScriptLine, ScriptShape } from '#packages/core/scripts/ScriptOutputBatch.ts'
+import type {
+  BacktestExecutionArtifacts,
+  ScriptLabel,
+  ScriptLine,
+  ScriptShape,
+} from '#packages/core/scripts/ScriptOutputBatch.ts'
 import type { BacktestSignal, BacktestTrade } from './BacktestResult.ts'
 
 type Side = BacktestSignal['type']
@@ -15,7 +20,8 @@ const BULLISH = { color: '#ef5350', themeColorRole: 'bullish' }
 const BEARISH = { color: '#26a69a', themeColorRole: 'bearish' }
 const LINE_ALPHA = '80'
 
-export interface TradeMarkerEvent extends BacktestSignal, Partial<Pick<BacktestTrade, 'qty' | 'netPnl' | 'returnPct' | 'exitReason'>> {
+export interface TradeMarkerEvent
+  extends BacktestSignal, Partial<Pick<BacktestTrade, 'qty' | 'netPnl' | 'returnPct' | 'exitReason'>> {
   id: string
   /** "B" or "S", numbered from the second on one bar; "B+" or "S+" for a fill that no closed trade accounts for. */
   marker: string
@@ -28,7 +34,10 @@ export interface TradeMarkerEvent extends BacktestSignal, Partial<Pick<BacktestT
 }
 
 /** In the order of their bars. Only an exit has the trade's result. */
-export function buildTradeMarkerEvents(signals: readonly BacktestSignal[], trades: readonly BacktestTrade[]): TradeMarkerEvent[] {
+export function buildTradeMarkerEvents(
+  signals: readonly BacktestSignal[],
+  trades: readonly BacktestTrade[],
+): TradeMarkerEvent[] {
   const entryPriceOf = entryPriceResolver(signals)
   const events = trades.flatMap((trade, index) => eventsOfTrade(trade, index, entryPriceOf(trade)))
   const eventCounts = new Map<string, number>()
@@ -54,7 +63,10 @@ export function buildTradeMarkerShapes(
   trades: readonly BacktestTrade[],
   barOffset: number,
 ): BacktestExecutionArtifacts {
-  const events = buildTradeMarkerEvents(signals, trades).map((event) => ({ ...event, barIndex: event.barIndex + barOffset }))
+  const events = buildTradeMarkerEvents(signals, trades).map((event) => ({
+    ...event,
+    barIndex: event.barIndex + barOffset,
+  }))
   const entries = new Map(events.filter(({ role }) => role === 'entry').map((entry) => [entry.tradeIndex, entry]))
   return {
     shapes: events.filter(({ role }) => role !== 'unmatched').map(toShape),
@@ -65,7 +77,8 @@ export function buildTradeMarkerShapes(
 
 /** A trade has the average price of its position, which after an addition is no price of the entry's bar. The fill's is. */
 function entryPriceResolver(signals: readonly BacktestSignal[]): (trade: BacktestTrade) => number {
-  const unused = Map.groupBy(signals, placeOf)
+  const unused = new Map(signals.map((signal): [string, BacktestSignal[]] => [placeOf(signal), []]))
+  for (const signal of signals) unused.get(placeOf(signal))!.push(signal)
   const resolved = new Map<string, number>()
   return ({ id, entryBar, entryPrice, direction }) => {
     const key = [id, entryBar, entryPrice, direction].join('|')
@@ -133,6 +146,8 @@ function toLabel({ type, barIndex, price, marker }: TradeMarkerEvent): ScriptLab
     forceOverlay: true,
     text: marker,
     textColor: '#ffffff',
+    textHalign: 'center',
+    textValign: 'center',
     style: SIDES[type].label,
     size: 'small',
     tooltip: t('scriptStudio.execAnalysis.unmatchedFillTooltip'),

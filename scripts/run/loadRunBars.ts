@@ -118,7 +118,10 @@ function prepareRunBars(
   const notices = noticesOf([
     ['chartFallback', dataMeta.usedFallback && source.message],
     ['seriesQuality', quality.warning],
-    ['repairedBars', repair.repairedCount > 0 && t('scriptingUi.backtest.barsRepaired', { count: repair.repairedCount })],
+    [
+      'repairedBars',
+      repair.repairedCount > 0 && t('scriptingUi.backtest.barsRepaired', { count: repair.repairedCount }),
+    ],
     ['repairedBars', repair.degradedWarning],
   ])
   const warnings = [...(quality.warning ? [quality.warning] : []), ...repair.warnings.slice(0, MAX_REPAIR_LINES)]
@@ -144,9 +147,13 @@ function findWindow({ candles }: RunHistory, request: RunBarsRequest) {
 }
 
 function describeSource(dataMeta: RunBars['dataMeta']): RunLogLine {
-  const line = (level: RunLogLine['level'], key: string) => ({ level, message: t(key, { count: dataMeta.loadedBarCount }) })
+  const line = (level: RunLogLine['level'], key: string) => ({
+    level,
+    message: t(key, { count: dataMeta.loadedBarCount }),
+  })
   if (dataMeta.usedFallback) return line('warn', 'scriptStudio.execAnalysis.backfillNoLonger')
   if (dataMeta.historyTruncated) return line('warn', 'scriptStudio.execAnalysis.systemHistoryTruncated')
-  if (dataMeta.rangeResolution === 'clamped') return line('info', 'scriptStudio.execAnalysis.systemHistorySwitchedClamp')
+  if (dataMeta.rangeResolution === 'clamped')
+    return line('info', 'scriptStudio.execAnalysis.systemHistorySwitchedClamp')
   return line('info', 'scriptStudio.execAnalysis.systemHistorySwitched')
 }

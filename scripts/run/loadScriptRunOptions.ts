@@ -11,7 +11,11 @@ import { buildScriptRunOptions } from './buildScriptRunOptions.ts'
 import { analyzeCrossSymbolRequests, type CrossSymbolRequests } from './preflight/CrossSymbolPreflight.ts'
 import { mayRequestBars, treeOf } from './preflight/scriptTrees.ts'
 import type { RunSeries } from './requests/fetchRequestedSeries.ts'
-import { describeCrossSymbolLoad, loadCrossSymbolCandles, parseRequestTimeframes } from './requests/loadCrossSymbolCandles.ts'
+import {
+  describeCrossSymbolLoad,
+  loadCrossSymbolCandles,
+  parseRequestTimeframes,
+} from './requests/loadCrossSymbolCandles.ts'
 import {
   createReplayProvider,
   loadLowerTimeframes,
@@ -55,9 +59,14 @@ export async function loadScriptRunOptions(subject: ScriptRunSubject): Promise<L
   const requests = readRequests(code, loaded)
   const isOwn = (text: string) =>
     isOwnRequestSymbol(text, { ticker: options.symbolInfo?.ticker ?? '', tickerid: options.symbolInfo?.tickerId ?? '' })
-  const ownPeriods = [...(requests?.timeframesBySymbol ?? [])].flatMap(([text, periods]) => (isOwn(text) ? [...periods] : []))
+  const ownPeriods = [...(requests?.timeframesBySymbol ?? [])].flatMap(([text, periods]) =>
+    isOwn(text) ? [...periods] : [],
+  )
   const ownRequests = parseRequestTimeframes([...ownPeriods, ...(requests?.timeframesWithoutSymbol ?? [])])
-  const lowerBarCount = await unlessAborted(addLowerTimeframes(lowerTimeframesOf(ownRequests, run.timeframe), run, loaded), signal)
+  const lowerBarCount = await unlessAborted(
+    addLowerTimeframes(lowerTimeframesOf(ownRequests, run.timeframe), run, loaded),
+    signal,
+  )
 
   const foreignSymbols = requests?.symbols.filter((text) => !isOwn(text)) ?? []
   if (requests && foreignSymbols.length > 0) {
@@ -105,7 +114,9 @@ export function usesBarMagnifier(code: string): boolean {
   if (!code.includes('use_bar_magnifier')) return false
   try {
     const args = treeOf(code).body.flatMap((node) => (node.type === 'DeclarationStatement' ? node.args : []))
-    return args.some(({ name, value }) => name === 'use_bar_magnifier' && (value.type !== 'BooleanLiteral' || value.value))
+    return args.some(
+      ({ name, value }) => name === 'use_bar_magnifier' && (value.type !== 'BooleanLiteral' || value.value),
+    )
   } catch {
     // The run itself reports the syntax error.
     return false

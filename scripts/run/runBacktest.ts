@@ -76,7 +76,11 @@ function policyOf({ bars: { symbol }, settings }: BacktestRequest, scriptMeta?: 
   return resolveStrategyRunPolicy({ ...settings, marketRule, symbolCode: symbol.code, scriptMeta })
 }
 
-function buildReport(request: BacktestRequest, scriptResult: PineScriptResult, loaded: LoadedRunOptions): BacktestReport {
+function buildReport(
+  request: BacktestRequest,
+  scriptResult: PineScriptResult,
+  loaded: LoadedRunOptions,
+): BacktestReport {
   const { code, bars, settings } = request
   const candles = windowCandlesOf(bars)
   const result = new BacktestEngine(policyOf(request, scriptResult.meta).projectionConfig).run(candles, scriptResult)
@@ -87,7 +91,10 @@ function buildReport(request: BacktestRequest, scriptResult: PineScriptResult, l
     ...bars.notices,
     ...loaded.notices,
     ...noticesOf([
-      ['lowerTimeframe', unreplayedCount > 0 && t('scriptStudio.execAnalysis.lowerUnreplayed', { count: unreplayedCount })],
+      [
+        'lowerTimeframe',
+        unreplayedCount > 0 && t('scriptStudio.execAnalysis.lowerUnreplayed', { count: unreplayedCount }),
+      ],
       ['unsupportedParams', describeUnsupportedParams(scriptResult.meta)],
     ]),
   ]

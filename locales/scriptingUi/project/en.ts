@@ -1,4 +1,4 @@
 export default {
-  noFillDetail: "The script placed entry orders, but no trade came of them.",
-  noEntry: "The script gave no entry signal in this range.",
+  noFillDetail: 'The script placed entry orders, but no trade came of them.',
+  noEntry: 'The script gave no entry signal in this range.',
 }

@@ -194,7 +194,10 @@ function keyOf({ symbol, timeframe, expression }: SecurityRequest): string {
 }
 
 /** The chart's symbol may be written with or without its exchange: "600519", "600519.SH" and "SSE:600519". */
-export function isOwnRequestSymbol(text: string, { ticker, tickerid }: Pick<ScriptSymbol, 'ticker' | 'tickerid'>): boolean {
+export function isOwnRequestSymbol(
+  text: string,
+  { ticker, tickerid }: Pick<ScriptSymbol, 'ticker' | 'tickerid'>,
+): boolean {
   const spellings = [ticker, tickerid, tickerid.replace(/\.[^.]*$/, '')]
     .filter(Boolean)
     .map((name) => name.trim().toUpperCase())

@@ -1,14 +1,13 @@
 // The closed bars that the studio, the optimiser and the scans have fetched, in one cache for the page.
 import { getKlineService } from '#market-data/bars/KlineService.ts'
+import { seriesOf } from '#market-data/bars/Series.ts'
 import { backtestMetaOf, type BacktestOptions } from '#market-data/facade/fetchBacktestCandles.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
-import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { throwIfAborted, unlessAborted } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
-import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { assessSeriesQuality } from './assessSeriesQuality.ts'
 
 const CACHE_LIFETIME_MS = 180_000
@@ -50,7 +49,6 @@ function startFetch(key: string, request: BacktestFetch): Promise<Candle[]> {
     // The bar service's own cache would also keep the series that `mayBeKept` refuses.
     .getCandlesForBacktest(symbol, normalizeTimeframe(timeframe), undefined, {
       ...options,
-      adjust: adjustmentOf(request),
       forceRefresh: true,
     })
     .then((candles) => {
@@ -69,12 +67,9 @@ function mayBeKept(candles: readonly Candle[]): boolean {
   return candles.length > 0 && !meta?.includesSessionData && !assessSeriesQuality(meta).warning
 }
 
+/** The series' own key holds the adjustment and the trading hours, so that bars of different scales never mix. */
 function keyOf(request: BacktestFetch): string {
-  const { symbol, timeframe, prepost, countBack, fullHistory, targetStartTime } = request
-  const series = [symbol.instrumentId, canonicalSymbolKey(symbol), normalizeTimeframe(timeframe), adjustmentOf(request)]
-  return [...series, !!prepost, countBack, !!fullHistory, targetStartTime].join('|')
-}
-
-function adjustmentOf({ adjust }: BacktestFetch) {
-  return adjust ?? useChartPreferencesStore.getState().klineAdjust
+  const { symbol, timeframe, countBack, fullHistory, targetStartTime } = request
+  const { requestKey } = seriesOf(symbol, timeframe, request)
+  return [symbol.instrumentId, requestKey, countBack, !!fullHistory, targetStartTime].join('|')
 }

@@ -70,7 +70,10 @@ function serviceHistory(fetched: readonly Candle[], dataSourceLabel: string): Ru
   return { candles, meta, mayHaveOlderBars: !!meta?.hasMore && !meta.reachedOldestBar, dataMeta }
 }
 
-function chartHistory({ length, time, open, high, low, close, volume }: BarColumns, request: BacktestFetch): RunHistory {
+function chartHistory(
+  { length, time, open, high, low, close, volume }: BarColumns,
+  request: BacktestFetch,
+): RunHistory {
   const isLastForming = closeTimesOf(request)(time.at(-1)!) > Date.now()
   const candles = Array.from({ length: isLastForming ? length - 1 : length }, (_, i) => {
     return { time: time[i]!, open: open[i]!, high: high[i]!, low: low[i]!, close: close[i]!, volume: volume[i]! }

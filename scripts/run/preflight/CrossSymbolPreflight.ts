@@ -1,12 +1,6 @@
 // Works out, without running a script, every symbol that it may request. A worker can't fetch, so their bars are loaded
 // before the run. This runs on the page's thread, and its work is bounded whatever the script.
-import type {
-  Expression,
-  FunctionCall,
-  FunctionDeclaration,
-  PineNode,
-  Statement,
-} from '#pine/syntax/PineAst.ts'
+import type { Expression, FunctionCall, FunctionDeclaration, PineNode, Statement } from '#pine/syntax/PineAst.ts'
 import { childrenOf, dottedNameOf } from '#pine/syntax/walk.ts'
 import {
   combineTexts,
@@ -200,7 +194,8 @@ class CrossSymbolPreflight {
 
     if (!name) this.evaluate(call.callee, variables)
     const [first = 'unknown', second = 'unknown'] = call.args.map(({ value }) => this.evaluate(value, variables))
-    if (name === 'ticker.new') return combineTexts(first, second, (prefix, code) => (prefix ? `${prefix}:${code}` : code))
+    if (name === 'ticker.new')
+      return combineTexts(first, second, (prefix, code) => (prefix ? `${prefix}:${code}` : code))
     const change = TEXT_FUNCTIONS.get(name)
     return change ? mapTexts(first, change) : 'unknown'
   }

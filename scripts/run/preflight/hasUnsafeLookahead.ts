@@ -12,7 +12,7 @@ const KNOWN_IN_ADVANCE = new Set(['bar_index', 'time', 'time_close'])
  * The functions of `ta` that read nothing but their arguments, with the number of arguments from which on that is so:
  * `ta.highest(10)` reads the high. All others, such as `ta.atr`, read the bar itself.
  */
-const SOURCE_ONLY_FUNCTIONS = new Map(
+const SOURCE_ONLY_FUNCTIONS = new Map<string, number>(
   Object.entries({
     1: `sma ema rma wma hma swma alma rsi macd bb bbw stdev variance dev change mom roc cci cmo tsi stoch linreg median
       cum sum cross crossover crossunder rising falling barssince valuewhen correlation percentrank`,
@@ -115,7 +115,8 @@ class LookaheadJudge {
         define(node.object, undefined, node.value)
         break
       case 'SwitchStatement':
-        for (const name of node.destructuredNames ?? (node.assignTo ? [node.assignTo] : [])) define(name, undefined, node)
+        for (const name of node.destructuredNames ?? (node.assignTo ? [node.assignTo] : []))
+          define(name, undefined, node)
         inner = [...conditions, ...(node.expression ? [node.expression] : []), ...node.cases.map(({ value }) => value)]
         break
       case 'ForStatement':
@@ -129,6 +130,8 @@ class LookaheadJudge {
         break
       case 'FunctionCall':
         scope.calls.push(node)
+        break
+      default:
     }
     for (const child of childrenOf(node)) this.survey(child, scope, inner)
     return scope

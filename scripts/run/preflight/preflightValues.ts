@@ -35,7 +35,8 @@ export function combineTexts(
 
 function whenKnown(values: readonly PreflightValueSet[], make: (lists: string[][]) => string[]): PreflightValueSet {
   if (values.includes('unknown')) return 'unknown'
-  return values.includes('tooMany') ? 'tooMany' : textsOf(make(values.map((value) => [...value])))
+  const lists = values.flatMap((value) => (typeof value === 'string' ? [] : [[...value]]))
+  return lists.length < values.length ? 'tooMany' : textsOf(make(lists))
 }
 
 /** The variables of one block. It holds only what the block itself has set, so that a branch costs no copy. */

@@ -1,7 +1,7 @@
 import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
+import { seriesOf } from '#market-data/bars/Series.ts'
 import { backtestMetaOf } from '#market-data/facade/fetchBacktestCandles.ts'
 import { sliceBars, toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
-import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
@@ -32,7 +32,7 @@ export async function fetchRequestedSeries(wanted: SeriesOf, run: RunSeries) {
   const [firstTime, lastTime] = [run.candles.time[0]!, run.candles.time.at(-1)!]
   const endTime = closeTimesOf(run)(lastTime)
   const now = Date.now()
-  const key = [canonicalSymbolKey(wanted.symbol), wanted.timeframe, run.adjustment, firstTime].join('|')
+  const key = `${seriesOf(wanted.symbol, wanted.timeframe, { adjust: run.adjustment }).requestKey}|${firstTime}`
   // A fetch from before the run's newest closed bar lacks the bars that closed with it.
   const oldestUsable = Math.max(now - PREFETCH_LIFETIME_MS, Math.min(endTime <= now ? endTime : lastTime, now))
   let entry = prefetches.get(key)

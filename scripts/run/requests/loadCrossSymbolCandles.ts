@@ -47,7 +47,13 @@ export async function loadCrossSymbolCandles(
   await Promise.all(Array.from({ length: PARALLEL_FETCHES }, runLane))
 
   // The budget is dealt out afterwards, so that the outcome doesn't depend on which answer came first.
-  const load: CrossSymbolLoad = { map: new Map(), foreignSymbols, failedForeign: [], truncatedByBudget: [], qualityWarnings: [] }
+  const load: CrossSymbolLoad = {
+    map: new Map(),
+    foreignSymbols,
+    failedForeign: [],
+    truncatedByBudget: [],
+    qualityWarnings: [],
+  }
   let budget = Math.max(0, MAX_AUXILIARY_BARS - reservedAuxiliaryBars)
   for (const text of foreignSymbols) {
     const series = fetched.get(text)
@@ -60,7 +66,8 @@ export async function loadCrossSymbolCandles(
     const keptCount = Math.min(bars.length, budget)
     budget -= keptCount
     if (isCutShort || keptCount < bars.length) load.truncatedByBudget.push(text)
-    if (keptCount > 0) load.map.set(text, { bars: sliceBars(bars, bars.length - keptCount, bars.length), timeframe, instrument })
+    if (keptCount > 0)
+      load.map.set(text, { bars: sliceBars(bars, bars.length - keptCount, bars.length), timeframe, instrument })
   }
   return load
 }
@@ -68,7 +75,8 @@ export async function loadCrossSymbolCandles(
 export function describeCrossSymbolLoad(load: CrossSymbolLoad): RunLogLine[] {
   const { map, foreignSymbols, failedForeign, truncatedByBudget, qualityWarnings } = load
   if (foreignSymbols.length === 0) return []
-  const part = (key: string, name: string, items: string[]) => (items.length > 0 ? t(key, { [name]: items.join(', ') }) : '')
+  const part = (key: string, name: string, items: string[]) =>
+    items.length > 0 ? t(key, { [name]: items.join(', ') }) : ''
   const timeframes = [...map].map(([text, { timeframe }]) => `${text}@${timeframe}`)
   const message = t('scriptStudio.exec.crossData', {
     loaded: map.size,

@@ -67,8 +67,13 @@ function reaches(bars: BarColumns, high: number, low: number): boolean {
   )
 }
 
-async function loadOne(timeframe: string, run: RunSeries): Promise<{ timeframe: string; bars?: BarColumns; logs: RunLogLine[] }> {
-  const warn = (key: string, params: Record<string, string>): RunLogLine[] => [{ level: 'warn', message: t(key, params) }]
+async function loadOne(
+  timeframe: string,
+  run: RunSeries,
+): Promise<{ timeframe: string; bars?: BarColumns; logs: RunLogLine[] }> {
+  const warn = (key: string, params: Record<string, string>): RunLogLine[] => [
+    { level: 'warn', message: t(key, params) },
+  ]
   try {
     const { bars, quality, isCutShort } = await fetchRequestedSeries({ symbol: run.symbol, timeframe }, run)
     const { warning = '' } = quality
