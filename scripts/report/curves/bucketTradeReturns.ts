@@ -1,0 +1,36 @@
+import { clamp } from '#packages/core/math/clamp.ts'
+import type { BacktestTrade } from '#scripts/backtest/BacktestResult.ts'
+import { formatSignedPercent } from '#scripts/report/reportFormat.ts'
+
+export interface ReturnBucket {
+  label: string
+  /** A flat trade counts as a win here. */
+  wins: number
+  losses: number
+  /** Percent of all trades. */
+  share: number
+}
+
+const BUCKET_PERCENT = 2
+const OUTERMOST_PERCENT = 20
+
+/** Returns the buckets that hold a trade, from the worst to the best. A bucket is named after its lower edge. */
+export function bucketTradeReturns(trades: readonly Pick<BacktestTrade, 'returnPct' | 'netPnl'>[]): ReturnBucket[] {
+  const buckets = Map.groupBy(
+    trades.filter(({ returnPct }) => Number.isFinite(returnPct)),
+    ({ returnPct }) =>
+      clamp(Math.floor(returnPct / BUCKET_PERCENT) * BUCKET_PERCENT, -OUTERMOST_PERCENT, OUTERMOST_PERCENT),
+  )
+  return [...buckets]
+    .toSorted(([a], [b]) => a - b)
+    .map(([edge, members]) => {
+      const wins = members.filter(({ netPnl }) => netPnl >= 0).length
+      const share = (members.length / trades.length) * 100
+      return { label: labelOf(edge), wins, losses: members.length - wins, share }
+    })
+}
+
+function labelOf(edge: number): string {
+  if (edge === -OUTERMOST_PERCENT) return `<${formatSignedPercent(edge + BUCKET_PERCENT, 0)}`
+  return (edge === OUTERMOST_PERCENT ? '≥' : '') + formatSignedPercent(edge, 0)
+}

@@ -1,0 +1,102 @@
+/**
+ * How a report writes its figures. Statistics may be infinite or absurdly large, as the yearly rate of a doubling within
+ * one minute is, so nothing here ever writes "Infinity", "NaN" or an exponent.
+ */
+import { formatFixed, MISSING_NUMBER, withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { formatDateInMarketZone, formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+
+export type DisplayMode = 'percent' | 'absolute'
+
+/** What depends on the instrument and the timeframe of a run. */
+export interface ReportFormat {
+  /** Such as "USD". Empty when it is not known. */
+  currency: string
+  /** Stands before an amount, such as "$". */
+  moneyPrefix: string
+  /** Rounded to whole units. */
+  money: (amount: number) => string
+  signedMoney: (amount: number) => string
+  price: (price: number) => string
+  /** The date of a daily or longer bar; month, day and time of a shorter one. In the instrument's zone. */
+  time: (timeMs: number) => string
+  /** The same, always with the year. */
+  fullTime: (timeMs: number) => string
+}
+
+const LARGEST_PERCENT = 999_999
+const LARGEST_FIGURE = 999_999_999_999_999
+
+const MONEY_PREFIXES: Record<string, string> = {
+  CNY: '¥',
+  USD: '$',
+  HKD: 'HK$',
+  TWD: 'NT$',
+  JPY: 'JP¥',
+  KRW: '₩',
+  INR: '₹',
+  EUR: '€',
+  GBP: '£',
+}
+
+const MARKET_CURRENCIES: Record<string, string> = { HK: 'HKD', US: 'USD', JP: 'JPY', KR: 'KRW', IN: 'INR', TW: 'TWD' }
+
+export function reportFormatFor(symbol: StockInfo | null | undefined, timeframe: string): ReportFormat {
+  const currency = symbol ? currencyOf(symbol) : ''
+  const moneyPrefix = MONEY_PREFIXES[currency] ?? (currency && `${currency} `)
+  const zone = marketTimeZone(symbol)
+  const isIntraday = isIntradayTimeframe(timeframe)
+  const money = (amount: number) => moneyPrefix + formatFigure(amount, 0)
+  const fullTime = (timeMs: number) =>
+    isIntraday ? formatDateTimeInZone(timeMs, zone) : formatDateInMarketZone(timeMs, zone, symbol ?? undefined)
+  return {
+    currency,
+    moneyPrefix,
+    money,
+    signedMoney: (amount) => plusSign(amount) + money(amount),
+    price: (price) => formatInstrumentPrice(price, symbol?.market, symbol?.code),
+    time: (timeMs) => fullTime(timeMs).slice(isIntraday ? 'YYYY-'.length : 0),
+    fullTime,
+  }
+}
+
+/** Grouped by thousands, with a real minus. */
+export function formatFigure(value: number, decimals: number, largest = LARGEST_FIGURE): string {
+  if (Number.isNaN(value)) return MISSING_NUMBER
+  if (!Number.isFinite(value)) return value > 0 ? '∞' : '−∞'
+  if (value > largest) return `>${formatFigure(largest, 0)}`
+  if (value < -largest) return `<${formatFigure(-largest, 0)}`
+  return withRealMinus(formatFixed(value, decimals).replace(/\d+/, (whole) => whole.replace(/\B(?=(\d{3})+$)/g, ',')))
+}
+
+export function formatPercent(percent: number, decimals = 2): string {
+  if (Number.isNaN(percent)) return MISSING_NUMBER
+  return `${formatFigure(Math.min(percent, Number.MAX_VALUE), decimals, LARGEST_PERCENT)}%`
+}
+
+export function formatSignedPercent(percent: number, decimals = 2): string {
+  return (percent > LARGEST_PERCENT ? '' : plusSign(percent)) + formatPercent(percent, decimals)
+}
+
+/** A tenth of a coin stays a tenth; only floating-point noise goes. */
+export function formatQuantity(qty: number): string {
+  return qty.toLocaleString('en-US', { useGrouping: false, maximumFractionDigits: 10, maximumSignificantDigits: 12 })
+}
+
+/** The class that gives a figure its price colour. Zero gets none. */
+export function toneClass(value: number): string | undefined {
+  if (value > 0) return 'report-up'
+  return value < 0 ? 'report-down' : undefined
+}
+
+function plusSign(value: number): string {
+  return value >= 0 ? '+' : ''
+}
+
+/** An instrument restored from an old workspace may lack its currency, which its market or its pair then tells. */
+function currencyOf({ currency, settlementCurrency, market, code }: StockInfo): string {
+  const implied = market === 'FX' ? (code.split('/')[1] ?? '') : (MARKET_CURRENCIES[market] ?? 'CNY')
+  return currency ?? settlementCurrency ?? implied
+}
