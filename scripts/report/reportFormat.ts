@@ -6,6 +6,7 @@ import { formatFixed, MISSING_NUMBER, withRealMinus } from '#app/i18n/numbers/de
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatDateInMarketZone, formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { intradayTimeframeMinutes } from '#packages/core/markets/bar-grid/intradayTimeframeMinutes.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 
 export type DisplayMode = 'percent' | 'absolute'
@@ -47,7 +48,7 @@ export function reportFormatFor(symbol: StockInfo | null | undefined, timeframe:
   const currency = symbol ? currencyOf(symbol) : ''
   const moneyPrefix = MONEY_PREFIXES[currency] ?? (currency && `${currency} `)
   const zone = marketTimeZone(symbol)
-  const isIntraday = isIntradayTimeframe(timeframe)
+  const isIntraday = timeframe === '1s' || intradayTimeframeMinutes(timeframe) !== null
   const money = (amount: number) => moneyPrefix + formatFigure(amount, 0)
   const fullTime = (timeMs: number) =>
     isIntraday ? formatDateTimeInZone(timeMs, zone) : formatDateInMarketZone(timeMs, zone, symbol ?? undefined)

@@ -1,0 +1,55 @@
+/** What a report says about its own run. All of it comes from the result, never from the settings as they are now. */
+import type { Translate } from '#app/i18n/i18n.ts'
+import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
+
+const DIRECTION_KEYS = {
+  long_only: 'scriptStudio.common.longOnly',
+  short_only: 'scriptStudio.common.shortOnly',
+  both: 'scriptStudio.common.longShort',
+}
+
+const ADJUSTMENT_KEYS: Record<string, string> = {
+  hfq: 'scriptStudio.summary.adjustBack',
+  qfq: 'scriptStudio.summary.adjustForward',
+}
+
+export function buildBacktestRuleFacts(result: BacktestReport, isNarrowed: boolean, t: Translate): string[] {
+  const { config, tradeDirection, dataMeta } = result
+  const { effectiveStartDate: start, effectiveEndDate: end } = dataMeta
+  const adjusted = dataMeta.rangeResolution === 'clamped' ? t('scriptStudio.summary.adjusted') : ''
+  return [
+    t(DIRECTION_KEYS[tradeDirection]),
+    (tradeDirection === 'long_only' || !config.allowShort) && t('scriptStudio.summary.noShort'),
+    tradeDirection === 'short_only' && t('scriptStudio.summary.noLong'),
+    t(config.processOrdersOnClose ? 'scriptStudio.summary.fillOnClose' : 'scriptStudio.summary.fillOnOpen'),
+    config.lotSize > 1
+      ? t('scriptStudio.summary.lotSize', { size: config.lotSize })
+      : t('scriptStudio.summary.lotSize1'),
+    config.positionSizePct > 0
+      ? t('scriptStudio.summary.positionPct', { pct: Math.round(config.positionSizePct * 100) })
+      : t('scriptStudio.summary.scriptDefaultQty'),
+    t('scriptStudio.summary.bsFill'),
+    t('scriptStudio.summary.crossCondition'),
+    isNarrowed && t('scriptStudio.summary.indicatorWindow'),
+    start && end && `${start} ~ ${end}${adjusted}`,
+    dataMeta.dataSourceLabel,
+  ].filter((fact): fact is string => Boolean(fact))
+}
+
+export function buildBacktestMetaLine(result: BacktestReport, t: Translate): string {
+  const { symbol, timeframe, backtestBarCount, dataMeta } = result
+  const adjustmentKey = dataMeta.adjustDegraded
+    ? 'scriptStudio.summary.adjustBackDegraded'
+    : (ADJUSTMENT_KEYS[dataMeta.adjustment ?? ''] ?? 'scriptStudio.summary.adjustNone')
+  return [
+    symbol.name || toQualifiedCode(symbol),
+    translateTimeframeLabel(dataMeta.effectiveTimeframe ?? timeframe, t),
+    t('scriptStudio.summary.barCount', { count: formatCount(backtestBarCount) }),
+    dataMeta.adjustment && t(adjustmentKey),
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}

@@ -1,0 +1,81 @@
+/** Reads a part of a run as if it were a run of its own, which starts with the equity that the account had by then. */
+import { sliceBars } from '#packages/core/bars/BarColumns.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import type { WindowDates } from '#scripts/backtest/backtestRanges.ts'
+import type { BacktestStatistics } from '#scripts/backtest/BacktestResult.ts'
+import { computeBacktestStatistics, computeBacktestYears, rewardPerRisk } from '#scripts/backtest/backtestStatistics.ts'
+import { buildDrawdownCurve, computeMonthlyReturns } from '#scripts/backtest/equityCurves.ts'
+import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
+import { clipCandlesToBacktestRange } from '#scripts/runtime/output/clipCandlesToBacktestRange.ts'
+
+export interface BacktestViewSlice {
+  /** The window's first and last bar. */
+  start: number
+  end: number
+  /** The window is narrower than the run. */
+  active: boolean
+}
+
+export type BacktestWindowAnalysis = ReturnType<typeof sliceBacktestResult>
+
+/** Dates that hold no bar of the run show all of it. */
+export function findViewSlice(result: BacktestReport, { start: startDate, end: endDate }: WindowDates): BacktestViewSlice {
+  const { candles, symbol, timeframe, dataMeta } = result
+  const whole = { start: 0, end: Math.max(0, candles.length - 1), active: false }
+  if (dataMeta.requestedStartDate === startDate && dataMeta.requestedEndDate === endDate) return whole
+  const clipped = clipCandlesToBacktestRange({ candles, startDate, endDate, symbol, timeframe })
+  const count = clipped.btCandles.length
+  if (clipped.clamped || count === 0 || count === candles.length) return whole
+  return { start: clipped.chartBarOffset, end: clipped.chartBarOffset + count - 1, active: true }
+}
+
+/** `equity` and `drawdownSeries` begin with the point before the window's first bar. */
+export function sliceBacktestResult(result: BacktestReport, bars: { startIndex: number; endIndex: number }) {
+  const lastBar = result.equity.length - 1
+  const startIndex = clamp(bars.startIndex, 0, lastBar)
+  const endIndex = clamp(bars.endIndex, startIndex, lastBar)
+  const candles = sliceBars(result.candles, startIndex, endIndex + 1)
+  const initialEquity = result.equity[startIndex - 1] ?? result.config.initialCapital
+  const barEquity = result.equity.slice(startIndex, endIndex + 1)
+  const equity = [initialEquity].concat(barEquity)
+  const trades = result.trades.filter(({ entryBar, exitBar }) => entryBar >= startIndex && exitBar <= endIndex)
+  const shown = {
+    startIndex,
+    endIndex,
+    initialEquity,
+    equity,
+    trades,
+    drawdownSeries: buildDrawdownCurve(equity, initialEquity),
+    monthlyReturns: computeMonthlyReturns(barEquity, candles, initialEquity),
+  }
+  if (startIndex === 0 && endIndex === lastBar) return { ...shown, metrics: result.metrics }
+
+  // No bar precedes the run's first. A window that starts there is measured over its own bars, as the run is.
+  const boundaryTime = result.candles.time[startIndex - 1]
+  const periodTimeSpan =
+    boundaryTime === undefined
+      ? undefined
+      : { firstTime: boundaryTime, lastTime: candles.time.at(-1)!, count: candles.length + 1 }
+  const config = { ...result.config, initialCapital: initialEquity }
+  const totalBars = candles.length
+  const ofWholeTrades = computeBacktestStatistics({ trades, equity, totalBars, config, candles, periodTimeSpan })
+  const years = computeBacktestYears(candles, totalBars, undefined, periodTimeSpan)
+  return { ...shown, metrics: withOpenProfit(ofWholeTrades, equity, years) }
+}
+
+/** A window's edges cut through trades, so its return is the change of equity and not the sum of its trades. */
+function withOpenProfit(metrics: BacktestStatistics, equity: number[], years: number): BacktestStatistics {
+  const initialEquity = equity[0]!
+  const totalReturn = equity.at(-1)! - initialEquity
+  const totalReturnPct = initialEquity > 0 ? (totalReturn / initialEquity) * 100 : 0
+  const growth = 1 + totalReturnPct / 100
+  const annualizedReturn = growth > 0 ? (growth ** (1 / years) - 1) * 100 : totalReturnPct
+  return {
+    ...metrics,
+    totalReturn,
+    totalReturnPct,
+    annualizedReturn,
+    excessReturn: totalReturnPct - metrics.buyHoldReturnPct,
+    calmarRatio: rewardPerRisk(annualizedReturn, metrics.maxDrawdownPct),
+  }
+}

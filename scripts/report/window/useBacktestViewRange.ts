@@ -1,0 +1,102 @@
+/**
+ * The date window through which a report is read. The store holds two ranges, one for the next run and one for the
+ * report. They are kept alike here, so that narrowing the report needs no new run, and the next run covers what is shown.
+ */
+import { useLayoutEffect, useMemo } from 'react'
+import { useShallow } from 'zustand/react/shallow'
+import { t } from '#app/i18n/i18n.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import type { BacktestRange } from '#scripts/backtest/BacktestConfig.ts'
+import {
+  BACKTEST_RANGE_LABELS,
+  backtestRangeOptionsForTimeframe,
+  getDefaultCustomDates,
+  presetWindowDates,
+  type WindowDates,
+} from '#scripts/backtest/backtestRanges.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import {
+  findViewSlice,
+  sliceBacktestResult,
+  type BacktestViewSlice,
+  type BacktestWindowAnalysis,
+} from './sliceBacktestResult.ts'
+
+export interface BacktestViewModel {
+  viewSlice: BacktestViewSlice
+  /** The curves, trades and statistics of the window. */
+  view: BacktestWindowAnalysis
+  viewDates: WindowDates
+  availableRanges: readonly BacktestRange[]
+  currentRange: BacktestRange
+}
+
+export function useBacktestViewRange(result: BacktestReport): BacktestViewModel {
+  const timeframe = useAppStore((state) => state.currentTimeframe)
+  const stored = useScriptStore(
+    useShallow((state) => ({
+      range: state.backtestViewRange,
+      start: state.backtestViewStartDate,
+      end: state.backtestViewEndDate,
+      computeRange: state.backtestComputeRange,
+      computeStart: state.backtestComputeStartDate,
+      computeEnd: state.backtestComputeEndDate,
+      exactStartMs: state.backtestExactStartMS,
+    })),
+  )
+  // A new result counts too: after midnight it was run with a preset's new dates.
+  useLayoutEffect(keepRangesAlike, [timeframe, stored, result])
+
+  const { start, end } = stored
+  return {
+    ...useMemo(() => {
+      const viewSlice = findViewSlice(result, { start, end })
+      const view = sliceBacktestResult(result, { startIndex: viewSlice.start, endIndex: viewSlice.end })
+      return { viewSlice, view, viewDates: { start, end } }
+    }, [result, start, end]),
+    availableRanges: backtestRangeOptionsForTimeframe(timeframe).available,
+    currentRange: stored.range,
+  }
+}
+
+/** Sets both ranges, and moves the chart to the dates. */
+export function handleRangeSelect(range: BacktestRange): void {
+  const { setBacktestWindow, addOutputLog } = useScriptStore.getState()
+  const dates = datesOf(range)
+  setBacktestWindow(range, dates)
+  if (dates) {
+    const zone = marketTimeZone(useAppStore.getState().currentSymbol)
+    eventBus.emit('chart:set-range', {
+      startTime: instantOnDay(dayOfDateKey(dates.start), 0, zone),
+      endTime: instantOnDay(dayOfDateKey(dates.end) + 1, 0, zone) - 1,
+    })
+  }
+  const label = t(BACKTEST_RANGE_LABELS[range])
+  addOutputLog({ level: 'info', message: t('scriptStudio.hooks.rangeSwitched', { label }) })
+}
+
+function keepRangesAlike(): void {
+  const { backtestComputeRange, backtestViewRange, backtestExactStartMS, setBacktestWindow } = useScriptStore.getState()
+  const options = backtestRangeOptionsForTimeframe(useAppStore.getState().currentTimeframe)
+  // A restored run brings its exact window along, on any timeframe.
+  const isUsable = (range: BacktestRange) =>
+    options.available.includes(range) || (range === 'custom' && backtestExactStartMS !== null)
+  const range = [backtestComputeRange, backtestViewRange].find(isUsable) ?? options.default
+  setBacktestWindow(range, datesOf(range))
+}
+
+function datesOf(range: BacktestRange): WindowDates | undefined {
+  const symbol = useAppStore.getState().currentSymbol
+  if (range !== 'custom') return presetWindowDates(range, symbol)
+  const state = useScriptStore.getState()
+  const known = [
+    { start: state.backtestComputeStartDate, end: state.backtestComputeEndDate },
+    { start: state.backtestViewStartDate, end: state.backtestViewEndDate },
+  ]
+  return known.find(({ start, end }) => start && end) ?? getDefaultCustomDates(symbol)
+}
