@@ -123,7 +123,7 @@ function CustomDates({ stored }: { stored: WindowDates }) {
     <div className="report-bar__dates">
       {field('start', 'scriptStudio.report.startDateAria')}~{field('end', 'scriptStudio.report.endDateAria')}
       {!isValidCustomRange(dates.start, dates.end) && (
-        <span role="alert" className="report-loss">
+        <span role="alert">
           {t('scriptStudio.report.invalidDates')}
         </span>
       )}

@@ -1,0 +1,217 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { ChevronDown, ChevronRight } from 'lucide-react'
+import { memo, useCallback, useMemo, useRef, useState, type KeyboardEvent } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { classNames } from '#app/kit/classNames.ts'
+import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
+import type { BacktestExitReason } from '#scripts/backtest/BacktestResult.ts'
+import { buildTradeMarkerEvents, type TradeMarkerEvent } from '#scripts/backtest/tradeMarkers.ts'
+import {
+  formatQuantity,
+  formatSignedPercent,
+  toneClass,
+  type DisplayMode,
+  type ReportFormat,
+} from '#scripts/report/reportFormat.ts'
+import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { groupTradeMarkerRows, type TradeMarkerRow } from './groupTradeMarkerRows.ts'
+import './trades.css'
+
+/** Of a trade's line and of a fill's, as in the style sheet. */
+const LINE_HEIGHT_PX = 24
+const OVERSCAN_ROWS = 6
+
+const EXIT_REASON_KEYS: Record<BacktestExitReason, string> = {
+  signal: 'scriptStudio.summary.trades.signal',
+  stop_loss: 'scriptStudio.summary.trades.stopLoss',
+  take_profit: 'scriptStudio.summary.trades.takeProfit',
+  close_all: 'scriptStudio.summary.trades.closeAll',
+}
+
+interface RowContext {
+  result: BacktestReport
+  displayMode: DisplayMode
+  format: ReportFormat
+}
+
+interface TradesViewProps extends RowContext {
+  viewStartIndex: number
+  viewEndIndex: number
+}
+
+/** The list is unmounted whenever another tab opens, so its rows are kept with the result. */
+const lastRows = new WeakMap<BacktestReport, { start: number; end: number; rows: TradeMarkerRow[] }>()
+
+export function TradesView({ viewStartIndex, viewEndIndex, ...context }: TradesViewProps) {
+  const { t } = useI18n()
+  const { result } = context
+  const rows = useMemo(() => rowsOf(result, viewStartIndex, viewEndIndex), [result, viewStartIndex, viewEndIndex])
+  if (rows.length === 0) return <p className="report-note">{t('scriptStudio.summary.trades.empty')}</p>
+  return <TradeTable rows={rows} {...context} />
+}
+
+function rowsOf(result: BacktestReport, start: number, end: number): TradeMarkerRow[] {
+  const known = lastRows.get(result)
+  if (known?.start === start && known.end === end) return known.rows
+  const events = buildTradeMarkerEvents(result.signals, result.trades)
+  const inWindow = events.filter(({ barIndex }) => barIndex >= start && barIndex <= end)
+  const rows = groupTradeMarkerRows(inWindow, result.trades)
+  lastRows.set(result, { start, end, rows })
+  return rows
+}
+
+/** Only the rows in view are mounted. Two empty bodies take the height of the others. */
+function TradeTable({ rows, ...context }: RowContext & { rows: TradeMarkerRow[] }) {
+  const { t } = useI18n()
+  const scrollRef = useRef<HTMLDivElement>(null)
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
+  const toggle = useCallback((key: string) => setExpanded((keys) => keys.symmetricDifference(new Set([key]))), [])
+  const list = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scrollRef.current,
+    estimateSize: (index) => LINE_HEIGHT_PX * (expanded.has(rows[index]!.key) ? 1 + rows[index]!.events.length : 1),
+    // The list measures its rows anew when this function changes.
+    getItemKey: useCallback((index: number) => (expanded.has(rows[index]!.key) ? -1 - index : index), [rows, expanded]),
+    overscan: OVERSCAN_ROWS,
+  })
+  const items = list.getVirtualItems()
+  return (
+    <div ref={scrollRef} className="report-trades">
+      <table className="report-table" aria-label={t('scriptStudio.report.colTrades')}>
+        <thead>
+          <tr>
+            <th style={{ width: `calc(${String(rows.length).length}ch + var(--ks-ds-c-gutter))` }}>#</th>
+            <th className="report-trades__side">{t('scriptStudio.report.thSide')}</th>
+            <th>{t('scriptStudio.report.thEntry')}</th>
+            <th>{t('scriptStudio.report.thExit')}</th>
+            <th className="report-table__figure">{t('scriptStudio.summary.trades.thPnl')}</th>
+            <th className="report-trades__actions" aria-label={t('scriptStudio.report.thActions')} />
+          </tr>
+        </thead>
+        <Spacer heightPx={items[0]?.start ?? 0} />
+        {items.map(({ index }) => {
+          const row = rows[index]!
+          return <TradeRow key={row.key} row={row} isExpanded={expanded.has(row.key)} onToggle={toggle} {...context} />
+        })}
+        <Spacer heightPx={list.getTotalSize() - (items.at(-1)?.end ?? 0)} />
+      </table>
+    </div>
+  )
+}
+
+function Spacer({ heightPx }: { heightPx: number }) {
+  return (
+    <tbody aria-hidden>
+      <tr style={{ height: heightPx }} />
+    </tbody>
+  )
+}
+
+interface TradeRowProps extends RowContext {
+  row: TradeMarkerRow
+  isExpanded: boolean
+  onToggle: (key: string) => void
+}
+
+const TradeRow = memo(function TradeRow({ row, isExpanded, onToggle, ...context }: TradeRowProps) {
+  const { t } = useI18n()
+  const { result, displayMode, format } = context
+  const { trade, tradeIndex, events } = row
+  const first = events[0]!
+  const label = tradeIndex
+    ? t('scriptStudio.summary.trades.tradeIndex', { index: tradeIndex })
+    : t('scriptStudio.summary.trades.unclosed')
+  const pnl =
+    trade && (displayMode === 'percent' ? formatSignedPercent(trade.returnPct) : format.signedMoney(trade.netPnl))
+  return (
+    <tbody>
+      <tr
+        aria-label={t('scriptStudio.report.rowAria', { label })}
+        title={t('scriptStudio.summary.trades.rowTitle')}
+        {...leadingTo(first, result)}
+      >
+        <td className="report-dim">{tradeIndex ?? '·'}</td>
+        <td>{t(row.direction === 'long' ? 'scriptStudio.report.sideLong' : 'scriptStudio.report.sideShort')}</td>
+        <td>{format.time(trade?.entryTime ?? timeOf(first, result))}</td>
+        <td className={trade ? undefined : 'report-dim'}>
+          {trade ? format.time(trade.exitTime) : t('scriptStudio.report.notClosed')}
+        </td>
+        <td className={classNames('report-table__figure', toneClass(trade?.netPnl ?? 0))}>{pnl ?? '—'}</td>
+        <td className="report-trades__actions">
+          <IconButton
+            size="xs"
+            icon={<Icon icon={isExpanded ? ChevronDown : ChevronRight} size="sm" />}
+            aria-label={t(isExpanded ? 'scriptStudio.report.collapseAria' : 'scriptStudio.report.expandAria', {
+              label,
+            })}
+            aria-expanded={isExpanded}
+            onClick={(event) => {
+              event.stopPropagation()
+              onToggle(row.key)
+            }}
+          />
+        </td>
+      </tr>
+      {isExpanded && events.map((event) => <FillRow key={event.id} event={event} {...context} />)}
+    </tbody>
+  )
+})
+
+function FillRow({ event, result, format }: RowContext & { event: TradeMarkerEvent }) {
+  const { t } = useI18n()
+  const { type, marker, qty } = event
+  const time = format.time(timeOf(event, result))
+  const fill = ` @${format.price(event.price)}${qty === undefined ? '' : ` × ${formatQuantity(qty)}`}`
+  const reasonKey =
+    event.role === 'unmatched'
+      ? 'scriptStudio.summary.trades.notComplete'
+      : EXIT_REASON_KEYS[event.exitReason ?? 'signal']
+  return (
+    <tr
+      className="report-trades__fill"
+      aria-label={t('scriptStudio.summary.trades.rowAria', { index: event.tradeIndex ?? 0, marker })}
+      title={t('scriptStudio.summary.trades.rowTitle')}
+      {...leadingTo(event, result)}
+    >
+      <td />
+      <td className={type === 'buy' ? 'report-up' : 'report-down'}>
+        {t(type === 'buy' ? 'scriptStudio.summary.trades.buy' : 'scriptStudio.summary.trades.sell')} {marker}
+      </td>
+      <td colSpan={4}>
+        <div>
+          <span>
+            {time}
+            <span className="report-dim">{fill}</span>
+          </span>
+          <span className="report-dim">{t(reasonKey)}</span>
+        </div>
+      </td>
+    </tr>
+  )
+}
+
+/** The attributes of a row that takes the chart to a fill. The chart goes by the time, since its bars are not the run's. */
+function leadingTo(event: TradeMarkerEvent, result: BacktestReport) {
+  function scrollChart(): void {
+    const { up, down } = readChartTheme()
+    const isBuy = event.type === 'buy'
+    eventBus.emit('chart:scrollToBar', {
+      time: timeOf(event, result),
+      flashDirection: isBuy ? 'bullish' : 'bearish',
+      flashColor: isBuy ? up : down,
+    })
+  }
+  function onKeyDown(press: KeyboardEvent): void {
+    if (press.target !== press.currentTarget || (press.key !== 'Enter' && press.key !== ' ')) return
+    press.preventDefault()
+    scrollChart()
+  }
+  return { tabIndex: 0, onClick: scrollChart, onKeyDown }
+}
+
+function timeOf({ time, barIndex }: TradeMarkerEvent, { candles }: BacktestReport): number {
+  return time || candles.time[barIndex]!
+}
