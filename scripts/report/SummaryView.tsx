@@ -2,7 +2,13 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 import { Fact } from './ReportColumns.tsx'
-import { formatFigure, formatPercent, formatSignedPercent, type DisplayMode, type ReportFormat } from './reportFormat.ts'
+import {
+  formatFigure,
+  formatPercent,
+  formatSignedPercent,
+  type DisplayMode,
+  type ReportFormat,
+} from './reportFormat.ts'
 import { scoreBacktest } from './scoreBacktest.ts'
 import type { BacktestWindowAnalysis } from './window/sliceBacktestResult.ts'
 

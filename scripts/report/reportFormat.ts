@@ -4,10 +4,10 @@
  */
 import { formatFixed, MISSING_NUMBER, withRealMinus } from '#app/i18n/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
-import { formatDateInMarketZone, formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
+import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { intradayTimeframeMinutes } from '#packages/core/markets/bar-grid/intradayTimeframeMinutes.ts'
-import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { dailyBarTimeZone, marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 
 export type DisplayMode = 'percent' | 'absolute'
 
@@ -21,7 +21,9 @@ export interface ReportFormat {
   money: (amount: number) => string
   signedMoney: (amount: number) => string
   price: (price: number) => string
-  /** The date of a daily or longer bar; month, day and time of a shorter one. In the instrument's zone. */
+  /** The zone in which the run's bars are dated. */
+  timeZone: string
+  /** The date of a daily or longer bar; month, day and time of a shorter one. */
   time: (timeMs: number) => string
   /** The same, always with the year. */
   fullTime: (timeMs: number) => string
@@ -47,17 +49,18 @@ const MARKET_CURRENCIES: Record<string, string> = { HK: 'HKD', US: 'USD', JP: 'J
 export function reportFormatFor(symbol: StockInfo | null | undefined, timeframe: string): ReportFormat {
   const currency = symbol ? currencyOf(symbol) : ''
   const moneyPrefix = MONEY_PREFIXES[currency] ?? (currency && `${currency} `)
-  const zone = marketTimeZone(symbol)
   const isIntraday = timeframe === '1s' || intradayTimeframeMinutes(timeframe) !== null
+  const timeZone = isIntraday ? marketTimeZone(symbol) : dailyBarTimeZone(marketTimeZone(symbol))
   const money = (amount: number) => moneyPrefix + formatFigure(amount, 0)
   const fullTime = (timeMs: number) =>
-    isIntraday ? formatDateTimeInZone(timeMs, zone) : formatDateInMarketZone(timeMs, zone, symbol ?? undefined)
+    formatDateTimeInZone(timeMs, timeZone).slice(0, isIntraday ? undefined : 'YYYY-MM-DD'.length)
   return {
     currency,
     moneyPrefix,
     money,
     signedMoney: (amount) => plusSign(amount) + money(amount),
     price: (price) => formatInstrumentPrice(price, symbol?.market, symbol?.code),
+    timeZone,
     time: (timeMs) => fullTime(timeMs).slice(isIntraday ? 'YYYY-'.length : 0),
     fullTime,
   }

@@ -122,11 +122,7 @@ function CustomDates({ stored }: { stored: WindowDates }) {
   return (
     <div className="report-bar__dates">
       {field('start', 'scriptStudio.report.startDateAria')}~{field('end', 'scriptStudio.report.endDateAria')}
-      {!isValidCustomRange(dates.start, dates.end) && (
-        <span role="alert">
-          {t('scriptStudio.report.invalidDates')}
-        </span>
-      )}
+      {!isValidCustomRange(dates.start, dates.end) && <span role="alert">{t('scriptStudio.report.invalidDates')}</span>}
     </div>
   )
 }

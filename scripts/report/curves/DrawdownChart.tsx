@@ -3,7 +3,16 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { themeModeOf } from '#app/kit/theme/themeIds.ts'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
 import { formatPercent } from '#scripts/report/reportFormat.ts'
-import { drawAxisLabel, drawLevel, extremesOf, faded, LABEL_GAP_PX, layOutPlot, pointsToDraw, traceCurve } from './plot.ts'
+import {
+  drawAxisLabel,
+  drawLevel,
+  extremesOf,
+  faded,
+  LABEL_GAP_PX,
+  layOutPlot,
+  pointsToDraw,
+  traceCurve,
+} from './plot.ts'
 import { useCanvasRedraw, type Surface } from './useCanvasRedraw.ts'
 import './curves.css'
 

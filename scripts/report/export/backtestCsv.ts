@@ -21,9 +21,11 @@ const TRADE_COLUMNS: Record<string, (line: TradeLine) => string | number> = {
   'scriptStudio.backtestExport.csvIndex': ({ index }) => index + 1,
   'scriptStudio.backtestExport.csvDirection': ({ trade }) =>
     t(trade.direction === 'long' ? 'scriptStudio.backtestExport.csvBuy' : 'scriptStudio.backtestExport.csvSell'),
-  'scriptStudio.backtestExport.csvEntryTime': ({ trade, format }) => format.fullTime(trade.entryTime),
+  'scriptStudio.backtestExport.csvEntryTime': ({ trade, format }) =>
+    formatDate(trade.entryTime, 'dateTime', { timeZone: format.timeZone }),
   'scriptStudio.backtestExport.csvEntryPrice': ({ trade, format }) => format.price(trade.entryPrice),
-  'scriptStudio.backtestExport.csvExitTime': ({ trade, format }) => format.fullTime(trade.exitTime),
+  'scriptStudio.backtestExport.csvExitTime': ({ trade, format }) =>
+    formatDate(trade.exitTime, 'dateTime', { timeZone: format.timeZone }),
   'scriptStudio.backtestExport.csvExitPrice': ({ trade, format }) => format.price(trade.exitPrice),
   'scriptStudio.backtestExport.csvQty': ({ trade }) => formatQuantity(trade.qty),
   'scriptStudio.backtestExport.csvGrossPnl': ({ trade }) => fixed(trade.pnl, 2),

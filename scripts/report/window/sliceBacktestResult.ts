@@ -19,7 +19,10 @@ export interface BacktestViewSlice {
 export type BacktestWindowAnalysis = ReturnType<typeof sliceBacktestResult>
 
 /** Dates that hold no bar of the run show all of it. */
-export function findViewSlice(result: BacktestReport, { start: startDate, end: endDate }: WindowDates): BacktestViewSlice {
+export function findViewSlice(
+  result: BacktestReport,
+  { start: startDate, end: endDate }: WindowDates,
+): BacktestViewSlice {
   const { candles, symbol, timeframe, dataMeta } = result
   const whole = { start: 0, end: Math.max(0, candles.length - 1), active: false }
   if (dataMeta.requestedStartDate === startDate && dataMeta.requestedEndDate === endDate) return whole

@@ -81,13 +81,20 @@ export function handleRangeSelect(range: BacktestRange): void {
 }
 
 function keepRangesAlike(): void {
-  const { backtestComputeRange, backtestViewRange, backtestExactStartMS, setBacktestWindow } = useScriptStore.getState()
+  const state = useScriptStore.getState()
   const options = backtestRangeOptionsForTimeframe(useAppStore.getState().currentTimeframe)
   // A restored run brings its exact window along, on any timeframe.
   const isUsable = (range: BacktestRange) =>
-    options.available.includes(range) || (range === 'custom' && backtestExactStartMS !== null)
-  const range = [backtestComputeRange, backtestViewRange].find(isUsable) ?? options.default
-  setBacktestWindow(range, datesOf(range))
+    options.available.includes(range) || (range === 'custom' && state.backtestExactStartMS !== null)
+  const range = [state.backtestComputeRange, state.backtestViewRange].find(isUsable) ?? options.default
+  const dates = datesOf(range)
+  state.setBacktestViewRange(range)
+  state.setBacktestViewDates(dates?.start ?? '', dates?.end ?? '')
+  // These two setters drop the exact window, even when they change nothing.
+  if (range !== state.backtestComputeRange) state.setBacktestComputeRange(range)
+  if (dates && (dates.start !== state.backtestComputeStartDate || dates.end !== state.backtestComputeEndDate)) {
+    state.setBacktestComputeDates(dates.start, dates.end)
+  }
 }
 
 function datesOf(range: BacktestRange): WindowDates | undefined {
