@@ -16,6 +16,10 @@ export function MonthlyReturnsHeatmap({ monthlyReturns }: { monthlyReturns: read
   if (monthlyReturns.length === 0) return null
   const sorted = monthlyReturns.toSorted((a, b) => a.year - b.year || a.month - b.month)
   const scale = Math.max(1, ...sorted.map(({ returnPct }) => Math.abs(returnPct)))
+  const years = [...new Set(sorted.map(({ year }) => year))].map((year) => ({
+    year,
+    months: sorted.filter((record) => record.year === year),
+  }))
   return (
     <table className="report-heatmap">
       <thead>
@@ -30,7 +34,7 @@ export function MonthlyReturnsHeatmap({ monthlyReturns }: { monthlyReturns: read
         </tr>
       </thead>
       <tbody>
-        {[...Map.groupBy(sorted, ({ year }) => year)].map(([year, months]) => (
+        {years.map(({ year, months }) => (
           <tr key={year}>
             <th scope="row">{year}</th>
             {MONTHS.map((month) => (

@@ -16,18 +16,16 @@ const OUTERMOST_PERCENT = 20
 
 /** Returns the buckets that hold a trade, from the worst to the best. A bucket is named after its lower edge. */
 export function bucketTradeReturns(trades: readonly Pick<BacktestTrade, 'returnPct' | 'netPnl'>[]): ReturnBucket[] {
-  const buckets = Map.groupBy(
-    trades.filter(({ returnPct }) => Number.isFinite(returnPct)),
-    ({ returnPct }) =>
-      clamp(Math.floor(returnPct / BUCKET_PERCENT) * BUCKET_PERCENT, -OUTERMOST_PERCENT, OUTERMOST_PERCENT),
-  )
-  return [...buckets]
-    .toSorted(([a], [b]) => a - b)
-    .map(([edge, members]) => {
-      const wins = members.filter(({ netPnl }) => netPnl >= 0).length
-      const share = (members.length / trades.length) * 100
-      return { label: labelOf(edge), wins, losses: members.length - wins, share }
-    })
+  const buckets = new Map<number, ReturnBucket>()
+  for (const { returnPct, netPnl } of trades) {
+    if (!Number.isFinite(returnPct)) continue
+    const edge = clamp(Math.floor(returnPct / BUCKET_PERCENT) * BUCKET_PERCENT, -OUTERMOST_PERCENT, OUTERMOST_PERCENT)
+    const bucket = buckets.get(edge) ?? { label: labelOf(edge), wins: 0, losses: 0, share: 0 }
+    buckets.set(edge, bucket)
+    bucket[netPnl >= 0 ? 'wins' : 'losses']++
+    bucket.share = ((bucket.wins + bucket.losses) / trades.length) * 100
+  }
+  return [...buckets].toSorted(([a], [b]) => a - b).map(([, bucket]) => bucket)
 }
 
 function labelOf(edge: number): string {

@@ -20,8 +20,8 @@ export function buildZeroTradeDiagnosis(
   }
 
   const { entryRejectReasons, closeRejectReasons } = result.interactionStats
-  const entries = formatTopRejectReasons(entryRejectReasons, entryRejectReasonLabels(t), t)
-  const closes = formatTopRejectReasons(closeRejectReasons, closeRejectReasonLabels(t), t)
+  const entries = formatTopRejectReasons(entryRejectReasons, entryRejectReasonLabels())
+  const closes = formatTopRejectReasons(closeRejectReasons, closeRejectReasonLabels())
   const hasFills = result.signals.length > 0
   const details = [
     entries && t('scriptStudio.summary.zeroTrade.entryReasons', { reasons: entries }),

@@ -68,7 +68,9 @@ function TradeTable({ rows, ...context }: RowContext & { rows: TradeMarkerRow[] 
   const { t } = useI18n()
   const scrollRef = useRef<HTMLDivElement>(null)
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
-  const toggle = useCallback((key: string) => setExpanded((keys) => keys.symmetricDifference(new Set([key]))), [])
+  const toggle = useCallback((key: string) => {
+    setExpanded((keys) => new Set(keys.has(key) ? [...keys].filter((other) => other !== key) : [...keys, key]))
+  }, [])
   const list = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scrollRef.current,

@@ -66,9 +66,9 @@ export function useBacktestViewRange(result: BacktestReport): BacktestViewModel 
 
 /** Sets both ranges, and moves the chart to the dates. */
 export function handleRangeSelect(range: BacktestRange): void {
-  const { setBacktestWindow, addOutputLog } = useScriptStore.getState()
+  const state = useScriptStore.getState()
   const dates = datesOf(range)
-  setBacktestWindow(range, dates)
+  state.setBacktestWindow(range, dates)
   if (dates) {
     const zone = marketTimeZone(useAppStore.getState().currentSymbol)
     eventBus.emit('chart:set-range', {
@@ -77,7 +77,7 @@ export function handleRangeSelect(range: BacktestRange): void {
     })
   }
   const label = t(BACKTEST_RANGE_LABELS[range])
-  addOutputLog({ level: 'info', message: t('scriptStudio.hooks.rangeSwitched', { label }) })
+  state.addOutputLog({ level: 'info', message: t('scriptStudio.hooks.rangeSwitched', { label }) })
 }
 
 function keepRangesAlike(): void {

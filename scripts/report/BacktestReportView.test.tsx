@@ -1,0 +1,121 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page, userEvent } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import { runScript } from '#pine/samples/runScript.testing.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { openWorkspace } from '#state/workspace/workspace.testing.ts'
+import { BacktestReportView } from './BacktestReportView.tsx'
+import { IndicatorRunReport } from './indicator/IndicatorRunReport.tsx'
+import { holding, sampleReport, SHARE } from './sampleReport.testing.ts'
+
+/** Trades of +20 and −30, and a position that stays open. */
+const twoTrades = () =>
+  sampleReport({ closes: [10, 11, 12, 12, 10, 9, 9, 9], orders: holding(10, [0, 2], [3, 5], [6]) })
+
+beforeEach(async () => {
+  await openWorkspace()
+  await speak('en')
+  useAppStore.setState({ currentSymbol: SHARE, timeframe: '1d' })
+})
+
+/** The report is as wide as three columns need, and scaled down into the test's window. */
+function show(result: BacktestReport, width = 1000) {
+  return render(
+    <div style={{ display: 'flex', width, height: 320, scale: 0.4, transformOrigin: '0 0' }}>
+      <BacktestReportView result={result} isRunning={false} isOutdated={false} console={null} logCount={0} />
+    </div>,
+  )
+}
+
+function listenTo(name: 'chart:scrollToBar' | 'chart:set-range') {
+  const heard = vi.fn<(payload: unknown) => void>()
+  onTestFinished(eventBus.on(name, heard))
+  return heard
+}
+
+const summary = () => page.getByRole('region', { name: 'Result' })
+
+test('custom dates narrow the whole report, and dates that make no window leave it alone', async () => {
+  const setRange = listenTo('chart:set-range')
+  useScriptStore.getState().setBacktestComputeDates('2024-01-01', '2024-01-08')
+  await show(twoTrades())
+  await expect.element(summary()).toHaveTextContent('Capital ¥1,000 → Equity ¥990')
+
+  await page.getByRole('button', { name: 'Custom' }).click()
+  expect(setRange).toHaveBeenCalledWith({
+    startTime: Date.parse('2024-01-01T00:00+08:00'),
+    endTime: Date.parse('2024-01-08T23:59:59.999+08:00'),
+  })
+  await page.getByLabelText('Start date').fill('2024-01-04')
+  await expect.element(summary()).toHaveTextContent('Start ¥1,020 → End ¥990')
+  await expect.element(page.getByRole('tab', { name: 'Trades 1' })).toBeVisible()
+  await expect.element(page.getByRole('row', { name: 'Trade 1' })).not.toBeInTheDocument()
+
+  await page.getByLabelText('End date').fill('2024-01-02')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Enter a start on or before the end')
+  expect(useScriptStore.getState().backtestComputeEndDate).toBe('2024-01-08')
+})
+
+test('a timeframe that does not offer the range moves both ranges to its default, unless a window is exact', async () => {
+  const store = useScriptStore.getState()
+  store.setBacktestWindow('custom', { start: '2024-01-01', end: '2024-01-08' })
+  store.setBacktestExactWindow({ startMs: 1, endMs: 2 })
+  useAppStore.setState({ timeframe: '1m' })
+  await show(twoTrades())
+  expect(useScriptStore.getState()).toMatchObject({ backtestViewRange: 'custom', backtestExactStartMS: 1 })
+
+  store.setBacktestExactWindow(null)
+  await expect.poll(useScriptStore.getState).toMatchObject({ backtestComputeRange: '5d', backtestViewRange: '5d' })
+})
+
+test('a row takes the chart to its entry, and its button only shows the fills', async () => {
+  const scrollToBar = listenTo('chart:scrollToBar')
+  await show(twoTrades())
+  await expect.element(page.getByRole('row', { name: 'Open position' })).toHaveTextContent('Still open')
+
+  page.getByRole('button', { name: 'Show the fills of Trade 2' }).element().focus()
+  await userEvent.keyboard('{Enter}')
+  const exit = page.getByRole('row', { name: 'Trade 2, fill S' })
+  await expect.element(exit).toHaveTextContent('2024-01-06 @9.00 × 10')
+  expect(scrollToBar).not.toHaveBeenCalled()
+
+  await page.getByRole('row', { name: 'Trade 2, show' }).click()
+  await exit.click()
+  expect(scrollToBar.mock.calls.flat()).toMatchObject([
+    { time: Date.parse('2024-01-04T00:00+08:00'), flashDirection: 'bullish' },
+    { time: Date.parse('2024-01-06T00:00+08:00'), flashDirection: 'bearish' },
+  ])
+})
+
+test('a report that may know the future opens with a warning and gets no grade, also when narrow', async () => {
+  await show({ ...twoTrades(), hasUnsafeLookahead: true }, 600)
+  await expect.element(page.getByText('This script may read prices before they were known')).toBeVisible()
+  await expect.element(page.getByRole('tabpanel', { name: 'Result' })).toHaveTextContent('No grade')
+})
+
+test("the rules are the run's, whatever is set now", async () => {
+  useScriptStore.setState({ tradeDirection: 'long_only' })
+  await show(twoTrades())
+  await page.getByRole('button', { name: 'Rules' }).click()
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('Long and short')
+})
+
+test("an indicator's report counts what is drawn, and lists the latest values", async () => {
+  const result = runScript(`indicator("Two")
+plot(bar_index < 3 ? 0.0023 : na, "Early")
+plot(close, "Hidden", display=display.none)
+hline(1)
+plotshape(bar_index < 2)`)
+  await render(
+    <div style={{ width: 1000 }}>
+      <IndicatorRunReport result={result} console={null} logCount={0} />
+    </div>,
+  )
+  await expect.element(summary()).toHaveTextContent('Plots and drawings2Shape signals2')
+  await expect.element(page.getByRole('row')).toHaveTextContent('Early3 values0.0023')
+})
