@@ -193,7 +193,7 @@ function tradedValueOf(trades: readonly BacktestTrade[]): number {
 }
 
 /** A gain without any risk is infinitely good. */
-function rewardPerRisk(reward: number, risk: number): number {
+export function rewardPerRisk(reward: number, risk: number): number {
   if (risk > 0) return reward / risk
   return reward > 0 ? Infinity : 0
 }

@@ -38,7 +38,7 @@ export function sampleReport({ closes, orders, symbol = SHARE, config }: Sample)
     candles,
     backtestBarCount: candles.length,
     dataMeta: {
-      mode: 'chart_snapshot',
+      mode: 'chart_snapshot_extended',
       dataSourceLabel: '',
       usedFallback: false,
       usedChartSnapshotOnly: true,

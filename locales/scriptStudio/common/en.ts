@@ -15,4 +15,5 @@ export default {
   winRate: 'Win rate',
   sharpe: 'Sharpe',
   tradeCount: 'Trades',
+  maxDrawdown: 'Max drawdown',
 }

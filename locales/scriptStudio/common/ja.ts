@@ -15,4 +15,5 @@ export default {
   winRate: '勝率',
   sharpe: 'シャープ',
   tradeCount: '取引回数',
+  maxDrawdown: '最大ドローダウン',
 }

@@ -15,4 +15,5 @@ export default {
   winRate: '승률',
   sharpe: '샤프 지수',
   tradeCount: '거래 횟수',
+  maxDrawdown: '최대 낙폭',
 }

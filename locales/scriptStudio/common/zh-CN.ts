@@ -15,4 +15,5 @@ export default {
   winRate: '胜率',
   sharpe: '夏普比率',
   tradeCount: '交易次数',
+  maxDrawdown: '最大回撤',
 }

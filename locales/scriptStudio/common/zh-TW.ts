@@ -15,4 +15,5 @@ export default {
   winRate: '勝率',
   sharpe: '夏普比率',
   tradeCount: '交易次數',
+  maxDrawdown: '最大回撤',
 }

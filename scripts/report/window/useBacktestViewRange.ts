@@ -20,12 +20,16 @@ import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import {
   findViewSlice,
   sliceBacktestResult,
   type BacktestViewSlice,
   type BacktestWindowAnalysis,
 } from './sliceBacktestResult.ts'
+
+/** The studio runs its scripts on this chart. */
+const MAIN_CHART = 0
 
 export interface BacktestViewModel {
   viewSlice: BacktestViewSlice
@@ -37,7 +41,7 @@ export interface BacktestViewModel {
 }
 
 export function useBacktestViewRange(result: BacktestReport): BacktestViewModel {
-  const timeframe = useAppStore((state) => state.currentTimeframe)
+  const timeframe = useAppStore((state) => chartTimeframeOf(state, MAIN_CHART))
   const stored = useScriptStore(
     useShallow((state) => ({
       range: state.backtestViewRange,
@@ -70,7 +74,7 @@ export function handleRangeSelect(range: BacktestRange): void {
   const dates = datesOf(range)
   state.setBacktestWindow(range, dates)
   if (dates) {
-    const zone = marketTimeZone(useAppStore.getState().currentSymbol)
+    const zone = marketTimeZone(chartCellSymbol(useAppStore.getState(), MAIN_CHART))
     eventBus.emit('chart:set-range', {
       startTime: instantOnDay(dayOfDateKey(dates.start), 0, zone),
       endTime: instantOnDay(dayOfDateKey(dates.end) + 1, 0, zone) - 1,
@@ -82,7 +86,7 @@ export function handleRangeSelect(range: BacktestRange): void {
 
 function keepRangesAlike(): void {
   const state = useScriptStore.getState()
-  const options = backtestRangeOptionsForTimeframe(useAppStore.getState().currentTimeframe)
+  const options = backtestRangeOptionsForTimeframe(chartTimeframeOf(useAppStore.getState(), MAIN_CHART))
   // A restored run brings its exact window along, on any timeframe.
   const isUsable = (range: BacktestRange) =>
     options.available.includes(range) || (range === 'custom' && state.backtestExactStartMS !== null)
@@ -98,7 +102,7 @@ function keepRangesAlike(): void {
 }
 
 function datesOf(range: BacktestRange): WindowDates | undefined {
-  const symbol = useAppStore.getState().currentSymbol
+  const symbol = chartCellSymbol(useAppStore.getState(), MAIN_CHART)
   if (range !== 'custom') return presetWindowDates(range, symbol)
   const state = useScriptStore.getState()
   const known = [

@@ -1,0 +1,3 @@
+export default {
+  rangeSwitched: 'Backtest range: {label}',
+}

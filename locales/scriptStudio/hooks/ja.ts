@@ -1,0 +1,3 @@
+export default {
+  rangeSwitched: 'バックテスト期間：{label}',
+}

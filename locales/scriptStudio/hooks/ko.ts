@@ -1,0 +1,3 @@
+export default {
+  rangeSwitched: '백테스트 기간: {label}',
+}

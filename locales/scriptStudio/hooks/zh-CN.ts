@@ -1,0 +1,3 @@
+export default {
+  rangeSwitched: '回测区间已切换为「{label}」',
+}

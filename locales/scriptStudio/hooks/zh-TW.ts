@@ -1,0 +1,3 @@
+export default {
+  rangeSwitched: '回測區間已切換為「{label}」',
+}
