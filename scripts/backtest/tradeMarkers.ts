@@ -39,13 +39,14 @@ export function buildTradeMarkerEvents(
   trades: readonly BacktestTrade[],
 ): TradeMarkerEvent[] {
   const entryPriceOf = entryPriceResolver(signals)
-  const events = trades.flatMap((trade, index) => eventsOfTrade(trade, index, entryPriceOf(trade)))
-  const eventCounts = new Map<string, number>()
+  const events: TradeMarkerEvent[] = []
+  for (const [index, trade] of trades.entries()) events.push(...eventsOfTrade(trade, index, entryPriceOf(trade)))
+  const eventCounts = new Map<number, number>()
   for (const event of events) {
     const number = countUp(eventCounts, event)
     if (number > 1) event.marker += number
   }
-  const fillCounts = new Map<string, number>()
+  const fillCounts = new Map<number, number>()
   for (const [index, signal] of signals.entries()) {
     if (countUp(fillCounts, signal) <= (eventCounts.get(placeOf(signal)) ?? 0)) continue
     const id = `unmatched:${signal.type}:${signal.barIndex}:${index}`
@@ -77,14 +78,20 @@ export function buildTradeMarkerShapes(
 
 /** A trade has the average price of its position, which after an addition is no price of the entry's bar. The fill's is. */
 function entryPriceResolver(signals: readonly BacktestSignal[]): (trade: BacktestTrade) => number {
-  const unused = new Map(signals.map((signal): [string, BacktestSignal[]] => [placeOf(signal), []]))
-  for (const signal of signals) unused.get(placeOf(signal))!.push(signal)
-  const resolved = new Map<string, number>()
-  return ({ id, entryBar, entryPrice, direction }) => {
-    const key = [id, entryBar, entryPrice, direction].join('|')
-    const place = placeOf({ type: direction === 'long' ? 'buy' : 'sell', barIndex: entryBar })
-    if (!resolved.has(key)) resolved.set(key, unused.get(place)?.shift()?.price ?? entryPrice)
-    return resolved.get(key)!
+  const fillsByPlace = new Map<number, { price: number; taker?: BacktestTrade }[]>()
+  for (const signal of signals) {
+    const others = fillsByPlace.get(placeOf(signal))
+    if (others) others.push({ price: signal.price })
+    else fillsByPlace.set(placeOf(signal), [{ price: signal.price }])
+  }
+  return (trade) => {
+    const fills = fillsByPlace.get(
+      placeOf({ type: trade.direction === 'long' ? 'buy' : 'sell', barIndex: trade.entryBar }),
+    )
+    // A fill serves one entry, which its partial exits share.
+    const fill = fills?.find(({ taker }) => !taker || (taker.id === trade.id && taker.entryPrice === trade.entryPrice))
+    if (fill) fill.taker = trade
+    return fill?.price ?? trade.entryPrice
   }
 }
 
@@ -110,15 +117,16 @@ function eventsOfTrade(trade: BacktestTrade, index: number, entryPrice: number):
   }
   return [
     event('entry', trade.entryBar, trade.entryTime, entryPrice),
-    { ...event('exit', trade.exitBar, trade.exitTime, trade.exitPrice), netPnl, returnPct, exitReason },
+    Object.assign(event('exit', trade.exitBar, trade.exitTime, trade.exitPrice), { netPnl, returnPct, exitReason }),
   ]
 }
 
-function placeOf({ type, barIndex }: Pick<BacktestSignal, 'type' | 'barIndex'>): string {
-  return `${type}:${barIndex}`
+/** One number for each side of each bar. */
+function placeOf({ type, barIndex }: Pick<BacktestSignal, 'type' | 'barIndex'>): number {
+  return 2 * barIndex + (type === 'buy' ? 0 : 1)
 }
 
-function countUp(counts: Map<string, number>, signal: BacktestSignal): number {
+function countUp(counts: Map<number, number>, signal: BacktestSignal): number {
   const count = (counts.get(placeOf(signal)) ?? 0) + 1
   counts.set(placeOf(signal), count)
   return count

@@ -92,6 +92,20 @@ test('a row takes the chart to its entry, and its button only shows the fills', 
   ])
 })
 
+test('a long list scrolls to its last trade past an expanded row, with few rows mounted', async () => {
+  const closes = Array.from({ length: 501 }, (_, bar) => 10 + (bar % 3))
+  await show(
+    sampleReport({ closes, orders: 'strategy.entry("E", bar_index % 2 == 0 ? strategy.long : strategy.short, 1)' }),
+  )
+  await page.getByRole('button', { name: 'Show the fills of Trade 2', exact: true }).click()
+  const scroller = document.querySelector('.report-trades')!
+  const heightPx = scroller.scrollHeight
+  scroller.scrollTop = heightPx
+  await expect.element(page.getByRole('row', { name: 'Trade 500,' })).toBeInViewport()
+  expect(scroller.scrollHeight).toBe(heightPx)
+  expect(page.getByRole('row').elements().length).toBeLessThan(30)
+})
+
 test('a report that may know the future opens with a warning and gets no grade, also when narrow', async () => {
   await show({ ...twoTrades(), hasUnsafeLookahead: true }, 600)
   await expect.element(page.getByText('This script may read prices before they were known')).toBeVisible()

@@ -1,11 +1,11 @@
-import { useVirtualizer } from '@tanstack/react-virtual'
 import { ChevronDown, ChevronRight } from 'lucide-react'
-import { memo, useCallback, useMemo, useRef, useState, type KeyboardEvent } from 'react'
+import { memo, useCallback, useMemo, useState, type KeyboardEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
+import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import type { BacktestExitReason } from '#scripts/backtest/BacktestResult.ts'
 import { buildTradeMarkerEvents, type TradeMarkerEvent } from '#scripts/backtest/tradeMarkers.ts'
 import {
@@ -66,22 +66,23 @@ function rowsOf(result: BacktestReport, start: number, end: number): TradeMarker
 /** Only the rows in view are mounted. Two empty bodies take the height of the others. */
 function TradeTable({ rows, ...context }: RowContext & { rows: TradeMarkerRow[] }) {
   const { t } = useI18n()
-  const scrollRef = useRef<HTMLDivElement>(null)
-  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
-  const toggle = useCallback((key: string) => {
-    setExpanded((keys) => new Set(keys.has(key) ? [...keys].filter((other) => other !== key) : [...keys, key]))
+  const [scroller, setScroller] = useState<HTMLElement | null>(null)
+  const [firstLine, setFirstLine] = useState(0)
+  const lineCount = useBoxFact(scroller, ({ height }) => Math.ceil(height / LINE_HEIGHT_PX))
+  // A new run or window brings new rows, which start collapsed.
+  const [expanded, setExpanded] = useState<readonly TradeMarkerRow[]>([])
+  const toggle = useCallback((row: TradeMarkerRow) => {
+    setExpanded((open) => (open.includes(row) ? open.filter((other) => other !== row) : [...open, row]))
   }, [])
-  const list = useVirtualizer({
-    count: rows.length,
-    getScrollElement: () => scrollRef.current,
-    estimateSize: (index) => LINE_HEIGHT_PX * (expanded.has(rows[index]!.key) ? 1 + rows[index]!.events.length : 1),
-    // The list measures its rows anew when this function changes.
-    getItemKey: useCallback((index: number) => (expanded.has(rows[index]!.key) ? -1 - index : index), [rows, expanded]),
-    overscan: OVERSCAN_ROWS,
-  })
-  const items = list.getVirtualItems()
+  const layout = useMemo(() => layOutRows(rows, expanded), [rows, expanded])
+  const start = Math.max(0, layout.rowAt(firstLine) - OVERSCAN_ROWS)
+  const end = Math.min(rows.length, layout.rowAt(firstLine + lineCount) + OVERSCAN_ROWS)
   return (
-    <div ref={scrollRef} className="report-trades">
+    <div
+      ref={setScroller}
+      className="report-trades"
+      onScroll={(event) => setFirstLine(Math.floor(event.currentTarget.scrollTop / LINE_HEIGHT_PX))}
+    >
       <table className="report-table" aria-label={t('scriptStudio.report.colTrades')}>
         <thead>
           <tr>
@@ -93,21 +94,40 @@ function TradeTable({ rows, ...context }: RowContext & { rows: TradeMarkerRow[] 
             <th className="report-trades__actions" aria-label={t('scriptStudio.report.thActions')} />
           </tr>
         </thead>
-        <Spacer heightPx={items[0]?.start ?? 0} />
-        {items.map(({ index }) => {
-          const row = rows[index]!
-          return <TradeRow key={row.key} row={row} isExpanded={expanded.has(row.key)} onToggle={toggle} {...context} />
-        })}
-        <Spacer heightPx={list.getTotalSize() - (items.at(-1)?.end ?? 0)} />
+        <Spacer lines={layout.lineOf(start)} />
+        {rows.slice(start, end).map((row) => (
+          <TradeRow key={row.key} row={row} isExpanded={expanded.includes(row)} onToggle={toggle} {...context} />
+        ))}
+        <Spacer lines={layout.lineOf(rows.length) - layout.lineOf(end)} />
       </table>
     </div>
   )
 }
 
-function Spacer({ heightPx }: { heightPx: number }) {
+/**
+ * A row is one line high, and one more for each fill while it is expanded. Only the expanded rows are visited, so a long
+ * list opens as fast as a short one; a general virtual list measures every row, which took twice as long for 10,000.
+ */
+function layOutRows(rows: TradeMarkerRow[], expanded: readonly TradeMarkerRow[]) {
+  const open = expanded
+    .map((row) => ({ index: rows.indexOf(row), fills: row.events.length }))
+    .filter(({ index }) => index >= 0)
+    .toSorted((a, b) => a.index - b.index)
+  return {
+    lineOf: (rowIndex: number) =>
+      open.reduce((line, { index, fills }) => line + (index < rowIndex ? fills : 0), rowIndex),
+    rowAt(line: number): number {
+      let rowIndex = line
+      for (const { index, fills } of open) if (index < rowIndex) rowIndex = Math.max(index, rowIndex - fills)
+      return Math.min(rowIndex, rows.length - 1)
+    },
+  }
+}
+
+function Spacer({ lines }: { lines: number }) {
   return (
     <tbody aria-hidden>
-      <tr style={{ height: heightPx }} />
+      <tr style={{ height: lines * LINE_HEIGHT_PX }} />
     </tbody>
   )
 }
@@ -115,7 +135,7 @@ function Spacer({ heightPx }: { heightPx: number }) {
 interface TradeRowProps extends RowContext {
   row: TradeMarkerRow
   isExpanded: boolean
-  onToggle: (key: string) => void
+  onToggle: (row: TradeMarkerRow) => void
 }
 
 const TradeRow = memo(function TradeRow({ row, isExpanded, onToggle, ...context }: TradeRowProps) {
@@ -152,7 +172,7 @@ const TradeRow = memo(function TradeRow({ row, isExpanded, onToggle, ...context 
             aria-expanded={isExpanded}
             onClick={(event) => {
               event.stopPropagation()
-              onToggle(row.key)
+              onToggle(row)
             }}
           />
         </td>
