@@ -31,10 +31,11 @@ function ActiveScripts({ runner }: { runner: ScriptRunner }) {
   const { locale } = useI18n()
   const items = useActiveStrategyCatalogItems()
   const settings = useScriptStore(
-    useShallow(({ activeScriptIds, scriptVisibilityById, scriptInputOverridesById }) => ({
+    useShallow(({ activeScriptIds, scriptVisibilityById, scriptInputOverridesById, savedScripts }) => ({
       activeScriptIds,
       scriptVisibilityById,
       scriptInputOverridesById,
+      savedScripts,
     })),
   )
   const scripts = useMemo(() => activeScriptsOf(items, settings), [items, settings])

@@ -5,17 +5,18 @@ import {
   type ScriptDrawing,
 } from '#chart/host/scripts/ChartScriptOutputs.ts'
 import { seriesKeyOf, type SeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
-import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { copyBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { isAbortError } from '#packages/core/lifetime/abort.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
+import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
 import { ChartBridge } from '#scripts/runtime/ChartBridge.ts'
 import type { ActiveScript } from './activeScripts.ts'
-import { buildScriptRunOptions } from '#scripts/run/buildScriptRunOptions.ts'
 
 /** After a run, ticks wait this long or `REST_FACTOR` times the run's duration, whichever is longer. */
 const MIN_REST_MS = 1000
@@ -135,20 +136,13 @@ export class ScriptRunner extends Owner {
       const input = controller.signal.aborted ? null : this.readInput()
       if (!input) return undefined
       job.started = { key: runKeyOf(script, input), version: input.version }
-      const { symbol, isLastBarForming, knowledge } = input
-      const { inputOverrides } = script
-      const engineConfig = buildScriptRunOptions({
-        symbol,
-        timeframe: knowledge.timeframe,
-        inputOverrides,
-        isLastBarForming,
-      })
+      const { signal } = controller
+      const candles = copyBars(input.bars)
+      const engineConfig = await loadOptions(script, { ...input, bars: candles }, signal)
+      if (!engineConfig) return undefined
       running.startedMs = performance.now()
-      this.bridge.setCandles(input.bars)
-      const output = await this.bridge.runScriptAsync(script.scriptId, script.item.code, {
-        engineConfig,
-        signal: controller.signal,
-      })
+      this.bridge.setCandles(candles)
+      const output = await this.bridge.runScriptAsync(script.scriptId, script.item.code, { engineConfig, signal })
       const { executionTime, errors } = output.rawResult
       if (executionTime > 0 && executionTime < QUICK_RUN_MS && !errors.some(isTimeout))
         trials.set(script.codeHash, 'passed')
@@ -183,6 +177,18 @@ export class ScriptRunner extends Owner {
       finished.map(({ id, drawing, error }) => [id, { error, hasPanel: drawing.placed.given.subPanels.length > 0 }]),
     )
     if (!isSameJson(status, this.status.getState())) this.status.setState(status, true)
+  }
+}
+
+/** Returns nothing when the run is given up meanwhile. The engine itself logs a symbol that could not be loaded. */
+async function loadOptions({ item: { code }, inputOverrides }: ActiveScript, input: RunnerInput, signal: AbortSignal) {
+  const { symbol, bars: candles, isLastBarForming, knowledge } = input
+  const subject = { code, symbol, timeframe: knowledge.timeframe, candles, inputOverrides, isLastBarForming, signal }
+  try {
+    return (await loadScriptRunOptions(subject)).options
+  } catch (error) {
+    if (!isAbortError(error)) throw error
+    return undefined
   }
 }
 

@@ -2,6 +2,7 @@ import { activationIdFromCatalogId } from '#scripts/library/catalog/catalogIds.t
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { hashScriptText } from '#scripts/library/hashScriptText.ts'
 import type { InputOverrideValue, ScriptFields } from '#scripts/library/store/ScriptState.ts'
+import { isLibrary } from '#scripts/run/requests/savedLibraries.ts'
 
 /** An indicator script that is switched on. */
 export interface ActiveScript {
@@ -11,21 +12,23 @@ export interface ActiveScript {
   isVisible: boolean
   inputOverrides: Record<string, InputOverrideValue>
   codeHash: string
-  /** Changes with its code and its inputs. */
+  /** Changes with its code, its inputs and the libraries that it may import. */
   cacheScope: string
 }
 
 /** In the order in which they were switched on, which is also the order in which they are drawn. */
 export function activeScriptsOf(
   items: readonly StrategyCatalogItem[],
-  state: Pick<ScriptFields, 'activeScriptIds' | 'scriptVisibilityById' | 'scriptInputOverridesById'>,
+  state: Pick<ScriptFields, 'activeScriptIds' | 'scriptVisibilityById' | 'scriptInputOverridesById' | 'savedScripts'>,
 ): ActiveScript[] {
   return state.activeScriptIds.flatMap((scriptId) => {
     const item = items.find(({ id, lifecycle }) => lifecycle === 'active' && activationIdFromCatalogId(id) === scriptId)
     if (!item) return []
     const inputOverrides = state.scriptInputOverridesById[scriptId] ?? {}
     const codeHash = hashScriptText(item.code)
-    const cacheScope = codeHash + JSON.stringify(inputOverrides)
+    const libraries = item.code.includes('import') ? state.savedScripts.filter(isLibrary) : []
+    const libraryHashes = libraries.map(({ title, code }) => hashScriptText(title + code))
+    const cacheScope = [codeHash, JSON.stringify(inputOverrides), ...libraryHashes].join('')
     const isVisible = state.scriptVisibilityById[scriptId] !== false
     return [{ scriptId, item, isVisible, inputOverrides, codeHash, cacheScope }]
   })

@@ -6,10 +6,10 @@ import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
 import { quickRunScript } from '#scripts/runtime/ChartBridge.ts'
 import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
 import type { ActiveScript } from './activeScripts.ts'
-import { buildScriptRunOptions } from '#scripts/run/buildScriptRunOptions.ts'
 
 const POINTER_REST_MS = 200
 
@@ -23,8 +23,15 @@ export function inspectTables(outputs: ChartScriptOutputs, scriptsWithTables: ()
   async function tablesAfter({ item, inputOverrides }: ActiveScript, candles: readonly Candle[]) {
     const { symbol, timeframe } = shownSessionOf(chart)
     if (!symbol) return null
-    const engineConfig = buildScriptRunOptions({ symbol, timeframe, inputOverrides, isLastBarForming: false })
-    const { tables, errors } = await quickRunScript(item.code, toBarColumns(candles), { engineConfig })
+    const bars = toBarColumns(candles)
+    const { options } = await loadScriptRunOptions({
+      code: item.code,
+      symbol,
+      timeframe,
+      candles: bars,
+      inputOverrides,
+    })
+    const { tables, errors } = await quickRunScript(item.code, bars, { engineConfig: options })
     return errors.length > 0 && tables.length === 0 ? null : tables
   }
 

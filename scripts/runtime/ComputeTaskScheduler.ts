@@ -20,6 +20,7 @@ export interface ComputeTaskTypes {
     input: { language: ScriptLanguage; code: string; candles: BarColumns; config?: ScriptRunOptions }
     output: PineScriptResult
   }
+  analysis: { input: { analysisType: string; payload: unknown }; output: unknown }
 }
 
 type TaskType = keyof ComputeTaskTypes
@@ -76,6 +77,7 @@ export function getComputeTaskScheduler(): ComputeTaskScheduler {
   if (!pageScheduler) {
     pageScheduler = new ComputeTaskScheduler()
     pageScheduler.registerExecutor('script', { execute: executeScriptTask })
+    pageScheduler.registerExecutor('analysis', { execute: executeAnalysisTask })
   }
   return pageScheduler
 }
@@ -216,4 +218,13 @@ async function executeScriptTask(
   const { requestId, promise } = pool.executeAsyncCancellable(language, code, candles, config)
   const stopListening = listen(signal, 'abort', () => pool.cancel(requestId))
   return promise.finally(stopListening)
+}
+
+async function executeAnalysisTask(
+  { analysisType, payload }: ComputeTaskTypes['analysis']['input'],
+  signal: AbortSignal,
+): Promise<unknown> {
+  const pool = (await import('./analysis/AnalysisWorkerPool.ts')).getAnalysisWorkerPool()
+  if (!pool.isAvailable()) throw new Error(t('sweepUi.compute.analysisPoolUnavailable'))
+  return pool.execute(analysisType, payload, { signal })
 }

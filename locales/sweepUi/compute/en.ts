@@ -1,4 +1,5 @@
 export default {
   unknownTaskType: 'Unregistered task type: {type}',
   timeout: 'Task timed out ({ms}ms)',
+  analysisPoolUnavailable: 'The analysis workers are not available.',
 }

@@ -9,10 +9,13 @@ export function librariesOf(code: string): Map<string, string> {
   return resolveScriptImports(code, (path) => savedLibrarySource(path) ?? resolveBuiltinLibrarySource(path))
 }
 
+export function isLibrary({ code }: { code: string }): boolean {
+  return LIBRARY_DECLARATION.test(code)
+}
+
 /** The last segment of the path that is the title of a saved library decides, as in "someone/MyTools/1". */
 function savedLibrarySource(path: string): string | undefined {
-  const { savedScripts } = useScriptStore.getState()
-  const sourceOf = (segment: string) =>
-    savedScripts.find(({ title, code }) => title === segment && LIBRARY_DECLARATION.test(code))?.code
+  const libraries = useScriptStore.getState().savedScripts.filter(isLibrary)
+  const sourceOf = (segment: string) => libraries.find(({ title }) => title === segment)?.code
   return path.trim().split('/').map(sourceOf).findLast(Boolean)
 }

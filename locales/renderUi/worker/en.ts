@@ -1,0 +1,16 @@
+export default {
+  poolDestroyedSubmit: 'The analysis workers have been shut down.',
+  destroyedQueueAborted: 'The workers shut down before the task started.',
+  destroyedRunningAborted: 'The workers shut down while the task ran.',
+  workerUnavailable: 'No analysis worker is available.',
+  dispatchFailed: 'The task could not be sent to a worker.',
+  allWorkersUnavailable: 'All analysis workers have failed.',
+  queueFull: 'The queue is full ({size} tasks).',
+  cancelledBeforeEnqueue: 'The task was cancelled before it was queued.',
+  cancelledByAbortSignal: 'The task was cancelled by its caller.',
+  cancelReasonDefault: 'The task was cancelled.',
+  taskTimeout: 'The task took longer than {ms} ms.',
+  invalidResponse: 'A worker sent an invalid message.',
+  messageDeserializeFailed: 'A worker’s message could not be read.',
+  workerRuntimeError: 'A worker has crashed.',
+}

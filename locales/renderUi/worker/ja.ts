@@ -1,0 +1,16 @@
+export default {
+  poolDestroyedSubmit: '分析ワーカーは終了しています。',
+  destroyedQueueAborted: 'タスクの開始前にワーカーが終了しました。',
+  destroyedRunningAborted: 'タスクの実行中にワーカーが終了しました。',
+  workerUnavailable: '利用できる分析ワーカーがありません。',
+  dispatchFailed: 'タスクをワーカーに送れませんでした。',
+  allWorkersUnavailable: 'すべての分析ワーカーが停止しました。',
+  queueFull: 'キューがいっぱいです（{size} 件）。',
+  cancelledBeforeEnqueue: 'タスクはキューに入る前に取り消されました。',
+  cancelledByAbortSignal: 'タスクは呼び出し元により取り消されました。',
+  cancelReasonDefault: 'タスクは取り消されました。',
+  taskTimeout: 'タスクが {ms} ミリ秒を超えました。',
+  invalidResponse: 'ワーカーから無効なメッセージが届きました。',
+  messageDeserializeFailed: 'ワーカーのメッセージを読み取れませんでした。',
+  workerRuntimeError: 'ワーカーでエラーが発生しました。',
+}

@@ -1,0 +1,16 @@
+export default {
+  poolDestroyedSubmit: '분석 워커가 종료되었습니다.',
+  destroyedQueueAborted: '작업이 시작되기 전에 워커가 종료되었습니다.',
+  destroyedRunningAborted: '작업 실행 중 워커가 종료되었습니다.',
+  workerUnavailable: '사용 가능한 분석 워커가 없습니다.',
+  dispatchFailed: '작업을 워커에 보내지 못했습니다.',
+  allWorkersUnavailable: '모든 분석 워커가 중단되었습니다.',
+  queueFull: '대기열이 가득 찼습니다({size}개).',
+  cancelledBeforeEnqueue: '작업이 대기열에 들어가기 전에 취소되었습니다.',
+  cancelledByAbortSignal: '호출자가 작업을 취소했습니다.',
+  cancelReasonDefault: '작업이 취소되었습니다.',
+  taskTimeout: '작업이 {ms}ms를 초과했습니다.',
+  invalidResponse: '워커가 잘못된 메시지를 보냈습니다.',
+  messageDeserializeFailed: '워커의 메시지를 읽지 못했습니다.',
+  workerRuntimeError: '워커에서 오류가 발생했습니다.',
+}

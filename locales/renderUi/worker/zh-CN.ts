@@ -1,0 +1,16 @@
+export default {
+  poolDestroyedSubmit: '分析线程池已关闭。',
+  destroyedQueueAborted: '线程池已关闭，排队中的任务已中止。',
+  destroyedRunningAborted: '线程池已关闭，运行中的任务已中止。',
+  workerUnavailable: '没有可用的分析线程。',
+  dispatchFailed: '任务无法发送到分析线程。',
+  allWorkersUnavailable: '所有分析线程均已失效。',
+  queueFull: '任务队列已满（{size} 个）。',
+  cancelledBeforeEnqueue: '任务在入队前已取消。',
+  cancelledByAbortSignal: '任务已被调用方取消。',
+  cancelReasonDefault: '任务已取消。',
+  taskTimeout: '任务超时（{ms} 毫秒）。',
+  invalidResponse: '分析线程返回了无效消息。',
+  messageDeserializeFailed: '无法读取分析线程的消息。',
+  workerRuntimeError: '分析线程运行出错。',
+}

@@ -1,0 +1,16 @@
+export default {
+  poolDestroyedSubmit: '分析執行緒池已關閉。',
+  destroyedQueueAborted: '執行緒池已關閉，排隊中的工作已中止。',
+  destroyedRunningAborted: '執行緒池已關閉，執行中的工作已中止。',
+  workerUnavailable: '沒有可用的分析執行緒。',
+  dispatchFailed: '工作無法傳送到分析執行緒。',
+  allWorkersUnavailable: '所有分析執行緒均已失效。',
+  queueFull: '工作佇列已滿（{size} 個）。',
+  cancelledBeforeEnqueue: '工作在排入佇列前已取消。',
+  cancelledByAbortSignal: '工作已被呼叫端取消。',
+  cancelReasonDefault: '工作已取消。',
+  taskTimeout: '工作逾時（{ms} 毫秒）。',
+  invalidResponse: '分析執行緒傳回了無效訊息。',
+  messageDeserializeFailed: '無法讀取分析執行緒的訊息。',
+  workerRuntimeError: '分析執行緒執行出錯。',
+}
