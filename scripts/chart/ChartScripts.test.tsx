@@ -10,7 +10,7 @@ import { runScript } from '#pine/samples/runScript.testing.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { convertScriptResultToChartOutput } from '#scripts/runtime/output/convertScriptResultToChartOutput.ts'
-import { FakeScriptWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
+import { AnsweringWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
 import { BUILTIN_TEMPLATES } from '#scripts/templates/builtinTemplates.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -24,14 +24,6 @@ const COUNTER = `indicator("Counter", overlay=true)
 plot(close, "Active")
 var board = table.new(position.top_right, 1, 1)
 table.cell(board, 0, 0, str.tostring(bar_index + 1))`
-
-/** A real worker would fetch the engine file by file from the test's server, and that counts against a run's 15 s. */
-class AnsweringWorker extends FakeScriptWorker {
-  override postMessage(request: unknown): void {
-    super.postMessage(request)
-    setTimeout(() => this.isAsked && this.answer())
-  }
-}
 
 beforeEach(() => void vi.stubGlobal('Worker', AnsweringWorker))
 afterEach(() => void vi.unstubAllGlobals())

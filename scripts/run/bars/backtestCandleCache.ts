@@ -6,6 +6,7 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { throwIfAborted, unlessAborted } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 import { assessSeriesQuality } from './assessSeriesQuality.ts'
@@ -20,7 +21,7 @@ export interface BacktestFetch extends Omit<BacktestOptions, 'maxPages'> {
   signal?: AbortSignal
 }
 
-const cache = new LruMap<string, { candles: Candle[]; fetchedAt: number }>(MAX_CACHED_SERIES)
+const cache = new LruMap<string, { candles: Candle[]; expiresAt: number }>(MAX_CACHED_SERIES)
 const inFlight = new Map<string, Promise<Candle[]>>()
 
 onStartFresh(() => {
@@ -40,11 +41,12 @@ export async function fetchBacktestCandlesCached(request: BacktestFetch): Promis
 
 export function cachedBacktestCandles(request: BacktestFetch): Candle[] | undefined {
   const entry = request.forceRefresh ? undefined : cache.get(keyOf(request))
-  return entry && Date.now() - entry.fetchedAt < CACHE_LIFETIME_MS ? entry.candles : undefined
+  return entry && Date.now() < entry.expiresAt ? entry.candles : undefined
 }
 
 function startFetch(key: string, request: BacktestFetch): Promise<Candle[]> {
   const { symbol, timeframe, signal: _, ...options } = request
+  const expiresAt = expiryOf(request)
   const flight = getKlineService()
     // The bar service's own cache would also keep the series that `mayBeKept` refuses.
     .getCandlesForBacktest(symbol, normalizeTimeframe(timeframe), undefined, {
@@ -52,13 +54,20 @@ function startFetch(key: string, request: BacktestFetch): Promise<Candle[]> {
       forceRefresh: true,
     })
     .then((candles) => {
-      if (mayBeKept(candles)) cache.set(key, { candles, fetchedAt: Date.now() })
+      if (mayBeKept(candles)) cache.set(key, { candles, expiresAt })
       else cache.delete(key)
       return candles
     })
     .finally(() => inFlight.delete(key))
   inFlight.set(key, flight)
   return flight
+}
+
+/** Once the forming bar has closed, the series lacks it. */
+function expiryOf({ symbol, timeframe }: BacktestFetch): number {
+  const now = Date.now()
+  const closeTime = barCloseTime(symbol, normalizeTimeframe(timeframe), now)
+  return Math.min(now + CACHE_LIFETIME_MS, closeTime > now ? closeTime : Infinity)
 }
 
 /** The service may still revise the bars of today's session, and may repair a faulty series at any moment. */

@@ -31,3 +31,11 @@ export class FakeScriptWorker extends EventTarget {
     this.dispatchEvent(Object.assign(new Event('error'), { message: 'out of memory' }))
   }
 }
+
+/** A real worker would fetch the engine file by file from the test's server, and that counts against a run's 15 s. */
+export class AnsweringWorker extends FakeScriptWorker {
+  override postMessage(request: unknown): void {
+    super.postMessage(request)
+    queueMicrotask(() => this.isAsked && this.answer())
+  }
+}

@@ -1,0 +1,265 @@
+// Both halves of a run, from the real data service to the report. It is 3 March 2026, 10:00 in Shanghai.
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { beijing, connectDataService, listedStock, marketBars, within } from '#market-data/dataService.testing.ts'
+import type { BarsResponseV3 } from '#packages/core/wire/bars.ts'
+import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
+import { startFresh } from '#packages/core/lifetime/startFresh.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import type { BacktestWindow } from '#scripts/backtest/backtestRanges.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { AnsweringWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { diagnoseZeroTrades } from './diagnoseZeroTrades.ts'
+import { loadRunBars, type RunBarsRequest } from './loadRunBars.ts'
+import { provideFinancialReaders } from './requests/loadPineFinancialData.ts'
+import { runBacktest, type BacktestRequest } from './runBacktest.ts'
+import { windowCandlesOf } from './RunBars.ts'
+
+const LIMIT_MS = 30_000
+const DECEMBER: BacktestWindow = { range: 'custom', startDate: '2025-12-01', endDate: '2025-12-31' }
+const HOLD = 'strategy.entry("L", strategy.long, 1)'
+
+let service: ReturnType<typeof connectDataService>
+
+beforeEach(async () => {
+  await speak('en')
+  service = connectDataService()
+  vi.stubGlobal('Worker', AnsweringWorker)
+})
+
+function load(request: Partial<RunBarsRequest> = {}) {
+  return within(
+    LIMIT_MS,
+    loadRunBars({ symbol: listedStock('600519.SH'), timeframe: '1d', window: DECEMBER, ...request }),
+  )
+}
+
+async function barsFor(request?: Partial<RunBarsRequest>) {
+  const loaded = await load(request)
+  if (!loaded.ok) throw new Error(loaded.message)
+  return loaded.bars
+}
+
+async function run(code: string, request: Partial<BacktestRequest> = {}) {
+  const bars = request.bars ?? (await barsFor())
+  return within(
+    LIMIT_MS,
+    runBacktest({ code, bars, settings: { backtestConfig: {}, tradeDirection: 'both' }, ...request }),
+  )
+}
+
+async function finished(code: string, request?: Partial<BacktestRequest>) {
+  const outcome = await run(code, request)
+  if (!outcome.ok) throw new Error(outcome.message)
+  return outcome
+}
+
+describe('the bars of a run', () => {
+  test.each(['America/Los_Angeles', 'Pacific/Auckland'])('are those of the instrument’s dates in %s', async (zone) => {
+    vi.stubEnv('TZ', zone)
+    const bars = await barsFor().finally(() => vi.unstubAllEnvs())
+    const { time } = windowCandlesOf(bars)
+    expect([time[0], time.at(-1)]).toEqual([Date.UTC(2025, 10, 30, 16), Date.UTC(2025, 11, 30, 16)])
+    expect(bars).toMatchObject({ warmupCount: 500, notices: [], dataMeta: { rangeResolution: 'exact' } })
+  })
+
+  test('end before the forming bar, and in a replay at the last revealed one', async () => {
+    const window = { range: '1y', startDate: '2025-03-03', endDate: '2026-03-03' } as const
+    expect((await barsFor({ window })).dataMeta.effectiveEndDate).toBe('2026-03-02')
+    const { dataMeta } = await barsFor({ window, lastBarTime: Date.UTC(2024, 5, 13, 16) })
+    expect(dataMeta).toMatchObject({ effectiveStartDate: '2023-06-15', effectiveEndDate: '2024-06-14' })
+  })
+
+  test('of an exact window have no warm-up', async () => {
+    const exactWindow = { startMs: beijing('03-02 10:00:00'), endMs: beijing('03-02 10:30:00') }
+    expect(await barsFor({ timeframe: '5m', exactWindow })).toMatchObject({ warmupCount: 0, candles: { length: 7 } })
+  })
+
+  test('are cached for each adjustment, until another bar closes, and only when they are final', async () => {
+    const fetchesOf = async (request?: Partial<RunBarsRequest>) => {
+      const before = service.requestsTo(DATA_ROUTES.bars).length
+      await barsFor(request)
+      return service.requestsTo(DATA_ROUTES.bars).length - before
+    }
+    const minutes = {
+      timeframe: '1m',
+      window: { range: '1d', startDate: '2026-03-02', endDate: '2026-03-03' },
+    } as const
+    const twice = async (request?: Partial<RunBarsRequest>) => [await fetchesOf(request), await fetchesOf(request)]
+    expect(await twice()).toEqual([1, 0])
+    useChartPreferencesStore.setState({ klineAdjust: 'hfq' })
+    expect(await twice()).toEqual([1, 0])
+
+    expect(await twice(minutes)).toEqual([1, 0])
+    vi.setSystemTime(beijing('03-03 10:01:07'))
+    service.rewriteBars(({ bars }) => void (bars.at(-1)!.state = 'provisional'))
+    expect(await twice(minutes)).toEqual([1, 1])
+  })
+
+  test('may start later than asked where the instrument is younger', async () => {
+    const { dataMeta } = await barsFor({ window: { ...DECEMBER, startDate: '1980-01-01' } })
+    expect(dataMeta).toMatchObject({ rangeResolution: 'clamped', historyTruncated: false })
+  })
+
+  const changeSeries = (series: Partial<BarsResponseV3['series']>) => (reply: BarsResponseV3) =>
+    void Object.assign(reply.series, series)
+
+  test.each([
+    ['warming', changeSeries({ quality: 'warming' }), { reason: 'blocked' }],
+    [
+      'complete only up to November',
+      changeSeries({ quality: 'partial', complete_through_ms: Date.UTC(2025, 10) }),
+      { reason: 'blocked' },
+    ],
+    ['partial', changeSeries({ quality: 'partial' }), { bars: { notices: [{ kind: 'seriesQuality' }] } }],
+    ['stale', changeSeries({ quality: 'stale' }), { bars: { notices: [{ kind: 'seriesQuality' }] } }],
+    [
+      'cut short',
+      (reply: BarsResponseV3) => {
+        reply.bars = reply.bars.slice(-1)
+        Object.assign(reply.series, { has_more: true, next_before_ms: reply.bars[0]!.start_ms })
+      },
+      { reason: 'truncated' },
+    ],
+  ])('that are %s give no clean report', async (_, change, outcome) => {
+    service.rewriteBars(change)
+    expect(await load()).toMatchObject(outcome)
+  })
+
+  test('are the chart’s closed ones, with a notice, when the service is out of reach', async () => {
+    const chartCandles = toBarColumns(marketBars(listedStock('600519.SH'), '1d', 100))
+    const window = { ...DECEMBER, endDate: '2026-03-03' }
+    service.cutNetwork()
+    expect(await load({ window })).toMatchObject({ reason: 'failed' })
+    expect(await barsFor({ window, chartCandles })).toMatchObject({
+      notices: [{ kind: 'chartFallback' }],
+      dataMeta: { realtimeTailRemoved: true, effectiveEndDate: '2026-03-02' },
+    })
+  })
+})
+
+describe('a backtest', () => {
+  const lastPlotted = async (code: string, request?: Partial<BacktestRequest>) =>
+    (await finished(`strategy("T")\n${code}`, request)).scriptResult.plots.map(({ values }) => values.at(-1))
+
+  test('trades only in its window, and names the settings that it used', async () => {
+    const settings = {
+      backtestConfig: { initialCapital: 50_000, slippage: 9 },
+      explicitFields: ['initialCapital'],
+      tradeDirection: 'long_only',
+    } as const
+    const { report } = await finished(`strategy("T", initial_capital = 7, slippage = 2, currency = "USD")\n${HOLD}`, {
+      settings,
+    })
+    expect(report).toMatchObject({
+      trades: [{ entryBar: 1, exitBar: 22 }],
+      config: { initialCapital: 50_000, slippage: 2, allowShort: false },
+      notices: [{ kind: 'unsupportedParams' }],
+    })
+    expect(report.equity[0]).toBe(50_000)
+  })
+
+  test.each([
+    ['scriptError', `strategy("T")\n${HOLD}\nif bar_index == 510\n    runtime.error("late")`, undefined],
+    ['notAStrategy', 'indicator("T")\nplot(close)', undefined],
+    ['cancelled', `strategy("T")\n${HOLD}`, AbortSignal.abort()],
+  ])('that ends as %s has no report', async (reason, code, signal) => {
+    expect(await run(code, { signal })).toMatchObject({ ok: false, reason })
+  })
+
+  test('reads other symbols as they had closed, and names one that is missing', async () => {
+    const closeOn = (symbol: string, beforeMs: number) => marketBars(listedStock(symbol), '1d', 1, beforeMs)[0]!.close
+    const requests = ['600589.SH', 'SSE:600589', 'AAPL', 'NOWHERE'].map(
+      (text) => `plot(request.security("${text}", "D", close))`,
+    )
+    const { report, scriptResult } = await finished(`strategy("T")\n${requests.join('\n')}`)
+    const bank = closeOn('600589.SH', Date.UTC(2025, 11, 31))
+    // When Shanghai closes on the 31st, New York has last closed on the 30th.
+    const expected = [bank, bank, closeOn('AAPL', Date.UTC(2025, 11, 30, 23)), NaN]
+    expect(scriptResult.plots.map(({ values }) => values.at(-1))).toEqual(expected)
+    expect(report.notices).toEqual([{ kind: 'otherSymbols', message: expect.stringContaining('No bars for NOWHERE') }])
+  })
+
+  test('hands a peeking script no bar after its window, and warns of it', async () => {
+    const code = 'strategy("T")\nplot(request.security("600589.SH", "W", close, lookahead = barmerge.lookahead_on))'
+    const { report, scriptResult } = await finished(code)
+    const [lastKnown] = marketBars(listedStock('600589.SH'), '1d', 1, Date.UTC(2025, 11, 23))
+    const short = await finished(code, { bars: await barsFor({ window: { ...DECEMBER, endDate: '2025-12-23' } }) })
+    expect(short.scriptResult.plots[0]!.values.at(-1)).toBe(lastKnown!.close)
+    expect(scriptResult.plots[0]!.values[short.scriptResult.plots[0]!.values.length - 1]).not.toBe(lastKnown!.close)
+    expect(report).toMatchObject({ hasUnsafeLookahead: true, notices: [{ kind: 'lookahead' }] })
+  })
+
+  test('fills as before up to a day after which all bars have changed', async () => {
+    const code = `strategy("T")
+other = request.security("00700.HK", "D", close > close[1])
+weekly = request.security("600589.SH", "W", close > open)
+strategy.entry("E", (other != weekly) == (close > open) ? strategy.long : strategy.short, 1)`
+    const changeMs = Date.UTC(2025, 11, 16, 16)
+    const fills = async () => (await finished(code)).report.signals
+    const before = await fills()
+    startFresh()
+    service = connectDataService()
+    service.rewriteBars(({ bars }) => {
+      for (const bar of bars) if (bar.start_ms >= changeMs) [bar.open, bar.close] = [bar.close, bar.open]
+    })
+    const after = await fills()
+    const early = (signals: typeof before) => signals.filter(({ time }) => time < changeMs)
+    expect(early(after).length).toBeGreaterThan(2)
+    expect(early(after)).toEqual(early(before))
+    expect(after).not.toEqual(before)
+  })
+
+  test('gets the lower timeframe that it requests, and a saved library', async () => {
+    const code = 'library("Tools")\nexport twice(x) => 2 * x'
+    const library = {
+      id: 'l',
+      title: 'Tools',
+      code,
+      kind: 'indicator',
+      language: 'pine',
+      createdAt: 1,
+      updatedAt: 1,
+    } as const
+    useScriptStore.setState({ savedScripts: [library] })
+    const count = 'array.size(request.security_lower_tf(syminfo.tickerid, "30", close))'
+    expect(await lastPlotted(`import me/Tools/1 as tools\nplot(tools.twice(${count}))`)).toEqual([16])
+  })
+
+  test.each([
+    { name: 'all', fromHour: 0, kinds: [] },
+    { name: 'only the afternoon’s', fromHour: 5, kinds: ['lowerTimeframe'] },
+  ])('is magnified only through lower bars that reach high and low: $name', async ({ fromHour, kinds }) => {
+    const bars = await barsFor()
+    service.rewriteBars((reply) => {
+      reply.bars = reply.bars.filter((bar) => new Date(bar.start_ms).getUTCHours() >= fromHour)
+      Object.assign(reply.series, { has_more: false, next_before_ms: null })
+    })
+    const code =
+      'strategy("T", use_bar_magnifier = true)\nstrategy.entry("E", bar_index % 2 == 0 ? strategy.long : strategy.short, 1)'
+    const { report } = await finished(code, { bars })
+    expect(report.notices.map(({ kind }) => kind)).toEqual(kinds)
+  })
+
+  test('knows a statement only from its announcement', async () => {
+    provideFinancialReaders({
+      fetchFinaIndicatorsWithFallback: () => Promise.reject(new Error('down')),
+      fetchIncomeStatementsWithFallback: async () => [
+        { endDate: '20250930', revenue: 3 },
+        { endDate: '20241231', annDate: '20260110', revenue: 4 },
+        { endDate: '20250630', fAnnDate: '20250820', revenue: 2 },
+      ],
+    })
+    expect(await lastPlotted('plot(request.financial(syminfo.tickerid, "REVENUE", "FQ"))')).toEqual([2])
+  })
+
+  test('without a trade on an index future prices a lot with its point value', async () => {
+    const bars = await barsFor({ symbol: listedStock('IF9999.CFX') })
+    const code =
+      'strategy("T", initial_capital = 100000, default_qty_type = strategy.percent_of_equity, default_qty_value = 50)'
+    const { report, scriptResult } = await finished(`${code}\nstrategy.entry("L", strategy.long)`, { bars })
+    const needed = Math.ceil((bars.candles.close.at(-1)! * 300) / 0.5).toLocaleString('en-US')
+    expect(diagnoseZeroTrades(report, scriptResult.strategyCommands).toastMessage).toContain(needed)
+  })
+})
