@@ -33,7 +33,7 @@ export const FIRST_RUN_TASKS: readonly FirstRunTask[] = [
   { ...task('view-dragon-list', 'expert', 'view-dragon-list', 'auction-tab'), surface: 'dragon-tiger' },
   task('try-invert-scale', 'expert', 'toggle-invert-scale', 'invert-scale-btn'),
   task('try-reverse', 'advanced', 'open-reverse-scan', 'reverse-btn'),
-  task('run-template', 'advanced', 'run-template', 'template-btn'),
+  task('run-template', 'advanced', 'run-template', 'template-btn', 'run-btn'),
 ]
 
 /**
@@ -48,6 +48,7 @@ export const TASK_PLACES: Record<string, { open?: () => void; needsWideWindow?: 
   'open-alert-create': { open: () => eventBus.emit('open-alert-create') },
   'open-multiscreen': { open: () => eventBus.emit('layout:open-selector'), needsWideWindow: true },
   'open-replay': { open: () => eventBus.emit('open-replay') },
+  'run-template': { open: () => eventBus.emit('open-script-editor') },
   'toggle-invert-scale': { open: () => eventBus.emit('display-settings:open-menu') },
 }
 

@@ -3,6 +3,7 @@ import { openShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
 import { watchCurrentInstrument } from '#features/watchlist/addToWatchlist.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { openScriptGallery } from '#scripts/gallery/galleryStore.ts'
+import { loadStrategyLater, openStudioLater, toggleStudioLater } from '#scripts/studio/studioDock.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
@@ -46,6 +47,11 @@ export const ACTIONS: readonly ActionRow[] = [
   { shortcutId: 'OPEN_INDICATOR_PICKER_ALT', run: openIndicatorPicker },
   { shortcutId: 'CYCLE_TIMEFRAME_F8', run: cycleTimeframe },
   { shortcutId: 'TOGGLE_INTRADAY_CANDLE', run: toggleIntraday },
+  { event: 'open-script-editor', deepLinkTarget: 'strategy-editor', run: openStudioLater },
+  { event: 'toggle-script-editor', shortcutId: 'TOGGLE_EDITOR', run: toggleStudioLater },
+  { event: 'backtest:load-strategy', run: loadStrategyLater },
+  { shortcutId: 'RUN_SCRIPT', run: () => eventBus.emit('script:run') },
+  { shortcutId: 'SAVE_SCRIPT', run: () => eventBus.emit('script:save') },
   { event: 'open-script-gallery', run: openScriptGallery },
   { event: 'open-replay', run: handleReplayRequest },
   { shortcutId: 'CHART_TYPE_CANDLE', run: () => useAppStore.getState().updateChartSettings({ chartType: 'candle' }) },

@@ -1,8 +1,9 @@
-import { BookOpen, LibraryBig } from 'lucide-react'
+import { BookOpen, FlaskConical, LibraryBig } from 'lucide-react'
 import { renderResearchToolIcon } from '#chart/host/legend/renderResearchToolIcon.tsx'
 import { ADVANCED_INDICATOR_CATALOG } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { downloadPineKnowledgeBase } from '#scripts/editor/downloadPineKnowledgeBase.ts'
 import { openScriptGallery } from '#scripts/gallery/galleryStore.ts'
+import { toggleStudioLater } from '#scripts/studio/studioDock.ts'
 import type { AnalysisRow, MenuItemRow } from './rows.ts'
 
 /** The analyses that the toolbar switches on and off. */
@@ -25,6 +26,14 @@ export const STRATEGY_MENU: readonly MenuItemRow[] = [
     descriptionKey: 'toolbar.topbar.strategyItems.galleryDesc',
     icon: LibraryBig,
     run: () => openScriptGallery(),
+  },
+  {
+    id: 'script-studio',
+    labelKey: 'toolbar.topbar.strategyItems.backtest',
+    descriptionKey: 'toolbar.topbar.strategyItems.backtestDesc',
+    icon: FlaskConical,
+    shortcutId: 'TOGGLE_EDITOR',
+    run: toggleStudioLater,
   },
   {
     id: 'function-reference',

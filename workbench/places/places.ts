@@ -4,6 +4,7 @@ import { useFirstStepsDuty } from '#features/first-steps/firstSteps.ts'
 import { FirstStepsItem } from '#features/first-steps/FirstStepsItem.tsx'
 import { useSurveyAutoOpen } from '#features/first-steps/survey/surveyStore.ts'
 import { useWhatsNewAutoOpen } from '#features/whats-new/whatsNewStore.ts'
+import { useIsStudioOpen } from '#scripts/studio/studioDock.ts'
 import { ACTIONS } from './actions.ts'
 import { lazyScreen } from './lazyScreen.tsx'
 import { MODALS } from './modals.ts'
@@ -26,6 +27,15 @@ const DOCKS: readonly DockRow[] = [
       'DrawingToolbar',
       'configUi.drawing.title',
     ),
+  },
+  {
+    id: 'script-studio',
+    side: 'bottom',
+    feature: 'advanced.pine_script',
+    labelKey: 'scriptStudio.editor.title',
+    failureKey: 'scriptStudio.editor.loadFailed',
+    screen: lazyScreen(() => import('#scripts/studio/ScriptEditor.tsx'), 'ScriptEditor', 'scriptStudio.editor.title'),
+    useIsOpen: useIsStudioOpen,
   },
 ]
 

@@ -53,6 +53,11 @@ export function captureChart(): Pick<RunRequest, 'symbol' | 'timeframe' | 'adjus
   }
 }
 
+/** The other views show one session, and have no history to test on. */
+export function canBacktestOn(timeframe: string): boolean {
+  return timeframe !== 'intraday' && timeframe !== 'call_auction'
+}
+
 /** The dates that the request's range means today. */
 export function windowOf({ timeframe, range, customDates, symbol }: RunRequest): BacktestWindow {
   return normalizeBacktestWindow(timeframe, range, customDates.start, customDates.end, symbol)

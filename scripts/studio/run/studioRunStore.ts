@@ -22,7 +22,7 @@ export interface StudioBacktest {
   scriptResult: PineScriptResult
 }
 
-interface StudioRuns {
+export interface StudioRuns {
   /** The last of each kind that the user started. The runs that only keep the chart up to date change neither. */
   lastBacktest: StudioBacktest | undefined
   lastIndicatorRun: { request: RunRequest; scriptResult: PineScriptResult } | undefined

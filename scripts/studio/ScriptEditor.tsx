@@ -1,0 +1,141 @@
+import { Suspense, useCallback, useEffect, useRef, useState, type CSSProperties } from 'react'
+import { create } from 'zustand'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
+import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { useScriptCodeEditor } from '#scripts/editor/useScriptCodeEditor.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { countFeatureUse } from '#services/reporting/featureUsage.ts'
+import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
+import { addEditorScriptToChart } from './bar/addToChart.ts'
+import { StudioActionBar } from './bar/StudioActionBar.tsx'
+import { Divider } from './Divider.tsx'
+import { getScriptRunLabel, useEditorScriptKind } from './editorScript.ts'
+import { SaveAsDialog } from './files/SaveAsDialog.tsx'
+import { useScriptFileOps } from './files/useScriptFileOps.ts'
+import { useScriptExecution } from './run/useScriptExecution.ts'
+import { CompatibilityBanner, ScriptStatusBar } from './ScriptFooter.tsx'
+import { ScriptPanelBody } from './ScriptPanelBody.tsx'
+import { RunConfigDialog } from './settings/RunConfigDialog.tsx'
+import { useEditorChecks } from './useEditorChecks.ts'
+import './ScriptEditor.css'
+
+/** The studio's share of the height that it has together with the charts. */
+const HEIGHT = { initial: 0.5, min: 0.2, max: 0.8 }
+const IMPORT_LINE = /^[ \t]*import\s/m
+
+const CodeEditorModal = lazyWithRetry(() => import('./modal/CodeEditorModal.tsx'), 'CodeEditorModal', {
+  displayKey: 'scriptStudio.codeModal.titleAria',
+})
+
+/** The studio comes back as high as it was left. */
+const useHeightRatio = create(() => HEIGHT.initial)
+onStartFresh(() => useHeightRatio.setState(HEIGHT.initial, true))
+
+/** The script studio: the panel under the charts in which one script is edited, run and judged. */
+export function ScriptEditor() {
+  const { t } = useI18n()
+  const kind = useEditorScriptKind()
+  const heightRatio = useHeightRatio()
+  const [isCodeModalOpen, setCodeModalOpen] = useState(false)
+  const openCodeModal = useCallback(() => setCodeModalOpen(true), [])
+  const [isEditingSettings, setEditingSettings] = useState(false)
+  const isAddingToChart = useRef(false)
+
+  const { errors, warnings, compatibility } = useEditorChecks()
+  const editor = useScriptCodeEditor(errors, isCodeModalOpen, warnings)
+  const execution = useScriptExecution()
+  const files = useScriptFileOps({
+    editorRef: editor.editorRef,
+    onAfterSaveAs: () => !isAddingToChart.current && eventBus.emit('open-script-gallery', { initialTab: 'myCustom' }),
+  })
+
+  function handleRunClick(): void {
+    countFeatureUse('script_run')
+    execution.handleRunClick()
+    recordFirstRunAction('run-template')
+  }
+
+  async function addToChart(): Promise<void> {
+    isAddingToChart.current = true
+    await addEditorScriptToChart(files.requestSave).finally(() => (isAddingToChart.current = false))
+  }
+
+  const { handleRunRef, handleSaveRef } = editor
+  useEffect(() => {
+    handleRunRef.current = handleRunClick
+    handleSaveRef.current = files.handleSave
+  })
+
+  const runControls = {
+    onRunClick: handleRunClick,
+    onStop: execution.handleStop,
+    onOpenCapitalSettings: () => setEditingSettings(true),
+  }
+  return (
+    <div className="script-studio" data-shortcut-scope="editor" style={{ '--height': heightRatio } as CSSProperties}>
+      <Divider
+        orientation="horizontal"
+        label={t('scriptStudio.editor.resize')}
+        whole=".workbench__center"
+        ratio={heightRatio}
+        limits={HEIGHT}
+        onChange={(ratio) => useHeightRatio.setState(ratio, true)}
+      />
+      <StudioActionBar {...runControls} onOpenCodeModal={openCodeModal} onAddToChart={() => void addToChart()} />
+      <ImportWarning />
+      <div className="script-studio__body">
+        <ScriptPanelBody onOpenCodeModal={openCodeModal} />
+      </div>
+      <CompatibilityBanner report={compatibility} />
+      <ScriptStatusBar cursorPos={editor.cursorPos} />
+
+      {isCodeModalOpen && (
+        <Suspense fallback={<LoadingFallback variant="modal" label={t('scriptStudio.codeModal.titleAria')} />}>
+          <CodeEditorModal {...runControls} editor={editor} files={files} onClose={() => setCodeModalOpen(false)} />
+        </Suspense>
+      )}
+      {files.showSaveAs && (
+        <SaveAsDialog
+          saveAsName={files.saveAsName}
+          onSaveAsNameChange={files.setSaveAsName}
+          onConfirm={files.handleSaveAsConfirm}
+          onClose={files.handleCancelSaveAs}
+        />
+      )}
+      {execution.showRunConfig && (
+        <RunConfigDialog
+          confirmText={getScriptRunLabel(kind, t)}
+          onConfirm={execution.handleRunConfirm}
+          onClose={() => execution.setShowRunConfig(false)}
+        />
+      )}
+      {isEditingSettings && (
+        <RunConfigDialog
+          confirmText={t('scriptStudio.editor.saveSettings')}
+          onConfirm={() => setEditingSettings(false)}
+          onClose={() => setEditingSettings(false)}
+        />
+      )}
+    </div>
+  )
+}
+
+function ImportWarning() {
+  const { t } = useI18n()
+  const [isDismissed, setDismissed] = useState(false)
+  const hasImport = useScriptStore(({ currentCode }) => IMPORT_LINE.test(currentCode))
+  if (isDismissed || !hasImport) return null
+  return (
+    <div className="script-studio__notice">
+      <InlineNotice tone="neutral">{t('scriptStudio.editor.importWarning')}</InlineNotice>
+      <Button variant="ghost" size="sm" onClick={() => setDismissed(true)}>
+        {t('scriptStudio.editor.dismiss')}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,79 @@
+import { ChevronDown, Play, SlidersHorizontal, Square } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { getScriptRunLabel, useEditorScriptKind, useRunShortcutText } from '#scripts/studio/editorScript.ts'
+import { ActionBarMenu } from './ActionBarMenu.tsx'
+
+export interface RunControls {
+  onRunClick: () => void
+  onStop: () => void
+  onOpenCapitalSettings: () => void
+}
+
+/** One button runs and stops, so that it keeps the focus and its neighbours their place. */
+export function RunButtonGroup({ flashing, ...controls }: RunControls & { flashing?: boolean }) {
+  const { t } = useI18n()
+  const isRunning = useScriptStore((state) => state.isRunning)
+  const label = getScriptRunLabel(useEditorScriptKind(), t)
+  const runShortcut = useRunShortcutText()
+  return (
+    <div className="studio-run">
+      <Tooltip content={isRunning ? undefined : `${label} (${runShortcut})`}>
+        <Button
+          variant={isRunning ? 'secondary' : 'primary'}
+          size="sm"
+          className="studio-run__button"
+          icon={<Icon icon={isRunning ? Square : Play} size="sm" />}
+          data-guide-target="run-btn"
+          data-flashing={flashing || undefined}
+          onClick={() => (isRunning ? controls.onStop() : controls.onRunClick())}
+        >
+          {isRunning ? t('scriptStudio.actionBar.stop') : label}
+        </Button>
+      </Tooltip>
+      <RunOptions onOpenCapitalSettings={controls.onOpenCapitalSettings} />
+    </div>
+  )
+}
+
+function RunOptions({ onOpenCapitalSettings }: Pick<RunControls, 'onOpenCapitalSettings'>) {
+  const { t } = useI18n()
+  const anchorRef = useRef<HTMLButtonElement>(null)
+  const [isOpen, setOpen] = useState(false)
+  const label = t('scriptStudio.backtestExport.runOptions')
+
+  function openSettings(): void {
+    setOpen(false)
+    onOpenCapitalSettings()
+  }
+
+  return (
+    <>
+      <IconButton
+        ref={anchorRef}
+        size="sm"
+        icon={<Icon icon={ChevronDown} size="sm" />}
+        aria-label={label}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      />
+      {isOpen && (
+        <ActionBarMenu anchorRef={anchorRef} ariaLabel={label} onClose={() => setOpen(false)}>
+          <MenuItem
+            icon={<Icon icon={SlidersHorizontal} />}
+            label={t('scriptStudio.backtestExport.capitalSettings')}
+            aria-label={t('scriptStudio.backtestExport.openCapitalSettings')}
+            onClick={openSettings}
+          />
+        </ActionBarMenu>
+      )}
+    </>
+  )
+}

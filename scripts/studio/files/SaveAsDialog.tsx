@@ -1,0 +1,74 @@
+import { Save } from 'lucide-react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
+import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
+import {
+  DialogBody,
+  DialogCloseButton,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '#app/kit/dialog/dialogParts.tsx'
+import { Input } from '#app/kit/form/field/Input.tsx'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { useEditorScriptKind } from '#scripts/studio/editorScript.ts'
+import { MAX_SCRIPT_NAME_LENGTH } from './ScriptSaver.ts'
+
+interface SaveAsDialogProps {
+  saveAsName: string
+  onSaveAsNameChange: (name: string) => void
+  onConfirm: () => void
+  onClose: () => void
+}
+
+export function SaveAsDialog({ saveAsName, onSaveAsNameChange, onConfirm, onClose }: SaveAsDialogProps) {
+  const { t } = useI18n()
+  const templateName = useScriptStore((state) => state.loadedTemplateName)
+  const hasScriptId = useScriptStore((state) => state.currentScriptId !== null)
+  const kind = useEditorScriptKind()
+  const hint = templateName
+    ? t('scriptStudio.saveAs.basedOnTemplate', { name: templateName })
+    : !hasScriptId && t('scriptStudio.saveAs.customHint')
+  const kindLabel = t(kind === 'strategy' ? 'scriptStudio.common.strategy' : 'scriptStudio.common.indicator')
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogPortal>
+        <DialogContent size="sm">
+          <DialogHeader>
+            <DialogTitle>{t('scriptStudio.saveAs.title')}</DialogTitle>
+            <DialogCloseButton />
+          </DialogHeader>
+          {hint && <DialogDescription>{hint}</DialogDescription>}
+          <DialogBody>
+            <Input
+              data-autofocus
+              fullWidth
+              autoComplete="off"
+              maxLength={MAX_SCRIPT_NAME_LENGTH}
+              label={t('scriptStudio.saveAs.scriptName')}
+              placeholder={t('scriptStudio.saveAs.namePlaceholder')}
+              hint={`${kindLabel} · ${saveAsName.length}/${MAX_SCRIPT_NAME_LENGTH}`}
+              value={saveAsName}
+              onChange={(event) => onSaveAsNameChange(event.target.value)}
+              onKeyDown={(event) => event.key === 'Enter' && !event.nativeEvent.isComposing && onConfirm()}
+            />
+          </DialogBody>
+          <DialogFooter>
+            <Button onClick={onClose}>{t('scriptStudio.common.cancel')}</Button>
+            <Button
+              variant="primary"
+              icon={<Icon icon={Save} size="sm" />}
+              disabled={!saveAsName.trim()}
+              onClick={onConfirm}
+            >
+              {t('scriptStudio.codeModal.save')}
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </DialogPortal>
+    </Dialog>
+  )
+}

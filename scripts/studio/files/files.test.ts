@@ -1,0 +1,147 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { useConfirmStore } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { isCurrentScriptDirty } from '#scripts/editor/unsavedScriptGuard.ts'
+import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { loadPersistedScripts } from '#scripts/library/store/loadPersistedScripts.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { addIndicatorScriptToChart } from '#scripts/studio/bar/addToChart.ts'
+import { loadScriptIntoStudio, openCatalogScriptInStudio, setStudioCode } from '#scripts/studio/studioCommands.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
+import { formatScript, importScriptFile } from './scriptFiles.ts'
+import { ScriptSaver } from './ScriptSaver.ts'
+import { startAutoSave } from './startAutoSave.ts'
+
+const store = useScriptStore.getState
+const savedCodes = () => Object.fromEntries(store().savedScripts.map(({ title, code }) => [title, code]))
+
+async function addOwn(title: string, kind: 'indicator' | 'strategy' = 'indicator'): Promise<string> {
+  return (await StrategyCatalog.addScriptAndPersist({ title, code: `// ${title}`, kind })).id
+}
+
+async function answer(isConfirmed: boolean): Promise<void> {
+  await vi.waitUntil(() => useConfirmStore.getState().questions[0])
+  useConfirmStore.getState().questions[0]!.resolve(isConfirmed)
+  useConfirmStore.setState({ questions: [] })
+}
+
+beforeEach(async () => {
+  muteLog()
+  await speak('en')
+  const device = new TestDevice()
+  device.recordUser('ann')
+  persistenceManager.open(device.openTab())
+  await loadPersistedScripts()
+})
+afterEach(() => void vi.useRealTimers())
+
+test.each([
+  { name: 'declined', isConfirmed: false, code: 'typed' },
+  { name: 'confirmed', isConfirmed: true, code: 'template' },
+])('loading over unsaved text asks first: $name', async ({ isConfirmed, code }) => {
+  setStudioCode('typed')
+  const loading = loadScriptIntoStudio({ code: 'template' })
+  await answer(isConfirmed)
+  expect({ isLoaded: await loading, code: store().currentCode, isOpen: store().editorVisible }).toEqual({
+    isLoaded: isConfirmed,
+    code,
+    isOpen: isConfirmed,
+  })
+})
+
+test('opening the script that is open keeps its edits', async () => {
+  const id = await addOwn('A')
+  await openCatalogScriptInStudio(id)
+  setStudioCode('edited')
+  await openCatalogScriptInStudio(id)
+  expect(store().currentCode).toBe('edited')
+})
+
+test('a template is saved under a name of its own, which goes into its code', async () => {
+  const onAfterSaveAs = vi.fn()
+  const saver = new ScriptSaver(onAfterSaveAs)
+  await loadScriptIntoStudio({ code: 'strategy("Cross")', name: 'Cross' })
+  const saving = saver.requestSave()
+  expect(await saver.requestSave()).toEqual({ state: 'busy', errorCode: 'save_busy' })
+  saver.confirmSaveAs()
+  const { state, scriptId } = await saving
+  expect({ state, scriptId, saved: savedCodes(), isDirty: isCurrentScriptDirty() }).toEqual({
+    state: 'saved',
+    scriptId: store().currentScriptId,
+    saved: { 'Cross (custom)': 'strategy("Cross (custom)")' },
+    isDirty: false,
+  })
+  expect(onAfterSaveAs).toHaveBeenCalledOnce()
+})
+
+test.each<[string, (saver: ScriptSaver) => void, string]>([
+  ['cancelling', (saver) => saver.cancel(), 'save_cancelled'],
+  ['closing the studio', (saver) => saver.abandon(), 'editor_unmounted'],
+  ['a change of user', () => persistenceManager.setNamespace('bob'), 'save_identity_changed'],
+  ['another text in the editor', () => setStudioCode('other'), 'save_context_changed'],
+])('%s while the name is asked for saves nothing', async (_, interrupt, errorCode) => {
+  const saver = new ScriptSaver()
+  const saving = saver.requestSave()
+  interrupt(saver)
+  saver.confirmSaveAs()
+  expect(await saving).toMatchObject({ errorCode, localWriteStarted: false })
+  expect({ saved: savedCodes(), isAsking: saver.saveAs.getState().isOpen }).toEqual({ saved: {}, isAsking: false })
+})
+
+test('what is typed while a new script is written stays in the editor', async () => {
+  const saver = new ScriptSaver()
+  const saving = saver.requestSave()
+  saver.confirmSaveAs()
+  setStudioCode('typed meanwhile')
+  expect({ state: (await saving).state, code: store().currentCode }).toEqual({
+    state: 'stale',
+    code: 'typed meanwhile',
+  })
+})
+
+test('edits are saved after a pause and on closing, but never those that were discarded', async () => {
+  const [a, b] = [await addOwn('A'), await addOwn('B')]
+  await openCatalogScriptInStudio(a)
+  const close = startAutoSave()
+  vi.useFakeTimers()
+  setStudioCode('kept')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(savedCodes()).toEqual({ A: 'kept', B: '// B' })
+
+  setStudioCode('discarded')
+  const opening = openCatalogScriptInStudio(b)
+  await answer(true)
+  await opening
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(savedCodes()).toEqual({ A: 'kept', B: '// B' })
+
+  setStudioCode('last')
+  close()
+  expect(savedCodes()).toEqual({ A: 'kept', B: 'last' })
+})
+
+test.each([
+  { name: 'an exported file', text: '{"name":"A","code":"plot(1)"}', code: 'plot(1)' },
+  { name: 'plain source', text: 'plot(1)', code: 'before' },
+  { name: 'a file without code', text: '{"code":7}', code: 'before' },
+])('importing $name', async ({ text, code }) => {
+  await loadScriptIntoStudio({ code: 'before' })
+  await importScriptFile(new Blob([text]))
+  expect(store().currentCode).toBe(code)
+})
+
+test.each([
+  ['a  \n\n \n\n    b\n\n', 'a\n\n    b\n'],
+  [' \n', ''],
+])('formatting %j', (code, formatted) => expect(formatScript(code)).toBe(formatted))
+
+test('adding to the chart shows a hidden indicator, and refuses a strategy', async () => {
+  await addOwn('A')
+  await addOwn('S', 'strategy')
+  const [indicator, strategy] = store().savedScripts.map(({ id }) => id) as [string, string]
+  const outcomes = [addIndicatorScriptToChart(indicator)]
+  store().setScriptVisible(indicator, false)
+  outcomes.push(...[indicator, indicator, strategy].map(addIndicatorScriptToChart))
+  expect(outcomes).toEqual(['added', 'added', 'already_active', 'not_found'])
+})

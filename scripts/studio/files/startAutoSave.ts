@@ -1,0 +1,50 @@
+import { t } from '#app/i18n/i18n.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { isSameScriptCode, setDraftBaseline } from '#scripts/editor/unsavedScriptGuard.ts'
+import { makeCatalogId } from '#scripts/library/catalog/catalogIds.ts'
+import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { detectScriptKind } from '#scripts/runtime/output/declarationTitle.ts'
+import { captureEditor, isStillInEditor, type EditorSnapshot } from '#scripts/studio/EditorSnapshot.ts'
+import { savedScriptOf } from './ScriptSaver.ts'
+
+const AUTO_SAVE_DELAY_MS = 5000
+
+/** Writes the edits of a saved script once the typing has paused. The release writes what is still waiting. */
+export function startAutoSave(): Release {
+  const timer = new Timer()
+  let pending: EditorSnapshot | undefined
+
+  function flush(): void {
+    timer.clear()
+    if (pending) void write(pending)
+    pending = undefined
+  }
+
+  const unsubscribe = useScriptStore.subscribe(({ currentCode, currentScriptId }, before) => {
+    if (!currentScriptId || currentCode === before.currentCode) return
+    pending = captureEditor()
+    timer.start(AUTO_SAVE_DELAY_MS, flush)
+  })
+  return () => {
+    unsubscribe()
+    flush()
+  }
+}
+
+async function write(edit: EditorSnapshot): Promise<void> {
+  const { code, context } = edit
+  const saved = savedScriptOf(edit.scriptId)
+  // The code is the same after a save by hand, and after a sync has brought it.
+  if (!saved || isSameScriptCode(saved.code, code) || !isStillInEditor(edit)) return
+  try {
+    const content = { code, language: 'pine', kind: detectScriptKind(code) } as const
+    await StrategyCatalog.updateScriptAndPersist(makeCatalogId('custom', saved.id), content, context)
+    if (isStillInEditor(edit)) setDraftBaseline(code)
+  } catch (error) {
+    const message = (error instanceof Error && error.message) || t('scriptingMeta.script.save.autoFailed')
+    if (isStillInEditor(edit))
+      useScriptStore.getState().addOutputLog({ level: 'error', message, category: 'lifecycle' })
+  }
+}

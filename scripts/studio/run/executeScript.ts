@@ -1,0 +1,156 @@
+// The work of one run. It changes nothing but the log and the parse errors: what it finds is for `studioRun.ts` to
+// deliver, if the run is still wanted by then.
+import { t } from '#app/i18n/i18n.ts'
+import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
+import { announce } from '#app/kit/status/announce.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
+import type { SeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
+import type { ScriptRunOutput } from '#chart/host/scripts/scriptCommands.ts'
+import { copyBars } from '#packages/core/bars/BarColumns.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { PineDiagnostic, PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
+import { addScriptCompanionIndicators } from '#scripts/chart/addScriptCompanionIndicators.ts'
+import { describeDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
+import type { ScriptLogCategory } from '#scripts/library/classifyScriptLogCategory.ts'
+import type { ScriptLogLine } from '#scripts/library/store/runSlice.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { diagnoseZeroTrades } from '#scripts/run/diagnoseZeroTrades.ts'
+import { loadRunBars } from '#scripts/run/loadRunBars.ts'
+import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
+import { runBacktest, type FinishedBacktest } from '#scripts/run/runBacktest.ts'
+import type { RunLogLine } from '#scripts/run/RunBars.ts'
+import { toBacktestChartOutput } from '#scripts/run/toBacktestChartOutput.ts'
+import { quickRunScript } from '#scripts/runtime/ChartBridge.ts'
+import { convertScriptResultToChartOutput } from '#scripts/runtime/output/convertScriptResultToChartOutput.ts'
+import { detectScriptKind } from '#scripts/runtime/output/declarationTitle.ts'
+import { checkEditorScript } from '#scripts/studio/checkEditorScript.ts'
+import { editorScriptTitle } from '#scripts/studio/files/scriptFiles.ts'
+import { canBacktestOn, windowOf, type RunRequest } from './RunRequest.ts'
+import { waitForChartBars, type ChartBars } from './studioChart.ts'
+import type { StudioRuns } from './studioRunStore.ts'
+
+/** The chart's name for the studio's output. No saved script has it, so closing its panel deactivates none. */
+const OUTPUT_ID = 'studio'
+/** A script may log on every bar. The console gets the newest lines. */
+const MAX_SCRIPT_LOG_LINES = 200
+
+export interface Execution {
+  /** Why the run failed, for the user. */
+  failure?: string
+  /** Take the place of the last run's. Without them the last report and drawing stay. */
+  results?: Partial<StudioRuns>
+  drawing?: { output: ScriptRunOutput; sourceKnowledge: SeriesKnowledge | null }
+  /** Is called after the delivery, for a run that the user has started. */
+  conclude?: () => void
+}
+
+interface Run {
+  request: RunRequest
+  symbol: StockInfo
+  chart: ChartBars
+  signal: AbortSignal
+  log: (category: ScriptLogCategory, lines: readonly RunLogLine[]) => void
+}
+
+export async function executeScript(
+  request: RunRequest,
+  signal: AbortSignal,
+  addLog: (lines: ScriptLogLine[]) => void,
+): Promise<Execution> {
+  const { code, symbol, timeframe } = request
+  const log: Run['log'] = (category, lines) => addLog(lines.map((line) => ({ ...line, category })))
+  if (!code.trim()) return { failure: t('scriptStudio.run.blank') }
+  const errors = await checkEditorScript()
+  log('syntax', errorLinesOf(errors))
+  if (errors.length > 0) return { failure: t('scriptStudio.run.hasErrors') }
+
+  const isStrategy = detectScriptKind(code) === 'strategy'
+  if (isStrategy && !canBacktestOn(timeframe)) return { failure: t('scriptStudio.run.needsCandles') }
+  const chart = symbol && (await waitForChartBars(request, signal))
+  if (!symbol || !chart) return { failure: t('scriptStudio.run.noBars') }
+  const message = t('scriptStudio.run.started', {
+    title: editorScriptTitle(useScriptStore.getState()),
+    symbol: symbol.displaySymbol ?? symbol.code,
+    timeframe: translateTimeframeLabel(timeframe, t),
+  })
+  log('lifecycle', [{ level: 'info', message }])
+  return (isStrategy ? backtestStrategy : runIndicator)({ request, symbol, chart, signal, log })
+}
+
+async function runIndicator({ request, symbol, chart, signal, log }: Run): Promise<Execution> {
+  const { code, timeframe } = request
+  // The chart's columns change in place while the other symbols load.
+  const candles = copyBars(chart.bars)
+  const { isLastBarForming } = chart
+  const { options, logs } = await loadScriptRunOptions({ code, symbol, timeframe, candles, isLastBarForming, signal })
+  log('data', logs)
+  const scriptResult = await quickRunScript(code, candles, { engineConfig: options, signal })
+  log('engine', engineLinesOf(scriptResult))
+
+  const [error] = scriptResult.errors
+  const done = { count: formatCount(candles.length), ms: Math.round(scriptResult.executionTime) }
+  if (!error) log('outcome', [{ level: 'success', message: t('scriptStudio.run.indicatorDone', done) }])
+  return {
+    failure: error && describeDiagnostic(error),
+    results: { lastIndicatorRun: { request, scriptResult } },
+    drawing: {
+      output: convertScriptResultToChartOutput(scriptResult, OUTPUT_ID),
+      sourceKnowledge: { ...chart.knowledge, bars: candles },
+    },
+  }
+}
+
+async function backtestStrategy({ request, symbol, chart, signal, log }: Run): Promise<Execution> {
+  const { code, timeframe, settings, exactWindow } = request
+  const { knowledge } = chart
+  const window = windowOf(request)
+  const lastBarTime = knowledge.phase === 'replay' ? knowledge.time : undefined
+  const series = { symbol, timeframe, chartCandles: chart.bars, lastBarTime }
+  const loaded = await loadRunBars({ ...series, window, exactWindow, signal })
+  log('data', loaded.logs)
+  if (!loaded.ok) return { failure: loaded.message }
+
+  const { bars } = loaded
+  const backtest = await runBacktest({ code, bars, settings, signal })
+  log('data', backtest.logs)
+  if (backtest.scriptResult) log('engine', engineLinesOf(backtest.scriptResult))
+  if (!backtest.ok) {
+    const [error] = backtest.errors
+    return { failure: error ? describeDiagnostic(error) : backtest.message, results: { lastBacktest: undefined } }
+  }
+  const { report, scriptResult } = backtest
+  return {
+    results: { lastBacktest: { request, window, bars, report, scriptResult } },
+    drawing: toBacktestChartOutput(backtest, bars, OUTPUT_ID, knowledge),
+    conclude() {
+      addScriptCompanionIndicators([{ code }])
+      tellOutcome(backtest, log)
+    },
+  }
+}
+
+function tellOutcome({ report, scriptResult }: FinishedBacktest, log: Run['log']): void {
+  const { totalTrades, totalReturnPct } = report.metrics
+  if (totalTrades === 0) {
+    const { logs, toastMessage, announcement } = diagnoseZeroTrades(report, scriptResult.strategyCommands)
+    log('diagnosis', logs)
+    queuedToast.warning(toastMessage)
+    return announce(announcement)
+  }
+  const figures = { count: formatCount(totalTrades), returnPct: formatPercentLabel(totalReturnPct) }
+  const message = t('scriptStudio.run.backtestDone', figures)
+  log('outcome', [{ level: 'success', message }])
+  announce(message)
+}
+
+/** The first error is left out, since it is the failure of the run. */
+function engineLinesOf({ logs, errors }: PineScriptResult): RunLogLine[] {
+  const own = logs.slice(-MAX_SCRIPT_LOG_LINES).map(({ level, message }) => ({ level, message }))
+  return [...own, ...errorLinesOf(errors.slice(1, MAX_SCRIPT_LOG_LINES))]
+}
+
+function errorLinesOf(errors: readonly PineDiagnostic[]): RunLogLine[] {
+  return errors.map((error) => ({ level: 'error', message: describeDiagnostic(error) }))
+}

@@ -1,0 +1,59 @@
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { dateKeyOfDay, dayOfDate } from '#packages/core/markets/zones/days.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDateParts } from '#packages/core/markets/zones/zonedDate.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import type { BacktestSettings } from '#scripts/run/BacktestReport.ts'
+import { captureEditor, isStillInEditor } from '#scripts/studio/EditorSnapshot.ts'
+import { loadScriptIntoStudio, type StudioScript } from '#scripts/studio/studioCommands.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { STUDIO_CHART_INDEX, type ExactWindow } from './RunRequest.ts'
+import { runEditorScript, stopRun, type RunOutcome } from './studioRun.ts'
+import { useStudioRunStore } from './studioRunStore.ts'
+
+export interface StudioRunOrder {
+  script: StudioScript
+  symbol: StockInfo
+  timeframe: string
+  settings: BacktestSettings
+  exactWindow: ExactWindow
+}
+
+/**
+ * Repeats in the studio a backtest that was made elsewhere, such as a row of a scan: the same script, instrument,
+ * settings and bars, without warm-up. It is "cancelled" when the user keeps their unsaved text.
+ */
+export async function runInStudio({
+  script,
+  symbol,
+  timeframe,
+  settings,
+  exactWindow,
+}: StudioRunOrder): Promise<RunOutcome> {
+  if (!(await loadScriptIntoStudio(script))) return { state: 'cancelled' }
+  stopRun()
+  const editor = captureEditor()
+  const opened = await selectChartSymbol(symbol, { chartIndex: STUDIO_CHART_INDEX })
+  if (opened === 'unresolved') return { state: 'failed' }
+  const store = useScriptStore.getState()
+  if (opened === 'superseded' || !store.editorVisible || !isStillInEditor(editor)) return { state: 'stale' }
+
+  const workspace = useAppStore.getState()
+  if (workspace.chartTimeframeOverrides[STUDIO_CHART_INDEX] === undefined) workspace.setTimeframe(timeframe)
+  else workspace.setChartTimeframeOverride(STUDIO_CHART_INDEX, timeframe)
+  const { backtestConfig, explicitFields = [], tradeDirection } = settings
+  store.setBacktestSettings({ backtestConfig, explicitBacktestConfigFields: [...explicitFields], tradeDirection })
+  store.setBacktestWindow('custom', {
+    start: dateOf(exactWindow.startMs, symbol),
+    end: dateOf(exactWindow.endMs, symbol),
+  })
+  store.setBacktestExactWindow(exactWindow)
+  useStudioRunStore.setState({ hasConfirmedSettings: true })
+  return runEditorScript()
+}
+
+function dateOf(timeMs: number, symbol: StockInfo): string {
+  const { year, month, day } = zonedDateParts(timeMs, marketTimeZone(symbol))
+  return dateKeyOfDay(dayOfDate(year, month, day))
+}

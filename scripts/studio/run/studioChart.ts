@@ -1,0 +1,75 @@
+// The studio's dealings with the main chart: reading its bars, and drawing a result on it.
+import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
+import { chartSeriesKnowledge, type SeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
+import type { ScriptApplyReceipt, ScriptRunOutput } from '#chart/host/scripts/scriptCommands.ts'
+import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
+import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
+import { detectScriptKind, readScriptDeclarationTitle } from '#scripts/runtime/output/declarationTitle.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { STUDIO_CHART_INDEX, type RunRequest } from './RunRequest.ts'
+
+/** A run that follows a change of instrument waits this long for the chart's new bars. */
+const CHART_WAIT_MS = 10_000
+const CHART_POLL_MS = 50
+
+export interface ChartBars {
+  /** A view of columns that change in place. In a replay they are the revealed ones. */
+  bars: BarColumns
+  knowledge: SeriesKnowledge
+  isLastBarForming: boolean
+}
+
+let requestCount = 0
+
+/** Resolves to undefined when the chart gets no bars of the request's series in time, or the signal aborts. */
+export async function waitForChartBars(request: RunRequest, signal: AbortSignal): Promise<ChartBars | undefined> {
+  for (let waitedMs = 0; waitedMs < CHART_WAIT_MS && !signal.aborted; waitedMs += CHART_POLL_MS) {
+    const shown = readChartBars(request)
+    if (shown) return shown
+    await new Promise((resolve) => setTimeout(resolve, CHART_POLL_MS))
+  }
+  return undefined
+}
+
+/** Returns the chart's answer, or undefined when no chart is listening. */
+export function drawOnChart(request: RunRequest, output: ScriptRunOutput, sourceKnowledge: SeriesKnowledge | null) {
+  const { code, scriptId, identity } = request
+  const number = ++requestCount
+  let receipt: ScriptApplyReceipt | undefined
+  eventBus.emit('script:result', {
+    chartIndex: STUDIO_CHART_INDEX,
+    output,
+    script: { kind: detectScriptKind(code), title: readScriptDeclarationTitle(code) ?? undefined },
+    sourceKnowledge,
+    request: {
+      requestId: `studio-${number}`,
+      sourceHash: sha256Hex(code),
+      sourceCode: code,
+      scriptId,
+      identity,
+      target: { chartId: chartIdOf(STUDIO_CHART_INDEX) },
+      isCurrent: () => number === requestCount,
+      reply: (answer) => (receipt = answer),
+    },
+  })
+  return receipt
+}
+
+export function clearStudioDrawing(): void {
+  eventBus.emit('script:clear', { chartIndex: STUDIO_CHART_INDEX })
+}
+
+function readChartBars({ symbol, timeframe }: RunRequest): ChartBars | undefined {
+  const context = chartSyncManager.controllerOf(chartIdOf(STUDIO_CHART_INDEX))?.getContext()
+  const knowledge = chartSeriesKnowledge(STUDIO_CHART_INDEX)
+  if (!symbol || !knowledge || context?.currentSymbolCode !== symbol.code || knowledge.timeframe !== timeframe)
+    return undefined
+  return {
+    bars: sliceBars(context.viewport.getAllCandles(), 0, lastKnownIndex(context.viewport) + 1),
+    knowledge,
+    isLastBarForming: knowledge.phase === 'live' && barCloseTime(symbol, timeframe, knowledge.time) > Date.now(),
+  }
+}

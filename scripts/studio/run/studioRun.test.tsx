@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { mountChart } from '#chart/host/mountChart.testing.tsx'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { ChartScriptFeed } from '#scripts/chart/ChartScriptFeed.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { FakeScriptWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
+import { setStudioCode } from '#scripts/studio/studioCommands.ts'
+import { BusyWorkRegistry } from '#services/BusyWorkRegistry.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { captureRunRequest, isBacktestCurrent, windowOf } from './RunRequest.ts'
+import { runEditorScript, stopRun } from './studioRun.ts'
+import { useStudioRunStore } from './studioRunStore.ts'
+
+const BARS = generateBars({ count: 100, intervalMs: DAY_MS })
+const SLOWLY = { timeout: 20_000 }
+const store = useScriptStore.getState
+
+let workers: FakeScriptWorker[]
+
+beforeEach(() => {
+  workers = []
+  vi.stubGlobal(
+    'Worker',
+    class extends FakeScriptWorker {
+      constructor() {
+        super()
+        workers.push(this)
+      }
+    },
+  )
+})
+afterEach(() => void vi.unstubAllGlobals())
+
+/** Starts a run of an indicator, and resolves once a worker has been asked. */
+async function startRun() {
+  const chart = await mountChart(BARS, { useWorker: false })
+  chart.own(new ChartScriptFeed(chart))
+  setStudioCode('indicator("Own", overlay=true)\nplot(close, "Line")')
+  const outcome = runEditorScript()
+  const worker = await vi.waitUntil(() => workers.find(({ isAsked }) => isAsked), SLOWLY)
+  const look = async () => ({
+    state: (await outcome).state,
+    plots: chart.controller.getContext().scriptPlotOverlays.map(({ title }) => title),
+    hasResult: !!useStudioRunStore.getState().lastIndicatorRun,
+    isBusy: store().isRunning || BusyWorkRegistry.hasAny(),
+  })
+  return { worker, look }
+}
+
+test('a run is busy work, refuses a second one, and draws its result', async () => {
+  const { worker, look } = await startRun()
+  expect({ second: await runEditorScript(), isBusy: BusyWorkRegistry.hasAny() }).toEqual({
+    second: { state: 'busy' },
+    isBusy: true,
+  })
+  worker.answer()
+  expect(await look()).toEqual({ state: 'succeeded', plots: ['Line'], hasResult: true, isBusy: false })
+})
+
+test.each([
+  { name: 'Stop', interrupt: stopRun, state: 'cancelled' },
+  { name: 'an edit', interrupt: () => setStudioCode('plot(open)'), state: 'stale' },
+  { name: 'another timeframe', interrupt: () => useAppStore.setState({ timeframe: '1w' }), state: 'stale' },
+  {
+    name: 'another instrument',
+    interrupt: () => useAppStore.setState({ currentSymbol: { code: 'MSFT', name: '', market: 'US', type: 'stock' } }),
+    state: 'stale',
+  },
+])('$name ends the run and its worker, and no result appears', async ({ interrupt, state }) => {
+  const { worker, look } = await startRun()
+  interrupt()
+  await expect.poll(() => worker.isTerminated).toBe(true)
+  expect(await look()).toEqual({ state, plots: [], hasResult: false, isBusy: false })
+})
+
+test.each([
+  { name: 'narrower dates', change: () => store().setBacktestWindow('1y'), isCurrent: true },
+  { name: 'saving the script', change: () => store().setCurrentScriptId('saved'), isCurrent: true },
+  { name: 'wider dates', change: () => store().setBacktestWindow('all'), isCurrent: false },
+  {
+    name: 'another direction',
+    change: () => store().setBacktestSettings({ tradeDirection: 'long_only' }),
+    isCurrent: false,
+  },
+  { name: 'an exact window', change: () => store().setBacktestExactWindow({ startMs: 1, endMs: 2 }), isCurrent: false },
+])('after $name a backtest of three years is current: $isCurrent', ({ change, isCurrent }) => {
+  useAppStore.setState({ timeframe: '1d' })
+  store().setBacktestWindow('3y')
+  const request = captureRunRequest()
+  const window = windowOf(request)
+  change()
+  expect(isBacktestCurrent(request, window)).toBe(isCurrent)
+})

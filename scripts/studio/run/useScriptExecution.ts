@@ -1,0 +1,78 @@
+import { useEffect, useState } from 'react'
+import { registerChartScriptRunner } from '#chart/host/scripts/chartScriptRunner.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { prewarmBacktestCandles } from '#scripts/run/loadRunBars.ts'
+import { detectScriptKind } from '#scripts/runtime/output/declarationTitle.ts'
+import { checkEditorScript } from '#scripts/studio/checkEditorScript.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
+import { canBacktestOn, captureRunRequest, STUDIO_CHART_INDEX, windowOf } from './RunRequest.ts'
+import { clearStudioDrawing } from './studioChart.ts'
+import { isRunActive, redrawScript, runEditorScript, stopRun } from './studioRun.ts'
+import { useStudioRunStore } from './studioRunStore.ts'
+
+const PREWARM_DELAY_MS = 250
+
+/** The run as the studio's buttons use it. While it is mounted, the chart can have its drawing brought up to date. */
+export function useScriptExecution() {
+  const [showRunConfig, setShowRunConfig] = useState(false)
+
+  useEffect(() => {
+    const runner = {
+      isRunning: isRunActive,
+      run: (options: { expectedSourceHash: string }) => redrawScript(options.expectedSourceHash),
+    }
+    return releaseAll(registerChartScriptRunner(runner), endWithStudio)
+  }, [])
+
+  usePrewarmedBars()
+
+  async function runOrAskForSettings(): Promise<void> {
+    // Nobody should fill in the settings of a script that cannot run.
+    if (needsSettings() && (await checkEditorScript()).length === 0) setShowRunConfig(true)
+    else if (useScriptStore.getState().editorVisible) await runEditorScript()
+  }
+
+  function handleRunConfirm(): void {
+    setShowRunConfig(false)
+    useStudioRunStore.setState({ hasConfirmedSettings: true })
+    void runEditorScript()
+  }
+
+  return {
+    showRunConfig,
+    setShowRunConfig,
+    handleRunClick: () => void runOrAskForSettings(),
+    handleRunConfirm,
+    handleStop: stopRun,
+  }
+}
+
+/** Fetches the bars of the next backtest ahead, once the chart has come to rest on a series. */
+function usePrewarmedBars(): void {
+  const symbol = useAppStore((state) => chartCellSymbol(state, STUDIO_CHART_INDEX))
+  const timeframe = useAppStore((state) => chartTimeframeOf(state, STUDIO_CHART_INDEX))
+  useEffect(() => {
+    if (!symbol || !canBacktestOn(timeframe)) return undefined
+    const timer = setTimeout(
+      () => prewarmBacktestCandles(symbol, timeframe, windowOf(captureRunRequest())),
+      PREWARM_DELAY_MS,
+    )
+    return () => clearTimeout(timer)
+  }, [symbol, timeframe])
+}
+
+function needsSettings(): boolean {
+  const isStrategy = detectScriptKind(useScriptStore.getState().currentCode) === 'strategy'
+  return isStrategy && !useStudioRunStore.getState().hasConfirmedSettings
+}
+
+function endWithStudio(): void {
+  const { editorVisible, activeScriptIds } = useScriptStore.getState()
+  // The workbench also mounts the studio anew, and then it has not been closed.
+  if (editorVisible) return
+  stopRun()
+  const { lastBacktest, lastIndicatorRun } = useStudioRunStore.getState()
+  if (activeScriptIds.length === 0 && (lastBacktest ?? lastIndicatorRun)) clearStudioDrawing()
+}

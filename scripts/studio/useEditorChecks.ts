@@ -1,0 +1,58 @@
+import { useEffect, useMemo, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { analyzePineCompatibility, type PineCompatibilityReport } from '#pine/engine/analyzePineCompatibility.ts'
+import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { checkEditorScript } from './checkEditorScript.ts'
+
+/** Both count from the last change. Checking a long script takes longer than a key press may. */
+const VALIDATION_DELAY_MS = 200
+const COMPATIBILITY_DELAY_MS = 800
+
+/** Checks the editor's text after each change, whoever made it, and returns the findings as the editor's markers. */
+export function useEditorChecks() {
+  const { t } = useI18n()
+  const parseErrors = useScriptStore((state) => state.parseErrors)
+  const [analyzed, setAnalyzed] = useState<PineCompatibilityReport>()
+  const compatibility = parseErrors.length > 0 ? undefined : analyzed
+
+  useEffect(
+    () =>
+      releaseAll(
+        afterTyping(VALIDATION_DELAY_MS, () => void checkEditorScript()),
+        afterTyping(COMPATIBILITY_DELAY_MS, (code) => setAnalyzed(analyzePineCompatibility(code))),
+      ),
+    [],
+  )
+
+  const errors = useMemo(
+    () => parseErrors.map((error) => ({ ...error, message: translateScriptMessage(error.message) })),
+    [parseErrors],
+  )
+  const warnings = useMemo(
+    () =>
+      compatibility?.unsupported
+        .filter(({ kind }) => kind === 'unsupported_function')
+        .map(({ line, column, name, suggestion }) => {
+          const key = suggestion
+            ? 'scriptStudio.editor.unsupportedFnWithSuggestion'
+            : 'scriptStudio.editor.unsupportedFn'
+          return { line, column, message: t(key, { name, suggestion }) }
+        }),
+    [compatibility, t],
+  )
+  return { errors, warnings, compatibility }
+}
+
+/** Also runs once at the start. */
+function afterTyping(delayMs: number, check: (code: string) => void): Release {
+  const timer = new Timer()
+  const schedule = () => timer.start(delayMs, () => check(useScriptStore.getState().currentCode))
+  schedule()
+  return releaseAll(
+    useScriptStore.subscribe((state, before) => state.currentCode !== before.currentCode && schedule()),
+    () => timer.clear(),
+  )
+}
