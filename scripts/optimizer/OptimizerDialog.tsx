@@ -1,0 +1,146 @@
+import { useLayoutEffect, useRef } from 'react'
+import { useShallow } from 'zustand/react/shallow'
+import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Dialog, DialogPortal, type DialogProps } from '#app/kit/dialog/Dialog.tsx'
+import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
+import {
+  DialogBody,
+  DialogCloseButton,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '#app/kit/dialog/dialogParts.tsx'
+import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { backtestSettingsOf } from '#scripts/run/BacktestReport.ts'
+import type { RunBars } from '#scripts/run/RunBars.ts'
+import { useStudioRunStore } from '#scripts/studio/run/studioRunStore.ts'
+import {
+  followStudio,
+  handleApplyBestParams,
+  handleCancel,
+  handleOptimize,
+  handleParse,
+  handleSort,
+  handleToggleParam,
+  handleWalkForward,
+  setParamRanges,
+} from './optimizerStore.ts'
+import { OptimizerParamPanel } from './panels/OptimizerParamPanel.tsx'
+import { OptimizerResultsPanel } from './panels/OptimizerResultsPanel.tsx'
+import { RunProgress } from './panels/runStatus.tsx'
+import { WalkForwardPanel } from './panels/WalkForwardPanel.tsx'
+import { useScriptOptimizer } from './useScriptOptimizer.ts'
+import './OptimizerDialog.css'
+
+export function OptimizerDialog({ open, onOpenChange }: Omit<DialogProps, 'children'>) {
+  const { t } = useI18n()
+  const timeframeLabel = useTimeframeLabel()
+  const bars = useStudioRunStore((state) => state.lastBacktest?.bars)
+  useLayoutEffect(() => {
+    if (!open || !bars) return undefined
+    followStudio(bars)
+    // Behind a closed dialog nobody could stop a run.
+    return handleCancel
+  }, [open, bars])
+
+  if (!bars) return null
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogPortal>
+        <DialogContent size="lg" fillsNarrowWindow className="optimizer">
+          <DialogHeader>
+            <DialogTitle>{t('scriptStudio.codeModal.tabOptimizer')}</DialogTitle>
+            <DialogDescription>
+              {t('scriptStudio.panels.optimizer.subject', {
+                name: bars.symbol.name,
+                timeframe: timeframeLabel(bars.timeframe),
+                count: formatCount(bars.candles.length - bars.warmupCount),
+              })}
+            </DialogDescription>
+            <DialogCloseButton />
+          </DialogHeader>
+          <OptimizerBody bars={bars} />
+        </DialogContent>
+      </DialogPortal>
+    </Dialog>
+  )
+}
+
+function OptimizerBody({ bars }: { bars: RunBars }) {
+  const code = useScriptStore((state) => state.currentCode)
+  const scriptId = useScriptStore((state) => state.currentScriptId)
+  const settings = useScriptStore(useShallow(backtestSettingsOf))
+  const subject = { code, scriptId, bars, settings }
+  const optimizer = useScriptOptimizer(subject)
+  const { sweep } = optimizer
+  return (
+    <DialogBody>
+      {sweep && sweep.notices.length > 0 && (
+        <div>
+          {sweep.notices.map(({ message }) => (
+            <InlineNotice key={message}>{message}</InlineNotice>
+          ))}
+        </div>
+      )}
+      <OptimizerParamPanel
+        {...optimizer}
+        onParse={handleParse}
+        onOptimize={() => void handleOptimize(subject)}
+        onToggleParam={handleToggleParam}
+        onRangeChange={setParamRanges}
+        onCancel={handleCancel}
+      />
+      {sweep && sweep.rows.length > 0 && (
+        <>
+          <OptimizerResultsPanel
+            {...optimizer}
+            paramRanges={sweep.paramRanges}
+            resultCurrent={optimizer.optimizationCurrent}
+            onSort={handleSort}
+            onApplyBestParams={handleApplyBestParams}
+          />
+          <WalkForwardSection {...optimizer} onStart={() => handleWalkForward(subject)} />
+        </>
+      )}
+    </DialogBody>
+  )
+}
+
+function WalkForwardSection(props: ReturnType<typeof useScriptOptimizer> & { onStart: () => Promise<void> }) {
+  const { isOptimizing, wfRunning, wfProgress: progress, wfResult, wfCurrent, walkForwardError, onStart } = props
+  const { t } = useI18n()
+  const sectionRef = useRef<HTMLElement>(null)
+
+  async function validate(): Promise<void> {
+    await onStart()
+    // The report arrives below the dialog's visible part.
+    requestAnimationFrame(() => sectionRef.current?.scrollIntoView({ block: 'nearest' }))
+  }
+
+  return (
+    <section ref={sectionRef}>
+      <header className="optimizer__heading">
+        <h3>{t('scriptStudio.panels.wf.title')}</h3>
+        <p>{t('scriptStudio.panels.wf.hint')}</p>
+      </header>
+      <div className="optimizer__run">
+        <Button disabled={wfRunning || isOptimizing} onClick={() => void validate()}>
+          {wfRunning
+            ? t('scriptStudio.backtestExport.wfRunning', { progress })
+            : t('scriptStudio.backtestExport.wfValidate')}
+        </Button>
+        {wfRunning && <RunProgress percent={progress} onStop={handleCancel} />}
+        {walkForwardError && (
+          <p role="alert" className="optimizer__failure">
+            {walkForwardError}
+          </p>
+        )}
+      </div>
+      {wfResult && <WalkForwardPanel result={wfResult} resultCurrent={wfCurrent} />}
+    </section>
+  )
+}

@@ -1,0 +1,199 @@
+// The optimiser's commands with the real backtest, pool and engine. Only the channel to the worker is a fake.
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { toastStore } from '#app/kit/toast/toastStore.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { runBacktest } from '#scripts/run/runBacktest.ts'
+import { FakeScriptWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import {
+  followStudio,
+  handleApplyBestParams,
+  handleCancel,
+  handleOptimize,
+  handleToggleParam,
+  handleWalkForward,
+  setParamRanges,
+  useOptimizerStore,
+} from './optimizerStore.ts'
+import { buildReturnHistogram, pickBestRow, sweepRowOf } from './sweep/sweepRows.ts'
+import type { SweepSubject } from './sweep/sweepStrategy.ts'
+import { STOCK, subjectOf } from './sweepSubject.testing.ts'
+import { overfitRiskOf } from './walk-forward/walkForwardVerdict.ts'
+
+const CODE = `//@version=5
+strategy("Cross", default_qty_type=strategy.percent_of_equity, default_qty_value=50, initial_capital=1000000, commission_type=strategy.commission.percent, commission_value=0.1)
+length = input.int(2 * 2, "Length", minval=2)
+isSmooth = input.bool(false, "Smooth")
+average = isSmooth ? ta.ema(close, length * 2) : ta.sma(close, length)
+if ta.crossover(close, average)
+    strategy.entry("Long", strategy.long)
+if ta.crossunder(close, average)
+    strategy.close("Long")
+`
+const FUTURE: StockInfo = { code: 'IF9999', market: 'FUTURES', type: 'futures', name: 'IF' }
+const COIN: StockInfo = { code: 'BTCUSDT', market: 'CRYPTO', type: 'crypto', name: 'Bitcoin' }
+
+const state = useOptimizerStore.getState
+const lastToast = () => toastStore.getState().toasts.at(-1)?.title
+let postedCount = 0
+let onPosted: (() => void) | undefined
+
+class AnsweringWorker extends FakeScriptWorker {
+  override postMessage(request: unknown): void {
+    super.postMessage(request)
+    postedCount++
+    queueMicrotask(() => {
+      onPosted?.()
+      if (this.isAsked) this.answer()
+    })
+  }
+}
+
+beforeEach(async () => {
+  await speak('en')
+  postedCount = 0
+  onPosted = undefined
+  vi.stubGlobal('navigator', { hardwareConcurrency: 4 })
+  vi.stubGlobal('Worker', AnsweringWorker)
+})
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+})
+
+function open(subject = subjectOf(CODE)): SweepSubject {
+  useScriptStore.setState({ currentCode: subject.code, currentScriptId: subject.scriptId })
+  followStudio(subject.bars)
+  return subject
+}
+
+function setLengths(min: number, max: number, step: number): void {
+  setParamRanges(state().paramRanges.map((row) => (row.options ? row : { ...row, min, max, step })))
+}
+
+test.each([STOCK, FUTURE, COIN])(
+  'every row of $code, once applied, gives its own digits in the studio',
+  async (symbol) => {
+    const subject = open(subjectOf(CODE, { symbol }))
+    setLengths(5, 15, 10)
+    await handleOptimize(subject)
+    const { rows } = state().sweep!
+    expect(new Set(rows.map((row) => row.sharpeRatio)).size).toBe(4)
+    for (const row of rows) {
+      handleApplyBestParams(row.params)
+      const run = await runBacktest({ ...subject, code: useScriptStore.getState().currentCode })
+      expect(run.ok && sweepRowOf(row.params, run.report.metrics)).toEqual(row)
+    }
+  },
+)
+
+test('values that fail the script, loop for ever or never trade are counted, and get no row', async () => {
+  const code = `${CODE}if length == 2
+    runtime.error("too short")
+while length == 402
+    x = 1
+`
+  const subject = open(subjectOf(code, { barCount: 700 }))
+  handleToggleParam('Smooth')
+  setLengths(2, 802, 400)
+  await handleOptimize(subject)
+  expect(state().sweep).toMatchObject({
+    rows: [],
+    summary: { done: 3, failed: 2, noSignal: 1, firstError: expect.stringContaining('too short') },
+  })
+})
+
+test('a script that reads the future carries the warning of the studio', async () => {
+  const peek = 'ahead = request.security(syminfo.tickerid, "60", close, lookahead=barmerge.lookahead_on)\n'
+  await handleOptimize(open(subjectOf(CODE + peek)))
+  expect(state().sweep!.notices[0]!.kind).toBe('lookahead')
+})
+
+test.each([
+  { name: 'another unsaved script', scriptId: null, editor: { currentCode: CODE.replace('Cross', 'Other') } },
+  { name: 'another saved script of the same text', scriptId: 'a', editor: { currentScriptId: 'b' } },
+])('nothing is written into $name', async ({ scriptId, editor }) => {
+  await handleOptimize(open({ ...subjectOf(CODE), scriptId }))
+  useScriptStore.setState(editor)
+  const before = useScriptStore.getState().currentCode
+  handleApplyBestParams({ Length: 7, Smooth: 1 })
+  expect(useScriptStore.getState().currentCode).toBe(before)
+  expect(lastToast()).toBe(t('scriptStudio.panels.optimizer.otherScript'))
+})
+
+describe('in the middle of a sweep', () => {
+  async function interruptThirdRun(interrupt: () => void): Promise<void> {
+    const subject = open()
+    onPosted = () => postedCount === 3 && interrupt()
+    await handleOptimize(subject)
+    expect({ postedCount, running: state().running }).toEqual({ postedCount: 3, running: undefined })
+  }
+
+  test('Stop keeps the rows so far', async () => {
+    await interruptThirdRun(handleCancel)
+    expect(state().sweep!.summary).toMatchObject({ cancelled: true, succeeded: 2, failed: 0 })
+  })
+
+  test.each([
+    { name: 'another account', interrupt: () => persistenceManager.setNamespace('bob') },
+    { name: 'another script', interrupt: () => open(subjectOf(CODE.replace('Cross', 'Other'))) },
+    { name: 'another instrument', interrupt: () => open(subjectOf(CODE, { symbol: COIN })) },
+  ])('$name gets none of its rows', async ({ interrupt }) => {
+    await interruptThirdRun(interrupt)
+    expect(state().sweep).toBeUndefined()
+  })
+})
+
+test('the same script finds its ranges and results again after its values were applied', async () => {
+  const subject = open()
+  setLengths(5, 15, 10)
+  await handleOptimize(subject)
+  handleApplyBestParams(pickBestRow(state().sweep!.rows)!.params)
+  followStudio(subject.bars)
+  expect(state()).toMatchObject({ paramRanges: [{ min: 5, max: 15 }, {}], sweep: { summary: { done: 4 } } })
+})
+
+describe('walk-forward', () => {
+  async function validate(subject: SweepSubject) {
+    open(subject)
+    setLengths(4, 16, 4)
+    await handleOptimize(subject)
+    await handleWalkForward(subject)
+    return state().walkForward?.result
+  }
+
+  test('chooses its values without seeing the bars that test them', async () => {
+    const before = (await validate(subjectOf(CODE)))!
+    const changed = subjectOf(CODE)
+    const { open: opens, high, low, close } = changed.bars.candles
+    const start = changed.bars.warmupCount + before.windows.at(-1)!.window.outOfSampleStart
+    for (const prices of [opens, high, low, close]) prices.subarray(start).reverse()
+    const after = (await validate(changed))!
+    const choicesOf = ({ windows }: typeof before) => windows.map((each) => [each.bestParams, each.inSampleMetrics])
+    expect(choicesOf(after)).toEqual(choicesOf(before))
+    expect(after.aggregatedOOSMetrics.totalReturn).not.toBe(before.aggregatedOOSMetrics.totalReturn)
+    expect(after.aggregatedEquity.at(-1)).toBeCloseTo(1_000_000 + after.aggregatedOOSMetrics.totalReturn)
+  })
+
+  test('finds no low risk in twenty random walks', async () => {
+    const risks = []
+    for (let seed = 1; seed <= 20; seed++) risks.push(overfitRiskOf((await validate(subjectOf(CODE, { seed })))!))
+    expect(risks).not.toContain('low')
+  }, 60_000)
+
+  test('says so when there are too few bars, of which the warm-up is none', async () => {
+    await validate(subjectOf(CODE, { barCount: 199 }))
+    expect(state().walkForwardError).toBe(t('sweepUi.backtest.wfMinBars', { min: 100 }))
+  })
+})
+
+test.each([
+  { returns: [0, 1, 2, 3, 4, 5, 6, 7, 8, 9], counts: [1, 1, 1, 1, 1, 1, 1, 1, 1, 1], isPositive: true },
+  { returns: [-0.2, -0.2, -0.2], counts: [3, 0, 0], isPositive: false },
+])('the histogram of $returns is $counts', ({ returns, counts, isPositive }) => {
+  const { buckets } = buildReturnHistogram(returns.map((totalReturnPct) => ({ totalReturnPct })))
+  expect(buckets).toEqual(counts.map((count) => ({ count, isPositive })))
+})
