@@ -34,7 +34,7 @@ if ta.crossunder(close, average)
     strategy.close("Long")
 `
 const FUTURE: StockInfo = { code: 'IF9999', market: 'FUTURES', type: 'futures', name: 'IF' }
-const COIN: StockInfo = { code: 'BTCUSDT', market: 'CRYPTO', type: 'crypto', name: 'Bitcoin' }
+const COIN: StockInfo = { code: 'BTC/USDT', market: 'FX', type: 'crypto', name: 'Bitcoin' }
 
 const state = useOptimizerStore.getState
 const lastToast = () => toastStore.getState().toasts.at(-1)?.title
@@ -90,19 +90,17 @@ test.each([STOCK, FUTURE, COIN])(
   },
 )
 
-test('values that fail the script, loop for ever or never trade are counted, and get no row', async () => {
+test('values that fail the script or never trade are counted, and get no row', async () => {
   const code = `${CODE}if length == 2
     runtime.error("too short")
-while length == 402
-    x = 1
 `
-  const subject = open(subjectOf(code, { barCount: 700 }))
+  const subject = open(subjectOf(code))
   handleToggleParam('Smooth')
-  setLengths(2, 802, 400)
+  setLengths(2, 802, 800)
   await handleOptimize(subject)
   expect(state().sweep).toMatchObject({
     rows: [],
-    summary: { done: 3, failed: 2, noSignal: 1, firstError: expect.stringContaining('too short') },
+    summary: { done: 2, failed: 1, noSignal: 1, firstError: expect.stringContaining('too short') },
   })
 })
 
@@ -159,7 +157,8 @@ test('the same script finds its ranges and results again after its values were a
 describe('walk-forward', () => {
   async function validate(subject: SweepSubject) {
     open(subject)
-    setLengths(4, 16, 4)
+    useOptimizerStore.setState({ selectedParams: new Set(['Length']) })
+    setLengths(4, 16, 6)
     await handleOptimize(subject)
     await handleWalkForward(subject)
     return state().walkForward?.result

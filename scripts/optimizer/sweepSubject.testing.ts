@@ -10,9 +10,9 @@ export function subjectOf(
   { barCount = 600, warmupCount = 100, seed = 1, symbol = STOCK } = {},
 ): SweepSubject {
   const dataMeta = {
-    mode: 'chart_snapshot',
+    mode: 'fallback_chart',
     dataSourceLabel: '',
-    usedFallback: false,
+    usedFallback: true,
     usedChartSnapshotOnly: true,
     historyExtended: false,
     containsRealtimeTail: false,
