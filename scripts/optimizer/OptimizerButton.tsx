@@ -20,6 +20,7 @@ export function OptimizerButton() {
         variant="ghost"
         icon={<Icon icon={SlidersHorizontal} size="sm" />}
         aria-haspopup="dialog"
+        data-testid="optimizer-btn"
         onClick={() => setIsOpen(true)}
       >
         {t('scriptStudio.codeModal.tabOptimizer')}

@@ -15,6 +15,7 @@ import {
 } from '#app/kit/dialog/dialogParts.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { LookaheadWarning } from '#scripts/report/LookaheadWarning.tsx'
 import { backtestSettingsOf } from '#scripts/run/BacktestReport.ts'
 import type { RunBars } from '#scripts/run/RunBars.ts'
 import { useStudioRunStore } from '#scripts/studio/run/studioRunStore.ts'
@@ -81,9 +82,13 @@ function OptimizerBody({ bars }: { bars: RunBars }) {
     <DialogBody>
       {sweep && sweep.notices.length > 0 && (
         <div>
-          {sweep.notices.map(({ message }) => (
-            <InlineNotice key={message}>{message}</InlineNotice>
-          ))}
+          {sweep.notices.map(({ kind, message }) =>
+            kind === 'lookahead' ? (
+              <LookaheadWarning key={message} />
+            ) : (
+              <InlineNotice key={message}>{message}</InlineNotice>
+            ),
+          )}
         </div>
       )}
       <OptimizerParamPanel

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import { formatFixed, withRealMinus } from '#app/i18n/numbers/decimals.ts'
 
 interface FigureProps {
   label: string
@@ -19,12 +18,4 @@ export function Figure({ label, sign, isBad, children }: FigureProps) {
       </dd>
     </dl>
   )
-}
-
-export function formatRatio(ratio: number): string {
-  return withRealMinus(formatFixed(ratio, 2))
-}
-
-export function formatShare(percent: number, decimals: number): string {
-  return `${withRealMinus(formatFixed(percent, decimals))}%`
 }

@@ -1,12 +1,12 @@
-import { formatCount, withRealMinus } from '#app/i18n/numbers/decimals.ts'
-import { formatChartPercent, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatCount } from '#app/i18n/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { formatParamValue, type ParamRow, type ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 import { buildReturnHistogram, type SweepRow, type SweepSortKey } from '#scripts/optimizer/sweep/sweepRows.ts'
 import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
-import { Figure, formatRatio, formatShare } from './Figure.tsx'
+import { formatFigure, formatPercent, formatSignedPercent } from '#scripts/report/reportFormat.ts'
+import { Figure } from './Figure.tsx'
 import './OptimizerResultsPanel.css'
 
 const MAX_LISTED_ROWS = 100
@@ -15,14 +15,14 @@ const PARAM_COLUMN_WIDTH_PX = 104
 const METRIC_COLUMN_WIDTH_PX = 84
 
 const METRIC_COLUMNS: { id: SweepSortKey; label: string; format: (value: number) => string }[] = [
-  { id: 'totalReturnPct', label: 'scriptStudio.common.returnPct', format: formatChartPercent },
-  { id: 'winRate', label: 'scriptStudio.common.winRate', format: (value) => formatShare(value, 1) },
+  { id: 'totalReturnPct', label: 'scriptStudio.common.returnPct', format: formatSignedPercent },
+  { id: 'winRate', label: 'scriptStudio.common.winRate', format: (value) => formatPercent(value, 1) },
   {
     id: 'maxDrawdownPct',
     label: 'scriptStudio.panels.optimizer.drawdownShort',
-    format: (value) => formatShare(value, 2),
+    format: (value) => formatPercent(value, 2),
   },
-  { id: 'sharpeRatio', label: 'scriptStudio.common.sharpe', format: formatRatio },
+  { id: 'sharpeRatio', label: 'scriptStudio.common.sharpe', format: (value) => formatFigure(value, 2) },
   { id: 'totalTrades', label: 'scriptStudio.common.tradeCount', format: formatCount },
 ]
 
@@ -65,12 +65,12 @@ export function OptimizerResultsPanel(props: OptimizerResultsPanelProps) {
           ))}
         </ul>
         <Figure label={t('scriptStudio.common.returnPct')} sign={bestResult.totalReturnPct}>
-          {formatChartPercent(bestResult.totalReturnPct)}
+          {formatSignedPercent(bestResult.totalReturnPct)}
         </Figure>
         <Figure label={t('scriptStudio.panels.optimizer.metricSharpeShort')}>
-          {formatRatio(bestResult.sharpeRatio)}
+          {formatFigure(bestResult.sharpeRatio, 2)}
         </Figure>
-        <Figure label={t('scriptStudio.common.winRate')}>{formatShare(bestResult.winRate, 1)}</Figure>
+        <Figure label={t('scriptStudio.common.winRate')}>{formatPercent(bestResult.winRate, 1)}</Figure>
         <ReturnHistogram rows={sortedResults} />
       </div>
       <ResultsTable {...props} />
@@ -95,8 +95,8 @@ function ReturnHistogram({ rows }: { rows: readonly SweepRow[] }) {
           />
         ))}
       </div>
-      <span>{withRealMinus(formatPercentLabel(lowest, 0))}</span>
-      <span>{withRealMinus(formatPercentLabel(highest, 0))}</span>
+      <span>{formatSignedPercent(lowest, 0)}</span>
+      <span>{formatSignedPercent(highest, 0)}</span>
     </figure>
   )
 }

@@ -1,11 +1,11 @@
 import { formatCount } from '#app/i18n/numbers/decimals.ts'
-import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import type { WalkForwardResult, WalkForwardWindowResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
 import { HIGH_DECAY } from '#scripts/optimizer/walk-forward/walkForwardVerdict.ts'
 import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
-import { Figure, formatRatio, formatShare } from './Figure.tsx'
+import { formatFigure, formatPercent, formatSignedPercent } from '#scripts/report/reportFormat.ts'
+import { Figure } from './Figure.tsx'
 import './WalkForwardPanel.css'
 
 const COLUMN_WIDTH_PX = 88
@@ -23,7 +23,7 @@ const WINDOW_COLUMNS: RankingColumn<WalkForwardWindowResult>[] = [
     title: 'scriptStudio.panels.wf.thDecay',
     widthPx: COLUMN_WIDTH_PX,
     cell: ({ sharpDecay }) => (
-      <span data-bad={sharpDecay > HIGH_DECAY || undefined}>{formatShare(sharpDecay * 100, 1)}</span>
+      <span data-bad={sharpDecay > HIGH_DECAY || undefined}>{formatPercent(sharpDecay * 100, 1)}</span>
     ),
   },
 ]
@@ -37,19 +37,21 @@ export function WalkForwardPanel({ result, resultCurrent }: { result: WalkForwar
       <div className="walk-forward__figures">
         <ScoreGauge label={t('scriptStudio.panels.wf.consistency')} score={result.consistencyScore} />
         <ScoreGauge label={t('scriptStudio.panels.wf.paramStability')} score={result.paramStability} />
-        <Figure label={t('scriptStudio.panels.wf.efficiency')}>{formatRatio(result.efficiencyRatio)}</Figure>
+        <Figure label={t('scriptStudio.panels.wf.efficiency')}>{formatFigure(result.efficiencyRatio, 2)}</Figure>
         <Figure label={t('scriptStudio.panels.wf.avgDecay')} isBad={avgSharpeDecay > HIGH_DECAY}>
-          {formatShare(avgSharpeDecay * 100, 1)}
+          {formatPercent(avgSharpeDecay * 100, 1)}
         </Figure>
       </div>
       <h4>{t('scriptStudio.panels.wf.oosAgg')}</h4>
       <div className="walk-forward__figures">
         <Figure label={t('scriptStudio.common.returnPct')} sign={unseen.totalReturnPct}>
-          {formatChartPercent(unseen.totalReturnPct)}
+          {formatSignedPercent(unseen.totalReturnPct)}
         </Figure>
-        <Figure label={t('scriptStudio.panels.optimizer.metricSharpeShort')}>{formatRatio(unseen.sharpeRatio)}</Figure>
-        <Figure label={t('scriptStudio.common.winRate')}>{formatShare(unseen.winRate, 1)}</Figure>
-        <Figure label={t('scriptStudio.panels.wf.drawdownShort')}>{formatShare(unseen.maxDrawdownPct, 2)}</Figure>
+        <Figure label={t('scriptStudio.panels.optimizer.metricSharpeShort')}>
+          {formatFigure(unseen.sharpeRatio, 2)}
+        </Figure>
+        <Figure label={t('scriptStudio.common.winRate')}>{formatPercent(unseen.winRate, 1)}</Figure>
+        <Figure label={t('scriptStudio.panels.wf.drawdownShort')}>{formatPercent(unseen.maxDrawdownPct, 2)}</Figure>
         <Figure label={t('scriptStudio.panels.wf.tradesShort')}>{formatCount(unseen.totalTrades)}</Figure>
       </div>
       <RankingTable
@@ -94,9 +96,9 @@ type Part = 'inSampleMetrics' | 'outOfSampleMetrics'
 
 function returnColumn(title: string, part: Part): RankingColumn<WalkForwardWindowResult> {
   const signOf = (row: WalkForwardWindowResult) => row[part].totalReturnPct
-  return { id: title, title, widthPx: COLUMN_WIDTH_PX, cell: (row) => formatChartPercent(signOf(row)), signOf }
+  return { id: title, title, widthPx: COLUMN_WIDTH_PX, cell: (row) => formatSignedPercent(signOf(row)), signOf }
 }
 
 function sharpeColumn(title: string, part: Part): RankingColumn<WalkForwardWindowResult> {
-  return { id: title, title, widthPx: COLUMN_WIDTH_PX, cell: (row) => formatRatio(row[part].sharpeRatio) }
+  return { id: title, title, widthPx: COLUMN_WIDTH_PX, cell: (row) => formatFigure(row[part].sharpeRatio, 2) }
 }

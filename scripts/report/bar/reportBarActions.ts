@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { OptimizerButton } from '#scripts/optimizer/OptimizerButton.tsx'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 
 export interface ReportBarAction {
@@ -8,4 +9,4 @@ export interface ReportBarAction {
 }
 
 /** The buttons that follow the rules in the report's bar. */
-export const REPORT_BAR_ACTIONS: ReportBarAction[] = []
+export const REPORT_BAR_ACTIONS: ReportBarAction[] = [{ id: 'optimizer', Control: OptimizerButton }]
