@@ -72,26 +72,27 @@ export function projectBacktest(
   const { report, warmupCount } = validateRuntimeOutput(candles, scriptResult)
   const window = trimReportToWindow(report, warmupCount)
   const trades = window.closedTrades.map((trade, index) => toBacktestTrade(trade, index, candles, config.pointValue))
-  const runtimeSnapshots = report.barSnapshots
-    .slice(warmupCount)
-    .map((snapshot, barIndex) => toRuntimeSnapshot(snapshot, barIndex, candles))
-  const equity = runtimeSnapshots.map((snapshot) => snapshot.equity)
+  const snapshots = report.barSnapshots.slice(warmupCount)
+  const { equity, positionState } = readAccount(snapshots)
+  let runtimeSnapshots: BacktestRuntimeSnapshot[] | undefined
   const monthlyReturns = computeMonthlyReturns(equity, candles, config.initialCapital)
-  const last = runtimeSnapshots.at(-1)!
-  const openQty = Math.abs(positionSign(last.positionSize) * last.positionSize)
+  const openQty = positionState.at(-1) ? Math.abs(snapshots.at(-1)!.positionSize) : 0
   return {
     trades,
     equity,
     drawdownSeries: buildDrawdownCurve(equity, config.initialCapital),
     monthlyReturns,
     yearlyReturns: computeYearlyReturns(monthlyReturns),
-    positionState: runtimeSnapshots.map((snapshot) => positionSign(snapshot.positionSize)),
+    positionState,
     signals: toBacktestSignals(window.fills),
     metrics: computeBacktestStatistics({ trades, equity, totalBars: candles.length, config, candles }),
     config,
     warnings: collectBacktestWarnings({ window, scriptResult, warmupCount, openQty, config }),
     interactionStats: countRejectReasons(window.rejections),
-    runtimeSnapshots,
+    // Made when first read: a record for each bar takes several times as long as the rest of the projection.
+    get runtimeSnapshots() {
+      return (runtimeSnapshots ??= snapshots.map((snapshot, index) => toRuntimeSnapshot(snapshot, index, candles)))
+    },
   }
 }
 
@@ -167,6 +168,16 @@ function trimReportToWindow(
     marginCallBars: report.marginCallBars.map(shift).filter((bar) => bar >= 0),
     riskHaltBars: report.riskHaltBars.map(shift).filter((bar) => bar >= 0),
   }
+}
+
+function readAccount(snapshots: readonly BarSnapshot[]): Pick<BacktestResult, 'equity' | 'positionState'> {
+  const equity = Array<number>(snapshots.length)
+  const positionState = Array<1 | -1 | 0>(snapshots.length)
+  for (let i = 0; i < snapshots.length; i++) {
+    equity[i] = snapshots[i]!.equity
+    positionState[i] = positionSign(snapshots[i]!.positionSize)
+  }
+  return { equity, positionState }
 }
 
 function toRuntimeSnapshot(snapshot: BarSnapshot, barIndex: number, candles: BarColumns): BacktestRuntimeSnapshot {

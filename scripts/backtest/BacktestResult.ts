@@ -125,5 +125,5 @@ export interface BacktestResult {
     entryRejectReasons: RejectReasonCounters['entry']
     closeRejectReasons: RejectReasonCounters['close']
   }
-  runtimeSnapshots: BacktestRuntimeSnapshot[]
+  readonly runtimeSnapshots: BacktestRuntimeSnapshot[]
 }

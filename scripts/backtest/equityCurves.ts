@@ -22,10 +22,13 @@ export function computeMaxDrawdown(values: ArrayLike<number>, firstPeak: number)
 /** The capital is the first peak, so that the costs of a fill on the first bar count as a drawdown. */
 export function buildDrawdownCurve(equity: readonly number[], initialCapital: number): number[] {
   let peak = initialCapital
-  return equity.map((value) => {
+  const curve = Array<number>(equity.length)
+  for (let i = 0; i < equity.length; i++) {
+    const value = equity[i]!
     if (value > peak) peak = value
-    return peak > 0 && value < peak ? -((peak - value) / peak) * 100 : 0
-  })
+    curve[i] = peak > 0 && value < peak ? -((peak - value) / peak) * 100 : 0
+  }
+  return curve
 }
 
 export function computeMonthlyReturns(

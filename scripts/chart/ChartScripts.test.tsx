@@ -158,3 +158,15 @@ test('a companion indicator is added once', () => {
   addScriptCompanionIndicators([rsi, rsi, BUILTIN_TEMPLATES[0]!])
   expect(useAppStore.getState().indicators.map(({ type }) => type)).toEqual(['RSI'])
 })
+
+test('an active script imports a saved library, and runs again when that changes', async () => {
+  const { context, activate } = await openChart()
+  const library = (value: number) => `library("Tools")\nexport level() => ${value}`
+  const id = StrategyCatalog.addScript({ title: 'Tools', code: library(7), kind: 'indicator' })
+  const level = () => context.scriptPlotOverlays[0]?.values.at(-1)
+  activate('indicator("Level", overlay=true)\nimport me/Tools/1 as tools\nplot(tools.level())')
+  await expect.poll(level).toBe(7)
+  StrategyCatalog.updateScript(id, { code: library(8) })
+  activate(COUNTER)
+  await expect.poll(level).toBe(8)
+})

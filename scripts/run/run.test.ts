@@ -1,10 +1,14 @@
 // Both halves of a run, from the real data service to the report. It is 3 March 2026, 10:00 in Shanghai.
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { toScriptDrawing } from '#chart/host/scripts/ChartScriptOutputs.ts'
+import type { SeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
+import { PlacedBatch } from '#chart/indicators/scripts/PlacedBatch.ts'
 import { beijing, connectDataService, listedStock, marketBars, within } from '#market-data/dataService.testing.ts'
 import type { BarsResponseV3 } from '#packages/core/wire/bars.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { startFresh } from '#packages/core/lifetime/startFresh.ts'
+import { EMPTY_SCRIPT_BATCH } from '#packages/core/scripts/ScriptOutputBatch.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { BacktestWindow } from '#scripts/backtest/backtestRanges.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
@@ -15,6 +19,7 @@ import { loadRunBars, type RunBarsRequest } from './loadRunBars.ts'
 import { provideFinancialReaders } from './requests/loadPineFinancialData.ts'
 import { runBacktest, type BacktestRequest } from './runBacktest.ts'
 import { windowCandlesOf } from './RunBars.ts'
+import { toBacktestChartOutput } from './toBacktestChartOutput.ts'
 
 const LIMIT_MS = 30_000
 const DECEMBER: BacktestWindow = { range: 'custom', startDate: '2025-12-01', endDate: '2025-12-31' }
@@ -240,6 +245,18 @@ strategy.entry("E", (other != weekly) == (close > open) ? strategy.long : strate
       'strategy("T", use_bar_magnifier = true)\nstrategy.entry("E", bar_index % 2 == 0 ? strategy.long : strategy.short, 1)'
     const { report } = await finished(code, { bars })
     expect(report.notices.map(({ kind }) => kind)).toEqual(kinds)
+  })
+
+  test.each([50, 900])('stands on its own bars in a chart of the last %i', async (count) => {
+    const bars = await barsFor()
+    const backtest = await finished(`strategy("T", overlay = true)\nplot(close)\n${HOLD}`, { bars })
+    const chartBars = toBarColumns(marketBars(bars.symbol, '1d', count))
+    const { output, sourceKnowledge } = toBacktestChartOutput(backtest, bars, 'studio', {} as SeriesKnowledge)
+    const markers = new PlacedBatch({ ...EMPTY_SCRIPT_BATCH, ...output.executionArtifacts }, sourceKnowledge!.bars)
+    const exitBar = markers.on(chartBars).shapes.at(-1)!.barIndex
+    expect(chartBars.time[exitBar]).toBe(backtest.report.trades[0]!.exitTime)
+    const [plot] = toScriptDrawing(output, sourceKnowledge!).placed.on(chartBars).plotOverlays
+    expect(plot!.values[exitBar]).toBe(chartBars.close[exitBar])
   })
 
   test('knows a statement only from its announcement', async () => {

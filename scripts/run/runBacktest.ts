@@ -98,8 +98,8 @@ function buildReport(
       ['unsupportedParams', describeUnsupportedParams(scriptResult.meta)],
     ]),
   ]
-  return {
-    ...result,
+  // A spread would make the result's lazy snapshots.
+  return Object.assign(result, {
     warnings: result.warnings.filter((warning) => !notices.some(({ message }) => message === warning)),
     symbol: bars.symbol,
     timeframe: bars.timeframe,
@@ -109,7 +109,7 @@ function buildReport(
     dataMeta: bars.dataMeta,
     notices,
     hasUnsafeLookahead: looksAhead,
-  }
+  })
 }
 
 /** The bars on which an order filled by the bar's own four prices, though the script asked for the bar magnifier. */
