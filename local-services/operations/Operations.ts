@@ -10,6 +10,7 @@ import { Secrets } from './accounts/Secrets.ts'
 import { Sessions } from './accounts/Sessions.ts'
 import { Users } from './accounts/Users.ts'
 import { Alerts, type AlertsOptions } from './alerts/Alerts.ts'
+import { Community, COMMUNITY_OWNER } from './community/Community.ts'
 import { EventLog } from './events/EventLog.ts'
 import { Database } from './storage/Database.ts'
 import { Documents } from './storage/Documents.ts'
@@ -40,6 +41,7 @@ export class Operations extends Owner {
   readonly images: Images
   readonly events: EventLog
   readonly alerts: Alerts
+  readonly community: Community
 
   constructor(options: OperationsOptions) {
     super()
@@ -57,6 +59,7 @@ export class Operations extends Owner {
     this.images = new Images(join(dataFolder, 'images'), key, now)
     this.events = new EventLog(this.database, now)
     this.alerts = this.own(new Alerts(this, options))
+    this.community = new Community(this.documentsOf(COMMUNITY_OWNER), this.database, now)
     this.deleteExpired()
     this.own(every(HOUR_MS, () => this.deleteExpired()))
   }

@@ -10,6 +10,9 @@ import { addAlertRoutes } from './alerts/alertRoutes.ts'
 import { Api } from './api/Api.ts'
 import { Failure } from './api/failures.ts'
 import { addBootRoutes } from './bootRoutes.ts'
+import { addBrowsingRoutes } from './community/browsingRoutes.ts'
+import { addCommentRoutes } from './community/commentRoutes.ts'
+import { addPublishingRoutes } from './community/publishingRoutes.ts'
 import { addEventRoutes } from './events/eventRoutes.ts'
 import { addNoticeRoutes } from './notices/notices.ts'
 import type { Operations } from './Operations.ts'
@@ -34,6 +37,9 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addSyncRoutes,
   addDrawingRoutes,
   addScriptRoutes,
+  addBrowsingRoutes,
+  addCommentRoutes,
+  addPublishingRoutes,
   addAlertRoutes,
   addNoticeRoutes,
   addTicketRoutes,

@@ -13,7 +13,6 @@ export function communityKindLabels(kind: string) {
     compactAction: label('compactAction'),
     done: label('done'),
     loading: label('loading'),
-    loginAction: label('loginAction'),
     introTitle: label('introTitle'),
     introDesc: label('introDesc'),
     closedSourceTitle: label('closedSourceTitle'),
@@ -33,6 +32,10 @@ export function formatCommunityRelativeTime(timeMs: number | undefined): string 
 
 export function formatCommunityDate(time: number | string, extra?: Intl.DateTimeFormatOptions): string {
   return new Date(time).toLocaleString(getLocale(), { year: 'numeric', month: 'short', day: 'numeric', ...extra })
+}
+
+export function formatCount(count: number): string {
+  return count.toLocaleString(getLocale())
 }
 
 /** Empty for a person without any name. */

@@ -1,13 +1,11 @@
 // The parts of which every list of the gallery is made.
-import { Download, Lock, Search } from 'lucide-react'
+import { Search } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
-import { Button, type ButtonProps } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
-import { Spinner } from '#app/kit/status/Spinner.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { communityKindLabels } from '#scripts/community/communityLabels.ts'
@@ -54,36 +52,6 @@ export function GalleryRow({ kind, title, marks, description, facts, open, child
       )}
       {children}
     </li>
-  )
-}
-
-interface InstallButtonProps extends Pick<ButtonProps, 'variant' | 'size'> {
-  kind: ScriptKind
-  isInstalling: boolean
-  isClosed?: boolean
-  onInstall: () => void
-}
-
-export function InstallButton({ kind, isInstalling, isClosed = false, onInstall, ...look }: InstallButtonProps) {
-  const { t } = useI18n()
-  const labels = communityKindLabels(kind)
-  const isBlocked = isClosed || isInstalling
-  const blockedLabel = isInstalling ? labels.loading : t('accountUi.community.common.closedSource')
-  return (
-    <Tooltip content={isClosed ? t('accountUi.community.common.closedSourceImportBlocked') : labels.action}>
-      <Button
-        variant="secondary"
-        size="sm"
-        {...look}
-        className="gallery-install"
-        disabled={isClosed}
-        aria-label={isBlocked ? blockedLabel : undefined}
-        icon={isInstalling ? <Spinner size="sm" decorative /> : <Icon icon={isClosed ? Lock : Download} size="sm" />}
-        onClick={() => !isBlocked && onInstall()}
-      >
-        {!isBlocked && labels.compactAction}
-      </Button>
-    </Tooltip>
   )
 }
 

@@ -15,6 +15,8 @@ export interface SavedScript {
   folderId?: string
   favorited?: boolean
   published?: boolean
+  /** The community's id of the copy that was published last. */
+  publishedId?: string
   authorName?: string
   createdAt: number
   updatedAt: number

@@ -279,4 +279,32 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'JPEG、PNG、GIF、WebPの画像のみ使用できます',
     ko: 'JPEG, PNG, GIF, WebP 이미지만 지원합니다',
   },
+  SCRIPT_SOURCE_CLOSED: {
+    'zh-CN': "作者未公开该脚本的源码",
+    'zh-TW': "作者未公開此腳本的原始碼",
+    'en': "The author has closed this script's code",
+    'ja': "このスクリプトのコードは非公開です",
+    'ko': "이 스크립트의 코드는 비공개입니다",
+  },
+  COMMENT_NOT_YOURS: {
+    'zh-CN': "只有评论者和脚本作者可以删除评论",
+    'zh-TW': "只有留言者和腳本作者可以刪除留言",
+    'en': "Only its writer and the script's author can delete a comment",
+    'ja': "コメントを削除できるのは投稿者とスクリプトの作者のみです",
+    'ko': "댓글은 작성자와 스크립트 게시자만 삭제할 수 있습니다",
+  },
+  USERNAME_NOT_FOUND: {
+    'zh-CN': "没有使用该用户名的账号",
+    'zh-TW': "沒有使用此使用者名稱的帳號",
+    'en': "No account has this username",
+    'ja': "このユーザー名のアカウントはありません",
+    'ko': "이 사용자 이름의 계정이 없습니다",
+  },
+  COMMUNITY_LIMIT_REACHED: {
+    'zh-CN': "已达到 {limit} 个的上限",
+    'zh-TW': "已達 {limit} 個的上限",
+    'en': "The limit of {limit} has been reached",
+    'ja': "上限の{limit}件に達しました",
+    'ko': "최대 {limit}개에 도달했습니다",
+  },
 }

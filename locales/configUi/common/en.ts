@@ -29,4 +29,7 @@ export default {
   editScriptTarget: 'Edit {name}',
   deleteScript: 'Delete script',
   deleteScriptTarget: 'Delete {name}',
+  scriptSourceHidden: "The author has closed this script's code",
+  scriptSourceEmpty: "This script has no code",
+  loadFailedCheckLogin: "The script could not be loaded. Check that you are signed in.",
 }

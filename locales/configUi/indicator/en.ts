@@ -50,4 +50,9 @@ export default {
     titleRequired: 'Enter a name for the indicator.',
     mustDeclareIndicator: 'Declare the script with indicator().',
   },
+  addToChart: "Add to chart",
+  removeFromChart: "Remove from chart",
+  installsCount: "{count} installs",
+  installsCount_one: "{count} install",
+  loadIntoEditor: "Open in the studio",
 }

@@ -68,6 +68,11 @@ export const OPERATIONS_ERROR_STATUS = {
   /** The document's revision is not the one that the request builds on. */
   DRAWING_CONFLICT: 409,
   ALERT_CONFLICT: 409,
+
+  SCRIPT_SOURCE_CLOSED: 403,
+  COMMENT_NOT_YOURS: 403,
+  USERNAME_NOT_FOUND: 404,
+  COMMUNITY_LIMIT_REACHED: 409,
 } as const satisfies Record<string, number> & Record<SessionEndCode, 401>
 
 export type OperationsErrorCode = keyof typeof OPERATIONS_ERROR_STATUS

@@ -1,0 +1,145 @@
+import type { Database } from '#local-services/operations/storage/Database.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import type { CommunitySort, PublishedFields, PublishedStatus } from '#packages/core/wire/community.ts'
+import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
+
+/** A user's id is a UUID, so no user has this one. */
+export const COMMUNITY_OWNER = 'public'
+
+const TRENDING_MS = 30 * DAY_MS
+const SCRIPT = 'communityScript'
+const MARK = 'communityMark'
+const SCRIPT_MARKS = ['install', 'favorite', 'fork', 'report'] as const
+const NO_MARKS: ReadonlyMap<string, number> = new Map()
+
+/** What an account can do once to a script, or with "follow" to an author. */
+export type Mark = (typeof SCRIPT_MARKS)[number] | 'follow'
+
+/** The code is a document of its own, so that no list or search can come by it. Times are in milliseconds. */
+export interface StoredScript {
+  id: string
+  authorId: string
+  fields: PublishedFields
+  kind: ScriptKind
+  status: PublishedStatus
+  version: number
+  /** The newest comes first. */
+  viewers: { userId: string; addedAt: number }[]
+  createdAt: number
+  updatedAt: number
+}
+
+interface StoredMark {
+  mark: Mark
+  subjectId: string
+  userId: string
+}
+
+/** The one rule for who sees a script. Without a user it tells whether everybody does. */
+export function canSee({ authorId, status, fields, viewers }: StoredScript, userId?: string): boolean {
+  if (authorId === userId) return true
+  if (status !== 'active') return false
+  return fields.visibility === 'public' || viewers.some((viewer) => viewer.userId === userId)
+}
+
+/**
+ * The published scripts and their marks. Both are documents, with a copy in memory, because a list must not read and
+ * sort thousands of documents for one page. The copy follows a write only once its transaction is on disk, so a
+ * handler does not read back what it has just written.
+ */
+export class Community {
+  private readonly scripts = new Map<string, StoredScript>()
+  /** By mark and subject, and then by user: when the mark was set. */
+  private readonly marks = new Map<string, Map<string, number>>()
+  /** Emptied by every write. Marks also age out of "trending", so a ranking holds for an hour at most. */
+  private readonly rankings = new Map<string, { scripts: StoredScript[]; madeAt: number }>()
+
+  constructor(
+    readonly docs: Documents,
+    private readonly database: Database,
+    private readonly now: () => number,
+  ) {
+    for (const { body } of docs.list<StoredScript>(SCRIPT)) this.scripts.set(body.id, body)
+    for (const { body, at } of docs.list<StoredMark>(MARK)) this.usersOf(body).set(body.userId, at)
+  }
+
+  get(id: string): StoredScript | undefined {
+    return this.scripts.get(id)
+  }
+
+  /** The newest comes first. */
+  filter(matches: (script: StoredScript) => boolean): StoredScript[] {
+    return [...this.scripts.values()].filter(matches).reverse()
+  }
+
+  /** The scripts that everybody sees. Of two with the same score, the newer comes first. */
+  ranking(sort: CommunitySort, kind?: ScriptKind): readonly StoredScript[] {
+    const key = `${sort}/${kind}`
+    const kept = this.rankings.get(key)
+    if (kept && this.now() - kept.madeAt < HOUR_MS) return kept.scripts
+    const scripts = this.filter((script) => canSee(script) && (!kind || script.kind === kind))
+      .map((script) => ({ script, score: this.scoreOf(script.id, sort) }))
+      .sort((first, second) => second.score - first.score)
+      .map(({ script }) => script)
+    this.rankings.set(key, { scripts, madeAt: this.now() })
+    return scripts
+  }
+
+  put(script: StoredScript): void {
+    this.docs.put(SCRIPT, script.id, script)
+    this.follow(() => this.scripts.set(script.id, script))
+  }
+
+  remove(id: string): void {
+    this.docs.remove(SCRIPT, id)
+    for (const mark of SCRIPT_MARKS) for (const userId of this.marksOf(mark, id).keys()) this.unmark(mark, id, userId)
+    this.follow(() => this.scripts.delete(id))
+  }
+
+  /** By user, the time of the mark. */
+  marksOf(mark: Mark, subjectId: string): ReadonlyMap<string, number> {
+    return this.marks.get(`${mark}/${subjectId}`) ?? NO_MARKS
+  }
+
+  /** Returns whether the mark is new. */
+  mark(mark: Mark, subjectId: string, userId: string): boolean {
+    if (this.marksOf(mark, subjectId).has(userId)) return false
+    const { body, at } = this.docs.put(MARK, `${mark}/${subjectId}/${userId}`, { mark, subjectId, userId })
+    this.follow(() => this.usersOf(body).set(userId, at))
+    return true
+  }
+
+  /** Returns the new state. */
+  toggle(mark: Mark, subjectId: string, userId: string): boolean {
+    const isNew = this.mark(mark, subjectId, userId)
+    if (!isNew) this.unmark(mark, subjectId, userId)
+    return isNew
+  }
+
+  private unmark(mark: Mark, subjectId: string, userId: string): void {
+    this.docs.remove(MARK, `${mark}/${subjectId}/${userId}`)
+    this.follow(() => this.usersOf({ mark, subjectId }).delete(userId))
+  }
+
+  private usersOf({ mark, subjectId }: Omit<StoredMark, 'userId'>): Map<string, number> {
+    const key = `${mark}/${subjectId}`
+    if (!this.marks.has(key)) this.marks.set(key, new Map())
+    return this.marks.get(key)!
+  }
+
+  private scoreOf(id: string, sort: CommunitySort): number {
+    if (sort === 'newest') return 0
+    if (sort === 'installs') return this.marksOf('install', id).size
+    const sinceMs = this.now() - TRENDING_MS
+    const times = [...this.marksOf('install', id).values(), ...this.marksOf('favorite', id).values()]
+    return times.filter((at) => at >= sinceMs).length
+  }
+
+  private follow(change: () => void): void {
+    this.database.afterCommit(() => {
+      change()
+      this.rankings.clear()
+    })
+  }
+}

@@ -1,0 +1,107 @@
+import { readWhole } from '#local-services/http/readRequest.ts'
+import { toServiceUser } from '#local-services/operations/accounts/Users.ts'
+import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
+import { COMMUNITY_LIMITS, COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
+import type { CommunityPerson, CommunityScript, ScriptPage } from '#packages/core/wire/community.ts'
+import { canSee, type Community, type StoredScript } from './Community.ts'
+
+const DEFAULT_PAGE_SIZE = 20
+
+/** A script's present code, under its id. */
+export const CODE = 'communityCode'
+export const versionsKindOf = (scriptId: string) => `communityVersion/${scriptId}`
+export const commentsKindOf = (scriptId: string) => `communityComment/${scriptId}`
+
+export type CommunityRoute = [method: Parameters<Api['signedIn']>[0], path: string, (visit: CommunityVisit) => unknown]
+
+export function addCommunityRoutes(api: Api, operations: Operations, routes: readonly CommunityRoute[]): void {
+  for (const [method, path, handle] of routes) {
+    api.signedIn(method, `${COMMUNITY_ROOT}/${path}`, (call) => handle(new CommunityVisit(operations, call)))
+  }
+}
+
+/** One request's view of the community. Routes come by scripts, code and people only through it. */
+export class CommunityVisit {
+  readonly userId: string
+  readonly community: Community
+  private readonly people = new Map<string, CommunityPerson>()
+
+  constructor(
+    readonly operations: Operations,
+    readonly call: SignedInCall,
+  ) {
+    this.userId = call.session.userId
+    this.community = operations.community
+  }
+
+  /** A script that the caller may not see is answered like one that doesn't exist. */
+  script(id = this.call.params['id']!): StoredScript {
+    const script = this.community.get(id)
+    if (!script || !canSee(script, this.userId)) throw new Failure('NOT_FOUND')
+    return script
+  }
+
+  ownScript(): StoredScript {
+    const script = this.script()
+    if (script.authorId !== this.userId) throw new Failure('NOT_FOUND')
+    return script
+  }
+
+  /** The newest comes first. */
+  scripts(matches: (script: StoredScript) => boolean): StoredScript[] {
+    return this.community.filter((script) => canSee(script, this.userId) && matches(script))
+  }
+
+  /** Undefined when the code is closed to the caller. */
+  codeOf({ id, fields, authorId }: StoredScript): string | undefined {
+    if (!fields.sourceVisible && authorId !== this.userId) return undefined
+    return this.community.docs.get<string>(CODE, id)?.body
+  }
+
+  person(userId: string): CommunityPerson {
+    if (!this.people.has(userId)) {
+      const { id, name, username, avatar } = toServiceUser(this.operations.users.get(userId))
+      this.people.set(userId, { id, name, username, avatar })
+    }
+    return this.people.get(userId)!
+  }
+
+  describe({ id, fields, kind, authorId, status, version, updatedAt }: StoredScript): CommunityScript {
+    const favorites = this.community.marksOf('favorite', id)
+    return {
+      id,
+      ...fields,
+      kind,
+      language: 'pine',
+      author: this.person(authorId),
+      status,
+      version: String(version),
+      installs: this.community.marksOf('install', id).size,
+      favoriteCount: favorites.size,
+      forkCount: this.community.marksOf('fork', id).size,
+      avgRating: 0,
+      ratingCount: 0,
+      isFavorited: favorites.has(this.userId),
+      updatedAt: new Date(updatedAt).toISOString(),
+    }
+  }
+
+  /** Answers the page that the query asks for. One past the end, as after a removal, gives the last. */
+  page(scripts: readonly StoredScript[]): Response {
+    const { query } = this.call
+    const pageSize = readWhole('pageSize', query['pageSize'], 1, COMMUNITY_LIMITS.pageSize) ?? DEFAULT_PAGE_SIZE
+    const totalPages = Math.max(1, Math.ceil(scripts.length / pageSize))
+    const page = Math.min(readWhole('page', query['page'], 1) ?? 1, totalPages)
+    return this.envelope({
+      data: scripts.slice((page - 1) * pageSize, page * pageSize).map((script) => this.describe(script)),
+      pagination: { page, pageSize, total: scripts.length, totalPages },
+    } satisfies ScriptPage)
+  }
+
+  /** For a reply whose fields stand beside `success`. */
+  envelope(fields: object): Response {
+    return Response.json({ success: true, ...fields }, { headers: { 'Cache-Control': 'no-store' } })
+  }
+}

@@ -1,0 +1,75 @@
+import { randomUUID } from 'node:crypto'
+import { readText } from '#local-services/http/readRequest.ts'
+import { InvalidField } from '#local-services/http/Refusal.ts'
+import type { Api } from '#local-services/operations/api/Api.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
+import { COMMUNITY_LIMITS, type CommunityComment } from '#packages/core/wire/community.ts'
+import { addCommunityRoutes, commentsKindOf, type CommunityVisit } from './CommunityVisit.ts'
+
+/** A comment's id is its script's id, this, and a part of its own. A route that has only the id thus finds the script. */
+const ID_JOINT = '_'
+
+interface StoredComment extends Omit<CommunityComment, 'user' | 'likes' | 'replies'> {
+  likedBy: string[]
+}
+
+export function addCommentRoutes(api: Api, operations: Operations): void {
+  addCommunityRoutes(api, operations, [
+    ['POST', 'scripts/:id/comments', postComment],
+    ['POST', 'comments/:id/like', likeComment],
+    ['DELETE', 'comments/:id', deleteComment],
+  ])
+}
+
+/** The newest thread comes first. Within a thread, the replies stand in the order in which they were written. */
+export function listComments(visit: CommunityVisit, scriptId: string): CommunityComment[] {
+  const threads = new Map<string, CommunityComment>()
+  for (const { body } of visit.community.docs.list<StoredComment>(commentsKindOf(scriptId))) {
+    const { likedBy, ...fields } = body
+    const comment = { ...fields, user: visit.person(body.userId), likes: likedBy.length, replies: [] }
+    if (body.parentId) threads.get(body.parentId)?.replies.push(comment)
+    else threads.set(body.id, comment)
+  }
+  return [...threads.values()].reverse()
+}
+
+function postComment(visit: CommunityVisit): { id: string } {
+  const { docs } = visit.community
+  const { body } = visit.call
+  const scriptId = visit.script().id
+  const kind = commentsKindOf(scriptId)
+  const content = readText('content', body['content'], COMMUNITY_LIMITS.commentLength).trim()
+  if (!content) throw new InvalidField('content', 'must not be empty')
+  const comments = docs.list<StoredComment>(kind)
+  const limit = COMMUNITY_LIMITS.commentsOfScript
+  if (comments.length >= limit) throw new Failure('COMMUNITY_LIMIT_REACHED', { details: { limit } })
+  const parent = comments.find(({ key }) => key === body['parentId'])?.body
+  if (body['parentId'] !== undefined && !parent) throw new InvalidField('parentId', 'must be a comment of this script')
+  const id = scriptId + ID_JOINT + randomUUID()
+  const createdAt = new Date(visit.operations.now()).toISOString()
+  const parentId = parent?.parentId ?? parent?.id
+  docs.put<StoredComment>(kind, id, { id, userId: visit.userId, content, parentId, createdAt, likedBy: [] })
+  return { id }
+}
+
+function likeComment(visit: CommunityVisit): void {
+  const { comment, change } = findComment(visit)
+  if (!comment.likedBy.includes(visit.userId)) change({ likedBy: [...comment.likedBy, visit.userId] })
+}
+
+function deleteComment(visit: CommunityVisit): void {
+  const { script, comment, change } = findComment(visit)
+  if (visit.userId !== comment.userId && visit.userId !== script.authorId) throw new Failure('COMMENT_NOT_YOURS')
+  change({ content: '', likedBy: [], deletedAt: new Date(visit.operations.now()).toISOString() })
+}
+
+function findComment(visit: CommunityVisit) {
+  const { docs } = visit.community
+  const id = visit.call.params['id']!
+  const script = visit.script(id.split(ID_JOINT)[0])
+  const kind = commentsKindOf(script.id)
+  const comment = docs.get<StoredComment>(kind, id)?.body
+  if (!comment || comment.deletedAt) throw new Failure('NOT_FOUND')
+  return { script, comment, change: (patch: Partial<StoredComment>) => docs.put(kind, id, { ...comment, ...patch }) }
+}

@@ -1,0 +1,47 @@
+// The state of the two forms in which an author describes a script: the one that publishes it, and the one that edits it.
+import { useReducer } from 'react'
+import { COMMUNITY_LIMITS, type PublishedFields } from '#packages/core/wire/community.ts'
+
+interface FormFields extends PublishedFields {
+  tagInput: string
+  changelog: string
+  showCodeUpdate: boolean
+}
+
+export type ScriptForm = ReturnType<typeof useScriptForm>
+
+export function useScriptForm(script: Partial<PublishedFields>) {
+  const [fields, change] = useReducer(
+    (before: FormFields, patch: Partial<FormFields>) => ({ ...before, ...patch }),
+    script,
+    startingFieldsOf,
+  )
+  return {
+    fields,
+    change,
+    addTag() {
+      const tags = withTypedTag(fields)
+      if (tags !== fields.tags) change({ tags, tagInput: '' })
+    },
+    removeTag: (tag: string) => change({ tags: fields.tags.filter((other) => other !== tag) }),
+  }
+}
+
+/** A tag that is typed but not yet added is sent too. */
+export function publishedFieldsOf(fields: FormFields): PublishedFields {
+  const { title, description, authorContact, visibility, sourceVisible, license } = fields
+  const tags = withTypedTag(fields)
+  return { title: title.trim(), description, authorContact: authorContact.trim(), tags, visibility, sourceVisible, license }
+}
+
+function startingFieldsOf(script: Partial<PublishedFields>): FormFields {
+  const { title = '', description = '', authorContact = '', tags = [] } = script
+  const { visibility = 'public', sourceVisible = true, license = 'study-only' } = script
+  const published = { title, description, authorContact, tags, visibility, sourceVisible, license }
+  return { ...published, tagInput: '', changelog: '', showCodeUpdate: false }
+}
+
+function withTypedTag({ tags, tagInput }: FormFields): string[] {
+  const tag = tagInput.trim()
+  return !tag || tags.length >= COMMUNITY_LIMITS.tags || tags.includes(tag) ? tags : [...tags, tag]
+}

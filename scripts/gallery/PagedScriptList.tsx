@@ -1,0 +1,113 @@
+import { Lock } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import type { StateAction } from '#app/kit/status/states/StateAction.ts'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import type { CommunityScript } from '#packages/core/wire/community.ts'
+import { FavoriteButton, InstallButton } from '#scripts/community/communityButtons.tsx'
+import { formatCount, nameOf } from '#scripts/community/communityLabels.ts'
+import { GalleryRow } from './GalleryRow.tsx'
+import { installGalleryScript, useInstallingMarker } from './installGalleryScript.ts'
+
+const SKELETON_ROWS = 6
+
+interface PagedScriptListProps {
+  scripts: readonly CommunityScript[]
+  loading: boolean
+  loadingLabel: string
+  /** Given when the last load failed. An empty list is then not passed off as the truth. */
+  onRetry?: (() => void) | undefined
+  emptyIcon: Glyph
+  emptyTitle: string
+  emptyHint: string
+  emptyAction?: StateAction | false
+  page?: number
+  totalPages?: number
+  onPageChange?: (page: number) => void
+  children: (script: CommunityScript) => ReactNode
+}
+
+/** The rows that are there stay while the next ones load. */
+export function PagedScriptList(props: PagedScriptListProps) {
+  const { scripts, page = 1, totalPages = 1, onPageChange } = props
+  const { t } = useI18n()
+  if (scripts.length === 0) return <NoScripts {...props} />
+  return (
+    <>
+      <ul key={page} className="gallery-list" aria-busy={props.loading}>
+        {scripts.map(props.children)}
+      </ul>
+      {totalPages > 1 && (
+        <div className="gallery-pager">
+          <Button variant="ghost" size="sm" disabled={page <= 1} onClick={() => onPageChange?.(page - 1)}>
+            {t('accountUi.community.common.prevPage')}
+          </Button>
+          {page} / {totalPages}
+          <Button variant="ghost" size="sm" disabled={page >= totalPages} onClick={() => onPageChange?.(page + 1)}>
+            {t('accountUi.community.common.nextPage')}
+          </Button>
+        </div>
+      )}
+    </>
+  )
+}
+
+function NoScripts({ loading, loadingLabel, onRetry, emptyIcon, emptyTitle, emptyHint, emptyAction }: PagedScriptListProps) {
+  const { t } = useI18n()
+  if (loading) return <SkeletonRows className="gallery-skeleton" count={SKELETON_ROWS} label={loadingLabel} />
+  if (onRetry) return <ErrorState message={t('accountUi.community.gallery.loadFailed')} onRetry={onRetry} />
+  return (
+    <EmptyState icon={<Icon icon={emptyIcon} size="lg" />} title={emptyTitle} description={emptyHint} action={emptyAction} />
+  )
+}
+
+interface GalleryScriptRowProps {
+  script: CommunityScript
+  onViewDetail: (id: string) => void
+  /** Without it the row has no star. */
+  onFavorite?: (script: CommunityScript) => Promise<unknown>
+}
+
+export function GalleryScriptRow({ script, onViewDetail, onFavorite }: GalleryScriptRowProps) {
+  const { t } = useI18n()
+  const { id, kind, title, description, author, installs, avgRating, ratingCount, sourceVisible } = script
+  const isInstalling = useInstallingMarker((marked) => marked === id)
+  return (
+    <GalleryRow
+      kind={kind}
+      title={title}
+      marks={!sourceVisible && <ClosedSourceMark />}
+      description={description}
+      facts={[
+        nameOf(author) || t('accountUi.community.common.unknownAuthor'),
+        t('accountUi.community.common.installs', { n: formatCount(installs) }),
+        ratingCount > 0 ? `★${avgRating.toFixed(1)} (${formatCount(ratingCount)})` : '',
+      ]}
+      open={{ label: t('accountUi.community.common.viewScriptAria', { title }), run: () => onViewDetail(id) }}
+    >
+      {onFavorite && <FavoriteButton isFavorited={script.isFavorited} onToggle={() => onFavorite(script)} />}
+      <InstallButton
+        kind={kind}
+        isClosed={!sourceVisible}
+        isInstalling={isInstalling}
+        onInstall={() => void installGalleryScript(id)}
+      />
+    </GalleryRow>
+  )
+}
+
+export function ClosedSourceMark() {
+  const { t } = useI18n()
+  return (
+    <Tooltip content={t('accountUi.community.common.closedSourcePreviewHint')}>
+      <span className="gallery-row__mark">
+        <Icon icon={Lock} size="sm" />
+      </span>
+    </Tooltip>
+  )
+}

@@ -1,0 +1,27 @@
+import { useCallback, useEffect, useState } from 'react'
+import { t } from '#app/i18n/i18n.ts'
+import { useAnswer } from '#app/kit/loading/useAnswer.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
+import type { LoadOutcome } from '#scripts/community/CommunityStore.ts'
+
+/**
+ * Loads a page of a list when the page or `load` changes, and again when the tab comes back into view, since the page
+ * that covered it may have changed a row. Another `load` starts on page 1.
+ */
+export function useListLoad(load: (page: number) => Promise<LoadOutcome>, isShown = true) {
+  const [asked, setAsked] = useState({ load, page: 1 })
+  const page = asked.load === load ? asked.page : 1
+  const { value, isLoading, reload } = useAnswer(useCallback(async () => isShown && load(page), [load, page, isShown]))
+  const hasFailed = !isLoading && (value === 'failed' || value === 'not-found')
+  useEffect(() => {
+    if (hasFailed) queuedToast.error(t('accountUi.community.gallery.loadFailed'))
+  }, [hasFailed])
+  return {
+    reload,
+    list: {
+      loading: isLoading,
+      onRetry: hasFailed ? reload : undefined,
+      onPageChange: (next: number) => (next === page ? reload() : setAsked({ load, page: next })),
+    },
+  }
+}
