@@ -7,9 +7,11 @@ import { buildDefaultMountedIndicators } from '#packages/core/analysis/resonance
 import { MAX_PATTERN_LOOKBACK, MAX_RESONANCE_ITEMS, MAX_RESONANCE_TIMEFRAMES } from '#packages/core/wire/analyses.ts'
 import { BAR_INTERVALS, MAX_BARS_PER_PAGE } from '#packages/core/wire/bars.ts'
 import { MAX_CATALOG_PAGE_ROWS, MAX_LOOKUPS_PER_REQUEST, MAX_SEARCH_GROUPS } from '#packages/core/wire/catalogue.ts'
+import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
 import { MAX_IMAGE_BYTES, OPERATIONS_ROUTES as OPERATIONS } from '#packages/core/wire/operationsRoutes.ts'
 import { MAX_QUOTES_PER_REQUEST } from '#packages/core/wire/quotes.ts'
+import { MAX_SCRIPT_LENGTH } from '#packages/core/wire/scriptSync.ts'
 import { MAX_KEYS_PER_UPLOAD } from '#packages/core/wire/storeSync.ts'
 import { MAX_WATCHLIST_ENTRIES } from '#packages/core/wire/watchlist.ts'
 import { reportFigure } from '#tools/testing/compareSpeed.ts'
@@ -54,6 +56,7 @@ await timeSubscriptions()
 await timeDataRoutes()
 await timeOperationsRoutes()
 await timeWorkspaceRoutes()
+await timeCommunityRoutes()
 await timeTicksUnderLoad()
 globalThis.gc!()
 const { heapUsed, arrayBuffers } = process.memoryUsage()
@@ -183,6 +186,12 @@ async function timeTicksUnderLoad(): Promise<void> {
 }
 
 /** An upload of several MiB may take twice as long as parsing it, which the last figure shows. */
+async function timeCommunityRoutes(): Promise<void> {
+  const line = 'plot(ta.sma(close, 2) + 1)\n'
+  const body = { title: 'Long', code: line.repeat(MAX_SCRIPT_LENGTH / line.length) }
+  await time('publishing the longest script', `${COMMUNITY_ROOT}/my/scripts`, { body })
+}
+
 async function timeWorkspaceRoutes(): Promise<void> {
   const lineOf = (id: number) => ({
     id: `line-${id}`,

@@ -14,6 +14,7 @@ import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { queryReferenceDataset, referenceMetaOf } from '#market-data/reference/referenceClient.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
+import { readScriptShareLink } from '#scripts/gallery/scriptShareLanding.ts'
 import { captureLandingAttribution } from '#services/attribution/installAttribution.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { startSession } from '#services/auth/startSession.ts'
@@ -60,6 +61,7 @@ const STARTS: (() => unknown)[] = [
   // These read the address, from which the session has by now removed a hand-off token.
   captureLandingAttribution,
   watchInstallPrompt,
+  readScriptShareLink,
 
   beginWaitForFirstBars,
   startChartLayers,

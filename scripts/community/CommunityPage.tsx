@@ -1,12 +1,14 @@
 // The parts that the community's pages share.
-import { ArrowLeft } from 'lucide-react'
+import { ArrowLeft, Users } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { firstGrapheme } from '#app/kit/interaction/firstGrapheme.ts'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { AvatarImg } from '#features/account/AvatarImg.tsx'
 import { normalizeAvatarUrl } from '#services/auth/api/authReplies.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import './CommunityPage.css'
 
 interface CommunityPageProps {
@@ -34,6 +36,21 @@ export function CommunityPage({ title, marks, onBack, children }: CommunityPageP
       </header>
       {children}
     </section>
+  )
+}
+
+export function SignInToCommunity() {
+  const { t } = useI18n()
+  return (
+    <EmptyState
+      icon={<Icon icon={Users} size="lg" />}
+      title={t('accountUi.community.common.signInTitle')}
+      description={t('accountUi.community.common.signInHint')}
+      action={{
+        label: t('accountUi.community.common.signIn'),
+        onClick: () => useAppStore.getState().openAccountModal('account'),
+      }}
+    />
   )
 }
 

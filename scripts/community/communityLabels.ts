@@ -4,6 +4,12 @@ import type { CommunityPerson } from '#packages/core/wire/community.ts'
 
 const DAYS_TOLD_AS_AGE = 7
 
+export const LICENSE_LABEL_KEYS = {
+  'study-only': 'accountUi.community.license.studyOnly',
+  attribution: 'accountUi.community.license.attribution',
+  'free-use': 'accountUi.community.license.freeUse',
+}
+
 /** Any kind but "indicator" takes the strategy's words. */
 export function communityKindLabels(kind: string) {
   const set = kind === 'indicator' ? 'indicator' : 'strategy'

@@ -57,12 +57,25 @@ export function PagedScriptList(props: PagedScriptListProps) {
   )
 }
 
-function NoScripts({ loading, loadingLabel, onRetry, emptyIcon, emptyTitle, emptyHint, emptyAction }: PagedScriptListProps) {
+function NoScripts({
+  loading,
+  loadingLabel,
+  onRetry,
+  emptyIcon,
+  emptyTitle,
+  emptyHint,
+  emptyAction,
+}: PagedScriptListProps) {
   const { t } = useI18n()
   if (loading) return <SkeletonRows className="gallery-skeleton" count={SKELETON_ROWS} label={loadingLabel} />
   if (onRetry) return <ErrorState message={t('accountUi.community.gallery.loadFailed')} onRetry={onRetry} />
   return (
-    <EmptyState icon={<Icon icon={emptyIcon} size="lg" />} title={emptyTitle} description={emptyHint} action={emptyAction} />
+    <EmptyState
+      icon={<Icon icon={emptyIcon} size="lg" />}
+      title={emptyTitle}
+      description={emptyHint}
+      action={emptyAction}
+    />
   )
 }
 

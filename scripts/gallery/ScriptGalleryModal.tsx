@@ -82,7 +82,9 @@ function Gallery({ initialTab = 'templates', initialScriptId }: Omit<ScriptGalle
   const tabs: Record<GalleryTab, ReactNode> = {
     templates: <BuiltinTemplatesTab installing={installing} onLoad={(id) => void installGalleryScript(id)} />,
     myCustom: (
-      <MyCustomScriptsTab onPublish={(script) => (isSignedIn ? open({ type: 'publish', script }) : setTab('published'))} />
+      <MyCustomScriptsTab
+        onPublish={(script) => (isSignedIn ? open({ type: 'publish', script }) : setTab('published'))}
+      />
     ),
     community: <CommunityTab {...list} />,
     favorites: <FavoritesTab {...list} />,
@@ -128,7 +130,9 @@ function Gallery({ initialTab = 'templates', initialScriptId }: Omit<ScriptGalle
       )}
       {page?.type === 'author' && <AuthorPage authorId={page.id} onViewDetail={onViewDetail} onBack={back} />}
       {page?.type === 'publish' && <PublishScriptPage script={page.script} onPublished={showPublished} onBack={back} />}
-      {page?.type === 'manage' && <PublishedScriptPage script={page.script} onOpenInStudio={openInStudio} onBack={back} />}
+      {page?.type === 'manage' && (
+        <PublishedScriptPage script={page.script} onOpenInStudio={openInStudio} onBack={back} />
+      )}
     </>
   )
 }
@@ -143,7 +147,7 @@ function usePages(initial: Page[]) {
   }, [page])
   return {
     page,
-    open(next: Page) {
+    open: (next: Page) => {
       if (!page) opener.current = document.activeElement
       setPages([...pages, next])
     },

@@ -2,6 +2,7 @@ import { provideTemplateSources } from '#features/indicators/templates/templateS
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { allowScriptShareLanding } from '#scripts/gallery/scriptShareLanding.ts'
 import { showStudioDock } from '#scripts/studio/studioDock.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { onNetworkBack } from '#services/live/pageSignals.ts'
@@ -38,6 +39,7 @@ export function startScriptLibrary(): Release {
     )
   }
   void loadPersistedScripts().then(StrategyCatalog.initialize)
+  allowScriptShareLanding()
   return releaseAll(...releases)
 }
 

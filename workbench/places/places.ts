@@ -5,6 +5,7 @@ import { FirstStepsItem } from '#features/first-steps/FirstStepsItem.tsx'
 import { useSurveyAutoOpen } from '#features/first-steps/survey/surveyStore.ts'
 import { useWhatsNewAutoOpen } from '#features/whats-new/whatsNewStore.ts'
 import { useIsStudioOpen } from '#scripts/studio/studioDock.ts'
+import { useDesktopScriptShareLanding } from '#scripts/gallery/scriptShareLanding.ts'
 import { ACTIONS } from './actions.ts'
 import { lazyScreen } from './lazyScreen.tsx'
 import { MODALS } from './modals.ts'
@@ -52,6 +53,7 @@ const STATUS_ITEMS: readonly StatusItemRow[] = [
 const DUTIES: readonly DutyRow[] = [
   { id: 'first-steps', useDuty: useFirstStepsDuty },
   { id: 'whats-new', useDuty: useWhatsNewAutoOpen },
+  { id: 'script-link', useDuty: useDesktopScriptShareLanding },
   { id: 'survey', useDuty: useSurveyAutoOpen },
   { id: 'alerts', when: ({ isSignedIn }) => isSignedIn, useDuty: useAlertsDuty },
 ]

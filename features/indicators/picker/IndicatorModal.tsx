@@ -1,4 +1,16 @@
-import { Activity, ChartColumn, Check, Code, Gauge, Gem, LayoutList, Search, Star, TrendingUp } from 'lucide-react'
+import {
+  Activity,
+  ChartColumn,
+  Check,
+  Code,
+  Gauge,
+  Gem,
+  LayoutList,
+  Search,
+  Star,
+  TrendingUp,
+  Users,
+} from 'lucide-react'
 import { useCallback, useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
@@ -10,6 +22,8 @@ import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { useDrawnColors } from '#features/indicators/useDrawnColors.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import type { CommunityScript } from '#packages/core/wire/community.ts'
+import { useCommunityMarket } from '#scripts/community/useCommunityMarket.ts'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { isFavoriteBuiltinIndicator } from '#state/workspace/charts/indicatorLists.ts'
 import { IndicatorRow } from './IndicatorRow.tsx'
@@ -17,6 +31,8 @@ import { toSearchQuery } from './indicatorSearch.ts'
 import { CATEGORY_LABEL_KEYS, rankItems, type IndicatorItem, type PickerCategory } from './indicatorSections.ts'
 import { HoverCard, type HoverCardHandle } from './IndicatorTooltip.tsx'
 import { NoIndicators } from './NoIndicators.tsx'
+import { CommunityList } from './scripts/CommunityList.tsx'
+import { installedCopyOf, toggleCommunityScript } from './scripts/communityScripts.ts'
 import { toggleScript, usePickerScripts } from './scripts/pickerScripts.ts'
 import { ScriptList } from './scripts/ScriptList.tsx'
 import { toggleIndicator, usePickerItems } from './usePickerItems.ts'
@@ -32,6 +48,7 @@ const CATEGORIES: readonly [PickerCategory, Glyph][] = [
   ['volume', ChartColumn],
   ['volatility', Activity],
   ['scripts', Code],
+  ['community', Users],
 ]
 const ROWS_BY_KEY: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10 }
 
@@ -69,12 +86,17 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
   const { t } = useI18n()
   const { items, itemsIn, favorites, enabledTypes } = usePickerItems()
   const [{ text, category, cursor }, setView] = useState({ text: '', category: 'all' as PickerCategory, cursor: '' })
-  const query = toSearchQuery(text)
+  // A search covers every category but the community, which is searched only while it is chosen.
+  const isCommunity = category === 'community'
+  const market = useCommunityMarket('indicator', isCommunity, text)
+  const query = isCommunity ? '' : toSearchQuery(text)
   const shown = query ? rankItems(items, query) : itemsIn(category)
   const scriptsIn = usePickerScripts()
   const scripts = scriptsIn(category, query)
   const offersNewScript = !query && (category === 'all' || category === 'scripts')
-  const choices = [...shown.map((item) => builtinChoice(item, enabledTypes)), ...scripts.map(scriptChoice)]
+  const choices = isCommunity
+    ? market.scripts.map(communityChoice)
+    : [...shown.map((item) => builtinChoice(item, enabledTypes)), ...scripts.map(scriptChoice)]
   const current: Choice | undefined = choices.find(({ id }) => id === cursor) ?? choices[0]
   const drawnColorsOf = useDrawnColors()
   const listRef = useRef<HTMLDivElement>(null)
@@ -117,7 +139,9 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
         aria-describedby={statusId}
         placeholder={t('configUi.indicator.search')}
         value={text}
-        onChange={(event) => setView({ text: event.target.value, category: 'all', cursor: '' })}
+        onChange={(event) =>
+          setView({ text: event.target.value, category: isCommunity ? category : 'all', cursor: '' })
+        }
         onKeyDown={handleKey}
       />
       <span id={statusId} className="indicator-modal__status" role="status">
@@ -134,7 +158,9 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
               active={id === category}
               icon={icon}
               label={t(CATEGORY_LABEL_KEYS[id])}
-              count={itemsIn(id).length + scriptsIn(id).length}
+              count={
+                id === 'community' ? market.totalFromCloud || undefined : itemsIn(id).length + scriptsIn(id).length
+              }
               onClick={() => setView({ text: '', category: id, cursor: '' })}
             />
           ))}
@@ -159,7 +185,11 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
             />
           ))}
           <ScriptList items={scripts} offersNew={offersNewScript} cursor={{ id: current?.id, moveTo: pointAt }} />
-          {shown.length + scripts.length === 0 && <NoIndicators category={category} />}
+          {isCommunity ? (
+            <CommunityList market={market} cursor={{ id: current?.id, moveTo: pointAt }} />
+          ) : (
+            choices.length === 0 && <NoIndicators category={category} />
+          )}
         </div>
       </div>
       <HoverCard ref={cardRef} key={`${category}:${query}`} />
@@ -175,11 +205,17 @@ function scriptChoice(item: StrategyCatalogItem): Choice {
   return { id: item.id, label: item.title, isActive: item.lifecycle === 'active', toggle: () => toggleScript(item) }
 }
 
+function communityChoice({ id, title }: CommunityScript): Choice {
+  const isActive = installedCopyOf(id)?.lifecycle === 'active'
+  return { id, label: title, isActive, toggle: () => toggleCommunityScript(id) }
+}
+
 interface PickerCategoryButtonProps {
   active: boolean
   icon: Glyph
   label: string
-  count: number
+  /** Absent while it is not known. */
+  count: number | undefined
   onClick: () => void
 }
 

@@ -26,6 +26,7 @@ export const CATEGORY_LABEL_KEYS = {
   volume: 'shellUi.mobileIndicator.categoryVolume',
   volatility: 'shellUi.mobileIndicator.categoryVolatility',
   scripts: 'configUi.indicator.scripts',
+  community: 'configUi.common.community',
 }
 
 export type PickerCategory = keyof typeof CATEGORY_LABEL_KEYS

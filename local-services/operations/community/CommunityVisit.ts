@@ -62,8 +62,9 @@ export class CommunityVisit {
 
   person(userId: string): CommunityPerson {
     if (!this.people.has(userId)) {
-      const { id, name, username, avatar } = toServiceUser(this.operations.users.get(userId))
-      this.people.set(userId, { id, name, username, avatar })
+      const user = this.operations.users.get(userId)
+      const { name, avatar } = toServiceUser(user)
+      this.people.set(userId, { id: userId, name, username: user.username, avatar })
     }
     return this.people.get(userId)!
   }

@@ -18,7 +18,9 @@ async function openCommunity(size: number) {
   const { token, id: userId } = await services.register()
   const { community, database } = services.operations
   const body = { title: 'Cross', description: 'Buys when two averages cross. '.repeat(8), code: 'plot(close)' }
-  const first = community.get((await services.call<CommunityScript>(`${COMMUNITY_ROOT}/my/scripts`, { token, body })).id)!
+  const first = community.get(
+    (await services.call<CommunityScript>(`${COMMUNITY_ROOT}/my/scripts`, { token, body })).id,
+  )!
   database.transaction(() => {
     for (let index = 1; index < size; index++) {
       community.put({ ...first, id: `script-${index}` })

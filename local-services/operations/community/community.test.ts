@@ -45,7 +45,8 @@ test.each([
   const id = await author.publish()
   const own = `my/scripts/${id}`
   const comment = await author.call<{ id: string }>(`POST scripts/${id}/comments`, { content: 'First' })
-  for (const { account } of [viewer, callers.removed]) await author.ask(`POST ${own}/viewers`, { account: account.username })
+  for (const { account } of [viewer, callers.removed])
+    await author.ask(`POST ${own}/viewers`, { account: account.username })
   for (const caller of Object.values(callers)) await caller.ask(`POST scripts/${id}/favorite`)
   await author.ask(`DELETE ${own}/viewers/${callers.removed.account.id}`)
   await author.ask(`PUT ${own}`, { sourceVisible: state !== 'closed' })
@@ -64,8 +65,14 @@ test.each([
     ],
     taking: [`POST scripts/${id}/install`, `POST scripts/${id}/fork`],
     owning: [
-      ...[`PUT ${own}`, `GET ${own}/code`, `PUT ${own}/code`, `GET ${own}/viewers`, `POST ${own}/viewers`],
-      ...[`DELETE ${own}/viewers/${viewer.account.id}`, `PUT ${own}/unpublish`, `DELETE ${own}`],
+      `PUT ${own}`,
+      `GET ${own}/code`,
+      `PUT ${own}/code`,
+      `GET ${own}/viewers`,
+      `POST ${own}/viewers`,
+      `DELETE ${own}/viewers/${viewer.account.id}`,
+      `PUT ${own}/unpublish`,
+      `DELETE ${own}`,
     ],
   }
   const missing = (await viewer.ask('GET scripts/no-such-script')).text
@@ -73,12 +80,10 @@ test.each([
     const isSeen = sees.includes(role)
     const getsCode = isSeen && (state !== 'closed' || role === 'author')
     const lists = await Promise.all(['my/favorites', 'scripts', 'my/shared', `scripts?q=${MARKER}`].map(caller.titles))
-    expect(lists.map(({ length }) => length > 0), role).toEqual([
-      isSeen,
-      sees.includes('stranger'),
-      state === 'private' && role === 'viewer',
-      false,
-    ])
+    expect(
+      lists.map(({ length }) => length > 0),
+      role,
+    ).toEqual([isSeen, sees.includes('stranger'), state === 'private' && role === 'viewer', false])
     const statuses = { reading: 200, taking: getsCode ? 200 : 403, owning: role === 'author' ? 200 : 404 }
     let heard = (await caller.ask('GET scripts')).text
     for (const group of ['reading', 'taking', 'owning'] as const) {

@@ -47,7 +47,9 @@ function publish(visit: CommunityVisit): Wire.CommunityScript {
   const fields = readFields({ ...DEFAULT_FIELDS, ...visit.call.body })
   requireRoom(ownScripts(visit), COMMUNITY_LIMITS.scriptsOfAccount)
   const [id, authorId, createdAt] = [randomUUID(), visit.userId, visit.operations.now()]
-  return visit.describe(addVersion(visit, { id, authorId, fields, status: 'active', version: 0, viewers: [], createdAt }))
+  return visit.describe(
+    addVersion(visit, { id, authorId, fields, status: 'active', version: 0, viewers: [], createdAt }),
+  )
 }
 
 function updateCode(visit: CommunityVisit): void {

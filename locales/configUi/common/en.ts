@@ -30,6 +30,6 @@ export default {
   deleteScript: 'Delete script',
   deleteScriptTarget: 'Delete {name}',
   scriptSourceHidden: "The author has closed this script's code",
-  scriptSourceEmpty: "This script has no code",
-  loadFailedCheckLogin: "The script could not be loaded. Check that you are signed in.",
+  scriptSourceEmpty: 'This script has no code',
+  loadFailedCheckLogin: 'The script could not be loaded. Check that you are signed in.',
 }

@@ -29,7 +29,7 @@ export default {
   editScriptTarget: '{name}を編集',
   deleteScript: 'スクリプトを削除',
   deleteScriptTarget: '{name}を削除',
-  scriptSourceHidden: "このスクリプトのコードは非公開です",
-  scriptSourceEmpty: "このスクリプトにはコードがありません",
-  loadFailedCheckLogin: "スクリプトを読み込めませんでした。ログイン状態を確認してください。",
+  scriptSourceHidden: 'このスクリプトのコードは非公開です',
+  scriptSourceEmpty: 'このスクリプトにはコードがありません',
+  loadFailedCheckLogin: 'スクリプトを読み込めませんでした。ログイン状態を確認してください。',
 }

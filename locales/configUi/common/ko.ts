@@ -29,7 +29,7 @@ export default {
   editScriptTarget: '{name} 편집',
   deleteScript: '스크립트 삭제',
   deleteScriptTarget: '{name} 삭제',
-  scriptSourceHidden: "이 스크립트의 코드는 비공개입니다",
-  scriptSourceEmpty: "이 스크립트에는 코드가 없습니다",
-  loadFailedCheckLogin: "스크립트를 불러오지 못했습니다. 로그인 상태를 확인하세요.",
+  scriptSourceHidden: '이 스크립트의 코드는 비공개입니다',
+  scriptSourceEmpty: '이 스크립트에는 코드가 없습니다',
+  loadFailedCheckLogin: '스크립트를 불러오지 못했습니다. 로그인 상태를 확인하세요.',
 }

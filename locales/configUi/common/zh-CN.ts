@@ -29,7 +29,7 @@ export default {
   editScriptTarget: '编辑 {name}',
   deleteScript: '删除脚本',
   deleteScriptTarget: '删除 {name}',
-  scriptSourceHidden: "作者未公开该脚本的源码",
-  scriptSourceEmpty: "该脚本没有代码",
-  loadFailedCheckLogin: "脚本载入失败，请确认已登录。",
+  scriptSourceHidden: '作者未公开该脚本的源码',
+  scriptSourceEmpty: '该脚本没有代码',
+  loadFailedCheckLogin: '脚本载入失败，请确认已登录。',
 }

@@ -29,7 +29,7 @@ export default {
   editScriptTarget: '編輯 {name}',
   deleteScript: '刪除腳本',
   deleteScriptTarget: '刪除 {name}',
-  scriptSourceHidden: "作者未公開此腳本的原始碼",
-  scriptSourceEmpty: "此腳本沒有程式碼",
-  loadFailedCheckLogin: "腳本載入失敗，請確認已登入。",
+  scriptSourceHidden: '作者未公開此腳本的原始碼',
+  scriptSourceEmpty: '此腳本沒有程式碼',
+  loadFailedCheckLogin: '腳本載入失敗，請確認已登入。',
 }

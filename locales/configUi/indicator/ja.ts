@@ -50,8 +50,8 @@ export default {
     titleRequired: 'インジケーター名を入力してください。',
     mustDeclareIndicator: 'indicator()で宣言してください。',
   },
-  addToChart: "チャートに追加",
-  removeFromChart: "チャートから削除",
-  installsCount: "利用{count}件",
-  loadIntoEditor: "スタジオで開く",
+  addToChart: 'チャートに追加',
+  removeFromChart: 'チャートから削除',
+  installsCount: '利用{count}件',
+  loadIntoEditor: 'スタジオで開く',
 }

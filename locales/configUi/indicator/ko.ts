@@ -50,8 +50,8 @@ export default {
     titleRequired: '지표 이름을 입력하세요.',
     mustDeclareIndicator: 'indicator()로 선언하세요.',
   },
-  addToChart: "차트에 추가",
-  removeFromChart: "차트에서 제거",
-  installsCount: "설치 {count}회",
-  loadIntoEditor: "스튜디오에서 열기",
+  addToChart: '차트에 추가',
+  removeFromChart: '차트에서 제거',
+  installsCount: '설치 {count}회',
+  loadIntoEditor: '스튜디오에서 열기',
 }

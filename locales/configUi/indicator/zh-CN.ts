@@ -50,8 +50,8 @@ export default {
     titleRequired: '请输入指标名称。',
     mustDeclareIndicator: '请用 indicator() 声明脚本。',
   },
-  addToChart: "添加到图表",
-  removeFromChart: "从图表移除",
-  installsCount: "{count} 次安装",
-  loadIntoEditor: "在编辑器中打开",
+  addToChart: '添加到图表',
+  removeFromChart: '从图表移除',
+  installsCount: '{count} 次安装',
+  loadIntoEditor: '在编辑器中打开',
 }

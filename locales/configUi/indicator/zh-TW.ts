@@ -50,8 +50,8 @@ export default {
     titleRequired: '請輸入指標名稱。',
     mustDeclareIndicator: '請用 indicator() 宣告腳本。',
   },
-  addToChart: "加入圖表",
-  removeFromChart: "從圖表移除",
-  installsCount: "{count} 次安裝",
-  loadIntoEditor: "在編輯器中開啟",
+  addToChart: '加入圖表',
+  removeFromChart: '從圖表移除',
+  installsCount: '{count} 次安裝',
+  loadIntoEditor: '在編輯器中開啟',
 }

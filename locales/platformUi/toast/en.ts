@@ -6,8 +6,8 @@ export default {
   copyFailed: 'Failed to copy',
   copyFailedWithReason: 'Failed to copy: {reason}',
   watchlistDuplicate: '{name} is already in your watchlist',
-  forkSuccessTitle: "Script forked",
-  forkSuccessDesc: "Your copy is under My scripts.",
-  forkEmpty: "The script has no code to fork",
-  forkFailed: "Failed to fork the script",
+  forkSuccessTitle: 'Script forked',
+  forkSuccessDesc: 'Your copy is under My scripts.',
+  forkEmpty: 'The script has no code to fork',
+  forkFailed: 'Failed to fork the script',
 }

@@ -6,8 +6,8 @@ export default {
   copyFailed: 'コピーできませんでした',
   copyFailedWithReason: 'コピーできませんでした：{reason}',
   watchlistDuplicate: '{name}はすでにウォッチリストにあります',
-  forkSuccessTitle: "スクリプトを複製しました",
-  forkSuccessDesc: "マイスクリプトに保存しました。",
-  forkEmpty: "複製できるコードがありません",
-  forkFailed: "複製できませんでした",
+  forkSuccessTitle: 'スクリプトを複製しました',
+  forkSuccessDesc: 'マイスクリプトに保存しました。',
+  forkEmpty: '複製できるコードがありません',
+  forkFailed: '複製できませんでした',
 }

@@ -63,7 +63,12 @@ export function ReportScriptDialog({ scriptId, scriptTitle, onClose }: ReportScr
           <Button variant="secondary" onClick={onClose}>
             {t('accountUi.community.report.cancel')}
           </Button>
-          <Button variant="danger" disabled={!reason} loading={isRunning} onClick={() => reason && run(() => submit(reason))}>
+          <Button
+            variant="danger"
+            disabled={!reason}
+            loading={isRunning}
+            onClick={() => reason && run(() => submit(reason))}
+          >
             {t(isRunning ? 'accountUi.community.report.submittingShort' : 'accountUi.community.report.submit')}
           </Button>
         </DialogFooter>

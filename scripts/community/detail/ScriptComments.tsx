@@ -136,7 +136,9 @@ function CommentThread({ comment, actions }: { comment: CommunityComment; action
       <div className="comment__body">
         <p className="community-line">
           <b>{name}</b>
-          <time className="community-note">{formatCommunityDate(createdAt, { hour: '2-digit', minute: '2-digit' })}</time>
+          <time className="community-note">
+            {formatCommunityDate(createdAt, { hour: '2-digit', minute: '2-digit' })}
+          </time>
         </p>
         {deletedAt ? (
           <p className="community-note">{t('accountUi.community.comments.deleted')}</p>

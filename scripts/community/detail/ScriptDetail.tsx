@@ -14,7 +14,13 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { CommunityScriptDetail } from '#packages/core/wire/community.ts'
 import { CommunityCopyLinkButton, FavoriteButton, FollowButton } from '#scripts/community/communityButtons.tsx'
 import { InstallButton, toggleFavoriteOrTell } from '#scripts/community/communityButtons.tsx'
-import { communityKindLabels, formatCommunityDate, formatCount, nameOf } from '#scripts/community/communityLabels.ts'
+import {
+  communityKindLabels,
+  formatCommunityDate,
+  formatCount,
+  LICENSE_LABEL_KEYS,
+  nameOf,
+} from '#scripts/community/communityLabels.ts'
 import { CommunityPage, PersonAvatar } from '#scripts/community/CommunityPage.tsx'
 import { useCommunityStore, type LoadOutcome } from '#scripts/community/CommunityStore.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
@@ -41,7 +47,9 @@ export function ScriptDetail(props: ScriptDetailProps) {
   const { value, isLoading, reload } = useAnswer(useCallback(() => loadDetail(scriptId), [scriptId]))
   const failure = isLoading || value === 'loaded' ? undefined : value
   const report = useEffectEvent((reason: LoadOutcome) => onUnavailable?.(reason))
-  useEffect(() => void (failure && report(failure)), [failure])
+  useEffect(() => {
+    if (failure) report(failure)
+  }, [failure])
   useEffect(() => useCommunityStore.getState().clearDetail, [scriptId])
   return (
     <CommunityPage title={detail?.title} marks={detail && <DetailMarks detail={detail} />} onBack={onBack}>
@@ -89,7 +97,7 @@ function DetailBody(props: ScriptDetailProps & { detail: CommunityScriptDetail }
     t('accountUi.community.common.installs', { n: formatCount(detail.installs) }),
     t('accountUi.community.common.favorites', { n: formatCount(detail.favoriteCount) }),
     t('accountUi.community.common.forks', { n: formatCount(detail.forkCount) }),
-    t(`accountUi.community.license.${detail.license}`),
+    t(LICENSE_LABEL_KEYS[detail.license]),
   ]
   return (
     <div className="community-page__body">
@@ -173,7 +181,8 @@ async function fork(scriptId: string): Promise<void> {
     const copy = await useCommunityStore.getState().forkScript(scriptId)
     if (!copy) throw new Error(t('accountUi.community.gallery.loadNetworkFailed'))
     const { code, kind, title } = copy
-    if (code) await StrategyCatalog.addScriptAndPersist({ title: t('scriptingUi.catalog.forkCopy', { title }), code, kind })
+    if (code)
+      await StrategyCatalog.addScriptAndPersist({ title: t('scriptingUi.catalog.forkCopy', { title }), code, kind })
     showForkOutcome(toastId, code ? 'success' : 'empty')
   } catch (error) {
     showForkOutcome(toastId, { error })
@@ -186,7 +195,12 @@ function showForkOutcome(toastId: string, outcome: 'success' | 'empty' | { error
     const description = t('platformUi.toast.forkSuccessDesc')
     notify.update(toastId, { type: 'success', title: t('platformUi.toast.forkSuccessTitle'), description })
   } else if (outcome === 'empty') notify.update(toastId, { ...failed, title: t('platformUi.toast.forkEmpty') })
-  else notify.update(toastId, { ...failed, title: t('platformUi.toast.forkFailed'), description: messageOf(outcome.error) })
+  else
+    notify.update(toastId, {
+      ...failed,
+      title: t('platformUi.toast.forkFailed'),
+      description: messageOf(outcome.error),
+    })
 }
 
 function VersionHistory({ scriptId }: { scriptId: string }) {

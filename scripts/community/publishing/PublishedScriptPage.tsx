@@ -27,7 +27,10 @@ export function PublishedStatusBadge({ status }: { status: PublishedStatus }) {
   return <Badge tone={tone}>{t(labelKey)}</Badge>
 }
 
-export function PublishedScriptPage({ script: opened, ...handlers }: { script: CommunityScript } & PublishedScriptHandlers) {
+export function PublishedScriptPage({
+  script: opened,
+  ...handlers
+}: { script: CommunityScript } & PublishedScriptHandlers) {
   const { t } = useI18n()
   const script = useCommunityStore(({ myScripts }) => myScripts.find(({ id }) => id === opened.id)) ?? opened
   const form = usePublishedScriptForm(script, handlers)
@@ -49,7 +52,9 @@ export function PublishedScriptPage({ script: opened, ...handlers }: { script: C
         {fields.visibility === 'private' && <ScriptViewersPanel scriptId={script.id} />}
         <section className="community-section">
           <div className="community-line">
-            <h4 className="community-line__fill">{t('accountUi.community.editor.code', { version: script.version })}</h4>
+            <h4 className="community-line__fill">
+              {t('accountUi.community.editor.code', { version: script.version })}
+            </h4>
             <Button variant="secondary" size="sm" loading={form.importingCode} onClick={form.handleTestInEditor}>
               {t('accountUi.community.editor.testInEditor')}
             </Button>

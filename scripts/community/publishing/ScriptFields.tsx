@@ -8,6 +8,7 @@ import { Select } from '#app/kit/form/field/Select.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { COMMUNITY_LIMITS, LICENSES, VISIBILITIES } from '#packages/core/wire/community.ts'
+import { LICENSE_LABEL_KEYS } from '#scripts/community/communityLabels.ts'
 import type { ScriptForm } from './scriptForm.ts'
 
 export function ScriptFields({ form: { fields, change, addTag, removeTag } }: { form: ScriptForm }) {
@@ -56,7 +57,7 @@ export function ScriptFields({ form: { fields, change, addTag, removeTag } }: { 
         />
         <Select
           aria-label={t('accountUi.community.editor.license')}
-          options={LICENSES.map((value) => ({ value, label: t(`accountUi.community.license.${value}`) }))}
+          options={LICENSES.map((value) => ({ value, label: t(LICENSE_LABEL_KEYS[value]) }))}
           value={fields.license}
           onChange={(event) => change({ license: LICENSES[event.target.selectedIndex] })}
         />
@@ -68,7 +69,11 @@ export function ScriptFields({ form: { fields, change, addTag, removeTag } }: { 
         />
       </div>
       <p className="community-note">
-        {t(fields.sourceVisible ? 'accountUi.community.editor.sourceOpenHint' : 'accountUi.community.editor.sourceClosedHint')}
+        {t(
+          fields.sourceVisible
+            ? 'accountUi.community.editor.sourceOpenHint'
+            : 'accountUi.community.editor.sourceClosedHint',
+        )}
       </p>
     </div>
   )

@@ -77,7 +77,12 @@ export function ScriptViewersPanel({ scriptId }: { scriptId: string }) {
           }}
           onKeyDown={(event) => event.key === 'Enter' && !isComposingKeyEvent(event) && startAdding()}
         />
-        <Button variant="secondary" disabled={isLocked || !account.trim()} loading={adding.isRunning} onClick={startAdding}>
+        <Button
+          variant="secondary"
+          disabled={isLocked || !account.trim()}
+          loading={adding.isRunning}
+          onClick={startAdding}
+        >
           {t('accountUi.community.share.viewersAdd')}
         </Button>
       </div>

@@ -19,7 +19,7 @@ export function useScriptForm(script: Partial<PublishedFields>) {
   return {
     fields,
     change,
-    addTag() {
+    addTag: () => {
       const tags = withTypedTag(fields)
       if (tags !== fields.tags) change({ tags, tagInput: '' })
     },
@@ -31,7 +31,15 @@ export function useScriptForm(script: Partial<PublishedFields>) {
 export function publishedFieldsOf(fields: FormFields): PublishedFields {
   const { title, description, authorContact, visibility, sourceVisible, license } = fields
   const tags = withTypedTag(fields)
-  return { title: title.trim(), description, authorContact: authorContact.trim(), tags, visibility, sourceVisible, license }
+  return {
+    title: title.trim(),
+    description,
+    authorContact: authorContact.trim(),
+    tags,
+    visibility,
+    sourceVisible,
+    license,
+  }
 }
 
 function startingFieldsOf(script: Partial<PublishedFields>): FormFields {

@@ -60,9 +60,9 @@ export function usePublishedScriptForm(script: CommunityScript, { onOpenInStudio
   }
 
   function leave(): void {
-    const { savedScripts, updateScript } = useScriptStore.getState()
-    const original = savedScripts.find(({ publishedId }) => publishedId === id)
-    if (original) updateScript(original.id, { published: false, publishedId: undefined })
+    const store = useScriptStore.getState()
+    const original = store.savedScripts.find(({ publishedId }) => publishedId === id)
+    if (original) store.updateScript(original.id, { published: false, publishedId: undefined })
     onBack()
   }
 

@@ -1,4 +1,4 @@
-import { Code, Pencil, Plus, SearchX, Star, Trash2 } from 'lucide-react'
+import { Code, Pencil, Plus, SearchX, Star, Trash2, Upload } from 'lucide-react'
 import { useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -15,7 +15,11 @@ import { openInStudio } from '#scripts/gallery/installGalleryScript.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 
-export function MyCustomScriptsTab() {
+interface MyCustomScriptsTabProps {
+  onPublish: (script: SavedScript) => void
+}
+
+export function MyCustomScriptsTab({ onPublish }: MyCustomScriptsTabProps) {
   const { t } = useI18n()
   const scripts = useScriptStore((state) => state.savedScripts)
   const [kind, setKind] = useState<ScriptKind | ''>('')
@@ -39,7 +43,7 @@ export function MyCustomScriptsTab() {
       {shown.length > 0 ? (
         <ul className="gallery-list">
           {shown.map((script) => (
-            <OwnScriptRow key={script.id} script={script} />
+            <OwnScriptRow key={script.id} script={script} onPublish={onPublish} />
           ))}
         </ul>
       ) : scripts.length > 0 ? (
@@ -106,7 +110,7 @@ function useSyncText(): string {
   return t('accountUi.community.myScripts.synced', { time })
 }
 
-function OwnScriptRow({ script }: { script: SavedScript }) {
+function OwnScriptRow({ script, onPublish }: MyCustomScriptsTabProps & { script: SavedScript }) {
   const { t } = useI18n()
   const { id, kind, title, code, language, updatedAt } = script
   const edit = () => void openInStudio({ code, scriptId: id })
@@ -131,6 +135,12 @@ function OwnScriptRow({ script }: { script: SavedScript }) {
       ]}
       open={{ label: t('accountUi.community.myScripts.loadScriptAria', { title }), run: edit }}
     >
+      <IconButton
+        icon={<Icon icon={Upload} />}
+        title={t('accountUi.community.publish.tooltip')}
+        aria-label={t('accountUi.community.publish.tooltip')}
+        onClick={() => onPublish(script)}
+      />
       <IconButton
         icon={<Icon icon={Pencil} />}
         title={t('accountUi.community.myScripts.editTooltip')}

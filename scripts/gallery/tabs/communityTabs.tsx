@@ -60,7 +60,9 @@ export function CommunityTab({ isShown, onViewDetail, onStartPublishing }: ListT
         emptyHint={q ? t('accountUi.community.myScripts.noMatchHint') : intro.introDesc}
         emptyAction={!q && { label: t('accountUi.community.publish.title'), onClick: onStartPublishing }}
       >
-        {(script) => <GalleryScriptRow key={script.id} script={script} onViewDetail={onViewDetail} onFavorite={toggleFavorite} />}
+        {(script) => (
+          <GalleryScriptRow key={script.id} script={script} onViewDetail={onViewDetail} onFavorite={toggleFavorite} />
+        )}
       </PagedScriptList>
     </>
   )
@@ -99,7 +101,9 @@ export function SharedWithMeTab({ isShown, onViewDetail }: ListTabProps) {
       emptyTitle={t('accountUi.community.shared.emptyTitle')}
       emptyHint={t('accountUi.community.shared.emptyHint')}
     >
-      {(script) => <GalleryScriptRow key={script.id} script={script} onViewDetail={onViewDetail} onFavorite={toggleFavorite} />}
+      {(script) => (
+        <GalleryScriptRow key={script.id} script={script} onViewDetail={onViewDetail} onFavorite={toggleFavorite} />
+      )}
     </PagedScriptList>
   )
 }
@@ -131,7 +135,9 @@ function useRemoteList(fetchPage: (page: number) => Promise<ScriptPage>, isShown
 
   async function toggleFavorite({ id, isFavorited: wasFavorited }: CommunityScript): Promise<void> {
     const mark = (isFavorited: boolean) =>
-      setShown((page) => page && { ...page, data: page.data.map((row) => (row.id === id ? { ...row, isFavorited } : row)) })
+      setShown(
+        (page) => page && { ...page, data: page.data.map((row) => (row.id === id ? { ...row, isFavorited } : row)) },
+      )
     mark(!wasFavorited)
     mark((await toggleFavoriteOrTell(id)) ?? wasFavorited)
   }

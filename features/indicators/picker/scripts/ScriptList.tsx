@@ -27,7 +27,7 @@ const ORIGIN_KEYS = {
 }
 
 /** The row that Enter toggles, in a picker that has arrow keys. Only that row's controls are tab stops. */
-interface RowCursor {
+export interface RowCursor {
   id: string | undefined
   moveTo: (id: string) => void
 }

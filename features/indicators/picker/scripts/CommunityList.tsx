@@ -1,0 +1,110 @@
+import { Check, Code, Lock, Star, Users } from 'lucide-react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { useAction } from '#app/kit/loading/useAnswer.ts'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { NoIndicators } from '#features/indicators/picker/NoIndicators.tsx'
+import type { CommunityScript } from '#packages/core/wire/community.ts'
+import { communityKindLabels, nameOf } from '#scripts/community/communityLabels.ts'
+import { SignInToCommunity } from '#scripts/community/CommunityPage.tsx'
+import type { useCommunityMarket } from '#scripts/community/useCommunityMarket.ts'
+import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { installedCopyOf, openCommunityScriptInStudio, toggleCommunityScript } from './communityScripts.ts'
+import type { RowCursor } from './ScriptList.tsx'
+
+interface CommunityListProps {
+  market: ReturnType<typeof useCommunityMarket>
+  cursor: RowCursor
+}
+
+/** The picker's area of the community's trending indicators. */
+export function CommunityList({ market, cursor }: CommunityListProps) {
+  const { t } = useI18n()
+  const isSignedIn = useAuthStore((state) => state.isLoggedIn)
+  if (!isSignedIn) return <SignInToCommunity />
+  if (market.scripts.length > 0) {
+    return (
+      <section className="script-list" aria-label={t('configUi.common.community')}>
+        {market.scripts.map((script) => (
+          <CommunityRow key={script.id} script={script} market={market} cursor={cursor} />
+        ))}
+      </section>
+    )
+  }
+  if (market.loading) return <SkeletonRows label={t('common.loading')} />
+  if (market.error) return <ErrorState message={market.error} onRetry={market.retry} />
+  if (market.totalFromCloud > 0) return <NoIndicators category="community" />
+  const { introTitle, introDesc } = communityKindLabels('indicator')
+  return <EmptyState icon={<Icon icon={Users} size="lg" />} title={introTitle} description={introDesc} />
+}
+
+function CommunityRow({ script, market, cursor }: CommunityListProps & { script: CommunityScript }) {
+  const { t } = useI18n()
+  const { id, title, author, installs, avgRating, isFavorited, sourceVisible } = script
+  const isActive = useStrategyCatalog(() => installedCopyOf(id)?.lifecycle === 'active')
+  const { run } = useAction()
+  const starLabel = t(isFavorited ? 'configUi.common.favoriteRemove' : 'configUi.common.favoriteAdd')
+  const tabIndex = cursor.id === id ? 0 : -1
+  const facts = [
+    nameOf(author) || t('configUi.common.community'),
+    t('configUi.indicator.installsCount', { count: installs }),
+    ...(avgRating ? [`★${avgRating.toFixed(1)}`] : []),
+  ]
+  return (
+    <div
+      className="indicator-row script-row"
+      data-source="community"
+      data-current={cursor.id === id || undefined}
+      onFocus={() => cursor.moveTo(id)}
+    >
+      <IconButton
+        size="sm"
+        className="indicator-star"
+        icon={<Icon icon={Star} size="sm" />}
+        title={starLabel}
+        aria-label={starLabel}
+        aria-pressed={isFavorited}
+        tabIndex={tabIndex}
+        onClick={() => run(() => market.toggleFavorite(script))}
+      />
+      <button
+        type="button"
+        className="indicator-row__toggle"
+        title={t(isActive ? 'configUi.indicator.removeFromChart' : 'configUi.indicator.addToChart')}
+        aria-pressed={isActive}
+        tabIndex={tabIndex}
+        onClick={() => toggleCommunityScript(id)}
+      >
+        <span className="indicator-row__swatch" />
+        <span className="indicator-row__texts">
+          <span className="indicator-row__name">
+            <span>{title}</span>
+          </span>
+          <span className="indicator-row__brief">{facts.join(' · ')}</span>
+        </span>
+        <span className="indicator-row__tag">{t('configUi.common.community')}</span>
+        <span className="indicator-row__check">
+          {isActive ? (
+            <Icon icon={Check} />
+          ) : (
+            !sourceVisible && <Icon icon={Lock} size="sm" className="script-row__lock" />
+          )}
+        </span>
+      </button>
+      <span className="script-row__tools">
+        <IconButton
+          size="sm"
+          icon={<Icon icon={Code} size="sm" />}
+          title={t('configUi.indicator.loadIntoEditor')}
+          aria-label={t('configUi.indicator.loadIntoEditor')}
+          tabIndex={tabIndex}
+          onClick={() => run(() => openCommunityScriptInStudio(id))}
+        />
+      </span>
+    </div>
+  )
+}

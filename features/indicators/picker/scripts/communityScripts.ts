@@ -1,0 +1,57 @@
+// What the picker's rows of community scripts do.
+import { t } from '#app/i18n/i18n.ts'
+import { notify } from '#app/kit/toast/notify.ts'
+import { closeIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import type { CommunityScriptDetail } from '#packages/core/wire/community.ts'
+import { watchAccount } from '#scripts/community/communityAccount.ts'
+import { addToScriptLibrary, installCommunityScript, legacyIdOf } from '#scripts/community/communityInstallService.ts'
+import { fetchScriptDetail } from '#scripts/community/communityRequest.ts'
+import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { loadScriptIntoStudio } from '#scripts/studio/studioCommands.ts'
+import { toggleScript } from './pickerScripts.ts'
+
+const log = createLogger('IndicatorModal')
+
+/** The installed copy, if there is one. */
+export function installedCopyOf(scriptId: string) {
+  return StrategyCatalog.getByLegacyId(legacyIdOf(scriptId))
+}
+
+/** Only the first time needs the service. After that the installed copy is the user's own. */
+export function toggleCommunityScript(scriptId: string): void {
+  const installed = installedCopyOf(scriptId)
+  if (installed) return toggleScript(installed)
+  void importWithCode(scriptId, (detail, code) => {
+    addToScriptLibrary(detail, code)
+    // The library keeps one entry for the same title and code, which may have come under another id.
+    const item = installedCopyOf(scriptId) ?? StrategyCatalog.query().find((other) => other.code === code)
+    if (item) StrategyCatalog.activate(item.id)
+  })
+}
+
+export function openCommunityScriptInStudio(scriptId: string): Promise<void> {
+  return importWithCode(scriptId, async ({ title }, code) => {
+    const isLoaded = await loadScriptIntoStudio({ code, name: title })
+    if (isLoaded) closeIndicatorPicker()
+    return isLoaded
+  })
+}
+
+async function importWithCode(
+  scriptId: string,
+  importLocally: (detail: CommunityScriptDetail, code: string) => void | Promise<boolean>,
+): Promise<void> {
+  const isSameAccount = watchAccount()
+  try {
+    const detail = await fetchScriptDetail(scriptId)
+    if (!isSameAccount()) return
+    const code = detail.script?.code
+    if (code) await installCommunityScript({ scriptId, completeLocalImport: () => importLocally(detail, code) })
+    else if (detail.sourceVisible) notify.error(t('configUi.common.scriptSourceEmpty'))
+    else notify.info(t('configUi.common.scriptSourceHidden'))
+  } catch (error) {
+    log.warn('A community script could not be loaded.', error)
+    notify.error(t('configUi.common.loadFailedCheckLogin'))
+  }
+}
