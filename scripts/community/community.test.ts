@@ -6,7 +6,7 @@ import { installGalleryScript, useInstallingMarker } from '#scripts/gallery/inst
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { localizedBuiltinTemplates } from '#scripts/templates/localizeScriptTemplate.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
-import { createGate, noAnswer, refusal, until } from '#services/page.testing.ts'
+import { noAnswer, refusal, until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { formatCommunityRelativeTime } from './communityLabels.ts'
@@ -27,18 +27,8 @@ async function openPage() {
     const body = { title: 'Mine', code: INDICATOR, ...fields }
     return (await world.service.call<CommunityScript>(`${COMMUNITY_ROOT}/my/scripts`, { token, body })).id
   }
-  /** The service answers, but its reply waits at the gate. */
-  function holdReply(route: string) {
-    const gate = createGate()
-    page.answer(`community/${route}`, async (_, pass) => {
-      const reply = await pass()
-      await gate.pass()
-      return reply
-    })
-    return gate
-  }
   const sent = () => page.routes.filter((route) => route.startsWith('community/scripts'))
-  return { page, account, other, publish, holdReply, sent }
+  return { page, account, other, publish, sent }
 }
 
 test("a script with a template's title installs its own code, also when the install cannot be counted", async () => {
@@ -73,9 +63,9 @@ test('closed code is not imported, and neither is a strategy over text that the 
 })
 
 test("only the latest detail counts, and a fork's code is that of its own script", async () => {
-  const { publish, holdReply } = await openPage()
+  const { page, publish } = await openPage()
   const [slow, open] = [await publish({ code: STRATEGY }), await publish()]
-  const gate = holdReply(`scripts/${slow}`)
+  const gate = page.holdAnswer(`community/scripts/${slow}`)
   const overtaken = store().loadScriptDetail(slow)
   await store().loadScriptDetail(open)
   gate.release()
@@ -85,17 +75,21 @@ test("only the latest detail counts, and a fork's code is that of its own script
 })
 
 test('nothing that one account has loaded or asked for reaches the next', async () => {
-  const { page, account, other, publish, holdReply } = await openPage()
+  const { page, account, other, publish } = await openPage()
   const id = await publish({ visibility: 'private' }, account)
   await publish()
   await Promise.all([store().loadMyScripts(), fetchTrendingCommunityScripts('indicator')])
-  const gate = holdReply(`scripts/${id}`)
-  const late = Promise.all([store().loadScriptDetail(id), installGalleryScript(id)])
+  const gate = page.holdAnswer(`community/scripts/${id}`)
+  const detail = store().loadScriptDetail(id)
   await gate.reached
+  const installGate = page.holdAnswer(`community/scripts/${id}`)
+  const install = installGalleryScript(id)
+  await installGate.reached
   await page.signOut()
   await page.signIn(other)
   gate.release()
-  await late
+  installGate.release()
+  await Promise.all([detail, install])
   expect(store()).toMatchObject({ myScripts: [], scriptDetail: null, scriptDetailLoading: false })
   expect([useTrendingCache.getState().indicator.scripts, scripts().installedScriptIds]).toEqual([[], []])
 })

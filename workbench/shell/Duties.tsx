@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
 import { useShortcutDispatcher } from '#state/shortcuts/shortcutDispatcher.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import type { Places } from '#workbench/places/places.ts'
@@ -10,7 +10,8 @@ import { subscribeUiActions } from './uiActions.ts'
 /** Runs what the workbench does without showing it. Each duty has a component of its own, so it renders nothing else. */
 export function Duties({ places: { actions, rail, duties } }: { places: Places }) {
   useShortcutDispatcher()
-  useEffect(() => subscribeUiActions(actions), [actions])
+  // A duty may emit an action's event as it mounts, and a child's effect runs before its parent's.
+  useLayoutEffect(() => subscribeUiActions(actions), [actions])
   useEffect(() => followTabRequests(rail), [rail])
   return (
     <div hidden>
