@@ -69,6 +69,62 @@ test('a script goes from its author to a second account by a link, until the aut
   await reader.locator('.chart-container').getByText('Midline').first().waitFor()
 })
 
+test('a private script gets a viewer and a new version, is forked and reported, and is gone once unpublished', async () => {
+  const [alice, bob] = [await registerAccount(), await registerAccount()]
+  const body = { title: 'Midline', code: CODE, visibility: 'private' }
+  await operationsClient().call(`${COMMUNITY_ROOT}/my/scripts`, { token: alice.token, body })
+  const author = await openWorkbench('/', { account: alice })
+  const own = await openGallery(author, 'Templates')
+  await own.getByRole('button', { name: 'Load' }).first().click()
+  await own.waitFor({ state: 'detached' })
+  await openGallery(author, 'Published')
+  await press(own, 'Manage')
+  await own.getByLabel('Exact username').fill(bob.username)
+  await press(own, 'Add')
+  await own.getByText('1 added').waitFor()
+  await press(own, 'Update code')
+  await own.getByText(/in the studio now: .*MACD/).waitFor()
+  await own.getByLabel('What has changed').fill('Now a strategy')
+  await press(own, 'Publish version')
+  await own.getByText('Code · v2').waitFor()
+
+  const reader = await openWorkbench('/', { account: bob })
+  const seen = await openGallery(reader, 'Shared with me')
+  await press(seen, 'View Midline')
+  await seen.getByText('Now a strategy').waitFor()
+  await press(seen, 'Fork')
+  await reader.getByText('Script forked').first().waitFor()
+  await press(seen, 'Report')
+  await press(reader, /^Misleading/)
+  await press(reader, 'Send report')
+  await seen.getByText('Reported').waitFor()
+  await press(seen, alice.username)
+  await seen.getByText(`@${alice.username}`).waitFor()
+  await press(seen, 'Follow')
+  await seen.getByText(/Followers 1/).waitFor()
+
+  await press(own, 'Unpublish')
+  await press(author.getByRole('dialog', { name: 'Unpublish this script?' }), 'Unpublish')
+  await own.locator('.gallery-row').getByText('Unpublished').waitFor()
+  await press(seen, 'Back')
+  await seen.getByText('This script was removed').waitFor()
+  await press(seen, 'Back')
+  await seen.getByText('Nothing has been shared with you').waitFor()
+  await seen.getByRole('tab', { name: 'My scripts' }).click()
+  await seen.getByLabel('Search title or code').fill('TA.MACD')
+  await press(seen, 'Open Midline (copy)')
+  await seen.waitFor({ state: 'detached' })
+})
+
+test('signed out, the community asks for a sign-in and calls nothing', async () => {
+  const page = await openWorkbench('/', { account: undefined })
+  const paths: string[] = []
+  page.on('request', (request) => paths.push(new URL(request.url()).pathname))
+  const gallery = await openGallery(page, 'Community')
+  await gallery.getByText('Sign in to use the community').waitFor()
+  expect(paths.filter((path) => /community\/(scripts|my)/.test(path))).toEqual([])
+})
+
 test('the picker installs a community indicator onto the chart', async () => {
   const { token, username: title } = await registerAccount()
   const post = <Data>(path: string, body?: object) =>

@@ -7,8 +7,8 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { firstGrapheme } from '#app/kit/interaction/firstGrapheme.ts'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { AvatarImg } from '#features/account/AvatarImg.tsx'
+import { requestLogin } from '#features/account/requestLogin.ts'
 import { normalizeAvatarUrl } from '#services/auth/api/authReplies.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
 import './CommunityPage.css'
 
 interface CommunityPageProps {
@@ -48,7 +48,7 @@ export function SignInToCommunity() {
       description={t('accountUi.community.common.signInHint')}
       action={{
         label: t('accountUi.community.common.signIn'),
-        onClick: () => useAppStore.getState().openAccountModal('account'),
+        onClick: () => requestLogin(),
       }}
     />
   )

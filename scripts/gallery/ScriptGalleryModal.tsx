@@ -14,7 +14,7 @@ import { PublishScriptPage } from '#scripts/community/publishing/PublishScriptPa
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { AuthorPage } from './AuthorPage.tsx'
-import { useGalleryStore, type GalleryTab } from './galleryStore.ts'
+import { openScriptGallery, useGalleryStore, type GalleryTab } from './galleryStore.ts'
 import { installGalleryScript, openInStudio, useInstallingMarker } from './installGalleryScript.ts'
 import { reportLinkedScriptUnavailable } from './scriptShareLanding.ts'
 import { BuiltinTemplatesTab } from './tabs/BuiltinTemplatesTab.tsx'
@@ -91,6 +91,11 @@ function Gallery({ initialTab = 'templates', initialScriptId }: Omit<ScriptGalle
     shared: <SharedWithMeTab {...list} />,
     published: <PublishedTab {...list} onManage={(script) => open({ type: 'manage', script })} />,
   }
+
+  // A sign-in starts the gallery anew, and should lead back to the tab that asked for it.
+  useEffect(() => {
+    if (!isSignedIn) openScriptGallery({ initialTab: tab })
+  }, [isSignedIn, tab])
 
   function leaveLinkedScript(reason: string): void {
     reportLinkedScriptUnavailable(reason)

@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
+import { requestLogin } from '#features/account/requestLogin.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -35,7 +36,7 @@ export function allowScriptShareLanding(): void {
 export function useDesktopScriptShareLanding(): void {
   const isAllowed = useLanding((state) => state.isAllowed)
   const isLoggedIn = useAuthStore((state) => state.isLoggedIn)
-  const isSettled = useAuthStore((state) => state.isHydrated && !state.isRestoring && !state.isLoading)
+  const isSettled = useAuthStore((state) => state.isHydrated && !state.isRestoring)
   useEffect(() => {
     if (isAllowed && isSettled) applyPendingDesktopScriptShare(isLoggedIn)
   }, [isAllowed, isSettled, isLoggedIn])
@@ -45,8 +46,10 @@ export function useDesktopScriptShareLanding(): void {
 function applyPendingDesktopScriptShare(isSignedIn: boolean): void {
   const { pending } = useLanding.getState()
   if (!pending) return
-  if (!isSignedIn) return useAppStore.getState().openAccountModal('account')
+  if (!isSignedIn) return requestLogin()
   setPendingScriptShare(null)
+  // The sign-in's dialog has turned into the account's, which nobody asked for.
+  useAppStore.getState().setAccountModalVisible(false)
   eventBus.emit('open-script-gallery', { initialTab: 'community', scriptId: pending.id })
 }
 

@@ -142,22 +142,18 @@ function DetailActions({ detail, isInstalling, onInstall }: ScriptDetailProps & 
   const forking = useAction()
   return (
     <div className="community-line">
-      <InstallButton
-        variant={script ? 'primary' : 'secondary'}
-        size="md"
-        kind={kind}
-        isClosed={!script}
-        isInstalling={isInstalling}
-        onInstall={onInstall}
-      />
-      <Button
-        variant="secondary"
-        icon={<Icon icon={GitFork} size="sm" />}
-        disabled={!script}
-        onClick={() => forking.run(() => fork(id))}
-      >
-        {t('accountUi.community.detail.fork')}
-      </Button>
+      {script && (
+        <>
+          <InstallButton variant="primary" size="md" kind={kind} isInstalling={isInstalling} onInstall={onInstall} />
+          <Button
+            variant="secondary"
+            icon={<Icon icon={GitFork} size="sm" />}
+            onClick={() => forking.run(() => fork(id))}
+          >
+            {t('accountUi.community.detail.fork')}
+          </Button>
+        </>
+      )}
       <FavoriteButton isFavorited={detail.isFavorited} onToggle={() => toggleFavoriteOrTell(id)} />
       <CommunityCopyLinkButton scriptId={id} title={title} size="md" announce />
       <Button
