@@ -1,0 +1,109 @@
+// The rows of the two scans, their order, and the account of what has no row.
+import type { BacktestConfig } from '#scripts/backtest/BacktestConfig.ts'
+import { hashScriptText } from '#scripts/library/hashScriptText.ts'
+import { unroundedScore } from '#scripts/report/scoreBacktest.ts'
+import type { ScanStrategy } from './scanChoices.ts'
+
+export const SCAN_SORT_KEYS = ['compositeScore', 'totalReturnPct', 'winRate', 'sharpeRatio'] as const
+export type ScanSortKey = (typeof SCAN_SORT_KEYS)[number]
+
+/** In the order in which a result names them. */
+export const OMISSION_REASONS = [
+  'fetchFailed',
+  'tooFewBars',
+  'notInWatchlist',
+  'scriptError',
+  'changed',
+  'noSignal',
+] as const
+
+/** One backtest that made a trade. */
+export interface ScanFigures {
+  totalReturn: number
+  totalReturnPct: number
+  winRate: number
+  trades: number
+  maxDrawdownPct: number
+  sharpeRatio: number
+  /** 99 without a losing trade, since storage can't hold infinity. */
+  profitFactor: number
+  /** With the result's `explicitFields` it repeats the run. */
+  backtestConfig: BacktestConfig
+  strategyCodeFingerprint: string
+  hasUnsafeLookahead: boolean
+  /** What the run's report would warn of, apart from a look-ahead. */
+  notices: string[]
+}
+
+/** The first and the last bar that were scanned. The dates are the instrument's. */
+export interface ScannedSpan {
+  actualStartDate: string
+  actualEndDate: string
+  actualStartMS: number
+  actualEndMS: number
+}
+
+export interface RankResult extends ScanFigures {
+  id: string
+  title: string
+  positionSizePct: number
+}
+
+export interface CrossScanResult extends ScanFigures, ScannedSpan {
+  strategyId: string
+  strategyTitle: string
+  /** Qualified by its market. */
+  stockCode: string
+  stockName: string
+  market: string
+  timeFrame: string
+}
+
+/** A stock, a strategy or a pair of them that has no row. */
+export interface ScanOmission {
+  reason: (typeof OMISSION_REASONS)[number]
+  stockName?: string
+  strategyTitle?: string
+  /** The engine's or the data service's own words. */
+  message?: string
+}
+
+/** What both results keep beside their rows, so that neither passes for more than it is. */
+export interface ScanAccount {
+  omissions: ScanOmission[]
+  /** Present when the user stopped the scan. Both count backtests. */
+  stoppedEarly?: { done: number; total: number }
+  /** The user's settings that won over the scripts' own. */
+  explicitFields: readonly string[]
+}
+
+export const fingerprintStrategyCode = hashScriptText
+
+export function crossScanCompositeScore(row: ScanFigures): number {
+  return unroundedScore({ ...row, totalTrades: row.trades })
+}
+
+/** Largest first. A strategy that reads the future would win every ranking, so it comes last. */
+export function sortScanRows<Row extends ScanFigures>(rows: readonly Row[], key: ScanSortKey): Row[] {
+  const valueOf = key === 'compositeScore' ? crossScanCompositeScore : (row: Row) => row[key]
+  return rows.toSorted((a, b) => Number(a.hasUnsafeLookahead) - Number(b.hasUnsafeLookahead) || valueOf(b) - valueOf(a))
+}
+
+/** A row holds only for the code that ran. The strategies that were edited or removed since are named instead. */
+export function dropOutdatedRows<Row extends ScanFigures>(
+  rows: readonly Row[],
+  strategyOf: (row: Row) => { id: string; title: string },
+  strategies: readonly ScanStrategy[],
+): { rows: Row[]; omissions: ScanOmission[] } {
+  const fingerprints = new Map(strategies.map(({ id, code }) => [id, fingerprintStrategyCode(code)]))
+  const isCurrent = (row: Row) => fingerprints.get(strategyOf(row).id) === row.strategyCodeFingerprint
+  const outdatedTitles = new Set(rows.filter((row) => !isCurrent(row)).map((row) => strategyOf(row).title))
+  return {
+    rows: rows.filter(isCurrent),
+    omissions: [...outdatedTitles].map((strategyTitle) => ({ reason: 'changed', strategyTitle })),
+  }
+}
+
+export function countOmissions(omissions: readonly ScanOmission[], reason: ScanOmission['reason']): number {
+  return omissions.filter((omission) => omission.reason === reason).length
+}
