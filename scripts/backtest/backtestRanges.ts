@@ -5,6 +5,7 @@
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import {
   dateKeyOfDay,
+  DAY_MS,
   dayOfDate,
   dayOfDateKey,
   type CalendarDate,
@@ -98,6 +99,12 @@ export function presetWindowDates(range: RangePreset, symbol?: ZonedInstrument |
   if (range === 'all' || range === 'custom') return undefined
   const today = zonedDateParts(Date.now(), marketTimeZone(symbol))
   return { start: dateKeyOfDay(FIRST_DAYS[range](today)), end: dateKeyOfDay(daysBack(0)(today)) }
+}
+
+/** The moment one preset's span before `endMs`, at the same time of day. */
+export function rangeStartBefore(range: keyof typeof FIRST_DAYS, endMs: number): number {
+  const lastDay = zonedDateParts(endMs, 'UTC')
+  return endMs - (daysBack(0)(lastDay) - FIRST_DAYS[range](lastDay)) * DAY_MS
 }
 
 export function getDefaultCustomDates(symbol?: ZonedInstrument | null): WindowDates {

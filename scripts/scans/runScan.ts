@@ -1,0 +1,156 @@
+/**
+ * Backtests each strategy on each stock, for both scans. Nothing stops it but the signal: whatever gets no row is
+ * named among the omissions. The backtest is the studio's own, so a row that is opened there shows the same figures.
+ */
+import { getLocale } from '#app/i18n/i18n.ts'
+import { formatDateInMarketZone } from '#app/i18n/time/zoneTexts.ts'
+import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
+import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { normalizeBacktestWindow, rangeStartBefore } from '#scripts/backtest/backtestRanges.ts'
+import { adjustBacktestRequestForMarket } from '#scripts/backtest/marketRules.ts'
+import type { BacktestReport, BacktestSettings } from '#scripts/run/BacktestReport.ts'
+import { loadRunBars } from '#scripts/run/loadRunBars.ts'
+import { runBacktest } from '#scripts/run/runBacktest.ts'
+import type { RunBars } from '#scripts/run/RunBars.ts'
+import { clipCandlesToBacktestRange } from '#scripts/runtime/output/clipCandlesToBacktestRange.ts'
+import { runBacktestBatch } from '#scripts/runtime/runBacktestBatch.ts'
+import type { ScanStrategy, ScanWindow } from './scanChoices.ts'
+import {
+  fingerprintStrategyCode,
+  type ScanAccount,
+  type ScanFigures,
+  type ScannedSpan,
+  type ScanOmission,
+} from './scanResults.ts'
+
+export const MIN_SCAN_BARS = 50
+const PROFIT_FACTOR_WITHOUT_LOSS = 99
+
+export interface ScanBars {
+  ok: true
+  bars: RunBars
+  span: ScannedSpan
+}
+
+export type ScanBarsOutcome =
+  | ScanBars
+  | { ok: false; reason: 'fetchFailed'; message: string }
+  | { ok: false; reason: 'tooFewBars'; isRangeTooShort: boolean }
+
+export interface ScanRow {
+  stock: StockInfo
+  strategy: ScanStrategy
+  figures: ScanFigures
+  scanned: ScanBars
+}
+
+interface ScanRequest {
+  stocks: readonly StockInfo[]
+  strategies: readonly ScanStrategy[]
+  settings: BacktestSettings
+  /** Is called once for each stock, when its turn comes. */
+  loadBars: (stock: StockInfo) => Promise<ScanBarsOutcome>
+  signal: AbortSignal
+  /** 0 to 100. */
+  onProgress: (percent: number) => void
+}
+
+/** Rows and omissions stand in the order of the request, however the workers finished. */
+export async function runScan(request: ScanRequest): Promise<ScanAccount & { rows: ScanRow[] }> {
+  const { stocks, strategies, settings, signal } = request
+  const loads = new Map<StockInfo, Promise<ScanBarsOutcome>>()
+  const items = stocks.flatMap((stock) => strategies.map((strategy) => ({ stock, strategy })))
+  const rows: ScanRow[] = []
+  const omissions: ScanOmission[] = []
+  const omittedStocks = new Set<StockInfo>()
+  let done = 0
+
+  async function run({ stock, strategy }: (typeof items)[number]): Promise<ScanRow | ScanOmission> {
+    if (!loads.has(stock)) loads.set(stock, request.loadBars(stock))
+    const scanned = await loads.get(stock)!
+    if (!scanned.ok) return { reason: scanned.reason, message: 'message' in scanned ? scanned.message : undefined }
+
+    const outcome = await runBacktest({ code: strategy.code, bars: scanned.bars, settings, signal })
+    if (!outcome.ok) return { reason: 'scriptError', strategyTitle: strategy.title, message: outcome.message }
+    if (outcome.report.metrics.totalTrades === 0) return { reason: 'noSignal', strategyTitle: strategy.title }
+    return { stock, strategy, scanned, figures: figuresOf(outcome.report, strategy, settings) }
+  }
+
+  await runBacktestBatch({
+    items,
+    run,
+    signal,
+    onResult(outcome, { stock, strategy }, index) {
+      request.onProgress(Math.round((++done / items.length) * 100))
+      const result: ScanRow | ScanOmission = outcome.ok
+        ? outcome.value
+        : { reason: 'scriptError', strategyTitle: strategy.title, message: outcome.message }
+      if ('figures' in result) rows[index] = result
+      else if (!omittedStocks.has(stock)) {
+        omissions[index] = { ...result, stockName: stockNameOf(stock) }
+        if (result.strategyTitle === undefined) omittedStocks.add(stock)
+      }
+    },
+  })
+  return {
+    rows: rows.filter(Boolean),
+    omissions: omissions.filter(Boolean),
+    stoppedEarly: done < items.length ? { done, total: items.length } : undefined,
+    explicitFields: settings.explicitFields ?? [],
+  }
+}
+
+export function stockNameOf(stock: StockInfo): string {
+  return localizedNameOf(stock, getLocale())
+}
+
+/** Fresh bars of the window alone: a scan starts without warm-up. */
+export async function loadScanBars(symbol: StockInfo, window: ScanWindow, signal: AbortSignal): Promise<ScanBarsOutcome> {
+  const request = { symbol, timeframe: window.timeFrame, tradeDirection: 'both', backtestConfig: {} } as const
+  const { timeframe } = adjustBacktestRequestForMarket(request)
+  const dates = normalizeBacktestWindow(timeframe, window.range, window.customStartDate, window.customEndDate, symbol)
+  const loaded = await loadRunBars({ symbol, timeframe, window: dates, forceRefresh: true, signal })
+  if (!loaded.ok) return { ok: false, reason: 'fetchFailed', message: loaded.message }
+
+  const candles = sliceCandlesToRange(loaded.bars.candles, window, symbol)
+  if (candles.length < MIN_SCAN_BARS)
+    return { ok: false, reason: 'tooFewBars', isRangeTooShort: loaded.bars.candles.length >= MIN_SCAN_BARS }
+
+  const [actualStartMS, actualEndMS] = [candles.time[0]!, candles.time.at(-1)!]
+  const dateOf = (time: number) => formatDateInMarketZone(time, marketTimeZone(symbol), symbol)
+  const span = { actualStartMS, actualEndMS, actualStartDate: dateOf(actualStartMS), actualEndDate: dateOf(actualEndMS) }
+  return { ok: true, bars: { ...loaded.bars, candles, warmupCount: 0 }, span }
+}
+
+/** A preset counts back from the last bar. Custom dates are the instrument's, and only daily bars offer them. */
+export function sliceCandlesToRange(candles: BarColumns, window: ScanWindow, symbol: StockInfo): BarColumns {
+  const { range, customStartDate: startDate, customEndDate: endDate, timeFrame: timeframe } = window
+  if (range === 'all' || candles.length === 0) return candles
+  if (range === 'custom') {
+    const { btCandles, clamped } = clipCandlesToBacktestRange({ candles, startDate, endDate, symbol, timeframe })
+    return clamped ? sliceBars(candles, 0, 0) : btCandles
+  }
+  const startMs = rangeStartBefore(range, candles.time.at(-1)!)
+  return sliceBars(candles, candles.time.findIndex((time) => time >= startMs), candles.length)
+}
+
+function figuresOf(report: BacktestReport, strategy: ScanStrategy, settings: BacktestSettings): ScanFigures {
+  const { totalReturn, totalReturnPct, winRate, totalTrades, maxDrawdownPct, sharpeRatio, profitFactor } = report.metrics
+  const { positionSizePct, lotSize, marketSimMode } = report.config
+  return {
+    totalReturn,
+    totalReturnPct,
+    winRate,
+    trades: totalTrades,
+    maxDrawdownPct,
+    sharpeRatio,
+    profitFactor: Number.isFinite(profitFactor) ? profitFactor : PROFIT_FACTOR_WITHOUT_LOSS,
+    // The rest of the report's settings came from the script or the instrument, and must not stick to the user's.
+    backtestConfig: { ...settings.backtestConfig, positionSizePct, lotSize, marketSimMode },
+    strategyCodeFingerprint: fingerprintStrategyCode(strategy.code),
+    hasUnsafeLookahead: report.hasUnsafeLookahead,
+    notices: report.notices.filter(({ kind }) => kind !== 'lookahead').map(({ message }) => message),
+  }
+}

@@ -1,0 +1,208 @@
+// The frame of both rankings: progress, the table, and the account of all that has no row in it.
+import { ListOrdered, TriangleAlert } from 'lucide-react'
+import type { Translate } from '#app/i18n/i18n.ts'
+import { MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Badge } from '#app/kit/button/Badge.tsx'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
+import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
+import {
+  DialogCloseButton,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '#app/kit/dialog/dialogParts.tsx'
+import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
+import { formatFigure, formatPercent, formatSignedPercent } from '#scripts/report/reportFormat.ts'
+import {
+  crossScanCompositeScore,
+  OMISSION_REASONS,
+  sortScanRows,
+  type ScanAccount,
+  type ScanFigures,
+  type ScannedSpan,
+  type ScanOmission,
+  type ScanSortKey,
+} from '#scripts/scans/scanResults.ts'
+import { SORT_LABEL_KEYS } from './scanSettings.tsx'
+import './ScanResultDialog.css'
+
+const OMISSION_LABEL_KEYS: Record<ScanOmission['reason'], string> = {
+  fetchFailed: 'scriptStudio.crossScanner.omitted.fetchFailed',
+  tooFewBars: 'scriptStudio.crossScanner.omitted.tooFewBars',
+  notInWatchlist: 'scriptStudio.crossScanner.omitted.notInWatchlist',
+  scriptError: 'scriptStudio.crossScanner.omitted.scriptError',
+  changed: 'scriptStudio.crossScanner.omitted.changed',
+  noSignal: 'scriptStudio.crossScanner.omitted.noSignal',
+}
+
+export interface ScanRanking<Row> extends Pick<ScanAccount, 'omissions' | 'stoppedEarly'> {
+  /** What was scanned, in one line. */
+  facts: string[]
+  rows: readonly Row[]
+  /** They stand before the figures. */
+  nameColumns: RankingColumn<Row>[]
+  spanOf: (row: Row) => ScannedSpan
+  onOpen: (row: Row) => void
+}
+
+interface ScanResultDialogProps<Row> {
+  title: string
+  /** Absent while the scan runs. */
+  ranking: ScanRanking<Row> | undefined
+  progress: number
+  sortKey: ScanSortKey
+  onSort: (key: ScanSortKey) => void
+  onStop: () => void
+  onConfigure: () => void
+  onClear: () => void
+  onClose: () => void
+}
+
+export function ScanResultDialog<Row extends ScanFigures>(props: ScanResultDialogProps<Row>) {
+  const { title, ranking, progress, sortKey, onSort } = props
+  const { t } = useI18n()
+  return (
+    <Dialog open onOpenChange={props.onClose}>
+      <DialogPortal>
+        <DialogContent size="xl" fillsNarrowWindow className="scan-result">
+          <DialogHeader>
+            <DialogTitle>{title}</DialogTitle>
+            <DialogCloseButton />
+          </DialogHeader>
+          {ranking ? (
+            <>
+              <DialogDescription>{ranking.facts.join(' · ')}</DialogDescription>
+              {ranking.stoppedEarly && (
+                <InlineNotice tone="warning" className="scan-result__stopped">
+                  {t('scriptStudio.crossScanner.stoppedEarly', ranking.stoppedEarly)}
+                </InlineNotice>
+              )}
+              {ranking.rows.length > 0 ? (
+                <RankingTable
+                  className="scan-result__table"
+                  label={title}
+                  columns={[...ranking.nameColumns, ...figureColumns(ranking.spanOf, t)]}
+                  rows={sortScanRows(ranking.rows, sortKey)}
+                  isUnranked={(row) => row.hasUnsafeLookahead}
+                  sort={{ columnId: sortKey }}
+                  onSort={(columnId) => onSort(columnId as ScanSortKey)}
+                  onOpen={ranking.onOpen}
+                />
+              ) : (
+                <EmptyState
+                  className="scan-result__table"
+                  icon={<Icon icon={ListOrdered} size="lg" />}
+                  title={t('scriptStudio.crossScanner.nothingRanked')}
+                  description={t('scriptStudio.crossScanner.nothingRankedDesc')}
+                />
+              )}
+              <Omissions omissions={ranking.omissions} />
+              <DialogFooter>
+                <p className="scan-result__caution">{t('scriptStudio.crossScanner.caution')}</p>
+                <Button variant="ghost" onClick={props.onClear}>
+                  {t('scriptStudio.crossScanner.clearResult')}
+                </Button>
+                <Button variant="secondary" onClick={props.onConfigure}>
+                  {t('scriptStudio.crossScanner.newScan')}
+                </Button>
+              </DialogFooter>
+            </>
+          ) : (
+            <div className="scan-result__running">
+              <span>{t('scriptStudio.crossScanner.progress', { percent: progress })}</span>
+              <progress aria-label={title} max={100} value={progress} />
+              <Button variant="secondary" size="sm" onClick={props.onStop}>
+                {t('scriptStudio.crossScanner.stop')}
+              </Button>
+            </div>
+          )}
+        </DialogContent>
+      </DialogPortal>
+    </Dialog>
+  )
+}
+
+/** A strategy's title, after the marks that say why its figures deserve less trust. */
+export function StrategyName({ title, row }: { title: string; row: ScanFigures }) {
+  const { t } = useI18n()
+  return (
+    <span className="scan-result__name">
+      <span title={title}>{title}</span>
+      {row.hasUnsafeLookahead && (
+        <Tooltip content={t('scriptStudio.crossScanner.lookaheadDesc')}>
+          <Badge tone="warning">{t('scriptStudio.crossScanner.lookahead')}</Badge>
+        </Tooltip>
+      )}
+      {row.notices.length > 0 && (
+        <Tooltip content={row.notices.join(' ')}>
+          <span role="img" aria-label={row.notices.join(' ')} className="scan-result__notice">
+            <Icon icon={TriangleAlert} size="sm" />
+          </span>
+        </Tooltip>
+      )}
+    </span>
+  )
+}
+
+function figureColumns<Row extends ScanFigures>(spanOf: (row: Row) => ScannedSpan, t: Translate): RankingColumn<Row>[] {
+  const sortable = (id: ScanSortKey) => ({ id, title: t(SORT_LABEL_KEYS[id]), isSortable: true })
+  const scoreOf = (row: Row) => (row.hasUnsafeLookahead ? MISSING_NUMBER : formatFigure(crossScanCompositeScore(row), 1))
+  return [
+    {
+      ...sortable('totalReturnPct'),
+      widthPx: 92,
+      cell: (row) => formatSignedPercent(row.totalReturnPct),
+      signOf: (row) => row.totalReturnPct,
+    },
+    { id: 'drawdown', title: t('scriptStudio.crossScanner.drawdown'), widthPx: 96, cell: (row) => formatPercent(row.maxDrawdownPct) },
+    { ...sortable('winRate'), widthPx: 76, cell: (row) => formatPercent(row.winRate, 1) },
+    { ...sortable('sharpeRatio'), widthPx: 76, cell: (row) => formatFigure(row.sharpeRatio, 2) },
+    { id: 'trades', title: t('scriptStudio.crossScanner.trades'), widthPx: 68, cell: (row) => formatFigure(row.trades, 0) },
+    { ...sortable('compositeScore'), widthPx: 72, cell: scoreOf },
+    {
+      id: 'dates',
+      title: t('scriptStudio.crossScanner.dates'),
+      widthPx: 184,
+      cell: (row) => <span className="scan-result__muted">{`${spanOf(row).actualStartDate} – ${spanOf(row).actualEndDate}`}</span>,
+    },
+  ]
+}
+
+function Omissions({ omissions }: { omissions: readonly ScanOmission[] }) {
+  const { t } = useI18n()
+  if (omissions.length === 0) return null
+  return (
+    <section className="scan-result__omissions" aria-label={t('scriptStudio.crossScanner.leftOut')} tabIndex={0}>
+      <h3>{t('scriptStudio.crossScanner.leftOut')}</h3>
+      <dl>
+        {OMISSION_REASONS.flatMap((reason) => {
+          const lines = describeOmissions(omissions.filter((omission) => omission.reason === reason), t)
+          return lines.length === 0 ? [] : (
+            <div key={reason} data-reason={reason}>
+              <dt>{t(OMISSION_LABEL_KEYS[reason])}</dt>
+              <dd>{lines.join(t('scriptStudio.hooks.listJoin'))}</dd>
+            </div>
+          )
+        })}
+      </dl>
+    </section>
+  )
+}
+
+/** A strategy that failed in the same way on several stocks is named once, with those stocks. */
+function describeOmissions(omissions: readonly ScanOmission[], t: Translate): string[] {
+  const groups = Map.groupBy(omissions, (omission) => `${omission.strategyTitle ?? omission.stockName}\n${omission.message}`)
+  return [...groups.values()].map((group) => {
+    const { strategyTitle, message } = group[0]!
+    const stocks = group.flatMap(({ stockName }) => stockName ?? []).join(' / ')
+    const [name, ...details] = [strategyTitle, stocks, message].filter(Boolean)
+    return details.length > 0 ? t('scriptStudio.crossScanner.withDetail', { name: name!, detail: details.join(' · ') }) : name!
+  })
+}
