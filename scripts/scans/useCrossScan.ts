@@ -82,8 +82,14 @@ export function getGroupStocks(
   return watchlist.filter((item) => groupId === ALL_GROUPS || isInWatchlistGroup(watchlistGroupAssign, item, groupId))
 }
 
+/** Shows the scan that is running or the last result, and otherwise the settings. */
+export async function openCrossScan(): Promise<void> {
+  await restoreCrossScan()
+  showCrossScanScreen(get().crossScanComputing || get().result ? 'panel' : 'config')
+}
+
 /** Reads the user's last result and its settings, once. */
-export async function restoreCrossScan(): Promise<void> {
+async function restoreCrossScan(): Promise<void> {
   if (get().crossScanHydrated) return
   const context = persistenceManager.captureNamespaceContext()
   const result = await loadPersistedCrossScan()

@@ -70,8 +70,21 @@ export const showRankScreen = (screen: 'config' | 'panel' | 'none') =>
   set({ showRankConfig: screen === 'config', showRankPanel: screen === 'panel' })
 export const cancelRank = () => running?.abort()
 
+/** Shows the scan that is running or the current instrument's last result, and otherwise the settings. */
+export async function openRank(): Promise<void> {
+  await restoreRankScan()
+  const { rankRunning, result } = get()
+  showRankScreen(rankRunning || (result && isCurrentStock(result.stock)) ? 'panel' : 'config')
+}
+
+export async function openRankSettings(): Promise<void> {
+  useScriptStore.getState().setEditorVisible(true)
+  await restoreRankScan()
+  showRankScreen('config')
+}
+
 /** Reads the user's last result and its settings, once. */
-export async function restoreRankScan(): Promise<void> {
+async function restoreRankScan(): Promise<void> {
   if (get().rankHydrated) return
   const context = persistenceManager.captureNamespaceContext()
   const result = await loadPersistedSingleRank()
@@ -107,10 +120,7 @@ export async function handleRankStrategies(): Promise<void> {
   try {
     const scanned = await loadScanBars(stock, choices, signal)
     if (signal.aborted) return
-    const current = selectCurrentStock(useAppStore.getState())
-    if (!current || toQualifiedCode(current) !== toQualifiedCode(stock)) {
-      return void notify.warning(t('scriptStudio.hooks.symbolSwitchedCancel'))
-    }
+    if (!isCurrentStock(stock)) return void notify.warning(t('scriptStudio.hooks.symbolSwitchedCancel'))
     if (!scanned.ok) return refuse(scanned)
 
     const onProgress = (rankProgress: number) => set({ rankProgress })
@@ -143,6 +153,11 @@ export async function handleRankStrategies(): Promise<void> {
       if (get().showRankPanel && get().result === resultBefore) showRankScreen('config')
     }
   }
+}
+
+function isCurrentStock(stock: StockInfo): boolean {
+  const current = selectCurrentStock(useAppStore.getState())
+  return current !== null && toQualifiedCode(current) === toQualifiedCode(stock)
 }
 
 function toRankResult({ strategy: { id, title }, figures }: ScanRow): RankResult {

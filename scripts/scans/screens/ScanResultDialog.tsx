@@ -16,6 +16,7 @@ import {
   DialogTitle,
 } from '#app/kit/dialog/dialogParts.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
+import { ProgressBar } from '#app/kit/status/ProgressBar.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
@@ -117,7 +118,7 @@ export function ScanResultDialog<Row extends ScanFigures>(props: ScanResultDialo
           ) : (
             <div className="scan-result__running">
               <span>{t('scriptStudio.crossScanner.progress', { percent: progress })}</span>
-              <progress aria-label={title} max={100} value={progress} />
+              <ProgressBar label={title} percent={progress} className="scan-result__progress" />
               <Button variant="secondary" size="sm" onClick={props.onStop}>
                 {t('scriptStudio.crossScanner.stop')}
               </Button>

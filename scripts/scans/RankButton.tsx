@@ -1,0 +1,91 @@
+import { ChartCandlestick, List, ListOrdered } from 'lucide-react'
+import { Suspense, useEffect, useRef, useState, type RefObject } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
+import { Spinner } from '#app/kit/status/Spinner.tsx'
+import { cancelCrossScan, openCrossScan, useCrossScan } from './useCrossScan.ts'
+import { cancelRank, openRank, useRankScan } from './useRankScan.ts'
+
+const ScanScreens = lazyWithRetry(() => import('./screens/ScanScreens.tsx'), 'ScanScreens', {
+  displayKey: 'scriptStudio.crossScanner.rank',
+})
+
+/** The studio's way to both scans. A scan goes on while its dialog is closed, and stops when the studio is. */
+export function RankButton() {
+  const { t } = useI18n()
+  const anchorRef = useRef<HTMLButtonElement>(null)
+  const [isOpen, setOpen] = useState(false)
+  const showsRank = useRankScan((state) => state.showRankConfig || state.showRankPanel)
+  const showsCrossScan = useCrossScan((state) => state.showCrossScanConfig || state.showCrossScanPanel)
+  const isRanking = useRankScan((state) => state.rankRunning)
+  const isScanning = useCrossScan((state) => state.crossScanComputing)
+  useEffect(() => cancelRank, [])
+  useEffect(() => cancelCrossScan, [])
+
+  function toggleMenu(): void {
+    ScanScreens.preload()
+    setOpen(!isOpen)
+  }
+
+  function choose(open: () => Promise<void>): void {
+    setOpen(false)
+    void open()
+  }
+
+  return (
+    <>
+      <Button
+        ref={anchorRef}
+        variant="ghost"
+        size="sm"
+        icon={isRanking || isScanning ? <Spinner size="sm" /> : <Icon icon={ListOrdered} size="sm" />}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        data-guide-target="reverse-btn"
+        onClick={toggleMenu}
+      >
+        {t('scriptStudio.crossScanner.rank')}
+      </Button>
+      {isOpen && (
+        <RankModeDropdown
+          anchorRef={anchorRef}
+          onClose={() => setOpen(false)}
+          onSingleRank={() => choose(openRank)}
+          onCrossScan={() => choose(openCrossScan)}
+        />
+      )}
+      <Suspense>{(showsRank || showsCrossScan) && <ScanScreens />}</Suspense>
+    </>
+  )
+}
+
+interface RankModeDropdownProps {
+  anchorRef: RefObject<HTMLElement | null>
+  onClose: () => void
+  onSingleRank: () => void
+  onCrossScan: () => void
+}
+
+function RankModeDropdown({ onSingleRank, onCrossScan, ...menu }: RankModeDropdownProps) {
+  const { t } = useI18n()
+  return (
+    <MenuOrSheet {...menu} isOpen label={t('scriptStudio.crossScanner.rankTooltip')} placement="top-start">
+      <MenuItem
+        icon={<Icon icon={ChartCandlestick} />}
+        label={t('scriptStudio.crossScanner.singleRank')}
+        description={t('scriptStudio.crossScanner.singleRankDesc')}
+        onClick={onSingleRank}
+      />
+      <MenuItem
+        icon={<Icon icon={List} />}
+        label={t('scriptStudio.crossScanner.crossRank')}
+        description={t('scriptStudio.crossScanner.crossRankDesc')}
+        onClick={onCrossScan}
+      />
+    </MenuOrSheet>
+  )
+}
