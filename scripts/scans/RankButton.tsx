@@ -42,7 +42,7 @@ export function RankButton() {
         ref={anchorRef}
         variant="ghost"
         size="sm"
-        icon={isRanking || isScanning ? <Spinner size="sm" /> : <Icon icon={ListOrdered} size="sm" />}
+        icon={isRanking || isScanning ? <Spinner size="sm" decorative /> : <Icon icon={ListOrdered} size="sm" />}
         aria-haspopup="menu"
         aria-expanded={isOpen}
         data-guide-target="reverse-btn"

@@ -3,14 +3,13 @@
  * named among the omissions. The backtest is the studio's own, so a row that is opened there shows the same figures.
  */
 import { getLocale } from '#app/i18n/i18n.ts'
-import { formatDateInMarketZone } from '#app/i18n/time/zoneTexts.ts'
 import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { normalizeBacktestWindow, rangeStartBefore } from '#scripts/backtest/backtestRanges.ts'
 import { adjustBacktestRequestForMarket } from '#scripts/backtest/marketRules.ts'
 import type { BacktestReport, BacktestSettings } from '#scripts/run/BacktestReport.ts'
+import { dateOfBar } from '#scripts/run/bars/barDates.ts'
 import { loadRunBars } from '#scripts/run/loadRunBars.ts'
 import { runBacktest } from '#scripts/run/runBacktest.ts'
 import type { RunBars } from '#scripts/run/RunBars.ts'
@@ -112,6 +111,7 @@ export async function loadScanBars(symbol: StockInfo, window: ScanWindow, signal
   const { timeframe } = adjustBacktestRequestForMarket(request)
   const dates = normalizeBacktestWindow(timeframe, window.range, window.customStartDate, window.customEndDate, symbol)
   const loaded = await loadRunBars({ symbol, timeframe, window: dates, forceRefresh: true, signal })
+  if (!loaded.ok && loaded.reason === 'noBars') return { ok: false, reason: 'tooFewBars', isRangeTooShort: false }
   if (!loaded.ok) return { ok: false, reason: 'fetchFailed', message: loaded.message }
 
   const candles = sliceCandlesToRange(loaded.bars.candles, window, symbol)
@@ -119,7 +119,7 @@ export async function loadScanBars(symbol: StockInfo, window: ScanWindow, signal
     return { ok: false, reason: 'tooFewBars', isRangeTooShort: loaded.bars.candles.length >= MIN_SCAN_BARS }
 
   const [actualStartMS, actualEndMS] = [candles.time[0]!, candles.time.at(-1)!]
-  const dateOf = (time: number) => formatDateInMarketZone(time, marketTimeZone(symbol), symbol)
+  const dateOf = (time: number) => dateOfBar(loaded.bars, time)
   const span = { actualStartMS, actualEndMS, actualStartDate: dateOf(actualStartMS), actualEndDate: dateOf(actualEndMS) }
   return { ok: true, bars: { ...loaded.bars, candles, warmupCount: 0 }, span }
 }

@@ -1,9 +1,9 @@
-// The rank of many strategies on the current instrument: its settings, its progress and its last result.
+// The rank of many strategies on the main chart's instrument: its settings, its progress and its last result.
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { BacktestTradeDirection } from '#scripts/backtest/BacktestConfig.ts'
 import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
@@ -11,7 +11,6 @@ import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { backtestSettingsOf } from '#scripts/run/BacktestReport.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { loadPersistedSingleRank, persistScan, SINGLE_RANK_KEY, type PersistedSingleRank } from './persistedScans.ts'
 import { loadScanBars, runScan, type ScanBarsOutcome, type ScanRow } from './runScan.ts'
@@ -103,7 +102,7 @@ export function resetRankScan(): void {
 
 export async function handleRankStrategies(): Promise<void> {
   if (running) return
-  const stock = selectCurrentStock(useAppStore.getState())
+  const stock = useAppStore.getState().currentSymbol
   const choices = settleScanChoices(get().choices, stock ? [stock] : [])
   if (hasInvalidDates(choices)) return void notify.error(t('scriptStudio.hooks.customRangeInvalid'))
   if (!stock) return void notify.error(t('scriptStudio.hooks.selectStock'))
@@ -156,8 +155,7 @@ export async function handleRankStrategies(): Promise<void> {
 }
 
 function isCurrentStock(stock: StockInfo): boolean {
-  const current = selectCurrentStock(useAppStore.getState())
-  return current !== null && toQualifiedCode(current) === toQualifiedCode(stock)
+  return isSameInstrument(useAppStore.getState().currentSymbol, stock)
 }
 
 function toRankResult({ strategy: { id, title }, figures }: ScanRow): RankResult {

@@ -13,7 +13,6 @@ import {
   useRankScan,
 } from '#scripts/scans/useRankScan.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { BoundSection, ScanSettingsDialog, Section, SortSection, StrategyScopeSection } from './scanSettings.tsx'
 
 export const DIRECTION_LABEL_KEYS: Record<BacktestTradeDirection, string> = {
@@ -25,7 +24,7 @@ export const DIRECTION_LABEL_KEYS: Record<BacktestTradeDirection, string> = {
 export function RankConfigDialog() {
   const { t } = useI18n()
   const scan = useRankScan()
-  const stock = useAppStore(selectCurrentStock)
+  const stock = useAppStore((state) => state.currentSymbol)
   const stocks = stock ? [stock] : []
   const choices = settleScanChoices(scan.choices, stocks)
   const directions = TRADE_DIRECTIONS.map((value) => ({ value, label: t(DIRECTION_LABEL_KEYS[value]) }))

@@ -11,6 +11,7 @@ import { useAction, useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { requestLogin } from '#features/account/requestLogin.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
 import { watchAccount } from '#scripts/community/communityAccount.ts'
@@ -41,7 +42,7 @@ export function FavoriteStrategiesMenu() {
 
   function signIn(): void {
     setOpen(false)
-    OPEN_SIGN_IN()
+    requestLogin()
   }
 
   return (
