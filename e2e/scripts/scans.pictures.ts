@@ -11,27 +11,34 @@ test.each([
   { theme: 'classic-light', language: 'zh-CN', viewport: WIDE },
   { theme: 'eye-dark', language: 'zh-CN', viewport: NARROW },
   { theme: 'eye-light', language: 'en', viewport: NARROW },
-] as const)('$theme, $language', async ({ theme, language, viewport }) => {
-  const page = await openStudioWithStrategies({ viewport: WIDE, language, expectedErrors: /./ })
-  const shoot = (name: string) => photograph(page, `scans/${theme}-${name}`, { animations: 'disabled' })
-  await page.waitForFunction(() => workspaceState().isWatchlistLoaded)
-  await page.evaluate((id) => workspaceState().setTheme(id), theme)
-  await page.evaluate((stocks) => stocks.forEach((stock) => workspaceState().addToWatchlist(stock)), [STOCK, FUTURE, COIN])
-  await page.setViewportSize(viewport)
+] as const)(
+  '$theme, $language',
+  async ({ theme, language, viewport }) => {
+    const page = await openStudioWithStrategies({ viewport: WIDE, language, expectedErrors: /./ })
+    const shoot = (name: string) => photograph(page, `scans/${theme}-${name}`, { animations: 'disabled' })
+    await page.waitForFunction(() => workspaceState().isWatchlistLoaded)
+    await page.evaluate((id) => workspaceState().setTheme(id), theme)
+    await page.evaluate(
+      (stocks) => stocks.forEach((stock) => workspaceState().addToWatchlist(stock)),
+      [STOCK, FUTURE, COIN],
+    )
+    await page.setViewportSize(viewport)
 
-  await chooseScan(page, 'single')
-  await page.locator('.scan-settings__scope').last().click()
-  await page.locator('.scan-settings .ks-filter-chips').first().getByRole('button').last().click()
-  await shoot('rank-settings')
-  await page.locator('.scan-settings__scope').first().click()
-  await startScan(page)
-  await shoot('rank')
-  await page.keyboard.press('Escape')
+    await chooseScan(page, 'single')
+    await page.locator('.scan-settings__scope').last().click()
+    await page.locator('.scan-settings .ks-filter-chips').first().getByRole('button').last().click()
+    await shoot('rank-settings')
+    await page.locator('.scan-settings__scope').first().click()
+    await startScan(page)
+    await shoot('rank')
+    await page.keyboard.press('Escape')
 
-  await page.route(/600519/, (route) => route.fulfill({ status: 500 }))
-  await chooseScan(page, 'cross')
-  await page.locator('.scan-settings').waitFor()
-  await shoot('cross-settings')
-  await startScan(page)
-  await shoot('cross')
-}, 150_000)
+    await page.route(/600519/, (route) => route.fulfill({ status: 500 }))
+    await chooseScan(page, 'cross')
+    await page.locator('.scan-settings').waitFor()
+    await shoot('cross-settings')
+    await startScan(page)
+    await shoot('cross')
+  },
+  150_000,
+)

@@ -1,7 +1,8 @@
 import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
-import { chooseScan, COIN, FUTURE, openStudio, openStudioWithStrategies, rowsOf, startScan, STOCK } from './scansJourney.ts'
+import { chooseScan, COIN, FUTURE, openStudioWithStrategies, rowsOf, startScan, STOCK } from './scansJourney.ts'
+import { openStudio } from './studioJourney.ts'
 
 const LONG = { timeout: 30_000 }
 
@@ -45,7 +46,10 @@ test('the rank names what it left out, outlasts a reload, and a row opens with i
 test('rows of a stock, a future and a coin on hourly bars open with their own digits', async () => {
   const page = await openStudioWithStrategies()
   await page.waitForFunction(() => workspaceState().isWatchlistLoaded)
-  await page.evaluate((stocks) => stocks.forEach((stock) => workspaceState().addToWatchlist(stock)), [STOCK, FUTURE, COIN])
+  await page.evaluate(
+    (stocks) => stocks.forEach((stock) => workspaceState().addToWatchlist(stock)),
+    [STOCK, FUTURE, COIN],
+  )
   await chooseScan(page, 'cross')
   const dialog = page.getByRole('dialog')
   await dialog.getByRole('button', { name: 'Clear' }).click()

@@ -3,6 +3,7 @@ import { registerAccount } from '#e2e/harness/accounts.ts'
 import type { PageOptions } from '#e2e/harness/openPage.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { openStudio } from './studioJourney.ts'
 
 const HEAD = (title: string) =>
   `//@version=5\nstrategy("${title}", initial_capital=10000000, default_qty_type=strategy.percent_of_equity, default_qty_value=50, commission_value=0.05)\n`
@@ -26,18 +27,13 @@ export async function openStudioWithStrategies(options: PageOptions = {}): Promi
   const account = await registerAccount()
   const scripts = Object.entries(STRATEGIES).map(([title, code]) => ({ id: title, title, code, kind: 'strategy' }))
   const prepare = (page: Page) =>
-    page.addInitScript(([key, json]) => void (localStorage[key!] ??= json), [
-      `kestrune_${account.user.id}:scripts`,
-      JSON.stringify(scripts),
-    ])
+    page.addInitScript(
+      ([key, json]) => void (localStorage[key!] ??= json),
+      [`kestrune_${account.user.id}:scripts`, JSON.stringify(scripts)],
+    )
   const page = await openWorkbench('/', { ...options, account, prepare })
   await openStudio(page)
   return page
-}
-
-export async function openStudio(page: Page): Promise<void> {
-  await page.locator('[data-row="strategy"]').click()
-  await page.getByRole('menuitem').first().click()
 }
 
 export async function chooseScan(page: Page, scan: 'single' | 'cross'): Promise<void> {

@@ -24,7 +24,10 @@ export async function openScanRow(run: ScannedRun): Promise<void> {
   const { currentScriptId, currentCode } = useScriptStore.getState()
   // The studio would keep the unsaved edits of its open script, but the row's figures are those of the saved text.
   const isEdited = script.scriptId === currentScriptId && script.code !== currentCode
-  await runInStudio({ script: isEdited ? { code: script.code, name: strategy.title } : script, ...buildScanApplyConfig(run) })
+  await runInStudio({
+    script: isEdited ? { code: script.code, name: strategy.title } : script,
+    ...buildScanApplyConfig(run),
+  })
 }
 
 export function buildScanApplyConfig(run: ScannedRun): Omit<StudioRunOrder, 'script'> {

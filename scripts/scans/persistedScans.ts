@@ -2,7 +2,7 @@
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
-import { isJsonObject, type Fields } from '#packages/core/records/readFields.ts'
+import { isJsonObject, scalarText, type Fields } from '#packages/core/records/readFields.ts'
 import type { BacktestTradeDirection } from '#scripts/backtest/BacktestConfig.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { offeredRange, type ScanWindow } from './scanChoices.ts'
@@ -66,7 +66,12 @@ export function persistScan(key: string, scan: PersistedSingleRank | PersistedCr
 }
 
 export function loadPersistedSingleRank(): Promise<PersistedSingleRank | undefined> {
-  return loadScan({ key: SINGLE_RANK_KEY, isValid: isValidRank, name: 'single rank', loaderName: 'loadPersistedSingleRank' })
+  return loadScan({
+    key: SINGLE_RANK_KEY,
+    isValid: isValidRank,
+    name: 'single rank',
+    loaderName: 'loadPersistedSingleRank',
+  })
 }
 
 export function loadPersistedCrossScan(): Promise<PersistedCrossScan | undefined> {
@@ -97,9 +102,15 @@ async function loadScan<Scan extends PersistedScan>(kind: StoredKind<Scan>): Pro
   try {
     const stored = await persistenceManager.load(kind.key)
     if (stored === null || stored === undefined) return undefined
-    if (!kind.isValid(stored)) return void log.warn(`persisted ${kind.name} payload invalid, ignore`)
-    if (stored.fingerprint !== scanFingerprint)
-      return void log.info(`${tag} discarded: fingerprint ${stored.fingerprint ?? '(none)'} != ${scanFingerprint}`)
+    if (!kind.isValid(stored)) {
+      log.warn(`persisted ${kind.name} payload invalid, ignore`)
+      return undefined
+    }
+    const fingerprint = scalarText(stored.fingerprint) ?? '(none)'
+    if (fingerprint !== scanFingerprint) {
+      log.info(`${tag} discarded: fingerprint ${fingerprint} != ${scanFingerprint}`)
+      return undefined
+    }
 
     const timeFrame = normalizeTimeframe(stored.timeFrame)
     const range = offeredRange(timeFrame, stored.range)

@@ -106,7 +106,11 @@ export function stockNameOf(stock: StockInfo): string {
 }
 
 /** Fresh bars of the window alone: a scan starts without warm-up. */
-export async function loadScanBars(symbol: StockInfo, window: ScanWindow, signal: AbortSignal): Promise<ScanBarsOutcome> {
+export async function loadScanBars(
+  symbol: StockInfo,
+  window: ScanWindow,
+  signal: AbortSignal,
+): Promise<ScanBarsOutcome> {
   const request = { symbol, timeframe: window.timeFrame, tradeDirection: 'both', backtestConfig: {} } as const
   const { timeframe } = adjustBacktestRequestForMarket(request)
   const dates = normalizeBacktestWindow(timeframe, window.range, window.customStartDate, window.customEndDate, symbol)
@@ -120,7 +124,12 @@ export async function loadScanBars(symbol: StockInfo, window: ScanWindow, signal
 
   const [actualStartMS, actualEndMS] = [candles.time[0]!, candles.time.at(-1)!]
   const dateOf = (time: number) => dateOfBar(loaded.bars, time)
-  const span = { actualStartMS, actualEndMS, actualStartDate: dateOf(actualStartMS), actualEndDate: dateOf(actualEndMS) }
+  const span = {
+    actualStartMS,
+    actualEndMS,
+    actualStartDate: dateOf(actualStartMS),
+    actualEndDate: dateOf(actualEndMS),
+  }
   return { ok: true, bars: { ...loaded.bars, candles, warmupCount: 0 }, span }
 }
 
@@ -133,11 +142,16 @@ export function sliceCandlesToRange(candles: BarColumns, window: ScanWindow, sym
     return clamped ? sliceBars(candles, 0, 0) : btCandles
   }
   const startMs = rangeStartBefore(range, candles.time.at(-1)!)
-  return sliceBars(candles, candles.time.findIndex((time) => time >= startMs), candles.length)
+  return sliceBars(
+    candles,
+    candles.time.findIndex((time) => time >= startMs),
+    candles.length,
+  )
 }
 
 function figuresOf(report: BacktestReport, strategy: ScanStrategy, settings: BacktestSettings): ScanFigures {
-  const { totalReturn, totalReturnPct, winRate, totalTrades, maxDrawdownPct, sharpeRatio, profitFactor } = report.metrics
+  const { totalReturn, totalReturnPct, winRate, totalTrades, maxDrawdownPct, sharpeRatio, profitFactor } =
+    report.metrics
   const { positionSizePct, lotSize, marketSimMode } = report.config
   return {
     totalReturn,

@@ -93,7 +93,11 @@ export function selectScanStrategies(
 
 export function warnOfNoStrategies({ strategyFilter }: ScanChoices): void {
   notify.warning(
-    t(strategyFilter === 'favorites' ? 'scriptStudio.hooks.noFavoriteTemplates' : 'scriptStudio.hooks.noStrategySelected'),
+    t(
+      strategyFilter === 'favorites'
+        ? 'scriptStudio.hooks.noFavoriteTemplates'
+        : 'scriptStudio.hooks.noStrategySelected',
+    ),
   )
 }
 

@@ -188,7 +188,9 @@ describe('the rank on one instrument', () => {
   test('a strategy that has been edited loses its row and is named', async () => {
     offer({ Fast: follows(5), Slow: follows(20) })
     await handleRankStrategies()
-    expect(dropOutdatedRows(rank()!.results, (row) => row, offer({ Fast: follows(6), Slow: follows(20) }))).toMatchObject({
+    expect(
+      dropOutdatedRows(rank()!.results, (row) => row, offer({ Fast: follows(6), Slow: follows(20) })),
+    ).toMatchObject({
       rows: [{ title: 'Slow' }],
       omissions: [{ reason: 'changed', strategyTitle: 'Fast' }],
     })
@@ -229,7 +231,11 @@ describe('the scan of many', () => {
     await handleTriggerCompute(KEYS)
     const { activeCodes, foundCount, results } = cross()!
     const scores = results.map(crossScanCompositeScore)
-    expect({ activeCodes, foundCount, kept: results.length }).toEqual({ activeCodes: KEYS.slice(0, 10), foundCount: 110, kept: 100 })
+    expect({ activeCodes, foundCount, kept: results.length }).toEqual({
+      activeCodes: KEYS.slice(0, 10),
+      foundCount: 110,
+      kept: 100,
+    })
     expect(scores).toEqual(scores.toSorted((a, b) => b - a))
   }, 30_000)
 
@@ -265,7 +271,11 @@ describe('the scan of many', () => {
 
   test('offers only the timeframes that every stock has', () => {
     const stocks = [STOCKS[0]!, { ...STOCKS[1]!, supportedIntervals: ['1d', '1w'] }]
-    expect(scanBoundOptions('cross', stocks).map(({ key }) => key)).toEqual(['cross-1d-all', 'cross-1w-all', 'cross-1d-custom'])
+    expect(scanBoundOptions('cross', stocks).map(({ key }) => key)).toEqual([
+      'cross-1d-all',
+      'cross-1w-all',
+      'cross-1d-custom',
+    ])
     const onMinutes: ScanChoices = { ...DEFAULT_SCAN_CHOICES, timeFrame: '5m', range: '1mo' }
     expect(settleScanChoices(onMinutes, stocks)).toMatchObject({ timeFrame: '1d', range: 'all' })
   })

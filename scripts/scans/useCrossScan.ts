@@ -140,7 +140,10 @@ export async function handleTriggerCompute(keys: readonly string[] = get().resul
       savedAt: Date.now(),
       ...scanWindowOf(choices),
       ...account,
-      omissions: [...unwatched.map((stockName): ScanOmission => ({ reason: 'notInWatchlist', stockName })), ...account.omissions],
+      omissions: [
+        ...unwatched.map((stockName): ScanOmission => ({ reason: 'notInWatchlist', stockName })),
+        ...account.omissions,
+      ],
       activeCodes,
       stocks: Object.fromEntries(stocks.map((stock) => [watchlistEntryKey(stock), stock])),
       sortBy: get().crossScanSortBy,
@@ -153,7 +156,10 @@ export async function handleTriggerCompute(keys: readonly string[] = get().resul
       results,
       foundCount: rows.length,
       rangeStartDate: spans.map((span) => span.actualStartDate).sort()[0],
-      rangeEndDate: spans.map((span) => span.actualEndDate).sort().at(-1),
+      rangeEndDate: spans
+        .map((span) => span.actualEndDate)
+        .sort()
+        .at(-1),
     }
     set({ result, crossScanHydrated: true })
     persistScan(CROSS_SCAN_KEY, result)

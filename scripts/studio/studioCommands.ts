@@ -2,6 +2,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { confirmDiscardScriptChanges, setDraftBaseline } from '#scripts/editor/unsavedScriptGuard.ts'
 import { parseCatalogId } from '#scripts/library/catalog/catalogIds.ts'
+import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -49,18 +50,22 @@ export async function loadScriptIntoStudio(
   return true
 }
 
-/** The user's own script opens as itself, any other as an unsaved copy. */
 export async function openCatalogScriptInStudio(catalogId: string): Promise<boolean> {
   const item = StrategyCatalog.getById(catalogId)
-  if (!item) return false
-  const { key } = parseCatalogId(catalogId)
-  const isOwn = item.source === 'custom' && useScriptStore.getState().savedScripts.some(({ id }) => id === key)
-  return loadScriptIntoStudio(isOwn ? { code: item.code, scriptId: key } : { code: item.code, name: item.title })
+  return item !== undefined && loadScriptIntoStudio(studioScriptOf(item))
 }
 
-export async function loadStrategy({ code, title }: { code: string; title: string }): Promise<void> {
-  if (await loadScriptIntoStudio({ code, name: title }))
-    setTimeout(() => eventBus.emit('backtest:flash-run-btn'), FLASH_DELAY_MS)
+/** The user's own script opens as itself, any other as an unsaved copy. */
+export function studioScriptOf(item: StrategyCatalogItem): StudioScript {
+  const { key } = parseCatalogId(item.id)
+  const isOwn = item.source === 'custom' && useScriptStore.getState().savedScripts.some(({ id }) => id === key)
+  return isOwn ? { code: item.code, scriptId: key } : { code: item.code, name: item.title }
+}
+
+export async function loadStrategy({ code, title }: { code: string; title: string }): Promise<boolean> {
+  const isLoaded = await loadScriptIntoStudio({ code, name: title })
+  if (isLoaded) setTimeout(() => eventBus.emit('backtest:flash-run-btn'), FLASH_DELAY_MS)
+  return isLoaded
 }
 
 /** Edits the script that is open, as typing would. */

@@ -3,6 +3,7 @@ import { openShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
 import { watchCurrentInstrument } from '#features/watchlist/addToWatchlist.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { openScriptGallery } from '#scripts/gallery/galleryStore.ts'
+import { openRankLater, openStudioAndRank } from '#scripts/scans/openRankLater.ts'
 import { loadStrategyLater, openStudioLater, toggleStudioLater } from '#scripts/studio/studioDock.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -50,6 +51,8 @@ export const ACTIONS: readonly ActionRow[] = [
   { event: 'open-script-editor', deepLinkTarget: 'strategy-editor', run: openStudioLater },
   { event: 'toggle-script-editor', shortcutId: 'TOGGLE_EDITOR', run: toggleStudioLater },
   { event: 'backtest:load-strategy', run: loadStrategyLater },
+  { event: 'open-reverse-scan', run: openStudioAndRank },
+  { event: 'script-editor:open-reverse', run: openRankLater },
   { shortcutId: 'RUN_SCRIPT', run: () => eventBus.emit('script:run') },
   { shortcutId: 'SAVE_SCRIPT', run: () => eventBus.emit('script:save') },
   { event: 'open-script-gallery', run: openScriptGallery },

@@ -1,4 +1,13 @@
 export default {
+  favorite: 'Favorites',
+  favoritesMenuAria: 'Favorite community scripts',
+  noFavorites: 'No favorites from the community yet',
+  favoritesFailed: 'Favorites did not load. Try again',
+  favoritesSignIn: 'Sign in to see your favorites',
+  unfavoriteFailed: 'The favorite could not be removed. Try again later.',
+  sourceNotPublic: 'The author has not made the source public',
+  loadFailedEmpty: 'The script has no code',
+  loadFailed: 'The script could not be loaded. Try again later.',
   kbDownloaded: 'Function reference downloaded',
   kbDownloadFailed: 'The function reference could not be downloaded. Please try again.',
   runOptions: 'Run options',

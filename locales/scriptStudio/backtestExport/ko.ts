@@ -1,4 +1,13 @@
 export default {
+  favorite: '즐겨찾기',
+  favoritesMenuAria: '즐겨찾기한 커뮤니티 스크립트',
+  noFavorites: '즐겨찾기한 커뮤니티 스크립트가 없습니다',
+  favoritesFailed: '즐겨찾기를 불러오지 못했습니다. 다시 시도',
+  favoritesSignIn: '로그인하고 즐겨찾기 보기',
+  unfavoriteFailed: '즐겨찾기에서 제거하지 못했습니다. 잠시 후 다시 시도하세요.',
+  sourceNotPublic: '작성자가 소스 코드를 공개하지 않았습니다',
+  loadFailedEmpty: '스크립트에 코드가 없습니다',
+  loadFailed: '스크립트를 불러오지 못했습니다. 잠시 후 다시 시도하세요.',
   kbDownloaded: '함수 레퍼런스를 다운로드했습니다',
   kbDownloadFailed: '함수 레퍼런스를 다운로드하지 못했습니다. 다시 시도하세요.',
   runOptions: '실행 옵션',

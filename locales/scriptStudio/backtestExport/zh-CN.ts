@@ -1,4 +1,13 @@
 export default {
+  favorite: '收藏',
+  favoritesMenuAria: '收藏的社区脚本',
+  noFavorites: '还没有收藏社区脚本',
+  favoritesFailed: '收藏加载失败，点击重试',
+  favoritesSignIn: '登录后查看收藏',
+  unfavoriteFailed: '取消收藏失败，请稍后重试。',
+  sourceNotPublic: '作者未公开源码',
+  loadFailedEmpty: '脚本内容为空',
+  loadFailed: '脚本加载失败，请稍后重试。',
   kbDownloaded: '函数知识库已下载',
   kbDownloadFailed: '函数知识库下载失败，请重试。',
   runOptions: '运行选项',

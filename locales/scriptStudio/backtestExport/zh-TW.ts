@@ -1,4 +1,13 @@
 export default {
+  favorite: '收藏',
+  favoritesMenuAria: '收藏的社群腳本',
+  noFavorites: '還沒有收藏社群腳本',
+  favoritesFailed: '收藏載入失敗，點選重試',
+  favoritesSignIn: '登入後查看收藏',
+  unfavoriteFailed: '取消收藏失敗，請稍後重試。',
+  sourceNotPublic: '作者未公開原始碼',
+  loadFailedEmpty: '腳本內容是空的',
+  loadFailed: '腳本載入失敗，請稍後重試。',
   kbDownloaded: '函式知識庫已下載',
   kbDownloadFailed: '函式知識庫下載失敗，請重試。',
   runOptions: '執行選項',

@@ -1,4 +1,11 @@
 export default {
+  selectAll: 'Select all',
+  selectNone: 'Select none',
+  loadingDots: 'Loading…',
+  favoriteStrategy: 'Add to favorites',
+  cancelFavorite: 'Remove from favorites',
+  favoriteTitle: 'Add {title} to favorites',
+  unfavoriteTitle: 'Remove {title} from favorites',
   unnamed: 'Untitled',
   all: 'All',
   cancel: 'Cancel',

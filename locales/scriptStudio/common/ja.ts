@@ -1,4 +1,11 @@
 export default {
+  selectAll: 'すべて選択',
+  selectNone: '選択解除',
+  loadingDots: '読み込み中…',
+  favoriteStrategy: 'お気に入りに追加',
+  cancelFavorite: 'お気に入りから削除',
+  favoriteTitle: '「{title}」をお気に入りに追加',
+  unfavoriteTitle: '「{title}」をお気に入りから削除',
   unnamed: '無題',
   all: 'すべて',
   cancel: 'キャンセル',

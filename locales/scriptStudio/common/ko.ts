@@ -1,4 +1,11 @@
 export default {
+  selectAll: '전체 선택',
+  selectNone: '선택 해제',
+  loadingDots: '불러오는 중…',
+  favoriteStrategy: '즐겨찾기에 추가',
+  cancelFavorite: '즐겨찾기에서 제거',
+  favoriteTitle: "'{title}' 즐겨찾기에 추가",
+  unfavoriteTitle: "'{title}' 즐겨찾기에서 제거",
   unnamed: '제목 없음',
   all: '전체',
   cancel: '취소',

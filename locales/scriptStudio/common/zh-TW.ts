@@ -1,4 +1,11 @@
 export default {
+  selectAll: '全選',
+  selectNone: '全不選',
+  loadingDots: '載入中…',
+  favoriteStrategy: '收藏',
+  cancelFavorite: '取消收藏',
+  favoriteTitle: '收藏「{title}」',
+  unfavoriteTitle: '取消收藏「{title}」',
   unnamed: '未命名',
   all: '全部',
   cancel: '取消',

@@ -26,7 +26,14 @@ import {
 import { DEFAULT_GROUP_ID, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { BoundSection, ScanSettingsDialog, Section, SortSection, StrategyScopeSection, toggled } from './scanSettings.tsx'
+import {
+  BoundSection,
+  ScanSettingsDialog,
+  Section,
+  SortSection,
+  StrategyScopeSection,
+  toggled,
+} from './scanSettings.tsx'
 
 export function CrossScanConfigDialog() {
   const { t } = useI18n()
@@ -48,7 +55,9 @@ export function CrossScanConfigDialog() {
   return (
     <ScanSettingsDialog
       title={t('scriptStudio.runConfig.shared.title')}
-      startLabel={t('scriptStudio.runConfig.shared.startScan', { count: Math.min(ticked.length, MAX_CROSS_SCAN_STOCKS) })}
+      startLabel={t('scriptStudio.runConfig.shared.startScan', {
+        count: Math.min(ticked.length, MAX_CROSS_SCAN_STOCKS),
+      })}
       canStart={ticked.length > 0 && !hasInvalidDates(choices)}
       isRunning={scan.crossScanComputing}
       onStart={start}
@@ -83,7 +92,11 @@ export function CrossScanConfigDialog() {
 function GroupSection({ groupId }: { groupId: string }) {
   const { t } = useI18n()
   const lists = useAppStore(
-    useShallow(({ watchlist, watchlistGroups, watchlistGroupAssign }) => ({ watchlist, watchlistGroups, watchlistGroupAssign })),
+    useShallow(({ watchlist, watchlistGroups, watchlistGroupAssign }) => ({
+      watchlist,
+      watchlistGroups,
+      watchlistGroupAssign,
+    })),
   )
   const groups = lists.watchlistGroups.flatMap(({ id, name, color }) => {
     const count = getGroupStocks(lists, id).length
@@ -95,7 +108,10 @@ function GroupSection({ groupId }: { groupId: string }) {
     )
     return id === DEFAULT_GROUP_ID || count === 0 ? [] : { value: id, label }
   })
-  const all = { value: ALL_GROUPS, label: t('scriptStudio.runConfig.shared.allWatchlist', { count: lists.watchlist.length }) }
+  const all = {
+    value: ALL_GROUPS,
+    label: t('scriptStudio.runConfig.shared.allWatchlist', { count: lists.watchlist.length }),
+  }
   return (
     <Section label={t('scriptStudio.runConfig.shared.selectGroup')}>
       <FilterChips size="sm" options={[all, ...groups]} value={groupId} onChange={handleCrossScanGroupChange} />

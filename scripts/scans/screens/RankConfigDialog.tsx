@@ -30,7 +30,11 @@ export function RankConfigDialog() {
   const directions = TRADE_DIRECTIONS.map((value) => ({ value, label: t(DIRECTION_LABEL_KEYS[value]) }))
   return (
     <ScanSettingsDialog
-      title={stock ? t('scriptStudio.crossScanner.rankTitle', { name: stockNameOf(stock) }) : t('scriptStudio.crossScanner.singleRank')}
+      title={
+        stock
+          ? t('scriptStudio.crossScanner.rankTitle', { name: stockNameOf(stock) })
+          : t('scriptStudio.crossScanner.singleRank')
+      }
       startLabel={t('scriptStudio.crossScanner.startRank')}
       canStart={!hasInvalidDates(choices)}
       isRunning={scan.rankRunning}

@@ -154,7 +154,8 @@ export function StrategyName({ title, row }: { title: string; row: ScanFigures }
 
 function figureColumns<Row extends ScanFigures>(spanOf: (row: Row) => ScannedSpan, t: Translate): RankingColumn<Row>[] {
   const sortable = (id: ScanSortKey) => ({ id, title: t(SORT_LABEL_KEYS[id]), isSortable: true })
-  const scoreOf = (row: Row) => (row.hasUnsafeLookahead ? MISSING_NUMBER : formatFigure(crossScanCompositeScore(row), 1))
+  const scoreOf = (row: Row) =>
+    row.hasUnsafeLookahead ? MISSING_NUMBER : formatFigure(crossScanCompositeScore(row), 1)
   return [
     {
       ...sortable('totalReturnPct'),
@@ -162,16 +163,28 @@ function figureColumns<Row extends ScanFigures>(spanOf: (row: Row) => ScannedSpa
       cell: (row) => formatSignedPercent(row.totalReturnPct),
       signOf: (row) => row.totalReturnPct,
     },
-    { id: 'drawdown', title: t('scriptStudio.crossScanner.drawdown'), widthPx: 96, cell: (row) => formatPercent(row.maxDrawdownPct) },
+    {
+      id: 'drawdown',
+      title: t('scriptStudio.crossScanner.drawdown'),
+      widthPx: 96,
+      cell: (row) => formatPercent(row.maxDrawdownPct),
+    },
     { ...sortable('winRate'), widthPx: 76, cell: (row) => formatPercent(row.winRate, 1) },
     { ...sortable('sharpeRatio'), widthPx: 76, cell: (row) => formatFigure(row.sharpeRatio, 2) },
-    { id: 'trades', title: t('scriptStudio.crossScanner.trades'), widthPx: 68, cell: (row) => formatFigure(row.trades, 0) },
+    {
+      id: 'trades',
+      title: t('scriptStudio.crossScanner.trades'),
+      widthPx: 68,
+      cell: (row) => formatFigure(row.trades, 0),
+    },
     { ...sortable('compositeScore'), widthPx: 72, cell: scoreOf },
     {
       id: 'dates',
       title: t('scriptStudio.crossScanner.dates'),
       widthPx: 184,
-      cell: (row) => <span className="scan-result__muted">{`${spanOf(row).actualStartDate} – ${spanOf(row).actualEndDate}`}</span>,
+      cell: (row) => (
+        <span className="scan-result__muted">{`${spanOf(row).actualStartDate} – ${spanOf(row).actualEndDate}`}</span>
+      ),
     },
   ]
 }
@@ -184,8 +197,13 @@ function Omissions({ omissions }: { omissions: readonly ScanOmission[] }) {
       <h3>{t('scriptStudio.crossScanner.leftOut')}</h3>
       <dl>
         {OMISSION_REASONS.flatMap((reason) => {
-          const lines = describeOmissions(omissions.filter((omission) => omission.reason === reason), t)
-          return lines.length === 0 ? [] : (
+          const lines = describeOmissions(
+            omissions.filter((omission) => omission.reason === reason),
+            t,
+          )
+          return lines.length === 0 ? (
+            []
+          ) : (
             <div key={reason} data-reason={reason}>
               <dt>{t(OMISSION_LABEL_KEYS[reason])}</dt>
               <dd>{lines.join(t('scriptStudio.hooks.listJoin'))}</dd>
@@ -199,11 +217,17 @@ function Omissions({ omissions }: { omissions: readonly ScanOmission[] }) {
 
 /** A strategy that failed in the same way on several stocks is named once, with those stocks. */
 function describeOmissions(omissions: readonly ScanOmission[], t: Translate): string[] {
-  const groups = Map.groupBy(omissions, (omission) => `${omission.strategyTitle ?? omission.stockName}\n${omission.message}`)
+  const groups = new Map<string, ScanOmission[]>()
+  for (const omission of omissions) {
+    const key = `${omission.strategyTitle ?? omission.stockName}\n${omission.message}`
+    groups.set(key, [...(groups.get(key) ?? []), omission])
+  }
   return [...groups.values()].map((group) => {
     const { strategyTitle, message } = group[0]!
     const stocks = group.flatMap(({ stockName }) => stockName ?? []).join(' / ')
     const [name, ...details] = [strategyTitle, stocks, message].filter(Boolean)
-    return details.length > 0 ? t('scriptStudio.crossScanner.withDetail', { name: name!, detail: details.join(' · ') }) : name!
+    return details.length > 0
+      ? t('scriptStudio.crossScanner.withDetail', { name: name!, detail: details.join(' · ') })
+      : name!
   })
 }

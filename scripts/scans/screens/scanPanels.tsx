@@ -8,7 +8,13 @@ import type { PersistedCrossScan, PersistedSingleRank } from '#scripts/scans/per
 import { stockNameOf } from '#scripts/scans/runScan.ts'
 import type { ScanStrategy } from '#scripts/scans/scanChoices.ts'
 import { dropOutdatedRows, type CrossScanResult, type RankResult } from '#scripts/scans/scanResults.ts'
-import { cancelCrossScan, resetCrossScan, setCrossScanSortBy, showCrossScanScreen, useCrossScan } from '#scripts/scans/useCrossScan.ts'
+import {
+  cancelCrossScan,
+  resetCrossScan,
+  setCrossScanSortBy,
+  showCrossScanScreen,
+  useCrossScan,
+} from '#scripts/scans/useCrossScan.ts'
 import { cancelRank, resetRankScan, setRankSortKey, showRankScreen, useRankScan } from '#scripts/scans/useRankScan.ts'
 import { DIRECTION_LABEL_KEYS } from './RankConfigDialog.tsx'
 import { ScanResultDialog, StrategyName, type ScanRanking } from './ScanResultDialog.tsx'
@@ -67,7 +73,11 @@ function rankingOfRank(result: PersistedSingleRank, strategies: ScanStrategy[], 
     omissions: [...result.omissions, ...current.omissions].map((omission) => ({ ...omission, stockName: undefined })),
     stoppedEarly,
     nameColumns: [
-      { id: 'strategy', title: t('scriptStudio.common.strategy'), cell: (row) => <StrategyName title={row.title} row={row} /> },
+      {
+        id: 'strategy',
+        title: t('scriptStudio.common.strategy'),
+        cell: (row) => <StrategyName title={row.title} row={row} />,
+      },
     ],
     spanOf: () => result,
     onOpen: ({ id: strategyId, backtestConfig }) => {
@@ -77,15 +87,26 @@ function rankingOfRank(result: PersistedSingleRank, strategies: ScanStrategy[], 
   }
 }
 
-function rankingOfCrossScan(result: PersistedCrossScan, strategies: ScanStrategy[], t: Translate): ScanRanking<CrossScanResult> {
+function rankingOfCrossScan(
+  result: PersistedCrossScan,
+  strategies: ScanStrategy[],
+  t: Translate,
+): ScanRanking<CrossScanResult> {
   const { batch, foundCount, stocks, explicitFields, stoppedEarly } = result
-  const current = dropOutdatedRows(result.results, (row) => ({ id: row.strategyId, title: row.strategyTitle }), strategies)
+  const current = dropOutdatedRows(
+    result.results,
+    (row) => ({ id: row.strategyId, title: row.strategyTitle }),
+    strategies,
+  )
   const omittedStockCount = result.omissions.filter(({ strategyTitle }) => strategyTitle === undefined).length
   return {
     facts: [
       translateTimeframeLabel(result.timeFrame, t),
       omittedStockCount > 0
-        ? t('scriptStudio.crossScanner.stocksOfTotal', { count: batch.stockCount - omittedStockCount, total: batch.stockCount })
+        ? t('scriptStudio.crossScanner.stocksOfTotal', {
+            count: batch.stockCount - omittedStockCount,
+            total: batch.stockCount,
+          })
         : t('scriptStudio.runConfig.shared.totalCount', { count: batch.stockCount }),
       t('scriptStudio.runConfig.shared.totalStrategies', { count: batch.strategyCount }),
       foundCount > batch.resultCount
@@ -96,8 +117,16 @@ function rankingOfCrossScan(result: PersistedCrossScan, strategies: ScanStrategy
     omissions: [...result.omissions, ...current.omissions],
     stoppedEarly,
     nameColumns: [
-      { id: 'stock', title: t('scriptStudio.crossScanner.instrument'), cell: (row) => <span title={row.stockCode}>{row.stockName}</span> },
-      { id: 'strategy', title: t('scriptStudio.common.strategy'), cell: (row) => <StrategyName title={row.strategyTitle} row={row} /> },
+      {
+        id: 'stock',
+        title: t('scriptStudio.crossScanner.instrument'),
+        cell: (row) => <span title={row.stockCode}>{row.stockName}</span>,
+      },
+      {
+        id: 'strategy',
+        title: t('scriptStudio.common.strategy'),
+        cell: (row) => <StrategyName title={row.strategyTitle} row={row} />,
+      },
     ],
     spanOf: (row) => row,
     onOpen: (row) => {

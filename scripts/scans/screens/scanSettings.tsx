@@ -67,7 +67,12 @@ export function ScanSettingsDialog(props: ScanSettingsDialogProps) {
           <DialogBody className="scan-settings">{children}</DialogBody>
           <DialogFooter>
             {onShowResult && (
-              <Button variant="ghost" className="scan-settings__last" icon={<Icon icon={History} />} onClick={onShowResult}>
+              <Button
+                variant="ghost"
+                className="scan-settings__last"
+                icon={<Icon icon={History} />}
+                onClick={onShowResult}
+              >
                 {t('scriptStudio.crossScanner.lastResult')}
               </Button>
             )}
@@ -121,7 +126,14 @@ export function BoundSection(props: ChoicesProps & { options: ScanBoundOption[];
         size="sm"
         options={options.map((option) => ({ value: option.key, label: boundLabelOf(option, t) }))}
         value={chosen?.key ?? ''}
-        onChange={(key) => onChange(withBound(choices, options.find((option) => option.key === key)!))}
+        onChange={(key) =>
+          onChange(
+            withBound(
+              choices,
+              options.find((option) => option.key === key)!,
+            ),
+          )
+        }
       />
       {choices.range === 'custom' && (
         <div className="scan-settings__dates">
@@ -264,7 +276,9 @@ function FavoriteStar({ strategy: { id, title, favorite = false } }: { strategy:
         className="scan-settings__star"
         icon={<Icon icon={Star} size="sm" fill={favorite ? 'currentColor' : 'none'} />}
         aria-pressed={favorite}
-        aria-label={t(favorite ? 'scriptStudio.common.unfavoriteTitle' : 'scriptStudio.common.favoriteTitle', { title })}
+        aria-label={t(favorite ? 'scriptStudio.common.unfavoriteTitle' : 'scriptStudio.common.favoriteTitle', {
+          title,
+        })}
         onClick={() => StrategyCatalog.toggleFavorite(id)}
       />
     </Tooltip>

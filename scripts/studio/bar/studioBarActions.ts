@@ -1,5 +1,7 @@
 import type { ComponentType } from 'react'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
+import { RankButton } from '#scripts/scans/RankButton.tsx'
+import { FavoriteStrategiesMenu } from './FavoriteStrategiesMenu.tsx'
 
 export interface StudioBarAction {
   id: string
@@ -10,4 +12,7 @@ export interface StudioBarAction {
 }
 
 /** The buttons that other screens add to the studio's action bar. They stand before the run button, in this order. */
-export const STUDIO_BAR_ACTIONS: readonly StudioBarAction[] = []
+export const STUDIO_BAR_ACTIONS: readonly StudioBarAction[] = [
+  { id: 'favorites', Control: FavoriteStrategiesMenu },
+  { id: 'rank', Control: RankButton },
+]
