@@ -21,8 +21,8 @@ async function readSummary(page: Page) {
     total: /^\S+%/.exec(text)?.[0],
     drawdown: after('Max drawdown'),
     winRate: after('Win rate'),
-    sharpe: after('Sharpe'),
-    trades: after('Trades'),
+    sharpe: after('Sharpe ratio'),
+    trades: after('Trades(?:\\s+\\d+ won.*)?'),
   }
 }
 

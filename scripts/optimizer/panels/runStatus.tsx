@@ -1,6 +1,7 @@
 import { formatCount } from '#app/i18n/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { ProgressBar } from '#app/kit/status/ProgressBar.tsx'
 import type { SweepRunSummary } from '#scripts/optimizer/sweep/runParamSweep.ts'
 
 export function RunProgress({ percent, onStop }: { percent: number; onStop: () => void }) {
@@ -8,16 +9,7 @@ export function RunProgress({ percent, onStop }: { percent: number; onStop: () =
   return (
     <>
       <Button onClick={onStop}>{t('scriptStudio.panels.optimizer.stop')}</Button>
-      <div
-        role="progressbar"
-        aria-label={t('scriptStudio.panels.optimizer.progressAria')}
-        aria-valuemin={0}
-        aria-valuemax={100}
-        aria-valuenow={percent}
-        className="optimizer__bar"
-      >
-        <div style={{ width: `${percent}%` }} />
-      </div>
+      <ProgressBar percent={percent} label={t('scriptStudio.panels.optimizer.progressAria')} />
     </>
   )
 }
