@@ -6,7 +6,7 @@ import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import './report.css'
 
 /** Below this, three columns would leave the curves too little room. */
-const NARROW_BELOW_PX = 900
+const NARROW_BELOW_PX = 920
 
 export interface ReportPage {
   key: string

@@ -86,7 +86,9 @@ function TradeTable({ rows, ...context }: RowContext & { rows: TradeMarkerRow[] 
       <table className="report-table" aria-label={t('scriptStudio.report.colTrades')}>
         <thead>
           <tr>
-            <th style={{ width: `calc(${String(rows.length).length}ch + var(--ks-ds-c-gutter))` }}>#</th>
+            <th style={{ width: `calc(${String(context.result.trades.length).length}ch + var(--ks-ds-c-gutter))` }}>
+              #
+            </th>
             <th className="report-trades__side">{t('scriptStudio.report.thSide')}</th>
             <th>{t('scriptStudio.report.thEntry')}</th>
             <th>{t('scriptStudio.report.thExit')}</th>
