@@ -29,6 +29,7 @@ import {
   handleToggleParam,
   handleWalkForward,
   setParamRanges,
+  useOptimizerStore,
 } from './optimizerStore.ts'
 import { OptimizerParamPanel } from './panels/OptimizerParamPanel.tsx'
 import { OptimizerResultsPanel } from './panels/OptimizerResultsPanel.tsx'
@@ -64,10 +65,28 @@ export function OptimizerDialog({ open, onOpenChange }: Omit<DialogProps, 'child
             </DialogDescription>
             <DialogCloseButton />
           </DialogHeader>
+          <Notices />
           <OptimizerBody bars={bars} />
         </DialogContent>
       </DialogPortal>
     </Dialog>
+  )
+}
+
+/** They stay in view while the body scrolls: a script that reads the future also passes the walk-forward check. */
+function Notices() {
+  const ofStudio = useStudioRunStore((state) => state.lastBacktest?.report.notices)
+  const notices = useOptimizerStore((state) => state.sweep?.notices) ?? ofStudio
+  return (
+    <div className="optimizer__notices">
+      {notices?.map(({ kind, message }) =>
+        kind === 'lookahead' ? (
+          <LookaheadWarning key={message} />
+        ) : (
+          <InlineNotice key={message}>{message}</InlineNotice>
+        ),
+      )}
+    </div>
   )
 }
 
@@ -80,17 +99,6 @@ function OptimizerBody({ bars }: { bars: RunBars }) {
   const { sweep } = optimizer
   return (
     <DialogBody>
-      {sweep && sweep.notices.length > 0 && (
-        <div>
-          {sweep.notices.map(({ kind, message }) =>
-            kind === 'lookahead' ? (
-              <LookaheadWarning key={message} />
-            ) : (
-              <InlineNotice key={message}>{message}</InlineNotice>
-            ),
-          )}
-        </div>
-      )}
       <OptimizerParamPanel
         {...optimizer}
         onParse={handleParse}

@@ -11,8 +11,11 @@ import './OptimizerResultsPanel.css'
 
 const MAX_LISTED_ROWS = 100
 const HISTOGRAM_HEIGHT_PX = 32
-const PARAM_COLUMN_WIDTH_PX = 104
-const METRIC_COLUMN_WIDTH_PX = 84
+/** Generous widths of a character in the table, and the room for the gap between columns and the sort arrow. */
+const NARROW_CHARACTER_PX = 7
+const WIDE_CHARACTER_PX = 13
+const COLUMN_GAP_PX = 24
+const MAX_COLUMN_WIDTH_PX = 160
 
 const METRIC_COLUMNS: { id: SweepSortKey; label: string; format: (value: number) => string }[] = [
   { id: 'totalReturnPct', label: 'scriptStudio.common.returnPct', format: formatSignedPercent },
@@ -25,6 +28,8 @@ const METRIC_COLUMNS: { id: SweepSortKey; label: string; format: (value: number)
   { id: 'sharpeRatio', label: 'scriptStudio.common.sharpe', format: (value) => formatFigure(value, 2) },
   { id: 'totalTrades', label: 'scriptStudio.common.tradeCount', format: formatCount },
 ]
+
+type SweepColumn = Omit<RankingColumn<SweepRow>, 'cell'> & { cell: (row: SweepRow) => string }
 
 interface OptimizerResultsPanelProps {
   sortedResults: readonly SweepRow[]
@@ -111,17 +116,16 @@ function ResultsTable({
 }: OptimizerResultsPanelProps) {
   const { t } = useI18n()
   const title = t('scriptStudio.panels.optimizer.resultsTitle', { count: formatCount(sortedResults.length) })
-  const columns: RankingColumn<SweepRow>[] = [
+  const rows = sortedResults.slice(0, MAX_LISTED_ROWS)
+  const columns: SweepColumn[] = [
     ...paramRanges.map(({ title: name }) => ({
       id: `input:${name}`,
       title: name,
-      widthPx: PARAM_COLUMN_WIDTH_PX,
       cell: ({ params }: SweepRow) => formatParamValue(paramRanges, name, params[name]),
     })),
     ...METRIC_COLUMNS.map(({ id, label, format }) => ({
       id,
       title: t(label),
-      widthPx: METRIC_COLUMN_WIDTH_PX,
       cell: (row: SweepRow) => format(row[id]),
       signOf: id === 'totalReturnPct' ? (row: SweepRow) => row.totalReturnPct : undefined,
       isSortable: true,
@@ -136,8 +140,8 @@ function ResultsTable({
       <RankingTable
         label={title}
         className="optimizer__table optimizer-results__table"
-        columns={columns}
-        rows={sortedResults.slice(0, MAX_LISTED_ROWS)}
+        columns={columns.map((column) => ({ ...column, widthPx: widthOf(column, rows) }))}
+        rows={rows}
         isSelected={(row) => row === bestResult}
         sort={{ columnId: sortKey, ascending: sortAsc }}
         onSort={(columnId) => onSort(columnId as SweepSortKey)}
@@ -149,4 +153,13 @@ function ResultsTable({
       )}
     </>
   )
+}
+
+/** The titles are the script's own, and a return may have any number of digits. */
+function widthOf({ title, cell }: SweepColumn, rows: readonly SweepRow[]): number {
+  const widthsPx = [title, ...rows.map(cell)].map((text) => {
+    const wideCount = text.match(/[\u2E80-\uFFEF]/g)?.length ?? 0
+    return wideCount * WIDE_CHARACTER_PX + (text.length - wideCount) * NARROW_CHARACTER_PX
+  })
+  return Math.min(Math.max(...widthsPx) + COLUMN_GAP_PX, MAX_COLUMN_WIDTH_PX)
 }

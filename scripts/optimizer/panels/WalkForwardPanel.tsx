@@ -8,7 +8,7 @@ import { formatFigure, formatPercent, formatSignedPercent } from '#scripts/repor
 import { Figure } from './Figure.tsx'
 import './WalkForwardPanel.css'
 
-const COLUMN_WIDTH_PX = 88
+const COLUMN_WIDTH_PX = 96
 const GOOD_PERCENT = 70
 const FAIR_PERCENT = 40
 
