@@ -4,6 +4,11 @@ import { once } from 'node:events'
 import { request, type IncomingMessage } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import { buildDefaultMountedIndicators } from '#packages/core/analysis/resonance.ts'
+import { MAX_ALERT_CONDITIONS } from '#packages/core/alerts/Alert.ts'
+import { ALERT_TIMEFRAMES } from '#packages/core/alerts/alertIndicators.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { MAX_ALERTS_OF_ACCOUNT, MAX_WEBHOOK_SECRET_LENGTH, type CloudAlertRule } from '#packages/core/wire/alerts.ts'
+import { MAX_SCRIPT_LENGTH } from '#packages/core/wire/scriptSync.ts'
 import { MAX_PATTERN_LOOKBACK, MAX_RESONANCE_ITEMS, MAX_RESONANCE_TIMEFRAMES } from '#packages/core/wire/analyses.ts'
 import { BAR_INTERVALS, MAX_BARS_PER_PAGE } from '#packages/core/wire/bars.ts'
 import { MAX_CATALOG_PAGE_ROWS, MAX_LOOKUPS_PER_REQUEST, MAX_SEARCH_GROUPS } from '#packages/core/wire/catalogue.ts'
@@ -16,8 +21,10 @@ import { MAX_KEYS_PER_UPLOAD } from '#packages/core/wire/storeSync.ts'
 import { MAX_WATCHLIST_ENTRIES } from '#packages/core/wire/watchlist.ts'
 import { reportFigure } from '#tools/testing/compareSpeed.ts'
 import { beijing, COIN, SHARE } from './data/dataService.testing.ts'
+import type { Body } from './http/readRequest.ts'
 import { TICK_MS } from './market/prices/DayPath.ts'
 import { SimulatedMarket } from './market/SimulatedMarket.ts'
+import { ruleOf } from './operations/alerts/alerts.testing.ts'
 import { TestServices } from './services.testing.ts'
 
 interface Sending {
@@ -58,6 +65,7 @@ await timeOperationsRoutes()
 await timeWorkspaceRoutes()
 await timeCommunityRoutes()
 await timeTicksUnderLoad()
+await timeAlertRoutes()
 globalThis.gc!()
 const { heapUsed, arrayBuffers } = process.memoryUsage()
 const name = `the heap after all of them (and ${Math.round(arrayBuffers / MIB)} MB in typed arrays)`
@@ -208,6 +216,72 @@ async function timeWorkspaceRoutes(): Promise<void> {
   await time('the same push again', OPERATIONS.sync, { body })
   const text = JSON.stringify(body)
   await timeStall('parsing that push', async () => JSON.parse(text))
+}
+
+/** An upload is answered after the first check of its rules, so these figures hold the evaluator's stalls too. */
+async function timeAlertRoutes(): Promise<void> {
+  const upload = (what: string, alerts: unknown[], deletedClientIds: string[] = []) =>
+    time(what, OPERATIONS.alertsSync, { body: { alerts, deletedClientIds } })
+  const fullAccount = (
+    prefix: string,
+    type: string,
+    params: (index: number) => Body,
+    more?: (index: number) => object,
+  ) => listOf(MAX_ALERTS_OF_ACCOUNT, (i) => ruleOf(prefix + i, type, params(i), more?.(i)))
+  const idsOf = (rules: { clientId: string }[]) => rules.map(({ clientId }) => clientId)
+
+  const hitting = (price: number, ruleVersion: number) =>
+    fullAccount(
+      'hit',
+      'price_above',
+      () => ({ price, operator: 'greater_than' }),
+      () => ({ ruleVersion }),
+    )
+  await upload('500 new alerts that hit at once', hitting(1, 1))
+  await upload('500 changed alerts that hit again', hitting(2, 1))
+  await time('the newest 500 hits', OPERATIONS.alertEvents)
+  await time('a page of 1,000 notices', `${OPERATIONS.notifications}?pageSize=100`)
+  await time('marking 1,000 notices read', `${OPERATIONS.notifications}/read-all`, { method: 'POST' })
+  await time('deleting 1,000 notices', `${OPERATIONS.notifications}/read`, { method: 'DELETE' })
+
+  const symbols = ['BTC/USDT', '600519.SH', '000001.SZ', 'EUR/USD']
+  const onBars = fullAccount(
+    'bars',
+    'indicator',
+    (i) => ({
+      conditions: listOf(MAX_ALERT_CONDITIONS, (nth) => ({
+        type: 'indicator',
+        timeframe: ALERT_TIMEFRAMES.at(-1 - ((Math.floor(i / symbols.length) + nth) % ALERT_TIMEFRAMES.length)),
+        indicatorType: 'CCI',
+        indicatorParams: { period: 500 - i },
+        value: 1e6,
+      })),
+    }),
+    (i) => ({ symbol: symbols[i % symbols.length] }),
+  )
+  const onPrice = ruleOf('bars0', 'price_above', { price: 1e9 })
+  await upload('500 alerts of five indicators in place of 500 others', onBars.with(0, onPrice), idsOf(hitting(1, 1)))
+  await timeStall('those alerts catching up on a week', () => {
+    services.clock.set({ startMs: services.clock.now() + 7 * DAY_MS })
+    return services.operations.alerts.evaluator.settle()
+  })
+
+  const scriptOf = (clientId: string, letter: string, ruleVersion = 1) =>
+    ruleOf(clientId, 'script', { scriptCode: letter.repeat(MAX_SCRIPT_LENGTH) }, { enabled: false, ruleVersion })
+  await upload(
+    '3 MB of strategy alerts',
+    listOf(15, (i) => scriptOf(`script${i}`, 'x')),
+    idsOf(onBars),
+  )
+  const edits = listOf(20, (i) => scriptOf('script0', i % 2 ? 'y' : 'z', i + 1))
+  await upload('15 versions of one of them', edits.slice(0, 15))
+  await upload('5 more versions', edits.slice(15))
+  await time('all alerts with 1,000 deleted ones', `${OPERATIONS.alerts}?deleted=1`)
+  const path = `${OPERATIONS.alerts}/${(await services.call<CloudAlertRule[]>(OPERATIONS.alerts, { token }))[0]!.id}`
+  await time('the versions of that alert', `${path}/snapshots`)
+  await time('restoring one', `${path}/snapshots/2/activate`, { body: { ruleVersion: 21 } })
+  await time('a change of its channels', path, { method: 'PATCH', body: { ruleVersion: 22, notifyPush: true } })
+  await time('a webhook secret', OPERATIONS.alertSecrets, { body: { secret: 'x'.repeat(MAX_WEBHOOK_SECRET_LENGTH) } })
 }
 
 function time(what: string, path: string, { body, ...sending }: Sending = {}): Promise<void> {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { InvalidField } from '#local-services/http/Refusal.ts'
+import type { Turns } from '#local-services/http/turns.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
@@ -8,7 +9,7 @@ import { parseWebhookUrl } from '#packages/core/alerts/webhookAddress.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { ALERT_EVALUATOR, type AlertRuleContent, type CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { planRule } from './evaluation/planRule.ts'
-import { addVersion, RULE, rulesOf, type StoredRule } from './storedAlerts.ts'
+import { addVersion, RULE, type StoredRule } from './storedAlerts.ts'
 
 const RULE_SCHEMA_VERSION = 1
 
@@ -25,9 +26,9 @@ export class RuleBook {
     this.docs = operations.documentsOf(owner)
   }
 
-  /** With the deleted ones. */
-  all(): StoredRule[] {
-    return rulesOf(this.docs)
+  /** Also visits the deleted ones. Rules may hold whole scripts, so they are read in turns. */
+  map<Result>(turns: Turns, step: (rule: StoredRule) => Result): Promise<Result[]> {
+    return turns.map(this.docs.keys(RULE), (id) => step(this.require(id)))
   }
 
   require(id: string): StoredRule {
@@ -91,7 +92,6 @@ export class RuleBook {
   }
 
   remove(rule: StoredRule): StoredRule {
-    if (rule.status === 'deleted') return rule
     return this.operations.alerts.save({ ...rule, status: 'deleted', deletedAt: this.operations.now() })
   }
 

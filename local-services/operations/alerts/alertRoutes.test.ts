@@ -78,3 +78,10 @@ test('a notice is the item that a page builds from its event, and its calls can 
   expect(await call(`${ROUTES.notifications}/read`, undefined, 'DELETE')).toEqual({ count: 1 })
   expect((await page()).items).toMatchObject([{ title: 'a' }])
 })
+
+test('two long uploads at once create each rule once', async () => {
+  const { sync, rules } = await openAlerts()
+  const many = Array.from({ length: 200 }, (_, index) => at(1e6, { clientId: `r${index}` }))
+  await Promise.all([sync(many), sync(many.toReversed())])
+  expect(await rules()).toHaveLength(200)
+})

@@ -59,7 +59,7 @@ export async function openAlerts(startMs = START_MS) {
       while (services.clock.now() < untilMs) await jumpTo(services.clock.now() + TICK_MS)
     },
     /** The times of each rule's hits, by its client id. */
-    async hitTimes() {
+    hitTimes: async () => {
       const all = await hits()
       const timesOf = (id: string) =>
         all.filter(({ alertId }) => alertId === id).map((hit) => Date.parse(hit.triggeredAt))

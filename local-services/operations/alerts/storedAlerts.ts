@@ -12,7 +12,7 @@ import type {
 
 export const RULE = 'alertRule'
 export const HIT = 'alertHit'
-const VERSIONS = 'alertVersions'
+const VERSION = 'alertVersion'
 const KEPT_VERSIONS = 20
 
 export interface Evaluation {
@@ -69,12 +69,17 @@ export function rulesOf(docs: Documents): StoredRule[] {
   return docs.list<StoredRule>(RULE).map(({ body }) => body)
 }
 
-/** Oldest first. */
-export function versionsOf(docs: Documents, ruleId: string): StoredVersion[] {
-  return docs.get<StoredVersion[]>(VERSIONS, ruleId)?.body ?? []
+/** The numbers of the versions that are kept, newest first. */
+export function keptVersionsOf({ version }: StoredRule): number[] {
+  return Array.from({ length: Math.min(version, KEPT_VERSIONS) }, (_, age) => version - age)
+}
+
+/** Each version is a document of its own, since it may hold a whole script. */
+export function findVersion(docs: Documents, ruleId: string, version: number): StoredVersion | undefined {
+  return docs.get<StoredVersion>(VERSION, `${ruleId}/${version}`)?.body
 }
 
 export function addVersion(docs: Documents, { id, version, content }: StoredRule, activatedAt: number): void {
-  const versions = [...versionsOf(docs, id), { id: randomUUID(), version, activatedAt, content }]
-  docs.put(VERSIONS, id, versions.slice(-KEPT_VERSIONS))
+  docs.put<StoredVersion>(VERSION, `${id}/${version}`, { id: randomUUID(), version, activatedAt, content })
+  docs.remove(VERSION, `${id}/${version - KEPT_VERSIONS}`)
 }

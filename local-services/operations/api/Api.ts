@@ -15,6 +15,8 @@ type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 interface RouteOptions {
   /** 1 MiB unless given. A signed-in route that gives it is for large uploads, and takes any number of JSON values. */
   maxBodyBytes?: number
+  /** Bounds the JSON values of a large upload after all. */
+  maxBodyValues?: number
   /** The body is a form, which the handler reads from the context. */
   isForm?: boolean
 }
@@ -64,7 +66,7 @@ export class Api {
     const { database, sessions, documentsOf } = this.operations
     this.add(method, path, options, async (context) => {
       const session = authenticate(context, sessions)
-      const call = await readCall(context, options, options.maxBodyBytes ? Infinity : undefined)
+      const call = await readCall(context, options, options.maxBodyValues ?? (options.maxBodyBytes && Infinity))
       const commit = await prepare({ ...call, session, docs: documentsOf(session.userId) })
       // A read needs no transaction, since nothing else runs meanwhile.
       if (method === 'GET') return commit()

@@ -40,6 +40,12 @@ export class Documents {
     return this.database.all<Row>(sql, this.owner, kind).map((row) => toDoc(row))
   }
 
+  /** In the order of `list`, for documents that are too many or too large to read in one turn. */
+  keys(kind: string): string[] {
+    const sql = 'SELECT key FROM docs WHERE owner = ? AND kind = ? AND NOT gone ORDER BY rowid'
+    return this.database.all<{ key: string }>(sql, this.owner, kind).map(({ key }) => key)
+  }
+
   /** Lists every document of the owner without reading any. */
   keysByKind(): Map<string, string[]> {
     const sql = 'SELECT kind, key FROM docs WHERE owner = ? AND NOT gone ORDER BY rowid'

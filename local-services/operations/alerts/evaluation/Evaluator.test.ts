@@ -13,6 +13,7 @@ import {
   START_MS,
 } from '#local-services/operations/alerts/alerts.testing.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { StrategyThread } from './StrategyThread.ts'
 
 const END_MS = START_MS + 3 * HOUR_MS
 const ticks = (fromMs: number, untilMs: number) =>
@@ -126,6 +127,7 @@ test('first check, once, cooldown, expiry and levels that are passed at differen
     ruleOf('once', 'price_above', { price: level, frequency: 'once' }),
     ruleOf('cooling', 'price_above', { price: level, cooldownMs: HOUR_MS }),
     ruleOf('ending', 'price_above', { price: level, expiresAt: rises[0]! - 1 }),
+    ruleOf('ended', 'price_above', { price: 1, operator: 'greater_than', expiresAt: START_MS - 1 }),
     ruleOf('both', 'price_above', { conditions: [1, level].map((value) => ({ type: 'price_above', value })) }),
   ])
   await alerts.tickUntil(endMs)
@@ -137,10 +139,15 @@ test('first check, once, cooldown, expiry and levels that are passed at differen
     once: first,
     cooling: first,
     ending: [],
+    ended: [],
     both: rises,
   })
   const ended = (await alerts.rules()).filter(({ enabled }) => !enabled)
-  expect(ended.map(({ clientId, status }) => `${clientId} ${status}`)).toEqual(['once stopped', 'ending expired'])
+  expect(ended.map(({ clientId, status }) => `${clientId} ${status}`)).toEqual([
+    'once stopped',
+    'ending expired',
+    'ended expired',
+  ])
 })
 
 test('a rule that cannot hit does not claim to be running', async () => {
@@ -206,3 +213,22 @@ if time % 300000 == 120000
   expect((await alerts.hits())[0]!.currentValue).toBe(closedBars('BTC/USDT', START_MS + 2 * MINUTE_MS).at(-1)!.open)
   expect((await alerts.rules())[0]!.lastEvaluationStatus).toBe('error')
 })
+
+test(
+  'an endless script fails, and then leaves the thread to the others for a while',
+  { timeout: 120_000 },
+  async () => {
+    const scriptCode = `//@version=5
+strategy("Endless")
+x = 0
+for i = 1 to 900000
+    for j = 1 to 900000
+        x += 1`
+    const runs = vi.spyOn(StrategyThread.prototype, 'run')
+    const alerts = await openAlerts()
+    await alerts.sync([ruleOf('endless', 'script', { timeframe: '1m', scriptCode })])
+    await alerts.tickUntil(START_MS + 3 * MINUTE_MS)
+    expect((await alerts.rules())[0]!.lastEvaluationStatus).toBe('error')
+    expect(runs).toHaveBeenCalledOnce()
+  },
+)

@@ -126,7 +126,9 @@ export class Evaluator {
         try {
           const isFirst = watch.status === undefined
           watch.checkedUntilMs = Math.max(watch.checkedUntilMs, nowMs - MAX_CATCH_UP_MS)
-          const work = watch.advance(Math.min(nowMs, watch.plan.expiresAtMs), turns)
+          const untilMs = Math.min(nowMs, watch.plan.expiresAtMs)
+          // A rule that is resumed after its last day gets no first check.
+          const work = untilMs < watch.checkedUntilMs ? undefined : watch.advance(untilMs, turns)
           if (work && watch instanceof StrategyWatch) {
             this.runAside(watch, work)
             continue

@@ -62,11 +62,15 @@ export class Feed {
   closedBars(timeframe: AlertTimeframe, atMs: number): ClosedBars {
     let series = this.series.get(timeframe)
     const untilMs = Math.max(atMs, this.horizonMs)
-    if (!series || atMs < series.fromMs || this.hasClosedSince(series, untilMs)) {
-      const limit = HISTORY_BARS + 1 + barsWithin(untilMs - atMs, timeframe)
-      series = new ClosedBars(this.bars(timeframe, untilMs, limit), atMs, untilMs)
-      this.series.set(timeframe, series)
-    }
+    if (series && atMs < series.fromMs) series = undefined
+    if (series && !this.hasClosedSince(series, untilMs)) return series
+    const limit = HISTORY_BARS + 1 + barsWithin(untilMs - atMs, timeframe)
+    // A closed bar never changes, so only the newer ones are read.
+    const unread = series ? Math.min(limit, 2 + barsWithin(untilMs - series.untilMs, timeframe)) : limit
+    const newer = this.bars(timeframe, untilMs, unread)
+    const known = series?.bars.filter(({ startMs }) => startMs < newer[0]!.startMs) ?? []
+    series = new ClosedBars([...known, ...newer].slice(-limit), atMs, untilMs)
+    this.series.set(timeframe, series)
     return series
   }
 
@@ -85,7 +89,8 @@ export class ClosedBars {
   private readonly results = new Map<string, IndicatorResult>()
 
   constructor(
-    bars: MarketBar[],
+    /** With the forming one. */
+    readonly bars: MarketBar[],
     readonly fromMs: number,
     readonly untilMs: number,
   ) {

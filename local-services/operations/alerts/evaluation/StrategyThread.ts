@@ -30,7 +30,7 @@ export class StrategyThread {
         return reply as FillsReply
       } catch (error) {
         this.endWorker()
-        return { error: messageOf(error) }
+        return { error: messageOf(error), wasTooSlow: deadline.signal.aborted }
       } finally {
         clearTimeout(timer)
       }

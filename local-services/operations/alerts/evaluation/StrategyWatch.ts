@@ -1,10 +1,14 @@
 import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import { intradayTimeframeMinutes } from '#packages/core/markets/bar-grid/intradayTimeframeMinutes.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { barsWithin } from './Feed.ts'
 import type { Fill, FillsReply, FillsRequest } from './findFills.ts'
 import type { StrategyPlan } from './planRule.ts'
 import { Watch } from './Watch.ts'
+
+/** All strategies share one thread. One that has used up its time is left out this long, or it would delay them all. */
+const REST_MS = 30 * MINUTE_MS
 
 export type RunStrategy = (request: Omit<FillsRequest, 'seed'>) => Promise<FillsReply>
 
@@ -17,6 +21,8 @@ export class StrategyWatch extends Watch<StrategyPlan> {
   /** The bar of the last run, and how many fills that run had on it. */
   private seen: { barMs: number; count: number } | undefined
 
+  private restsUntilMs = -Infinity
+
   constructor(
     private readonly runStrategy: RunStrategy,
     ...rest: ConstructorParameters<typeof Watch<StrategyPlan>>
@@ -26,7 +32,8 @@ export class StrategyWatch extends Watch<StrategyPlan> {
 
   advance(untilMs: number): Promise<void> | undefined {
     const [bar] = this.feed.bars(this.plan.timeframe, untilMs, 1)
-    if (bar && bar.startMs !== this.seen?.barMs) return this.runUpTo(bar, untilMs)
+    if (untilMs < this.restsUntilMs) this.seen = undefined
+    else if (bar && bar.startMs !== this.seen?.barMs) return this.runUpTo(bar, untilMs)
     this.status ??= 'warming'
     this.checkedUntilMs = untilMs
     return undefined
@@ -66,6 +73,7 @@ export class StrategyWatch extends Watch<StrategyPlan> {
     const { instrumentId, storedAtMs } = this.rule
     const atMs = this.firstTickOf(bar) + TICK_MS - 1
     const reply = await this.runStrategy({ instrumentId, timeframe, code, storedAtMs, atMs, sinceBarMs })
+    if ('error' in reply && reply.wasTooSlow) this.restsUntilMs = this.feed.horizonMs + REST_MS
     this.status = 'error' in reply ? 'error' : 'ready_unmatched'
     this.message = 'error' in reply ? reply.error : undefined
     return 'error' in reply ? undefined : reply.fills.filter(({ source }) => sources.includes(source))

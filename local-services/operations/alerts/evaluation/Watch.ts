@@ -64,6 +64,19 @@ export class ConditionsWatch extends Watch<ConditionsPlan> {
   private leading: Condition | undefined
 
   advance(untilMs: number, turns: Turns): Promise<void> | undefined {
+    if (this.status === undefined && this.readsBars) return this.readBars(turns).then(() => this.goOn(untilMs, turns))
+    return this.goOn(untilMs, turns)
+  }
+
+  /** The first reading of a series is the slow one, and a rule may need five. */
+  private async readBars(turns: Turns): Promise<void> {
+    for (const { timeframe } of this.plan.conditions) {
+      if (timeframe) this.feed.closedBars(timeframe, this.checkedUntilMs)
+      if (turns.isOver) await turns.next()
+    }
+  }
+
+  private goOn(untilMs: number, turns: Turns): Promise<void> | undefined {
     if (this.status === undefined && !this.begin(untilMs)) return undefined
     if (this.hasMissed(untilMs)) return this.catchUp(untilMs, turns)
     for (let atMs = this.checkedUntilMs + TICK_MS; atMs <= untilMs; atMs += TICK_MS) {
@@ -124,8 +137,9 @@ export class ConditionsWatch extends Watch<ConditionsPlan> {
   }
 
   /**
-   * The times at which a verdict can differ from the one before: each close of a bar, and every tick of the minutes
-   * whose high or low lies across a level. So a missed hit gets the time that it would have had live.
+   * The times at which a verdict can differ from the one before: each close of a bar, each auction and opening, and
+   * every tick of the minutes whose high or low lies across a level. So a missed hit gets the time that it would have
+   * had live.
    */
   private async momentsOfChange(untilMs: number, turns: Turns): Promise<number[]> {
     const { feed, checkedUntilMs: fromMs, plan } = this
@@ -134,8 +148,15 @@ export class ConditionsWatch extends Watch<ConditionsPlan> {
     )
     const onQuote = plan.conditions.filter(({ sideOf }) => sideOf)
     let before = feed.quoteAt(fromMs)
+    let lastEndMs = fromMs
     for (const bar of onQuote.length > 0 ? feed.bars('1m', untilMs, barsWithin(untilMs - fromMs, '1m') + 1) : []) {
       if (bar.endMs <= fromMs) continue
+      if (bar.startMs > lastEndMs) {
+        // An auction moves the quote before any bar does, and a new day starts its change and volume afresh.
+        moments.push(feed.quoteAt(bar.startMs - TICK_MS).asOfMs, bar.startMs)
+        before = feed.quoteAt(bar.startMs)
+      }
+      lastEndMs = bar.endMs
       const after = feed.quoteAt(Math.min(untilMs, bar.endMs - TICK_MS))
       const extremes = [bar.low, bar.high].map((last) => ({ ...after, last }))
       if (onQuote.some(({ sideOf }) => extremes.some((quote) => sideOf!(feed, quote) !== sideOf!(feed, before)))) {
@@ -144,6 +165,7 @@ export class ConditionsWatch extends Watch<ConditionsPlan> {
       before = after
       if (turns.isOver) await turns.next()
     }
-    return [...new Set([...moments, untilMs])].filter((atMs) => atMs > fromMs && atMs <= untilMs).sort((a, b) => a - b)
+    moments.push(feed.quoteAt(untilMs).asOfMs, untilMs)
+    return [...new Set(moments)].filter((atMs) => atMs > fromMs && atMs <= untilMs).sort((a, b) => a - b)
   }
 }

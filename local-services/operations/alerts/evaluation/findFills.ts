@@ -4,6 +4,7 @@ import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import type { AlertTimeframe } from '#packages/core/alerts/alertIndicators.ts'
 import type { PineAlertEvent } from '#packages/core/scripts/PineScriptResult.ts'
 import { PineEngine } from '#pine/engine/PineEngine.ts'
+import { RUN_TIME_BUDGET_MS } from '#pine/limits.ts'
 import { resolveBuiltinLibrarySource } from '#pine/runtime/libraries.ts'
 import { barsWithin, HISTORY_BARS } from './Feed.ts'
 
@@ -22,7 +23,7 @@ export interface FillsRequest {
 
 /** `time` is the start of the fill's bar. */
 export type Fill = Pick<PineAlertEvent, 'source' | 'time' | 'price'>
-export type FillsReply = { fills: Fill[] } | { error: string }
+export type FillsReply = { fills: Fill[] } | { error: string; wasTooSlow?: boolean }
 
 const engine = new PineEngine({ createChanLunReplay })
 let market: SimulatedMarket | undefined
@@ -36,7 +37,7 @@ export function findFills(request: FillsRequest): FillsReply {
   const firstMs = read(Math.min(storedAtMs, atMs), HISTORY_BARS)[0]?.startMs ?? -Infinity
   const bars = read(atMs, HISTORY_BARS + barsWithin(Math.max(0, atMs - storedAtMs), interval))
 
-  const { errors, alertEvents } = engine.execute(
+  const { errors, alertEvents, executionTime } = engine.execute(
     request.code,
     toColumns(bars.filter(({ startMs }) => startMs >= firstMs)),
     {
@@ -51,7 +52,7 @@ export function findFills(request: FillsRequest): FillsReply {
       realtimeLastBarMode: 'stream_new_bar',
     },
   )
-  if (errors.length > 0) return { error: errors[0]!.message }
+  if (errors.length > 0) return { error: errors[0]!.message, wasTooSlow: executionTime >= RUN_TIME_BUDGET_MS }
   const recent = alertEvents.filter(({ time }) => time >= request.sinceBarMs)
   return { fills: recent.map(({ source, time, price }) => ({ source, time, price })) }
 }
