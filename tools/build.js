@@ -1,9 +1,11 @@
 // Builds the page and the local services into dist/, unless nothing has changed since the last build.
-import { readFileSync } from 'node:fs'
+import { cpSync, existsSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { listSources } from './sources.js'
 import { whenChanged } from './whenChanged.js'
 
 const NOT_IN_THE_PRODUCT = /^(e2e|showcase)\/|\.(test|testing|bench)\.|\.md$/
+const ASSETS = 'dist/page/assets'
+const LAST_ASSETS = 'dist/last-assets'
 
 const files = listSources().filter((file) => !NOT_IN_THE_PRODUCT.test(file))
 const settings = Object.entries(process.env).filter(([name]) => name === 'KESTRUNE_EDITION' || name.startsWith('VITE_'))
@@ -13,8 +15,22 @@ try {
   await whenChanged('dist/.built', inputs, async () => {
     const { createBuilder } = await import('vite')
     await (await createBuilder({ logLevel: 'warn' })).buildApp()
+    keepLastAssets()
   })
 } catch (error) {
   console.error(error instanceof Error ? error.message : error)
   process.exit(1)
+}
+
+/**
+ * A page that is open during a build loads its screens later, by the names that its own build gave them. So the files
+ * of the last build stay beside the new ones, until the build after this. Their names hold hashes and cannot clash.
+ */
+function keepLastAssets() {
+  const own = `${LAST_ASSETS}-next`
+  rmSync(own, { recursive: true, force: true })
+  cpSync(ASSETS, own, { recursive: true })
+  if (existsSync(LAST_ASSETS)) cpSync(LAST_ASSETS, ASSETS, { recursive: true, force: false })
+  rmSync(LAST_ASSETS, { recursive: true, force: true })
+  renameSync(own, LAST_ASSETS)
 }

@@ -3,7 +3,7 @@
  * first for everything else of the page, and leaves the services alone. It is built by itself, so it imports only types.
  *
  * Each build has a cache of its own. Earlier caches stay as long as a page lives that was open when this worker took
- * over, because the server no longer has that page's files.
+ * over, because the server keeps the files of one earlier build only.
  */
 import type { ServiceWorkerMessage } from '#packages/core/wire/serviceWorker.ts'
 

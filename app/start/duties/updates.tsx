@@ -10,7 +10,7 @@ const log = createLogger('Updates')
 
 const useLoaded = create<{ UpdatePrompt?: ComponentType }>(() => ({}))
 
-/** The prompt loads together with the detectors, because its file is gone from the server once there is a new build. */
+/** The prompt loads together with the detectors, because later builds remove its file from the server. */
 export function startUpdatesLater(): void {
   setTimeout(
     () => void load().catch((failure) => log.warn('This page will not learn of new versions.', failure)),
