@@ -102,8 +102,11 @@ export function markRead(id: string): Promise<void> {
   ])
 }
 
-export function remove(id: string): Promise<void> {
-  return changeItem(id, { path: pathOf(id), method: 'DELETE', failure: '删除通知失败:' }, () => [])
+/** A page that loses its last notice is read again, so that it does not claim that there are none. */
+export async function remove(id: string): Promise<void> {
+  await changeItem(id, { path: pathOf(id), method: 'DELETE', failure: '删除通知失败:' }, () => [])
+  const { items, total, page } = state()
+  if (items.length === 0 && total > 0) await loadNotifications(page)
 }
 
 export function markAllRead(): Promise<void> {

@@ -52,7 +52,7 @@ export const RELEASES: readonly Release[] = [
         id: 'updates',
         kind: 'updates',
         groups: [
-          { id: 'markets', items: ['live', 'watchlist', 'indicators'] },
+          { id: 'markets', items: ['live', 'watchlist', 'indicators', 'analyses', 'scripts', 'alerts'] },
           { id: 'workspace', items: ['sync', 'settings', 'export'] },
         ],
       },

@@ -1,5 +1,5 @@
 import { useEffect, useRef, type ComponentProps } from 'react'
-import { VERIFICATION_CODE_LENGTH } from '#packages/core/accounts/accountFields.ts'
+import { cleanVerificationCode, VERIFICATION_CODE_LENGTH } from '#packages/core/accounts/accountFields.ts'
 import './fields.css'
 
 interface OtpCodeInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'ref'> {
@@ -30,12 +30,10 @@ export function OtpCodeInput({
   useEffect(() => {
     if (focusNonce > 0) input.current?.focus()
   }, [focusNonce])
-  // The input has no `maxLength`, which would cut a pasted "123 456" before its blank is removed.
-  const clean = (text: string) => text.normalize('NFKC').replaceAll(/\D/g, '').slice(0, length)
-  const code = clean(value)
+  const code = cleanVerificationCode(value, length)
 
   function change(text: string): void {
-    const typed = clean(text)
+    const typed = cleanVerificationCode(text, length)
     onChange(typed)
     if (typed.length === length && code.length < length) onComplete?.(typed)
   }

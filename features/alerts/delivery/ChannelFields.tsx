@@ -3,7 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
-import { isVerificationCode, VERIFICATION_CODE_LENGTH } from '#packages/core/accounts/accountFields.ts'
+import { cleanVerificationCode, isVerificationCode } from '#packages/core/accounts/accountFields.ts'
 import { MAX_WEBHOOK_SECRET_LENGTH, WEBHOOK_HEADERS } from '#packages/core/wire/alerts.ts'
 import { authApi } from '#services/auth/api/authApi.ts'
 import { isRealEmailAddress } from './channelConfig.ts'
@@ -170,11 +170,12 @@ function EmailFields({ form, dispatch }: FormProps) {
             fullWidth
             inputMode="numeric"
             autoComplete="one-time-code"
-            maxLength={VERIFICATION_CODE_LENGTH}
             aria-label={t('panelExtras.alertCreate.emailCode')}
             placeholder={t('panelExtras.alertCreate.emailCode')}
             value={emailCode}
-            onChange={({ target }) => dispatch({ type: 'SET_FIELD', field: 'emailCode', value: target.value.trim() })}
+            onChange={({ target }) =>
+              dispatch({ type: 'SET_FIELD', field: 'emailCode', value: cleanVerificationCode(target.value) })
+            }
           />
           <Button variant="secondary" disabled={isBusy || seconds > 0} onClick={() => run(sendCode)}>
             {seconds > 0

@@ -1,7 +1,7 @@
 // What the editor holds while it is open, how it starts, and how it becomes alerts.
 import { t } from '#app/i18n/i18n.ts'
 import { instrumentLabel, priceDecimalsOf, stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
-import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
+import { findAlert, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { alertSentence } from '#features/alerts/list/ruleTexts.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
 import { selectQuote } from '#market-data/quotes/quotesStore.ts'
@@ -104,7 +104,8 @@ export function saveDraft(draft: AlertDraft, notificationSettings: AlertNotifica
       expiresAt: expiryOf(draft),
       notificationSettings,
     }
-    if (edited) updateAlert(edited.id, { ...input, enablementIntent: 'user_resume' })
+    // Another device may have deleted the rule while it was being edited.
+    if (edited && findAlert(edited.id)) updateAlert(edited.id, { ...input, enablementIntent: 'user_resume' })
     else addAlert(input)
   }
 }

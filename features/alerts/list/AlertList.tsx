@@ -132,7 +132,6 @@ function chipOf(alert: Alert, saving: CloudAlertRuleStatus | undefined, t: Trans
   if (saving?.phase === 'retry') return { label: t('alertsPanel.save.retry'), tone: 'warning' }
   if (saving?.phase === 'syncing' || alert.enablementIntent)
     return { label: t('alertsPanel.save.syncing'), tone: 'muted' }
-  if (!alert.enabled && alert.statusReason === 'triggered') return { label: t('alertsPanel.fired'), tone: 'muted' }
   return cloudStatusChip({ ...alert, status: alert.runtimeStatus }, t)
 }
 

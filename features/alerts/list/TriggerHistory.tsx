@@ -8,7 +8,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { alertsApi } from '#features/alerts/rules/alertsApi.ts'
-import { findAlert, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
+import { findAlert, ingestLedgerEvents, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import type { CloudAlertTriggerEvent, DeliveryAttempt } from '#packages/core/wire/alerts.ts'
 import { readingText, serviceText } from './hitTexts.ts'
 import { alertSentence } from './ruleTexts.ts'
@@ -45,6 +45,8 @@ export function TriggerHistory() {
   const hits = items.filter(({ triggeredAt }) => Date.parse(triggeredAt) > clearedAt)
   if (hits.length === 0) return <EmptyState icon={<Icon icon={History} size="lg" />} title={t('alertsPanel.noHits')} />
   const clear = () => {
+    // The store clears up to its newest entry, and may not have heard of all that is shown.
+    ingestLedgerEvents(hits)
     useAlertStore.getState().clearHistory()
     useAlertStore.getState().clearNotifications()
   }

@@ -71,6 +71,7 @@ export function cloudStatusChip(rule: RuleState, t: Translate): AlertStatusChip 
   if (isDeliveryFailedStop({ ...rule, statusReason: statusReason ?? undefined })) {
     return chip('panelExtras.alertCloud.status.deliveryFailed', 'danger')
   }
+  if (!rule.enabled && statusReason === 'triggered') return chip('alertsPanel.fired', 'muted')
   if (!rule.enabled || status === 'stopped') return chip('panelExtras.alertCloud.status.stopped', 'muted')
   if (status && status !== 'active') return { label: status, tone: 'muted' }
 

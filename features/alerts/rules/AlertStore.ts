@@ -13,6 +13,7 @@ import {
 } from '#packages/core/alerts/Alert.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, isJsonObject, isOneOf, listOf } from '#packages/core/records/readFields.ts'
+import type { CloudAlertTriggerEvent } from '#packages/core/wire/alerts.ts'
 import { registerUserStore, userStoreOptions } from '#state/persistence/userStores.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { deletedClientIds } from './deletedClientIds.ts'
@@ -178,6 +179,20 @@ export function forgetAlerts(ids: readonly string[]): void {
     notifications: notifications.filter(({ alertId }) => !ids.includes(alertId)),
     history: history.filter(({ alertId }) => !ids.includes(alertId)),
   })
+}
+
+/** Records hits as the service's ledger lists them. */
+export function ingestLedgerEvents(events: readonly CloudAlertTriggerEvent[]): void {
+  ingestTriggers(
+    events.map(({ id, alertId, symbol, alertType, currentValue, triggeredAt }) => ({
+      triggerEventId: id,
+      alertId: findAlert(alertId)?.id ?? alertId,
+      code: symbol,
+      type: alertType,
+      currentValue,
+      triggeredAt: Date.parse(triggeredAt),
+    })),
+  )
 }
 
 /** Records triggers in one write. Those that are known already change nothing. */

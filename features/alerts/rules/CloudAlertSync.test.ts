@@ -146,3 +146,14 @@ test('hits of rules that this page has not seen cost one lookup, and each is ann
   ])
   expect(store().notifications).toHaveLength(2)
 })
+
+test('a hit of a rule that was edited elsewhere is told with its new level', async () => {
+  const { service, add } = await open()
+  const id = add(1e6)
+  await synced()
+  await service.sync([ruleOf(id, 'price_above', { ...HITTING, condition: 'above' }, { name: 'Coin' })])
+  const [event] = service.services.operations.events.readAfter(service.account.id, 0, 10).slice(-1)
+  ingestAlertBusinessEvent({ ...JSON.parse(event!.payload), price: 2 })
+  await until(() => toastStore.getState().toasts.length > 0)
+  expect(toastStore.getState().toasts).toMatchObject([{ title: 'Alert: Coin rose to 1, at 2.00' }])
+})

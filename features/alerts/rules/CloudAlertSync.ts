@@ -17,7 +17,7 @@ import type { AlertSyncResponse, CloudAlertPayload, CloudAlertRule } from '#pack
 import { currentUserId, isSignedIn } from '#services/auth/credentials.ts'
 import { onUserStoresReload } from '#state/persistence/userStores.ts'
 import { alertsApi } from './alertsApi.ts'
-import { findAlert, forgetAlerts, ingestTriggers, useAlertStore } from './AlertStore.ts'
+import { forgetAlerts, ingestLedgerEvents, useAlertStore } from './AlertStore.ts'
 import { deletedClientIds } from './deletedClientIds.ts'
 import { mergeCloudRules } from './mergeCloudRules.ts'
 import {
@@ -130,16 +130,7 @@ class SyncRun extends Owner {
     try {
       const { data: events } = await alertsApi.fetchTriggerEvents({ limit: HISTORY_LIMIT })
       if (this.isDisposed || events.length === 0) return
-      ingestTriggers(
-        events.map(({ id, alertId, symbol, alertType, currentValue, triggeredAt }) => ({
-          triggerEventId: id,
-          alertId: findAlert(alertId)?.id ?? alertId,
-          code: symbol,
-          type: alertType,
-          currentValue,
-          triggeredAt: Date.parse(triggeredAt),
-        })),
-      )
+      ingestLedgerEvents(events)
       log.info(`已从命中事件账本拉取并注入 ${events.length} 条触发历史`)
     } catch (error) {
       log.warn('拉取云端历史失败:', messageOf(error))

@@ -4,6 +4,8 @@ import { cloudRuleToAlert } from '#packages/core/alerts/cloudRuleToAlert.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, scalarText } from '#packages/core/records/readFields.ts'
+import { ruleVersionOfHit } from '#packages/core/wire/alerts.ts'
+import { currentUserId } from '#services/auth/credentials.ts'
 import { findAlert, useAlertStore } from './AlertStore.ts'
 import { cloudAlertSync } from './CloudAlertSync.ts'
 
@@ -35,15 +37,18 @@ export function ingestAlertBusinessEvent(payload: unknown): void {
     currentValue: price,
     triggeredAt: isFiniteNumber(timestamp) ? timestamp : undefined,
   })
-  const told = rule ? announce(rule, trigger) : notifyTriggerAfterRuleLookup(trigger)
+  const isNewerVersion = ruleVersionOfHit(trigger.triggerEventId ?? '') > (rule?.ruleVersion ?? 1)
+  const told = rule && !isNewerVersion ? announce(rule, trigger) : notifyTriggerAfterRuleLookup(trigger)
   told.catch((error) => log.warn('命中补弹窗失败:', error))
   cloudAlertSync.requestRuleRefreshAfterTrigger()
 }
 
-/** The rule was made on another device, or hit before the answer to its upload arrived. */
+/** The rule was made or edited on another device, or hit before the answer to its upload arrived. */
 async function notifyTriggerAfterRuleLookup(trigger: Trigger): Promise<void> {
-  const rules = await cloudAlertSync.lookupRulesForUnknownTrigger()
-  if (!rules) return
+  const userId = currentUserId()
+  // When the lookup fails, an older version of the rule still says more than silence.
+  const rules = (await cloudAlertSync.lookupRulesForUnknownTrigger()) ?? []
+  if (userId !== currentUserId()) return
   const found = rules.find(({ id, clientId }) => id === trigger.alertId || clientId === trigger.alertId)
   const rule = findAlert(found?.clientId ?? trigger.alertId) ?? (found && cloudRuleToAlert(found))
   if (rule) await announce(rule, trigger)

@@ -39,7 +39,11 @@ export function ShortcutsTab() {
           placeholder={t('settings.shortcuts.searchPlaceholder')}
           aria-label={t('settings.shortcuts.searchAria')}
           value={search}
-          onChange={(event) => setSearch(event.target.value)}
+          onChange={(event) => {
+            // An input method types past the editor. Its row may vanish, and must not come back taking every key.
+            setEditedId(undefined)
+            setSearch(event.target.value)
+          }}
         />
         {count > 0 && (
           <Tooltip content={t('settings.shortcuts.resetAllTooltip')}>

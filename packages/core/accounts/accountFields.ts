@@ -43,6 +43,11 @@ export function isValidUsername(username: string): boolean {
   )
 }
 
+/** A field that uses this has no `maxLength`, which would cut a pasted "123 456" before its blank is removed. */
+export function cleanVerificationCode(text: string, length = VERIFICATION_CODE_LENGTH): string {
+  return text.normalize('NFKC').replaceAll(/\D/g, '').slice(0, length)
+}
+
 export function isVerificationCode(code: string): boolean {
   return code.length === VERIFICATION_CODE_LENGTH && /^\d+$/.test(code)
 }
