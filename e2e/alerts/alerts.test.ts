@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { operationsClient, printedCode, registerAccount } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { BITCOIN, NO_WECHAT, openAlertsPanel } from './alertsJourney.ts'
 
 const START_MS = Date.parse('2026-03-02T10:00:00+08:00')
@@ -89,4 +91,45 @@ test('a price alert is edited, restored and deleted, and its webhook secret neve
   await page.getByRole('button', { name: 'Delete alert' }).click()
   await panel.getByRole('tab', { name: 'Manage' }).click()
   await panel.getByText('Deleted', { exact: true }).waitFor()
+})
+
+test('a failed webhook is repaired, an address is verified, and an edit outlasts a deletion elsewhere', async () => {
+  const account = await registerAccount()
+  const page = await openWorkbench(BITCOIN, { account, expectedErrors: NO_WECHAT })
+  const upload = (body: object) => operationsClient().call(OPERATIONS_ROUTES.alertsSync, { token: account.token, body })
+  const hook = { clientId: 'hook', name: 'BTC/USDT', symbol: 'BTC/USDT', type: 'price_above', webhookEnabled: true }
+  for (const price of [1, 2, 3]) {
+    const params = { price, operator: 'greater_than', frequency: 'every_time', cooldownMs: 0 }
+    await upload({ alerts: [{ ...hook, params, webhookUrl: 'http://10.0.0.1/', ruleVersion: Math.max(1, price - 1) }] })
+  }
+  const panel = await openAlertsPanel(page)
+  await panel.getByRole('tab', { name: 'Manage' }).click()
+  await panel.getByRole('button', { name: 'Edit webhook' }).click()
+  await panel.getByLabel('Webhook address').fill('https://hooks.example/in')
+  await page.keyboard.press('Enter')
+  await panel.getByText('Version 4').waitFor()
+  await panel.getByText('Running').waitFor()
+
+  await upload({ alerts: [{ ...hook, clientId: 'far', webhookEnabled: false, params: { price: 9_000_000 } }] })
+  const showAgain = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await showAgain()
+  await panel.getByRole('tab', { name: 'Current' }).click()
+  await panel.getByRole('button', { name: 'Edit alert Price rises to 9000000' }).click()
+  await page.getByRole('textbox', { name: 'Condition 1 Price' }).fill('8000000')
+  await page.locator('summary', { hasText: 'Delivery' }).click()
+  await page.getByText('Email', { exact: true }).click()
+  const address = `${account.username}@mail.test`
+  await page.getByLabel('Email address').fill(address)
+  await page.getByRole('button', { name: 'Get code' }).dblclick()
+  await page.getByRole('button', { name: /^Again in/ }).waitFor()
+  await page.getByLabel('Verification code').focus()
+  await page.keyboard.insertText(printedCode(address).replace(/\d{3}/, '$& '))
+  await page.getByRole('button', { name: 'Verify' }).click()
+  await page.getByLabel('Verification code').waitFor({ state: 'detached' })
+
+  await upload({ alerts: [], deletedClientIds: ['far'] })
+  await showAgain()
+  await panel.getByText('Price rises to 9000000').waitFor({ state: 'detached' })
+  await page.locator('[data-guide-target="alert-create-btn"]').click()
+  await panel.locator('.alert-row', { hasText: 'Price rises to 8000000' }).getByText('Running').waitFor()
 })
