@@ -18,18 +18,16 @@ import {
 } from '#scripts/backtest/backtestRanges.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
+import { captureChart, STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
+import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import {
   findViewSlice,
   sliceBacktestResult,
   type BacktestViewSlice,
   type BacktestWindowAnalysis,
 } from './sliceBacktestResult.ts'
-
-/** The studio runs its scripts on this chart. */
-const MAIN_CHART = 0
 
 export interface BacktestViewModel {
   viewSlice: BacktestViewSlice
@@ -41,7 +39,7 @@ export interface BacktestViewModel {
 }
 
 export function useBacktestViewRange(result: BacktestReport): BacktestViewModel {
-  const timeframe = useAppStore((state) => chartTimeframeOf(state, MAIN_CHART))
+  const timeframe = useAppStore((state) => chartTimeframeOf(state, STUDIO_CHART_INDEX))
   const stored = useScriptStore(
     useShallow((state) => ({
       range: state.backtestViewRange,
@@ -74,7 +72,7 @@ export function handleRangeSelect(range: BacktestRange): void {
   const dates = datesOf(range)
   state.setBacktestWindow(range, dates)
   if (dates) {
-    const zone = marketTimeZone(chartCellSymbol(useAppStore.getState(), MAIN_CHART))
+    const zone = marketTimeZone(captureChart().symbol)
     eventBus.emit('chart:set-range', {
       startTime: instantOnDay(dayOfDateKey(dates.start), 0, zone),
       endTime: instantOnDay(dayOfDateKey(dates.end) + 1, 0, zone) - 1,
@@ -86,7 +84,7 @@ export function handleRangeSelect(range: BacktestRange): void {
 
 function keepRangesAlike(): void {
   const state = useScriptStore.getState()
-  const options = backtestRangeOptionsForTimeframe(chartTimeframeOf(useAppStore.getState(), MAIN_CHART))
+  const options = backtestRangeOptionsForTimeframe(captureChart().timeframe)
   // A restored run brings its exact window along, on any timeframe.
   const isUsable = (range: BacktestRange) =>
     options.available.includes(range) || (range === 'custom' && state.backtestExactStartMS !== null)
@@ -102,7 +100,7 @@ function keepRangesAlike(): void {
 }
 
 function datesOf(range: BacktestRange): WindowDates | undefined {
-  const symbol = chartCellSymbol(useAppStore.getState(), MAIN_CHART)
+  const symbol = captureChart().symbol
   if (range !== 'custom') return presetWindowDates(range, symbol)
   const state = useScriptStore.getState()
   const known = [
