@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
 import { openPicker } from '#e2e/indicators/indicatorJourney.ts'
 import { chooseFromMenu, openWorkbench } from '#e2e/workbench/openWorkbench.ts'
-import { COMMUNITY_ROOT, type CommunityScript } from '#packages/core/wire/community.ts'
+import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 const MARKER = 'secretLength'
@@ -127,9 +127,9 @@ test('signed out, the community asks for a sign-in and calls nothing', async () 
 
 test('the picker installs a community indicator onto the chart', async () => {
   const { token, username: title } = await registerAccount()
-  const post = <Data>(path: string, body?: object) =>
-    operationsClient().call<Data>(`${COMMUNITY_ROOT}/${path}`, { token, method: 'POST', body })
-  await post<CommunityScript>('my/scripts', { title, code: CODE })
+  // So long that the built service parses it in its thread.
+  const body = { title, code: CODE + '\n// A remark.'.repeat(1000) }
+  await operationsClient().call(`${COMMUNITY_ROOT}/my/scripts`, { token, body })
   const page = await openWorkbench('/', { account: 'fresh' })
   const search = await openPicker(page)
   await page.locator('.indicator-modal').getByRole('button', { name: 'Community' }).click()

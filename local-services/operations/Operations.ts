@@ -59,7 +59,7 @@ export class Operations extends Owner {
     this.images = new Images(join(dataFolder, 'images'), key, now)
     this.events = new EventLog(this.database, now)
     this.alerts = this.own(new Alerts(this, options))
-    this.community = new Community(this.documentsOf(COMMUNITY_OWNER), this.database, now)
+    this.community = this.own(new Community(this.documentsOf(COMMUNITY_OWNER), this.database, now))
     this.deleteExpired()
     this.own(every(HOUR_MS, () => this.deleteExpired()))
   }

@@ -1,13 +1,18 @@
+import { WorkThread } from '#local-services/http/WorkThread.ts'
 import type { Database } from '#local-services/operations/storage/Database.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import type { CommunitySort, PublishedFields, PublishedStatus } from '#packages/core/wire/community.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
+import { findScriptKind } from './findScriptKind.ts'
 
 /** A user's id is a UUID, so no user has this one. */
 export const COMMUNITY_OWNER = 'public'
 
 const TRENDING_MS = 30 * DAY_MS
+/** The longest script takes several times the 100 ms that a request may hold the services' thread. */
+const MAX_CODE_PARSED_IN_PLACE = 10_000
+const PARSE_DEADLINE_MS = 30_000
 const SCRIPT = 'communityScript'
 const MARK = 'communityMark'
 const SCRIPT_MARKS = ['install', 'favorite', 'fork', 'report'] as const
@@ -54,6 +59,11 @@ export class Community {
   private readonly marks = new Map<string, Map<string, number>>()
   /** Emptied by every write. Marks also age out of "trending", so a ranking holds for an hour at most. */
   private readonly rankings = new Map<string, { scripts: StoredScript[]; madeAt: number }>()
+  private readonly parser = new WorkThread<string, ReturnType<typeof findScriptKind>>({
+    name: 'scriptKind.thread',
+    beside: import.meta.url,
+    deadlineMs: PARSE_DEADLINE_MS,
+  })
 
   constructor(
     readonly docs: Documents,
@@ -62,6 +72,17 @@ export class Community {
   ) {
     for (const { body } of docs.list<StoredScript>(SCRIPT)) this.scripts.set(body.id, body)
     for (const { body, at } of docs.list<StoredMark>(MARK)) this.usersOf(body).set(body.userId, at)
+  }
+
+  dispose(): void {
+    this.parser.dispose()
+  }
+
+  /** Null for code with syntax errors. */
+  async kindOf(code: string): Promise<ScriptKind | null> {
+    const reply = code.length > MAX_CODE_PARSED_IN_PLACE ? await this.parser.run(code) : findScriptKind(code)
+    if ('error' in reply) throw new Error(reply.error)
+    return reply.kind
   }
 
   get(id: string): StoredScript | undefined {

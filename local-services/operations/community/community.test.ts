@@ -179,6 +179,13 @@ test('new code is a new version, and bad input is refused by its field and chang
   })
 })
 
+test('a long script, which is parsed in a thread, is judged like a short one', async () => {
+  const { author } = await openCommunity()
+  const code = CODE + '\nplot(close)'.repeat(2000)
+  expect((await author.detail(await author.publish({ code }))).kind).toBe('strategy')
+  expect((await author.ask('POST my/scripts', { title: 'Broken', code: `${code} +* (` })).status).toBe(400)
+})
+
 test("a viewer's address is answered like a name that nobody has", async () => {
   const { author, reader } = await openCommunity()
   const add = async (account: string) =>

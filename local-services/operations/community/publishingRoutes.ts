@@ -2,16 +2,21 @@
 import { randomUUID } from 'node:crypto'
 import { readChoice, readText, readTexts, type Body } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
-import type { Api } from '#local-services/operations/api/Api.ts'
+import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { normalizeAccount } from '#packages/core/accounts/accountFields.ts'
-import { COMMUNITY_LIMITS, LICENSES, PUBLISHED_STATUSES, VISIBILITIES } from '#packages/core/wire/community.ts'
+import {
+  COMMUNITY_LIMITS,
+  COMMUNITY_ROOT,
+  LICENSES,
+  PUBLISHED_STATUSES,
+  VISIBILITIES,
+} from '#packages/core/wire/community.ts'
 import type * as Wire from '#packages/core/wire/community.ts'
 import { MAX_SCRIPT_LENGTH, type ScriptKind } from '#packages/core/wire/scriptSync.ts'
-import { PineParser, readScriptDeclarationMeta } from '#pine/syntax/PineParser.ts'
 import type { Mark, StoredScript } from './Community.ts'
-import { addCommunityRoutes, CODE, commentsKindOf, versionsKindOf, type CommunityVisit } from './CommunityVisit.ts'
+import { addCommunityRoutes, CODE, commentsKindOf, versionsKindOf, CommunityVisit } from './CommunityVisit.ts'
 
 const KEPT_VERSIONS = 200
 const DEFAULT_FIELDS: Omit<Wire.PublishedFields, 'title'> = {
@@ -23,15 +28,24 @@ const DEFAULT_FIELDS: Omit<Wire.PublishedFields, 'title'> = {
   license: 'study-only',
 }
 
+interface Source {
+  code: string
+  kind: ScriptKind
+}
+
 export function addPublishingRoutes(api: Api, operations: Operations): void {
+  const withSource = (store: (visit: CommunityVisit, source: Source) => unknown) => async (call: SignedInCall) => {
+    const source = await readSource(operations, call.body)
+    return () => store(new CommunityVisit(operations, call), source)
+  }
+  api.signedInWithWait('POST', `${COMMUNITY_ROOT}/my/scripts`, withSource(publish))
+  api.signedInWithWait('PUT', `${COMMUNITY_ROOT}/my/scripts/:id/code`, withSource(updateCode))
   addCommunityRoutes(api, operations, [
-    ['POST', 'my/scripts', publish],
     ['GET', 'my/scripts', listOwn],
     ['GET', 'my/scripts/stats', readStats],
     ['PUT', 'my/scripts/:id', edit],
     ['DELETE', 'my/scripts/:id', remove],
     ['GET', 'my/scripts/:id/code', (visit) => ({ code: visit.codeOf(visit.ownScript()) })],
-    ['PUT', 'my/scripts/:id/code', updateCode],
     ['PUT', 'my/scripts/:id/unpublish', (visit) => visit.community.put({ ...visit.ownScript(), status: 'removed' })],
     ['GET', 'my/scripts/:id/viewers', (visit) => visit.ownScript().viewers.map((viewer) => toViewer(visit, viewer))],
     ['POST', 'my/scripts/:id/viewers', addViewer],
@@ -43,24 +57,27 @@ function ownScripts(visit: CommunityVisit): StoredScript[] {
   return visit.scripts(({ authorId }) => authorId === visit.userId)
 }
 
-function publish(visit: CommunityVisit): Wire.CommunityScript {
+function publish(visit: CommunityVisit, source: Source): Wire.CommunityScript {
   const fields = readFields({ ...DEFAULT_FIELDS, ...visit.call.body })
   requireRoom(ownScripts(visit), COMMUNITY_LIMITS.scriptsOfAccount)
   const [id, authorId, createdAt] = [randomUUID(), visit.userId, visit.operations.now()]
   return visit.describe(
-    addVersion(visit, { id, authorId, fields, status: 'active', version: 0, viewers: [], createdAt }),
+    addVersion(visit, source, { id, authorId, fields, status: 'active', version: 0, viewers: [], createdAt }),
   )
 }
 
-function updateCode(visit: CommunityVisit): void {
-  addVersion(visit, visit.ownScript())
+function updateCode(visit: CommunityVisit, source: Source): void {
+  addVersion(visit, source, visit.ownScript())
 }
 
-function addVersion(visit: CommunityVisit, before: Omit<StoredScript, 'kind' | 'updatedAt'>): StoredScript {
+function addVersion(
+  visit: CommunityVisit,
+  { code, kind }: Source,
+  before: Omit<StoredScript, 'kind' | 'updatedAt'>,
+): StoredScript {
   const { community, call, operations } = visit
   const changelog = readText('changelog', call.body['changelog'] ?? '', COMMUNITY_LIMITS.changelogLength).trim()
-  const code = readText('code', call.body['code'], MAX_SCRIPT_LENGTH)
-  const script = { ...before, kind: kindOf(code), version: before.version + 1, updatedAt: operations.now() }
+  const script = { ...before, kind, version: before.version + 1, updatedAt: operations.now() }
   const entry: Wire.CommunityScriptVersion = {
     id: randomUUID(),
     version: script.version,
@@ -74,14 +91,11 @@ function addVersion(visit: CommunityVisit, before: Omit<StoredScript, 'kind' | '
   return script
 }
 
-/** The code is parsed, and never run. */
-function kindOf(code: string): ScriptKind {
-  if (!code.trim()) throw new InvalidField('code', 'must not be empty')
-  try {
-    return readScriptDeclarationMeta(new PineParser().parse(code)).kind === 'strategy' ? 'strategy' : 'indicator'
-  } catch {
-    throw new InvalidField('code', 'must be a script without syntax errors')
-  }
+async function readSource({ community }: Operations, body: Body): Promise<Source> {
+  const code = readText('code', body['code'], MAX_SCRIPT_LENGTH)
+  const kind = code.trim() && (await community.kindOf(code))
+  if (!kind) throw new InvalidField('code', 'must be a script without syntax errors')
+  return { code, kind }
 }
 
 function readFields(body: Body): Wire.PublishedFields {
