@@ -135,6 +135,7 @@ export class ChartController extends Owner {
   readonly setDowTheory = this.#analyses('setDowTheory')
   readonly updateDowTheoryParams = this.#analyses('updateDowTheoryParams')
   readonly setDowLegendPosition = this.#setting('dowLegendPosition')
+  readonly setResonanceLampBox = this.#setting('resonanceLampBox')
   readonly setDowTheoryReferenceIndex = this.#analyses('setDowTheoryReferenceIndex')
   readonly getSMCResult = this.#analyses('getSMCResult')
   readonly getMainForceResult = this.#analyses('getMainForceResult')

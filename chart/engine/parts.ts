@@ -197,9 +197,12 @@ export interface RenderWorkerPart extends Part {
 
 /** A legend box on the canvas, with a gear and a toggle, that can be dragged by the rest of it. */
 export interface MovableLegend {
-  /** "toggle" has been carried out, and "drag" has begun. */
+  readonly isCollapsed: boolean
+  /** Where it rests. Labels keep off this box. */
+  restingBox(): Rect
+  /** With "drag", the drag has begun. */
   handleLegendMouseDown(x: number, y: number): 'settings' | 'toggle' | 'drag' | false
   handleLegendMouseMove(x: number, y: number): boolean
-  /** Returns the position of the legend, if it has ever been dragged. */
+  /** Returns where the drag has brought the legend, if it has moved. */
   handleLegendMouseUp(): Point | undefined
 }

@@ -10,7 +10,6 @@ import type { FontFile, PostedViewport, StateUpdate, Surroundings } from './mess
 const PAGE_ONLY_FIELDS: ReadonlySet<string> = new Set<keyof ChartState>([
   'dailyBasicIndex',
   'legendContext',
-  'dowLegendPosition',
   'legendRightInset',
   'resonanceBars',
   'resonanceCanvasMarkersEnabled',

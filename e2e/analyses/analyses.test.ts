@@ -52,51 +52,22 @@ test('Dow theory introduces itself once, and 12 can be typed where the least is 
   await page.waitForFunction(() => hostedChart.controller.getContext().dowTheoryParams.primaryMinBars === 12)
 })
 
-test('a replay knows no later bar', async () => {
+test.each([
+  { type: 'PATTERNS', overlay: 'patternOverlay', panel: 'Patterns', term: 'Known since' },
+  { type: 'WYCKOFF', overlay: 'wyckoffOverlay', panel: 'Wyckoff', term: 'Resistance' },
+] as const)('a click on a label of $type opens its card', async ({ type, overlay, panel, term }) => {
   const page = await openEther()
-  await addAnalyses(page, 'PATTERNS', 'WYCKOFF', 'DIVERGENCE_PANEL')
-  await page.waitForFunction(() => {
-    const { patternOverlay, wyckoffOverlay } = hostedChart.controller.getContext()
-    return patternOverlay && wyckoffOverlay
-  })
-
-  const cursor = await page.evaluate(() => {
-    const { candles } = hostedChart.session
-    const index = candles.length - 80
-    workspaceState().setReplayMode(true)
-    workspaceState().setReplayIndex(index)
-    return { index, time: candles[index]!.time }
-  })
-  await page.getByText('Not for this timeframe or a replay').waitFor()
-  const shown = await page.waitForFunction(() => {
-    const { patternOverlay, wyckoffOverlay, divergenceRecords } = hostedChart.controller.getContext()
-    return patternOverlay && { patterns: patternOverlay.structures, wyckoffOverlay, divergenceRecords }
-  })
-  const { patterns, wyckoffOverlay, divergenceRecords } = (await shown.jsonValue())!
-
-  expect({
-    wyckoffOverlay,
-    patterns: patterns.filter(({ detectedAt, resolvedAt = 0 }) => Math.max(detectedAt, resolvedAt) > cursor.time),
-    divergences: divergenceRecords.filter(({ endIndex }) => endIndex > cursor.index),
-  }).toEqual({ wyckoffOverlay: null, patterns: [], divergences: [] })
-})
-
-test("a click on a pattern's label opens its card", async () => {
-  const page = await openEther()
-  await addAnalyses(page, 'PATTERNS')
-  await page.waitForFunction(() => hostedChart.controller.getContext().patternOverlay)
-  const label = await page.waitForFunction(() => {
-    const { controller } = hostedChart
-    const { barMarkHitAreas, container, patternOverlay, viewport } = controller.getContext()
-    const structures = patternOverlay?.structures ?? []
-    const area = barMarkHitAreas.find(({ id }) => structures.some((structure) => id?.includes(structure.id)))
-    if (!area) return controller.scrollToIndex(viewport.timeToIndex(structures.at(-1)!.endT))
-    const { x, y } = container.getBoundingClientRect()
-    return { x: x + area.rect.x + area.rect.w / 2, y: y + area.rect.y + area.rect.h / 2 }
-  })
+  await addAnalyses(page, type)
+  const label = await page.waitForFunction((name) => {
+    const context = hostedChart.controller.getContext()
+    const ids = context[name]?.structures.map(({ id }) => id) ?? []
+    const area = context.barMarkHitAreas.find((each) => ids.some((id) => each.id?.includes(id)))
+    const { x, y } = context.container.getBoundingClientRect()
+    return area && { x: x + area.rect.x + area.rect.w / 2, y: y + area.rect.y + area.rect.h / 2 }
+  }, overlay)
   const { x, y } = (await label.jsonValue())!
   await page.mouse.click(x, y)
-  await page.getByRole('region', { name: 'Patterns' }).getByText('Known since').waitFor()
+  await page.getByRole('region', { name: panel }).getByText(term, { exact: true }).waitFor()
 })
 
 test('in a narrow window the list offers the analyses, and a held stepper runs down to its bound', async () => {

@@ -1,12 +1,18 @@
 import type { Page } from 'playwright'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import type { PageOptions } from '#e2e/harness/openPage.ts'
+import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { showTimeframe, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 
-/** Opens a market that trades at every hour. */
+/** The markets follow from the time alone. At this one, ETH/USDT has a ChanLun point, patterns and a Wyckoff range. */
+export const SATURDAY_MS = Date.parse('2026-03-07T10:00+08:00')
+
+/** Opens a market that trades at every hour, on services of its own. */
 export async function openEther(options: PageOptions = {}): Promise<Page> {
-  const page = await openWorkbench('/?symbol=ETH/USDT', { viewport: { width: 1440, height: 900 }, ...options })
+  const stage = await OwnStage.open({ timeMs: SATURDAY_MS })
+  const viewport = { width: 1440, height: 900 }
+  const page = await openWorkbench('/?symbol=ETH/USDT', { viewport, ...options }, stage.openProduct.bind(stage))
   await waitForSeries(page, { code: 'ETH/USDT' })
   await showTimeframe(page, '4h')
   return page

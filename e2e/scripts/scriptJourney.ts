@@ -1,5 +1,5 @@
 import type { Page } from 'playwright'
-import type { PageOptions } from '#e2e/harness/openPage.ts'
+import { openProduct, type PageOptions } from '#e2e/harness/openPage.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 
@@ -13,7 +13,12 @@ export function scriptRow(page: Page, title: string | RegExp) {
 }
 
 /** Opens the workbench with these scripts saved and switched on, by their titles. */
-export function openWithScripts(account: TestAccount, scripts: Record<string, string>, options: PageOptions = {}) {
+export function openWithScripts(
+  account: TestAccount,
+  scripts: Record<string, string>,
+  { prepare: prepareMore, ...options }: PageOptions = {},
+  open = openProduct,
+) {
   const saved = Object.entries(scripts).map(([title, code], index) => ({
     id: `s${index}`,
     title,
@@ -21,15 +26,17 @@ export function openWithScripts(account: TestAccount, scripts: Record<string, st
     kind: 'indicator',
   }))
   const entries = { scripts: saved, activeScriptIds: saved.map(({ id }) => id) }
-  const prepare = (page: Page) =>
-    page.addInitScript(
+  const prepare = async (page: Page) => {
+    await prepareMore?.(page)
+    await page.addInitScript(
       ({ userId, values }) => {
         for (const [key, value] of Object.entries(values))
           localStorage[`kestrune_${userId}:${key}`] ??= JSON.stringify(value)
       },
       { userId: account.user.id, values: entries },
     )
-  return openWorkbench('/', { ...options, account, prepare })
+  }
+  return openWorkbench('/', { ...options, account, prepare }, open)
 }
 
 /** Replaces the editor's text, as pasting does. */

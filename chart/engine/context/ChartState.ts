@@ -1,3 +1,4 @@
+import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { AnalysesState } from '#packages/core/analysis/AnalysesState.ts'
 import type { TrainingBlindState } from '#chart/engine/axes/time/trainingBlind.ts'
 import type { ComparisonSeries } from '#chart/engine/bars/comparisons.ts'
@@ -77,6 +78,7 @@ export class ChartState extends AnalysesState {
   /** CSS px that elements of the host cover. */
   legendTopInset = 0
   legendRightInset = 0
+  resonanceLampBox: Rect | null = null
 
   // Results: the indicator manager and the scripts.
   overlayIndicators: readonly OverlayIndicatorEntry[] = []

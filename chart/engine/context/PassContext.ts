@@ -28,8 +28,9 @@ interface PeerRenderers extends SeriesRenderers {
   readonly gridRenderer: AxisLabels
   readonly priceLinePass: PriceBadge
   readonly volumeRenderer: VolumePainter
+  readonly volumeProfileRenderer: { pillBoxes(): Rect[] }
   readonly subIndicatorRenderer?: SubIndicatorPainter
-  readonly analysesRenderer?: Pick<AnalysesPainter, 'hasTooltip'>
+  readonly analysesRenderer?: Pick<AnalysesPainter, 'hasTooltip' | 'getDowTheoryLegend'>
   readonly scriptRenderer?: Pick<ScriptPainter, 'drawSubPanel'>
 }
 

@@ -2,9 +2,10 @@ import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
-import type { Rect } from '#chart/engine/frames/Surface.ts'
+import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
 import { legendBox } from '#chart/engine/legend/legendRow.ts'
 import { drawText } from '#chart/engine/marks/labels/drawLabels.ts'
+import { cardBoxes } from '#chart/engine/marks/labels/LabelBoard.ts'
 import type { HighLowPainter } from '#chart/engine/parts.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
@@ -117,6 +118,8 @@ export class HighLowMarkPass extends RenderPass implements HighLowPainter {
     // In a low chart the extreme lies under the legend, where its label would show through the legend's figures.
     if (isInLegendColumn && (leader.y - wanted.height / 2 < top || leader.y < context.legendTopInset)) return
     const box = { ...wanted, y: clamp(wanted.y, top, plotBottom - wanted.height - 1) }
+    // The mark passes from bar to bar during a pan. If the other labels made room for it, they would jump.
+    if ([...context.labelBoxes, ...cardBoxes(context)].some((taken) => overlaps(box, taken))) return
 
     const color = theme.colors.textSecondary
     ctx.strokeStyle = color

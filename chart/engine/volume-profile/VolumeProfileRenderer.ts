@@ -4,6 +4,7 @@ import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
 import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
 import { legendBox } from '#chart/engine/legend/legendRow.ts'
+import { cardBoxes } from '#chart/engine/marks/labels/LabelBoard.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
@@ -30,11 +31,17 @@ const AREA_LINE = {
 }
 const PILL = { fontSize: 11, height: 17, padding: 5, barGap: 6, inset: 4, spacing: 1 }
 
+const PILL_FONT = canvasFont(PILL.fontSize, 500)
+
 interface Pill {
   text: string
   y: number
   color: string
   alpha: number
+}
+
+interface PlacedPill extends Pill {
+  box: Rect
 }
 
 /** Draws the volume at each price of the bars in view, as rows that grow from the plot's right edge. */
@@ -69,15 +76,18 @@ export class VolumeProfileRenderer extends RenderPass {
     if (profile.levels.length === 0) return
     const plot = getPlotClipRect(this.context.viewport.getConfig())
     paintProfileRows(this.context, profile, this.params, { baseX: plot.x + plot.width, endX: plot.x })
-    const poc = this.params.showPOC ? this.drawPointOfControl(profile, plot) : undefined
-    const [upper, lower] = this.params.showValueArea ? this.drawValueArea(profile, plot) : []
-    this.drawPills(
-      [upper, poc, lower].filter((pill) => !!pill),
-      plot,
-    )
+    if (this.params.showPOC) this.drawPointOfControl(profile, plot)
+    if (this.params.showValueArea) this.drawValueArea(profile, plot)
+    this.context.ctx.shadowBlur = 0
+    for (const pill of this.placePills()) this.drawPill(pill)
   }
 
-  private drawPointOfControl({ poc }: VolumeProfileResult, plot: Rect): Pill {
+  /** Returns where `render` puts its pills, without drawing anything. */
+  pillBoxes(): Rect[] {
+    return this.placePills().map(({ box }) => box)
+  }
+
+  private drawPointOfControl({ poc }: VolumeProfileResult, plot: Rect): void {
     const { ctx, viewport, theme } = this.context
     const y = viewport.priceToY(poc)
     const color = pocColorForTheme(theme)
@@ -85,13 +95,10 @@ export class VolumeProfileRenderer extends RenderPass {
     ctx.shadowBlur = POC_LINE.glow
     beginHairline(ctx, POC_LINE).horizontal(y, plot.x, plot.x + plot.width)
     ctx.stroke()
-    return { text: 'POC', y: y + POC_LINE.pillTop, color, alpha: POC_LINE.pillAlpha }
   }
 
-  /** Returns the pills of its two lines, the upper one on the screen first. */
-  private drawValueArea({ vahPrice, valPrice }: VolumeProfileResult, plot: Rect): Pill[] {
-    const { context } = this
-    const { ctx, viewport } = context
+  private drawValueArea({ vahPrice, valPrice }: VolumeProfileResult, plot: Rect): void {
+    const { ctx, viewport } = this.context
     const { valueAreaLineColor: color, valueAreaLineStyle: style, valueAreaLineWidth: width } = this.params
     const gradient = ctx.createLinearGradient(plot.x, 0, plot.x + plot.width, 0)
     gradient.addColorStop(0, withAlpha(color, 0.25))
@@ -99,9 +106,7 @@ export class VolumeProfileRenderer extends RenderPass {
     ctx.strokeStyle = gradient
     ctx.shadowColor = color
     ctx.shadowBlur = AREA_LINE.glow[style]
-    const edges = Object.entries({ VAH: vahPrice, VAL: valPrice })
-    if (viewport.getInvertScale()) edges.reverse()
-    return edges.map(([name, price], k) => {
+    for (const price of [vahPrice, valPrice]) {
       const y = viewport.priceToY(price)
       // Each line is stroked alone, because the glow is blurred over the whole box of a path.
       beginHairline(ctx, { width, alpha: AREA_LINE.alpha, dash: style === 'dashed' ? AREA_LINE.dash : [] }).horizontal(
@@ -110,30 +115,47 @@ export class VolumeProfileRenderer extends RenderPass {
         plot.x + plot.width,
       )
       ctx.stroke()
-      const top = y + (k === 0 ? AREA_LINE.pillAbove : AREA_LINE.pillBelow)
-      return { text: `${name} ${formatPrice(context, price)}`, y: top, color, alpha: AREA_LINE.pillAlpha }
-    })
+    }
   }
 
-  /** Takes them from top to bottom, and moves them apart where the value area is narrow or lies at an edge. */
-  private drawPills(pills: readonly Pill[], plot: Rect): void {
+  /** Returns the pills from the top of the screen down, each beside its line. */
+  private wantedPills(): Pill[] {
+    const { context } = this
+    const { viewport, theme } = context
+    const { levels, poc, vahPrice, valPrice } = this.calculate()
+    if (levels.length === 0) return []
+    const { showPOC, showValueArea, valueAreaLineColor } = this.params
+    const edges = Object.entries(showValueArea ? { VAH: vahPrice, VAL: valPrice } : {})
+    if (viewport.getInvertScale()) edges.reverse()
+    const [upper, lower] = edges.map(([name, price], k) => ({
+      text: `${name} ${formatPrice(context, price)}`,
+      y: viewport.priceToY(price) + (k === 0 ? AREA_LINE.pillAbove : AREA_LINE.pillBelow),
+      color: valueAreaLineColor,
+      alpha: AREA_LINE.pillAlpha,
+    }))
+    const y = viewport.priceToY(poc) + POC_LINE.pillTop
+    const middle = showPOC && { text: 'POC', y, color: pocColorForTheme(theme), alpha: POC_LINE.pillAlpha }
+    return [upper, middle, lower].filter((pill) => !!pill)
+  }
+
+  /** Moves the pills apart where the value area is narrow or lies at an edge. */
+  private placePills(): PlacedPill[] {
+    const plot = getPlotClipRect(this.context.viewport.getConfig())
     const legend = legendBox(this.context)
     const step = PILL.height + PILL.spacing
-    const inView = pills.filter(({ y }) => y > plot.y - step && y < plot.y + plot.height + step)
+    const inView = this.wantedPills().filter(({ y }) => y > plot.y - step && y < plot.y + plot.height + step)
     let firstFreeY = legend.y + legend.height
-    this.context.ctx.shadowBlur = 0
-    inView.forEach((pill, k) => {
+    return inView.map((pill, k) => {
       const y = Math.max(firstFreeY, Math.min(pill.y, plot.y + plot.height - (inView.length - k) * step))
       firstFreeY = y + step
-      this.drawPill({ ...pill, y }, plot)
+      return { ...pill, box: this.boxOf(pill.text, y, plot) }
     })
   }
 
-  /** A pill stands right of the latest bar. Where the plot ends too soon and it would hide that bar, it stands left. */
-  private drawPill({ text, y, color, alpha }: Pill, plot: Rect): void {
-    const { ctx, viewport, labelBoxes } = this.context
-    const font = canvasFont(PILL.fontSize, 500)
-    const width = measureTextInFont(ctx, font, text) + 2 * PILL.padding
+  /** A pill stands right of the latest bar. Where it would hide that bar or lie under a card, it stands left of them. */
+  private boxOf(text: string, y: number, plot: Rect): Rect {
+    const { ctx, viewport } = this.context
+    const width = measureTextInFont(ctx, PILL_FONT, text) + 2 * PILL.padding
     const besideBar = viewport.indexToX(lastKnownIndex(viewport)) + viewport.getCandleWidth() / 2 + PILL.barGap
     const box = {
       x: Math.max(plot.x + PILL.inset, Math.min(besideBar, plot.x + plot.width - width)),
@@ -141,8 +163,15 @@ export class VolumeProfileRenderer extends RenderPass {
       width,
       height: PILL.height,
     }
-    const bar = latestCandleBox(viewport)
-    if (bar && overlaps(box, bar)) box.x = bar.x - PILL.barGap - width
+    for (const taken of [latestCandleBox(viewport), ...cardBoxes(this.context)]) {
+      if (taken && overlaps(box, taken)) box.x = taken.x - PILL.barGap - width
+    }
+    return box
+  }
+
+  private drawPill({ text, color, alpha, box }: PlacedPill): void {
+    const { ctx, labelBoxes } = this.context
+    const { y, width } = box
     labelBoxes.push(box)
     ctx.globalAlpha = alpha
     ctx.fillStyle = color
@@ -151,7 +180,7 @@ export class VolumeProfileRenderer extends RenderPass {
     ctx.fill()
     ctx.globalAlpha = 1
     ctx.fillStyle = '#fff'
-    ctx.font = font
+    ctx.font = PILL_FONT
     ctx.textAlign = 'center'
     ctx.textBaseline = 'middle'
     ctx.fillText(text, box.x + width / 2, y + PILL.height / 2 + 0.5)

@@ -5,9 +5,12 @@ import { MainForceCalculator } from '#analysis/mainforce/MainForceCalculator.ts'
 import { SmcCalculator } from '#analysis/smc/SmcCalculator.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
 import { overlaps } from '#chart/engine/frames/Surface.ts'
 import { mouseOn } from '#chart/engine/input/hands.testing.ts'
+import { cardBoxes } from '#chart/engine/marks/labels/LabelBoard.ts'
+import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import { openIndicatorChart } from '#chart/indicators/openIndicatorChart.testing.ts'
 import { openTwins, type IndicatorChart } from '#chart/worker/openWorkerChart.testing.ts'
 import { AnalysesState } from '#packages/core/analysis/AnalysesState.ts'
@@ -33,7 +36,7 @@ const dowTheoryParams = {
   showVolumeConfirms: true,
   showPatternDetails: true,
 }
-const ALL: Partial<AnalysesState> = {
+const ALL: Partial<ChartState> = {
   showSMC: true,
   smcResult: new SmcCalculator().calculate(columns, { showSwingPoints: true, swingLength: 10 }),
   showMainForce: true,
@@ -60,17 +63,34 @@ function tooltipAt(opened: IndicatorChart, point: { x: number; y: number }): str
   return texts.map(({ text }) => text).join(' ')
 }
 
-test.each([false, true])('no label covers another, and every text is translated (inverted: %s)', async (inverted) => {
+test.each([
+  { name: 'as it starts', state: {} },
+  { name: 'inverted', state: {}, inverted: true },
+  { name: 'under a moved legend', state: { dowLegendPosition: { x: 600, y: 250 } } },
+  { name: 'under the lamp', state: { resonanceLampBox: { x: 300, y: 200, width: 500, height: 200 } } },
+])('no label covers another, a card or the latest bar, and all are translated: $name', async ({ state, inverted }) => {
   const opened = openIndicatorChart(SIZE)
   const { context } = opened
-  opened.chart.setInvertScale(inverted)
-  await showAll(opened)
+  opened.chart.setInvertScale(!!inverted)
+  await showAll(opened, { ...ALL, showVolumeProfile: true, showHighLowMarks: true, ...state })
   const texts = recordTexts(context.ctx, () => context.renderPipeline.renderSync()).map(({ text }) => text)
-  const boxes = context.labelBoxes.filter(({ height }) => height < 21 && height > 11.9 && Number.isInteger(2 * height))
+  // A signal's arrow is no label: it stands at its bar whatever lies there.
+  const labels = context.labelBoxes.filter(({ height }) => height < 21 && height >= 11 && Number.isInteger(2 * height))
+  const boxes = [...labels, ...cardBoxes(context), latestCandleBox(context.viewport)!]
 
-  expect(boxes.length).toBeGreaterThan(10)
-  expect(boxes.filter((box) => boxes.some((other) => other !== box && overlaps(box, other)))).toEqual([])
+  expect(labels.length).toBeGreaterThan(10)
+  expect(labels.filter((box) => boxes.some((other) => other !== box && overlaps(box, other)))).toEqual([])
   expect(texts.filter((text) => text.includes('Ui.'))).toEqual([])
+})
+
+test("Dow theory's legend leaves its corner to a latest bar at the top", async () => {
+  const opened = openIndicatorChart(SIZE)
+  await showAll(opened)
+  const high = Math.max(...bars.map((bar) => bar.high))
+  opened.chart.setCandles(bars.with(-1, { ...bars.at(-1)!, open: high, high, low: high * 0.999, close: high }))
+  await showAll(opened)
+  const [legend, bar] = [cardBoxes(opened.context)[0]!, latestCandleBox(opened.viewport)!]
+  expect(legend.y).toBeGreaterThan(bar.y + bar.height)
 })
 
 test(
@@ -80,11 +100,9 @@ test(
     const { page, worker, differences } = openTwins(SIZE)
     await Promise.all([showAll(page), showAll(worker)])
     const point = ALL.chanlunResult!.buySellPoints.at(-1)!
-    // The legend is on a canvas of its own beside a worker.
-    for (const opened of [page, worker]) {
-      opened.chart.scrollToIndex(point.index)
-      Object.assign(opened.context, { showDowTheory: false }).redraw()
-    }
+    // Beside a worker the legend is on a canvas of its own, so only its drawing is left out.
+    page.context.renderers.analysesRenderer!.drawLegend = () => {}
+    for (const opened of [page, worker]) opened.chart.scrollToIndex(point.index)
     await expect.poll(differences, { timeout: 30_000 }).toBe(0)
 
     const at = { x: page.viewport.indexToX(point.index), y: page.viewport.priceToY(point.price) }

@@ -2,7 +2,7 @@ import { localeStore } from '#app/i18n/i18n.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { contains, type Rect } from '#chart/engine/frames/Surface.ts'
-import { LabelBoard } from '#chart/engine/marks/labels/LabelBoard.ts'
+import { cardBoxes, LabelBoard } from '#chart/engine/marks/labels/LabelBoard.ts'
 import type { AnalysesPainter } from '#chart/engine/parts.ts'
 import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
@@ -51,9 +51,12 @@ export class AnalysesRenderer implements AnalysesPainter {
   }
 
   drawOverlay(): void {
-    const { mousePosition } = this.context
+    const { mousePosition, viewport } = this.context
     const area = this.hoveredArea()
-    if (area && mousePosition) drawTooltip(this.context, mousePosition, area.tooltip())
+    if (!area || !mousePosition) return
+    // A ChanLun signal also opens its panel, at the far edge of the chart.
+    const isPanelRight = !!area.signal && mousePosition.x <= viewport.getChartWidth() / 2
+    drawTooltip(this.context, mousePosition, area.tooltip(), isPanelRight ? 'left' : 'right')
   }
 
   hasTooltip(): boolean {
@@ -84,7 +87,8 @@ export class AnalysesRenderer implements AnalysesPainter {
     const inputs = [
       [c.viewport.getVersion(), c.viewport.getDataVersion(), c.theme, c.legendTopInset, localeStore.getState()],
       [c.smcResult, c.smcParams, c.mainForceResult, c.chanlunResult, c.chanlunParams],
-      [c.dowTheoryResult, c.dowTheoryParams],
+      [c.dowTheoryResult, c.dowTheoryParams, c.dowLegendPosition, c.isDowLegendCollapsed, c.resonanceLampBox],
+      [c.showVolumeProfile, c.volumeProfileParams, c.scriptTables],
     ].flat()
     if (inputs.some((input, i) => input !== this.layoutInputs[i])) this.layouts = layoutAnalyses(c)
     this.layoutInputs = inputs
@@ -106,7 +110,8 @@ function layoutAnalyses(context: PassContext): AnalysisLayout<never>[] {
 }
 
 /** Both threads must find the same boxes, so they follow from the state alone and not from what a frame has drawn. */
-function keepOutBoxes({ viewport, legendTopInset }: PassContext): (Rect | undefined)[] {
+function keepOutBoxes(context: PassContext): (Rect | undefined)[] {
+  const { viewport, legendTopInset, showVolumeProfile, renderers } = context
   const plot = getPlotClipRect(viewport.getConfig())
   const { width, halfHeight } = PRICE_BADGE_KEEP_OUT
   const priceY = viewport.priceToY(viewport.getAllCandles().close[lastKnownIndex(viewport)] ?? NaN)
@@ -114,5 +119,7 @@ function keepOutBoxes({ viewport, legendTopInset }: PassContext): (Rect | undefi
     { x: 0, y: 0, width: LEGEND_KEEP_OUT.width, height: Math.max(legendTopInset, LEGEND_KEEP_OUT.minHeight) },
     { x: plot.x + plot.width - width, y: priceY - halfHeight, width, height: 2 * halfHeight },
     latestCandleBox(viewport),
+    ...cardBoxes(context),
+    ...(showVolumeProfile ? renderers.volumeProfileRenderer.pillBoxes() : []),
   ]
 }

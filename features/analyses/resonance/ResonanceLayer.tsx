@@ -1,10 +1,13 @@
+import { useEffect, useRef } from 'react'
+import { useStore } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useResonanceMarks } from '#chart/host/analyses/useResonanceMarks.ts'
-import { useHostedChart } from '#chart/host/HostedChart.ts'
+import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import type { LayerProps } from '#chart/host/layers/ChartLayer.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import type { ResonanceSnapshot } from '#packages/core/analysis/resonance.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { ResonancePanelStore, useResonanceSnapshot } from '#state/analyses/ResonancePanelStore.ts'
 import { BIAS_KEYS, STATE_KEYS } from './resonanceTexts.ts'
 import './resonance.css'
@@ -24,8 +27,12 @@ export function ResonanceLayer({ compact }: LayerProps) {
 
 function ResonanceLamp() {
   const { t } = useI18n()
-  const snapshot = useResonanceSnapshot(useHostedChart().chartId)
+  const chart = useHostedChart()
+  const snapshot = useResonanceSnapshot(chart.chartId)
   const isDock = useUsesSheets()
+  const lampRef = useRef<HTMLDivElement>(null)
+  const insetBottom = useStore(chart.status, (status) => status.insetBottom)
+  useEffect(() => reportBox(chart, lampRef.current!), [chart, isDock, insetBottom])
   const { state, longVotes: long, shortVotes: short, totalEnabledIndicators: total } = snapshot
   const percent = Math.round(50 + (50 * (long - short)) / Math.max(1, total))
   const tone = percent >= LEADING_PERCENT ? 'long' : percent <= 100 - LEADING_PERCENT ? 'short' : 'neutral'
@@ -33,6 +40,7 @@ function ResonanceLamp() {
   return (
     <Tooltip disabled={isDock} placement="bottom" content={<ResonanceVoteTooltip snapshot={snapshot} />}>
       <div
+        ref={lampRef}
         role="meter"
         className="resonance-lamp"
         data-state={state}
@@ -53,6 +61,27 @@ function ResonanceLamp() {
       </div>
     </Tooltip>
   )
+}
+
+/** Tells the engine where the lamp stands, so that no label lies under it. */
+function reportBox(chart: HostedChart, lamp: HTMLElement): Release {
+  const { controller } = chart
+  const { main } = controller.getCanvasElements()
+  function update(): void {
+    const [own, canvas] = [lamp.getBoundingClientRect(), main.getBoundingClientRect()]
+    if (chart.isDisposed || canvas.width === 0) return
+    // Both rectangles count in the window, which the interface zoom scales.
+    const toChart = (px: number) => Math.round((px * controller.getViewport().getConfig().width) / canvas.width)
+    const [x, y] = [toChart(own.x - canvas.x), toChart(own.y - canvas.y)]
+    controller.setResonanceLampBox({ x, y, width: toChart(own.width), height: toChart(own.height) })
+  }
+  const observer = new ResizeObserver(update)
+  observer.observe(lamp)
+  observer.observe(main)
+  return () => {
+    observer.disconnect()
+    if (!chart.isDisposed) controller.setResonanceLampBox(null)
+  }
 }
 
 function ResonanceVoteTooltip({

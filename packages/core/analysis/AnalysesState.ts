@@ -29,6 +29,8 @@ export class AnalysesState {
   dowTheoryResult: DowTheoryResult | null = null
   /** The top left corner of its legend, where the user has once moved it. */
   dowLegendPosition: Point | null = null
+  /** Null leaves it to the size of the plot. */
+  isDowLegendCollapsed: boolean | null = null
 }
 
 export function showsAnalyses(state: Readonly<AnalysesState>): boolean {

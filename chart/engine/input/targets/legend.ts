@@ -1,4 +1,5 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import { changeSettings } from '#chart/engine/assembly/settings.ts'
 import { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
 import type { MovableLegend } from '#chart/engine/parts.ts'
 import type { Point } from '#packages/core/math/Point.ts'
@@ -13,7 +14,7 @@ export function pressLegend(context: ChartContext, { x, y }: Point): Gesture | b
   if (!legend || !result) return false
   if (result === 'drag') return new LegendDrag(context, legend)
   if (result === 'settings') context.host.onOpenAnalysisSettings?.('DOW_THEORY')
-  else context.redraw()
+  else changeSettings(context, { isDowLegendCollapsed: !legend.isCollapsed })
   return true
 }
 
@@ -28,8 +29,9 @@ class LegendDrag extends Gesture {
     super(context)
     this.own(() => {
       const position = legend.handleLegendMouseUp()
-      if (position) context.host.onDowLegendMoved?.(position)
-      context.redraw()
+      if (!position) return
+      changeSettings(context, { dowLegendPosition: position })
+      context.host.onDowLegendMoved?.(position)
     })
   }
 

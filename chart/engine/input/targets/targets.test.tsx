@@ -152,6 +152,8 @@ test('annotations, divergences and notes are hovered; marks and annotations take
 
 test('the legend’s gear asks for the settings, and its drag ends with the loss of the window', () => {
   const legend = {
+    isCollapsed: false,
+    restingBox: () => ({ x: 0, y: 0, width: 0, height: 0 }),
     handleLegendMouseDown: (x: number) => (x < 200 ? 'settings' : 'drag'),
     handleLegendMouseMove: vi.fn(() => true),
     handleLegendMouseUp: vi.fn(),

@@ -25,6 +25,11 @@ export interface LabelRequest {
   height: number
 }
 
+/** Returns the boxes of the cards that lie over the plot, and would cover a label. */
+export function cardBoxes({ renderers, resonanceLampBox }: PassContext): Rect[] {
+  return [renderers.analysesRenderer?.getDowTheoryLegend()?.restingBox(), resonanceLampBox].filter((box) => !!box)
+}
+
 /**
  * Shares the room of the price pane among the labels of all layers: who asks first is served first, and a label that
  * finds no room is left out. Labels are drawn together at the end, so that no layer's lines cross another's text.
@@ -40,14 +45,14 @@ export class LabelBoard {
   constructor(private readonly context: PassContext) {}
 
   /**
-   * Starts a frame in which only the legend, the latest bar and the labels of the main canvas are taken. `takeBeside`
+   * Starts a frame in which only the legend, the latest bar, the cards and the labels of the main canvas are taken. `takeBeside`
    * then also keeps off the older bars where it can.
    */
   begin(): void {
     const { context } = this
     const legend = legendBox(context)
     this.legend = { ...legend, height: Math.max(legend.height, context.legendTopInset - legend.y) }
-    this.beginAmong([this.legend, latestCandleBox(context.viewport), ...context.labelBoxes])
+    this.beginAmong([this.legend, latestCandleBox(context.viewport), ...cardBoxes(context), ...context.labelBoxes])
     this.avoidsBars = true
   }
 
