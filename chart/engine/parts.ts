@@ -86,13 +86,13 @@ export interface AnalysesPainter {
   /** The bands and boxes that go under the candles. */
   drawFills(): void
   drawAnalyses(): void
-  /** Dow theory's legend. This and all that follows is asked on the page only. */
+  /** Dow theory's legend. This and the answers to the pointer are asked on the page only. */
   drawLegend(): void
   /** The tooltip of what lies under the pointer. */
   drawOverlay(): void
   hasTooltip(): boolean
   getHoveredChanLunSignal(): ChanLunSignal | ChanLunDivergence | undefined
-  /** Only while Dow theory shows. */
+  /** Only while Dow theory shows, and the plot has room for its legend. Both threads ask for its box. */
   getDowTheoryLegend(): MovableLegend | undefined
 }
 

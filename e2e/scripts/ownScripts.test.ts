@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { registerAccount } from '#e2e/harness/accounts.ts'
+import { photograph } from '#e2e/harness/openPage.ts'
+import { openTabBeside, signIn, signOut } from '#e2e/start/visitor.ts'
 import { showGrid, NINE_INSTRUMENTS } from '#e2e/workbench/grid.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { drawnPlots, openPicker, openWithScripts, scriptRow, writeCode } from './scriptJourney.ts'
@@ -77,18 +79,40 @@ test('an indicator is written, mended and saved, and a second browser has it', a
   await scriptRow(second, 'Mine').waitFor()
 })
 
+test('text that was being typed when the session ended waits for its user, and for nobody else', async () => {
+  const [account, other] = await Promise.all([registerAccount(), registerAccount()])
+  const page = await openWorkbench('/', { account })
+  await openPicker(page)
+  await page.getByRole('button', { name: 'New script' }).click()
+  await writeCode(page, 'indicator("x")\nplot(evening)')
+  const tab = await openTabBeside(page)
+  await signOut(tab)
+  const editor = page.locator('.script-editor-modal')
+  await editor.waitFor({ state: 'detached' })
+
+  await signIn(tab, other)
+  await page.getByText(other.username).waitFor()
+  expect(await editor.count()).toBe(0)
+  await signOut(tab)
+  await signIn(tab, account)
+  await editor.getByText('evening').waitFor()
+  await photograph(page, 'own-scripts/resumed')
+})
+
 test('on nine charts, an endless loop and a mistake are named in their rows, and the other scripts go on', async () => {
   const endless = 'indicator("e", overlay=true)\nx = 0\nfor i = 0 to 9999\n    for j = 0 to 9999\n        x += 1'
   const sound = (title: string) => `indicator("s", overlay=true)\nplot(ta.sma(close, 5), "${title}")`
   const scripts = {
     Endless: endless,
     Wrong: 'indicator("w")\nplot(1 +* 2)',
+    Misspelled: 'indicator("m")\nplot(ta.smaa(close, 5))',
     A: sound('A'),
     B: sound('B'),
     C: sound('C'),
   }
   const page = await openWithScripts(await registerAccount(), scripts)
   await page.getByText(/^Line 2: Expected expression/).waitFor()
+  await page.getByText('Unknown function: ta.smaa').waitFor()
   await page.getByText(/ran out of time|limit of iterations/).waitFor()
 
   await showGrid(page, { rows: 3, cols: 3 }, NINE_INSTRUMENTS)

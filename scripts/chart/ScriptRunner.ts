@@ -13,8 +13,8 @@ import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
-import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
 import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
+import { UNDEFINED_FUNCTION, type PineDiagnostic, type PineLogEntry } from '#packages/core/scripts/PineScriptResult.ts'
 import { ChartBridge } from '#scripts/runtime/ChartBridge.ts'
 import type { ActiveScript } from './activeScripts.ts'
 
@@ -152,8 +152,8 @@ export class ScriptRunner extends Owner {
     job.running = undefined
     if (!done) return void (job.started = undefined)
 
-    const { errors } = done.output.rawResult
-    job.error = errors.find(isTimeout) ?? errors[0]
+    const { errors, logs } = done.output.rawResult
+    job.error = errors.find(isTimeout) ?? errors[0] ?? findUnknownFunction(logs)
     if (errors.some(isTimeout)) job.timedOutOn = timeoutKeyOf(script, done.input)
     job.drawing = toScriptDrawing(done.output, done.input.knowledge, script.item.title)
     const restMs = Math.max(MIN_REST_MS, REST_FACTOR * (performance.now() - running.startedMs))
@@ -204,6 +204,12 @@ function timeoutKeyOf({ codeHash }: ActiveScript, { knowledge }: RunnerInput): s
 /** The engine ends a slow run itself. One that it cannot end is killed by the pool, which says so in words only. */
 function isTimeout({ type, message }: PineDiagnostic): boolean {
   return type === 'timeout' || message.startsWith('Script execution timeout')
+}
+
+/** To the engine a misspelled function is only a warning. A chart has no log, and would be empty without a reason. */
+function findUnknownFunction(logs: readonly PineLogEntry[]): PineDiagnostic | undefined {
+  const entry = logs.find(({ level, message }) => level === 'warn' && message.startsWith(UNDEFINED_FUNCTION))
+  return entry && { type: 'runtime', message: entry.message, line: entry.line }
 }
 
 function inTurn<Result>(codeHash: string, run: () => Promise<Result>): Promise<Result> {

@@ -39,6 +39,9 @@ interface IndicatorScriptEditorModalProps {
   initialTitle: string
   initialCode: string
   initialFavorite?: boolean
+  /** What was typed before the window was taken away without a question. It opens with this. */
+  unsaved?: EditedScript
+  onEdit: (script: EditedScript) => void
   onClose: () => void
   /** Answers whether the script was saved. If not, the window stays with its text. */
   onSave: (script: EditedScript) => boolean | Promise<boolean>
@@ -48,11 +51,11 @@ const log = createLogger('ScriptEditor')
 
 /** A small window for writing one indicator. Nothing reaches the caller before a script has passed the checks. */
 export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProps) {
-  const { mode, initialTitle, initialCode, initialFavorite = false, onClose, onSave } = props
+  const { mode, initialTitle, initialCode, initialFavorite = false, unsaved, onEdit, onClose, onSave } = props
   const { t } = useI18n()
-  const [title, setTitle] = useState(initialTitle)
-  const [code, setCode] = useState(initialCode)
-  const [favorite, setFavorite] = useState(initialFavorite)
+  const [title, setTitle] = useState(unsaved?.title ?? initialTitle)
+  const [code, setCode] = useState(unsaved?.code ?? initialCode)
+  const [favorite, setFavorite] = useState(unsaved?.favorite ?? initialFavorite)
   const [problems, setProblems] = useProblemsOf(code)
   const isSaving = useRef(false)
   const editor = useScriptCodeEditor(problems, true)
@@ -66,6 +69,7 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
     setScriptUnsavedGuard(isChanged, title, UNSAVED_REASON)
     return () => setScriptUnsavedGuard(false, title, UNSAVED_REASON)
   }, [isChanged, title])
+  useEffect(() => onEdit({ title, code, favorite }), [onEdit, title, code, favorite])
 
   async function save(): Promise<void> {
     const refuse = (key: string, line?: number) => setProblems([{ line, column: 1, type: 'parse', message: t(key) }])

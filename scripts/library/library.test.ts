@@ -103,7 +103,7 @@ test('loading drops duplicates and damaged values, but no script without a title
   await reload()
   expect(store().savedScripts.map(({ id }) => id)).toEqual(['b', 'c', 'd'])
   expect(store().scriptInputOverridesById).toEqual({ a: { Length: 3 } })
-  expect(store()).toMatchObject({ deletedCloudScriptIds: ['y'], backtestViewRange: '3y', activeScriptIds: [] })
+  expect(store()).toMatchObject({ deletedCloudScriptIds: [], backtestViewRange: '3y', activeScriptIds: [] })
 })
 
 test('a template is installed when it is first switched on, listed once, and the step can be undone', () => {

@@ -23,6 +23,12 @@ const run = (code: string, bars: BarColumns = BARS, options: PineExecuteOptions 
   runScript(code, options, { bars, options: CHART })
 const barsWhere = (conditions: boolean[]) => conditions.flatMap((holds, index) => (holds ? [index] : []))
 
+function averageOf(line: Float64Array, length: number): Float64Array {
+  return line.map((_, i) =>
+    i + 1 < length ? NaN : line.subarray(i + 1 - length, i + 1).reduce((a, b) => a + b) / length,
+  )
+}
+
 function numbersOf(code: string, barCount = BARS.length, shownCount = barCount) {
   const { errors, plots, shapes, bgcolors } = run(code, sliceBars(BARS, 0, barCount))
   return {
@@ -53,12 +59,24 @@ test.each([
   { name: 'sar-strategy', lines: (values: Float64Array[]) => [BARS.close, values[0]!] },
   { name: 'supertrend-strategy', lines: (values: Float64Array[]) => [BARS.close, values[0]!] },
   { name: 'emv-strategy', lines: (values: Float64Array[]) => [values[0]!, BARS.close.map(() => 0)] },
+  { name: 'obv-strategy', lines: (values: Float64Array[]) => [values[0]!, averageOf(values[0]!, 20)] },
+  { name: 'trix-strategy', lines: (values: Float64Array[]) => [values[0]!, averageOf(values[0]!, 9)] },
 ])('the entries of $name lie where its companion indicator crosses', ({ name, lines }) => {
   const [type] = companionIndicatorTypesOf(englishCode(name))
   const [line, other] = lines(Object.values(computeEntry(type!, BARS).result.values))
   const crossings = barsWhere(Array.from(line!, (value, i) => value > other![i]! && line![i - 1]! <= other![i - 1]!))
   expect(crossings.length).toBeGreaterThan(3)
   expect(barsWhere(run(englishCode(name)).shapes[0]!.conditions)).toEqual(crossings)
+})
+
+test('the entries of bias-strategy lie where its companion indicator climbs back over the oversold level', () => {
+  const code = englishCode('bias-strategy')
+    .replace('input.float(-6.0,', 'input.float(-0.2,')
+    .replace('maxval=-1', 'maxval=0')
+  const line = Object.values(computeEntry('BIAS', BARS).result.values)[0]!
+  const crossings = barsWhere(Array.from(line, (value, i) => value > -0.2 && line[i - 1]! <= -0.2))
+  expect(crossings.length).toBeGreaterThan(3)
+  expect(barsWhere(run(code).shapes[0]!.conditions)).toEqual(crossings)
 })
 
 test('TRIX trades nothing before its triple average exists', () => {

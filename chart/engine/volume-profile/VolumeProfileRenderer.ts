@@ -138,17 +138,18 @@ export class VolumeProfileRenderer extends RenderPass {
     return [upper, middle, lower].filter((pill) => !!pill)
   }
 
-  /** Moves the pills apart where the value area is narrow or lies at an edge. */
+  /** Moves the pills apart where the value area is narrow or lies at an edge. One without room is left out. */
   private placePills(): PlacedPill[] {
     const plot = getPlotClipRect(this.context.viewport.getConfig())
     const legend = legendBox(this.context)
     const step = PILL.height + PILL.spacing
     const inView = this.wantedPills().filter(({ y }) => y > plot.y - step && y < plot.y + plot.height + step)
     let firstFreeY = legend.y + legend.height
-    return inView.map((pill, k) => {
+    return inView.flatMap((pill, k) => {
       const y = Math.max(firstFreeY, Math.min(pill.y, plot.y + plot.height - (inView.length - k) * step))
       firstFreeY = y + step
-      return { ...pill, box: this.boxOf(pill.text, y, plot) }
+      const box = this.boxOf(pill.text, y, plot)
+      return box.x >= plot.x ? { ...pill, box } : []
     })
   }
 

@@ -9,12 +9,14 @@ import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
 import { overlaps } from '#chart/engine/frames/Surface.ts'
 import { mouseOn } from '#chart/engine/input/hands.testing.ts'
-import { cardBoxes } from '#chart/engine/marks/labels/LabelBoard.ts'
+import { cardBoxes, LabelBoard } from '#chart/engine/marks/labels/LabelBoard.ts'
 import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import { openIndicatorChart } from '#chart/indicators/openIndicatorChart.testing.ts'
 import { openTwins, type IndicatorChart } from '#chart/worker/openWorkerChart.testing.ts'
 import { AnalysesState } from '#packages/core/analysis/AnalysesState.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
+import { ChanLunRenderer } from './chanlun/ChanLunRenderer.ts'
+import { DowTheoryRenderer } from './dow/DowTheoryRenderer.ts'
 
 const bars = generateBars({ count: 600 })
 const columns = toBarColumns(bars)
@@ -113,6 +115,28 @@ test(
     expect(worker.context.renderers.analysesRenderer?.getHoveredChanLunSignal()?.index).toBe(point.index)
   },
 )
+
+test('no tooltip writes the prices of a cheap coin as zero', () => {
+  const cheap = bars.map((bar) => {
+    const [open, high, low, close] = [bar.open, bar.high, bar.low, bar.close].map((price) => price / 5e6)
+    return { ...bar, open: open!, high: high!, low: low!, close: close! }
+  })
+  const cheapColumns = toBarColumns(cheap)
+  const { context, viewport } = openIndicatorChart({ ...SIZE, bars: cheap })
+  Object.assign(context, { chanlunParams, dowTheoryParams })
+  viewport.setRightEdgeWithCandleWidth(cheap.length - 1, 1)
+  const board = new LabelBoard(context)
+  board.beginAmong([])
+  const layouts = [
+    new DowTheoryRenderer(context, board).render(new DowTheoryCalculator().calculate(cheapColumns, dowTheoryParams)),
+    new ChanLunRenderer(context, board).render(new ChanLunCalculator().calculate(cheapColumns, chanlunParams)),
+  ]
+  for (const { hitAreas } of layouts) {
+    const lines = hitAreas.flatMap((area) => area.tooltip().map(({ text }) => text))
+    expect(lines.join()).toMatch(/0\.0000[1-9]/)
+    expect(lines.filter((line) => /(price|zone|high|low).*\b0\.0+\b|area: 0\.0+ /i.test(line))).toEqual([])
+  }
+})
 
 test('a legend stored far outside the chart is within reach, and reports where it is dragged', async () => {
   const onDowLegendMoved = vi.fn()

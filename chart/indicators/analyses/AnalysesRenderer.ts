@@ -1,4 +1,5 @@
 import { localeStore } from '#app/i18n/i18n.ts'
+import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { contains, type Rect } from '#chart/engine/frames/Surface.ts'
@@ -6,7 +7,7 @@ import { cardBoxes, LabelBoard } from '#chart/engine/marks/labels/LabelBoard.ts'
 import type { AnalysesPainter } from '#chart/engine/parts.ts'
 import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
-import type { AnalysisLayout, HitArea } from './AnalysisLayout.ts'
+import { MIN_PLOT_HEIGHT_FOR_NOTES, type AnalysisLayout, type HitArea } from './AnalysisLayout.ts'
 import { ChanLunRenderer } from './chanlun/ChanLunRenderer.ts'
 import { DowLegend } from './dow/DowLegend.ts'
 import { DowTheoryRenderer } from './dow/DowTheoryRenderer.ts'
@@ -68,12 +69,16 @@ export class AnalysesRenderer implements AnalysesPainter {
   }
 
   getDowTheoryLegend(): DowLegend | undefined {
-    return this.context.showDowTheory && this.context.dowTheoryResult ? this.dowLegend : undefined
+    const { showDowTheory, dowTheoryResult, viewport, chartType } = this.context
+    if (isDerivedChartType(chartType)) return undefined
+    const hasRoom = getPlotClipRect(viewport.getConfig()).height >= MIN_PLOT_HEIGHT_FOR_NOTES
+    return showDowTheory && dowTheoryResult && hasRoom ? this.dowLegend : undefined
   }
 
   /** The top-most analysis that has something under the pointer answers. */
   private hoveredArea(): HitArea | undefined {
-    const { mousePosition: pointer, viewport } = this.context
+    const { mousePosition: pointer, viewport, chartType } = this.context
+    if (isDerivedChartType(chartType)) return undefined
     if (!pointer || !contains(getPlotClipRect(viewport.getConfig()), pointer)) return undefined
     if (this.getDowTheoryLegend()?.holds(pointer)) return undefined
     return this.currentLayouts().reduceRight<HitArea | undefined>(

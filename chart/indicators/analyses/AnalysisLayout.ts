@@ -14,6 +14,9 @@ import type { TooltipLine } from './tooltip.ts'
 const VIEW_MARGIN_PX = 8
 const PILL = { fontSize: 10, height: 15, padding: 5 }
 
+/** CSS px. In a lower plot, as in a grid of nine charts, legends and notes would hide the bars, and are left out. */
+export const MIN_PLOT_HEIGHT_FOR_NOTES = 140
+
 export interface HitArea {
   /** Infinity for a pointer that misses. Of the areas of one analysis, the lowest cost wins. */
   costAt(pointer: Point): number

@@ -1,4 +1,5 @@
 // Decides what a call means. Most calls are decided once, by their name; methods by the value that they are called on.
+import { UNDEFINED_FUNCTION } from '#packages/core/scripts/PineScriptResult.ts'
 import { computed, read, stored, Variable, type Evaluate, type Operand } from '#pine/interpreter/Operand.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
@@ -162,7 +163,7 @@ function kindOf(value: PineValue): ReceiverKind {
 }
 
 function undefinedCall(name: string, { run }: Scope): Evaluate {
-  const message = `函数未定义: ${name}`
+  const message = `${UNDEFINED_FUNCTION}: ${name}`
   return () => {
     run.events.addLog('warn', message)
     return null

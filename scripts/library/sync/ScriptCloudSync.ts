@@ -60,6 +60,11 @@ export class ScriptCloudSync {
   private readonly nextSync = new Timer()
   private readonly statusReset = new Timer()
   private running: { isWantedAgain: boolean } | undefined
+  /**
+   * The cloud ids that the last reply showed to be duplicates. Only the request that follows at once deletes them. Were
+   * they kept for later, another device might meanwhile have written new text into one.
+   */
+  private duplicateCloudIds: string[] = []
 
   constructor(
     private readonly store: ScriptSlice,
@@ -93,21 +98,23 @@ export class ScriptCloudSync {
   /** For a change of user. The reply of a sync that is under way is dropped. */
   cancel(): void {
     this.running = undefined
+    this.duplicateCloudIds = []
     this.nextSync.clear()
     this.statusReset.clear()
   }
 
+  /** On this device only. The service sends its duplicates again, as they are by then. */
   removeDuplicates(occasion: string, context: NamespaceContext): void {
     const { savedScripts } = this.store.get()
     const { scripts, removedCloudIds } = dedupeScriptsForSync(savedScripts)
     if (scripts.length === savedScripts.length) return
     const counts = `${savedScripts.length} → ${scripts.length}, removedCloudIds=${removedCloudIds.length}`
     log.warn(`Deduplicated scripts ${occasion}: ${counts}`)
-    void this.writer.changeDeletedIds(removedCloudIds, [], context)
     void this.writer.write(scripts, context)
   }
 
   private async exchange(context: NamespaceContext): Promise<void> {
+    const duplicateCloudIds = this.duplicateCloudIds.splice(0)
     await this.writer.read(context)
     // The session may have changed hands during the read, and the request would carry the next user's token.
     if (!isOwnedBySession(context)) return
@@ -116,7 +123,7 @@ export class ScriptCloudSync {
     const sent = savedScripts.filter(hasTitle)
     const body: ScriptSyncRequest = {
       scripts: sent.map(toItem),
-      deletedCloudIds: deletedCloudScriptIds,
+      deletedCloudIds: [...deletedCloudScriptIds, ...duplicateCloudIds],
       lastSyncAt: lastSyncAt ?? undefined,
     }
     const reply = await apiRequest<ScriptSyncResponse>(OPERATIONS_ROUTES.scriptsSync, { method: 'POST', body })
@@ -141,7 +148,9 @@ export class ScriptCloudSync {
       dedupTitle: makeUniqueScriptTitle,
     })
 
-    const { scripts, editorReplacement } = merged
+    const { editorReplacement } = merged
+    const { scripts, removedCloudIds } = dedupeScriptsForSync(merged.scripts)
+    this.duplicateCloudIds = removedCloudIds
     const isChanged =
       scripts.length !== state.savedScripts.length || scripts.some((s, i) => s !== state.savedScripts[i])
     if (isChanged) void this.writer.write(scripts, context)
@@ -162,9 +171,8 @@ export class ScriptCloudSync {
         `cloudVersionCopies=${merged.cloudVersionCopies}, orphansQueuedForDelete=${orphans.length}`,
     )
     const isToBeSentAsNew = ({ id, cloudId }: SavedScript) => !cloudId && sent.some((s) => s.id === id && s.cloudId)
-    const hasDuplicates = dedupeScriptsForSync(scripts).scripts.length < scripts.length
-    if (merged.cloudVersionCopies > 0 || hasDuplicates || scripts.some(isToBeSentAsNew)) this.writer.changed.emit()
-    if (orphans.length > 0) this.syncAfter(ORPHAN_SYNC_DELAY_MS)
+    if (merged.cloudVersionCopies > 0 || scripts.some(isToBeSentAsNew)) this.writer.changed.emit()
+    if (orphans.length + removedCloudIds.length > 0) this.syncAfter(ORPHAN_SYNC_DELAY_MS)
   }
 
   /** For scripts that another device has deleted. The editor keeps its text. */

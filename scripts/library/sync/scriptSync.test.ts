@@ -101,6 +101,32 @@ test('a script that changes or goes while its sync runs', async () => {
   expect((await call(account)).pulled).toMatchObject([{ code: 'newer' }])
 })
 
+test.each([
+  { name: 'is deleted from the account', laterCode: 'same', expected: ['same'] },
+  { name: 'stays when another device has written into it meanwhile', laterCode: 'new', expected: ['new', 'same'] },
+])('a duplicate that was found before the network failed $name', async ({ laterCode, expected }) => {
+  const { account, page } = await openDevices()
+  const twin = { title: 'Twin', code: 'same', kind: 'indicator' }
+  const { pulled } = await call(account, [
+    { ...twin, localId: 'a' },
+    { ...twin, localId: 'b' },
+  ])
+  let answersLeft = 1
+  page.answer(ROUTE, (_request, pass) => (answersLeft-- > 0 ? pass() : noAnswer()))
+  await sync()
+  await sync()
+  await until(() => answersLeft < 0)
+  await settled()
+
+  const { id, updatedAt } = pulled.find((script) => script.id !== store().savedScripts[0]!.cloudId)!
+  await call(account, [{ ...twin, id, localId: 'b', code: laterCode, cloudUpdatedAt: Date.parse(updatedAt) }])
+  answersLeft = Infinity
+  await sync()
+  await sync()
+  await settled()
+  expect((await call(account)).pulled.map(({ code }) => code).sort()).toEqual(expected)
+})
+
 test('a reply that arrives after a change of user is dropped', async () => {
   const { page } = await openDevices()
   add('Secret', 'x')

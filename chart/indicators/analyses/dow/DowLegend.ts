@@ -149,10 +149,10 @@ export class DowLegend implements MovableLegend {
     }
   }
 
-  /** Returns the top right corner, or the bottom right one while the latest bar or a script's table stands there. */
+  /** Returns the top right corner, or the bottom right one while the latest bar, the lamp or a script's table stands there. */
   private freeCorner(width: number, height: number): Point {
     const { plot } = this
-    const { viewport, legendTopInset, scriptTables } = this.context
+    const { viewport, legendTopInset, scriptTables, resonanceLampBox: lamp } = this.context
     const x = plot.x + plot.width - width - LEGEND.inset
     // A narrow plot has no room beside the chart's own legend.
     const top =
@@ -161,7 +161,8 @@ export class DowLegend implements MovableLegend {
     const bar = latestCandleBox(viewport)
     // Only the bar's height counts, so that the legend stays put while a pan moves the bar sideways.
     const isFree = (y: number) => !bar || !overlaps({ ...bar, y, height }, bar)
-    const isTopTaken = !isFree(top) || scriptTables.some(({ position }) => position === 'top_right')
+    const hasTable = scriptTables.some(({ position }) => position === 'top_right')
+    const isTopTaken = !isFree(top) || hasTable || (!!lamp && overlaps({ x, y: top, width, height }, lamp))
     return { x, y: isTopTaken && isFree(bottom) ? bottom : top }
   }
 

@@ -1,7 +1,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { contains } from '#chart/engine/frames/Surface.ts'
-import { AnalysisLayout } from '#chart/indicators/analyses/AnalysisLayout.ts'
+import { AnalysisLayout, MIN_PLOT_HEIGHT_FOR_NOTES } from '#chart/indicators/analyses/AnalysisLayout.ts'
 import { rectBetween } from '#chart/indicators/analyses/shapes.ts'
 import { headedLines } from '#chart/indicators/analyses/tooltip.ts'
 import {
@@ -62,7 +62,7 @@ const LOOKS = {
 /** The zones of a large operator's phases, and the note that they are an estimate. */
 export class MainForceRenderer extends AnalysisLayout<MainForceResult> {
   render({ zones }: MainForceResult): this {
-    this.renderDisclaimer()
+    if (this.plot.height >= MIN_PLOT_HEIGHT_FOR_NOTES) this.renderDisclaimer()
     for (const zone of this.visible(zones, ({ startIndex, endIndex }) => [startIndex, endIndex])) this.renderZone(zone)
     return this
   }

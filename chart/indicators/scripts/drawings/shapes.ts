@@ -45,7 +45,7 @@ export function drawScriptShapes(pane: Pane): void {
     const { style, ruleName, text } = marker.shape
     if (ruleName) continue
     if (style === 'labelup' || style === 'labeldown') {
-      drawTag(pane, marker)
+      captions.push(drawTag(pane, marker))
     } else {
       drawFigure(pane, marker)
       if (text) drawCaption(pane, marker, text, captions)
@@ -115,7 +115,7 @@ function drawFigure(pane: Pane, { shape, x, y, size }: Marker): void {
 
 /**
  * The text stands on the marker's outer side, or on the inner one where the pane's edge would cut it. One that would
- * run into a caption in `written` is left out.
+ * run into a caption or tag in `written` is left out.
  */
 function drawCaption(pane: Pane, { shape, x, y, size }: Marker, text: string, written: Rect[]): void {
   const { ctx, plot } = pane
@@ -135,8 +135,8 @@ function drawCaption(pane: Pane, { shape, x, y, size }: Marker, text: string, wr
   ctx.fillText(text, x, middleY)
 }
 
-/** "labelup" hangs below its point, and "labeldown" stands above it. */
-function drawTag(pane: Pane, { shape, x, y, size }: Marker): void {
+/** "labelup" hangs below its point, and "labeldown" stands above it. Returns its box. */
+function drawTag(pane: Pane, { shape, x, y, size }: Marker): Rect {
   const { ctx, metrics } = pane
   const sizePx = Math.max(12, size - 2)
   const font = canvasFont(sizePx, 600)
@@ -151,11 +151,11 @@ function drawTag(pane: Pane, { shape, x, y, size }: Marker): void {
   ctx.lineTo(x, y)
   ctx.lineTo(x + 4, baseY)
   fillWithOutline(pane, markerInk(pane, shape, 'fill'))
-  if (!shape.text) return
   ctx.font = font
   // The text stands on the tag, so the theme's ground has no say in its colour.
   ctx.fillStyle = shape.textcolor ?? '#ffffff'
-  ctx.fillText(shape.text, x, top + height / 2 + 0.5)
+  ctx.fillText(shape.text ?? '', x, top + height / 2 + 0.5)
+  return { x: x - width / 2, y: top, width, height }
 }
 
 /** Each marker gets a bubble that names its rule. A bubble that would cover an earlier one moves further out. */

@@ -2,11 +2,13 @@ import { Suspense } from 'react'
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { EditedScript } from '#scripts/editor/IndicatorScriptEditorModal.tsx'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
-import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
+import type { Namespace } from '#state/persistence/namespaces.ts'
+import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { catalogIndicatorId, isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLists.ts'
 import { defaultIndicatorScriptCode } from './pickerScripts.ts'
@@ -20,6 +22,9 @@ const IndicatorScriptEditorModal = lazyWithRetry(
 interface Editing {
   mode: 'create' | 'edit'
   initial: EditedScript
+  owner: Namespace
+  /** The window writes this with each key, and reads it only when it opens. So a change renders nothing. */
+  typed: { script?: EditedScript }
   /** The stored script as the editor last knew it. A new script has none until its first save. */
   known?: { id: string; code: string }
 }
@@ -27,17 +32,33 @@ interface Editing {
 /** Kept apart from the lists, so that the text survives when a resized window exchanges them. */
 const useEditing = create<Editing | null>(() => null)
 
+/** A session may expire in the middle of a line. The editor then waits here until its user has signed in again. */
+const interrupted = new Map<Namespace, Editing>()
+
 const close = () => useEditing.setState(null, true)
 
-onUserNamespaceChange(close)
-onStartFresh(close)
+onUserNamespaceChange((user) => {
+  const editing = useEditing.getState()
+  if (editing) interrupted.set(editing.owner, editing)
+  useEditing.setState(interrupted.get(user) ?? null, true)
+  if (interrupted.delete(user)) openIndicatorPicker()
+})
+onStartFresh(() => {
+  close()
+  interrupted.clear()
+})
+
+function noteTyped(script: EditedScript): void {
+  const editing = useEditing.getState()
+  if (editing) editing.typed.script = script
+}
 
 /** Without an item, the editor opens on a new script. */
 export function openScriptEditor(item?: StrategyCatalogItem): void {
-  const editing: Editing = item
+  const editing: Omit<Editing, 'owner' | 'typed'> = item
     ? { mode: 'edit', initial: { title: item.title, code: item.code, favorite: isFavorite(item.id) }, known: item }
     : { mode: 'create', initial: { title: '', code: defaultIndicatorScriptCode(t), favorite: false } }
-  useEditing.setState(editing, true)
+  useEditing.setState({ ...editing, owner: persistenceManager.getNamespace(), typed: {} }, true)
 }
 
 export function ScriptEditorHost() {
@@ -45,12 +66,14 @@ export function ScriptEditorHost() {
   if (!editing) return null
   const { title, code, favorite } = editing.initial
   return (
-    <Suspense>
+    <Suspense key={editing.owner}>
       <IndicatorScriptEditorModal
         mode={editing.mode}
         initialTitle={title}
         initialCode={code}
         initialFavorite={favorite}
+        unsaved={editing.typed.script}
+        onEdit={noteTyped}
         onClose={close}
         onSave={(script) => saveScript(editing, script)}
       />
