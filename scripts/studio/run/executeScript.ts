@@ -2,7 +2,6 @@
 // deliver, if the run is still wanted by then.
 import { t } from '#app/i18n/i18n.ts'
 import { formatCount } from '#app/i18n/numbers/decimals.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { announce } from '#app/kit/status/announce.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
@@ -16,6 +15,7 @@ import { describeDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import type { ScriptLogCategory } from '#scripts/library/classifyScriptLogCategory.ts'
 import type { ScriptLogLine } from '#scripts/library/store/runSlice.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { formatSignedPercent } from '#scripts/report/reportFormat.ts'
 import { diagnoseZeroTrades } from '#scripts/run/diagnoseZeroTrades.ts'
 import { loadRunBars } from '#scripts/run/loadRunBars.ts'
 import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
@@ -139,7 +139,7 @@ function tellOutcome({ report, scriptResult }: FinishedBacktest, log: Run['log']
     queuedToast.warning(toastMessage)
     return announce(announcement)
   }
-  const figures = { count: formatCount(totalTrades), returnPct: formatPercentLabel(totalReturnPct) }
+  const figures = { count: formatCount(totalTrades), returnPct: formatSignedPercent(totalReturnPct) }
   const message = t('scriptStudio.run.backtestDone', figures)
   log('outcome', [{ level: 'success', message }])
   announce(message)

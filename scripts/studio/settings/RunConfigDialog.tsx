@@ -15,7 +15,7 @@ import {
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
-import type { BacktestRange } from '#scripts/backtest/BacktestConfig.ts'
+import { DEFAULT_BACKTEST_CONFIG, type BacktestRange } from '#scripts/backtest/BacktestConfig.ts'
 import {
   BACKTEST_RANGE_LABELS,
   backtestRangeOptionsForTimeframe,
@@ -143,7 +143,9 @@ export function RunConfigDialog({ confirmText, onConfirm, onClose }: RunConfigDi
                   inputMode="decimal"
                   autoComplete="off"
                   label={t(NUMBER_FIELDS[name].labelKey)}
-                  placeholder={t('scriptStudio.runConfig.asScript')}
+                  placeholder={
+                    name === 'lotSize' ? String(DEFAULT_BACKTEST_CONFIG.lotSize) : t('scriptStudio.runConfig.asScript')
+                  }
                   error={errorOf(name)}
                   value={form[name]}
                   onChange={(event) => change({ [name]: event.target.value })}
