@@ -65,6 +65,17 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
     await control(page, 'invert-scale-btn').click()
     await page.keyboard.press('Escape')
   },
+  async 'Rank strategies'(page) {
+    const settings = page.getByRole('dialog').filter({ has: page.locator('.scan-settings') })
+    await settings.locator('.ks-btn--primary').click()
+    await settings.waitFor({ state: 'detached' })
+    await page.getByRole('dialog').getByRole('button', { name: 'Close' }).first().click()
+  },
+  async 'Run a template'(page) {
+    await expectRingOn(page, 'run-btn')
+    await control(page, 'run-btn').click()
+    await page.getByRole('button', { name: 'Close the studio' }).click()
+  },
   async 'Replay the past'(page) {
     await expectRingOn(page, 'replay-btn')
     await page.mouse.click(600, 300)

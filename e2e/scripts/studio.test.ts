@@ -186,13 +186,10 @@ test('in a replay the backtest ends at the last revealed bar', async () => {
   await editInStudio(page, 'strategy("Hold")\nstrategy.entry("L", strategy.long, 1)')
   await closeEditor(page)
   await runFirstBacktest(page)
-  const revealedClose = await page.evaluate(
-    () =>
-      workspaceState().chartSessions &&
-      hostedChart.controller.getViewport().getVisibleRange().candles.close[
-        hostedChart.controller.getViewport().getVisibleRange().end
-      ]!,
-  )
+  const revealedClose = await page.evaluate(() => {
+    const viewport = hostedChart.controller.getViewport()
+    return viewport.getAllCandles().close[viewport.getClipIndex()]!
+  })
   const [trade] = await exportedTrades(page)
   expect(trade).toContain(revealedClose.toFixed(2))
 })

@@ -10,7 +10,6 @@ export default {
   catEngine: 'Engine',
   catOutcome: 'Result',
   catDiagnosis: 'Diagnosis',
-  clear: 'Clear',
   console: 'Console',
   consoleEmpty: 'Nothing logged yet',
   logsEmpty: 'Press "{runLabel}" or {runShortcut}',

@@ -10,7 +10,6 @@ export default {
   catEngine: 'エンジン',
   catOutcome: '結果',
   catDiagnosis: '診断',
-  clear: '消去',
   console: 'コンソール',
   consoleEmpty: 'ログはまだありません',
   logsEmpty: '「{runLabel}」または{runShortcut}を押してください',

@@ -10,7 +10,6 @@ export default {
   catEngine: '엔진',
   catOutcome: '결과',
   catDiagnosis: '진단',
-  clear: '지우기',
   console: '콘솔',
   consoleEmpty: '아직 로그가 없습니다',
   logsEmpty: "'{runLabel}' 또는 {runShortcut} 키를 누르세요",

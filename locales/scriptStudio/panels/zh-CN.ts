@@ -10,7 +10,6 @@ export default {
   catEngine: '引擎',
   catOutcome: '结果',
   catDiagnosis: '诊断',
-  clear: '清空',
   console: '控制台',
   consoleEmpty: '暂无日志',
   logsEmpty: '点击「{runLabel}」或按 {runShortcut}',

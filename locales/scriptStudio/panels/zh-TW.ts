@@ -10,7 +10,6 @@ export default {
   catEngine: '引擎',
   catOutcome: '結果',
   catDiagnosis: '診斷',
-  clear: '清除',
   console: '主控台',
   consoleEmpty: '尚無記錄',
   logsEmpty: '點選「{runLabel}」或按 {runShortcut}',

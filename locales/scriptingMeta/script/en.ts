@@ -19,7 +19,6 @@ export default {
     unconfirmedChanged: 'The account changed before the save was confirmed',
     editorClosed: 'The studio was closed before the save finished',
     storageNotReady: 'Storage is not ready yet. Try again in a moment.',
-    notStarted: 'The save could not be started',
     localFailed: 'The script could not be saved on this device',
     autoFailed: 'The script could not be saved automatically',
   },

@@ -19,7 +19,6 @@ export default {
     unconfirmedChanged: '保存の確認前にアカウントが変わりました',
     editorClosed: '保存の完了前にスタジオを閉じました',
     storageNotReady: '保存先の準備ができていません。しばらくしてから再試行してください。',
-    notStarted: '保存を開始できませんでした',
     localFailed: 'この端末に保存できませんでした',
     autoFailed: '自動保存できませんでした',
   },

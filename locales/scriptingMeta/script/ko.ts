@@ -19,7 +19,6 @@ export default {
     unconfirmedChanged: '저장을 확인하기 전에 계정이 바뀌었습니다',
     editorClosed: '저장이 끝나기 전에 스튜디오를 닫았습니다',
     storageNotReady: '저장소가 아직 준비되지 않았습니다. 잠시 후 다시 시도하세요.',
-    notStarted: '저장을 시작하지 못했습니다',
     localFailed: '이 기기에 스크립트를 저장하지 못했습니다',
     autoFailed: '스크립트를 자동 저장하지 못했습니다',
   },

@@ -19,7 +19,6 @@ export default {
     unconfirmedChanged: '保存确认前账号已切换',
     editorClosed: '保存完成前工作室已关闭',
     storageNotReady: '存储尚未就绪，请稍后重试。',
-    notStarted: '未能开始保存',
     localFailed: '脚本未能保存到本机',
     autoFailed: '脚本未能自动保存',
   },

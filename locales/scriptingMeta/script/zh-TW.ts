@@ -19,7 +19,6 @@ export default {
     unconfirmedChanged: '儲存確認前帳號已切換',
     editorClosed: '儲存完成前工作室已關閉',
     storageNotReady: '儲存空間尚未就緒，請稍後重試。',
-    notStarted: '未能開始儲存',
     localFailed: '腳本未能儲存到本機',
     autoFailed: '腳本未能自動儲存',
   },

@@ -95,7 +95,8 @@ export class ScriptSaver {
     if (save?.phase !== 'dialog') return
     const title = this.saveAs.getState().name.trim()
     if (!title) notify.error(t('scriptStudio.fileOps.enterScriptName'))
-    else if (isStillInEditor(save)) void this.write(save, replaceScriptDeclarationTitle(save.code, title), title)
+    else if (isStillInEditor(save))
+      void this.writeScriptSave(save, replaceScriptDeclarationTitle(save.code, title), title)
     else this.finish(save, failure('save_context_changed', t('scriptingMeta.script.save.contextChangedNotContinued')))
   }
 
@@ -117,14 +118,14 @@ export class ScriptSaver {
     } else if (expectedSourceHash !== undefined && expectedSourceHash !== sha256Hex(save.code)) {
       this.finish(save, failure('save_source_mismatch', t('scriptingMeta.script.save.sourceChanged')))
     } else if (savedScriptOf(save.scriptId)) {
-      void this.write(save, save.code)
+      void this.writeScriptSave(save, save.code)
     } else {
       save.phase = 'dialog'
       this.saveAs.setState({ isOpen: true, name: proposeName(save.code).slice(0, MAX_SCRIPT_NAME_LENGTH) })
     }
   }
 
-  private async write(save: PendingScriptSave, code: string, title?: string): Promise<void> {
+  private async writeScriptSave(save: PendingScriptSave, code: string, title?: string): Promise<void> {
     save.phase = 'writing'
     const content = { code, kind: detectScriptKind(code), language: 'pine' } as const
     try {
