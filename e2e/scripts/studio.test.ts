@@ -119,7 +119,7 @@ test('an indicator that reads another symbol is saved and added, and its legend 
 })
 
 test('the sidebar renames a script and files it, and a deleted folder leaves it there', async () => {
-  const page = await openWorkbench('/', LAPTOP)
+  const page = await openWorkbench('/', { ...LAPTOP, account: undefined })
   await openStudio(page)
   const editor = await editInStudio(page, 'indicator("First")\nplot(close)')
   await page.keyboard.press('Control+S')
@@ -151,7 +151,7 @@ test('a template brings its companion, a trade leads the chart to its bar, and s
   const page = await openWorkbench('/', LAPTOP)
   await openStudio(page)
   await button(page, 'Start from a template').click()
-  await page.locator('.gallery-row', { hasText: /RSI/ }).first().locator('.gallery-install').click()
+  await page.locator('.gallery-row', { hasText: /RSI/ }).first().getByRole('button').last().click()
   await studioOf(page).locator('.studio-script-name', { hasText: 'RSI' }).waitFor()
   await runFirstBacktest(page)
   expect(await page.evaluate(() => workspaceState().indicators.map(({ type }) => type))).toContain('RSI')

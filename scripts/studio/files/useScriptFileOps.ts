@@ -1,5 +1,6 @@
 import { useEffect, useState, type RefObject } from 'react'
 import { useStore } from 'zustand'
+import { notify } from '#app/kit/toast/notify.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import {
   getDraftBaseline,
@@ -11,7 +12,7 @@ import type { MountedEditor } from '#scripts/editor/useScriptCodeEditor.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { editorScriptTitle, exportScript, formatScript, pickScriptFile, startNewScript } from './scriptFiles.ts'
-import { ScriptSaver, type SaveOptions } from './ScriptSaver.ts'
+import { ScriptSaver, type SaveOptions, type ScriptSaveResult } from './ScriptSaver.ts'
 import { startAutoSave } from './startAutoSave.ts'
 
 interface FileOpsOptions {
@@ -40,7 +41,7 @@ export function useScriptFileOps({ editorRef, onAfterSaveAs }: FileOpsOptions) {
 
   return {
     requestSave: (options?: SaveOptions) => saver.requestSave(options),
-    handleSave: () => void saver.requestSave(),
+    handleSave: () => void saver.requestSave().then(warnOfMissingStorage),
     showSaveAs: isOpen,
     saveAsName: name,
     setSaveAsName: (typed: string) => saver.saveAs.setState({ name: typed }),
@@ -51,6 +52,11 @@ export function useScriptFileOps({ editorRef, onAfterSaveAs }: FileOpsOptions) {
     handleExportScript: exportScript,
     handleImportScript: pickScriptFile,
   }
+}
+
+/** The saver tells of a write that fails. Without this, a save that cannot even begin would pass for done. */
+function warnOfMissingStorage({ errorCode, message }: ScriptSaveResult): void {
+  if (errorCode === 'local_save_unavailable' && message) notify.error(message)
 }
 
 function guardUnsavedText(): Release {
