@@ -3,8 +3,10 @@ import { expect, test } from 'vitest'
 import { pickTool, untilDrawable } from '#e2e/drawings/drawingJourney.ts'
 import { operationsClient } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
-import { untilOpen } from '#e2e/start/visitor.ts'
+import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { openTabBeside, untilOpen } from '#e2e/start/visitor.ts'
 import { pickerOf, resultsOf } from '#e2e/watchlist/locate.ts'
+import { exposeCharts } from '#e2e/workbench/grid.ts'
 import { chooseFromMenu, openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { LISTED_TASKS } from '#features/first-steps/firstRunTasks.ts'
 import { NEWEST_RELEASE_ID } from '#features/whats-new/whatsNewStore.ts'
@@ -113,6 +115,18 @@ test(
   },
   JOURNEY_TIMEOUT_MS,
 )
+
+test('what two tabs tick adds up', async () => {
+  const page = await openWorkbench()
+  await page.context().addInitScript(exposeCharts)
+  const other = await openTabBeside(page)
+  await untilOpen(other)
+  await waitForSeries(other)
+  await control(other, 'layout-selector-btn').click()
+  await Promise.all([chooseFromMenu(page, 'display', 'Invert scale'), other.getByRole('menuitemradio').nth(1).click()])
+  const count = (tab: Page) => tab.getByRole('button', { name: /^First steps 2\// }).waitFor()
+  await Promise.all([page, other].map(count))
+})
 
 test('the ring follows its control through the zoom, and goes when the control does', async () => {
   const page = await openWorkbench()

@@ -1,5 +1,5 @@
 import { Plus, Settings2 } from 'lucide-react'
-import { Suspense, useEffect, useState, type ReactNode } from 'react'
+import { Suspense, useCallback, useEffect, useRef, useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -48,8 +48,10 @@ function Panel({ hasUser }: { hasUser: boolean }) {
   const count = useAlertStore((state) => state.alerts.length)
   const [tab, setTab] = useState<keyof typeof TABS>('current')
   const [request, setRequest] = useState<EditorRequest>()
-  const openEditor = (next: EditorRequest) =>
-    isSignedIn() ? setRequest(next) : askForSignIn(t('alertsPanel.signInFirst'))
+  const openEditor = useCallback(
+    (next: EditorRequest) => (isSignedIn() ? setRequest(next) : askForSignIn(t('alertsPanel.signInFirst'))),
+    [t],
+  )
 
   useEffect(() => {
     const takePrefill = () => {
@@ -60,6 +62,17 @@ function Panel({ hasUser }: { hasUser: boolean }) {
     takePrefill()
     return subscribeAlertPrefill(takePrefill)
   }, [])
+
+  // The first alert replaces the button that made it, and a deleted one takes its buttons along. The keyboard stays here.
+  const createButton = useRef<HTMLButtonElement>(null)
+  const keepFocus = useCallback(
+    () => void requestAnimationFrame(() => document.activeElement === document.body && createButton.current?.focus()),
+    [],
+  )
+  function closeEditor(): void {
+    setRequest(undefined)
+    keepFocus()
+  }
 
   const signIn = { label: t('shellUi.userStatus.login'), onClick: () => requestLogin() }
   const forUser = (content: ReactNode) =>
@@ -80,6 +93,7 @@ function Panel({ hasUser }: { hasUser: boolean }) {
             </Tooltip>
             <Tooltip content={t('alertsPanel.create')}>
               <IconButton
+                ref={createButton}
                 icon={<Icon icon={Plus} />}
                 aria-label={t('alertsPanel.create')}
                 onClick={() => openEditor({ prefill: {} })}
@@ -99,7 +113,7 @@ function Panel({ hasUser }: { hasUser: boolean }) {
       />
       <SyncHealth />
       <TabPanel value="current" className="alerts-panel__page" unmountWhenInactive>
-        <AlertList onOpenEditor={openEditor} />
+        <AlertList onOpenEditor={openEditor} onRemoved={keepFocus} />
       </TabPanel>
       <TabPanel value="all" className="alerts-panel__page" unmountWhenInactive>
         <AllAlerts onOpened={() => setTab('current')} />
@@ -110,7 +124,7 @@ function Panel({ hasUser }: { hasUser: boolean }) {
       <TabPanel value="history" className="alerts-panel__page" unmountWhenInactive>
         {forUser(<TriggerHistory />)}
       </TabPanel>
-      <Suspense>{request && <AlertEditor request={request} onClose={() => setRequest(undefined)} />}</Suspense>
+      <Suspense>{request && <AlertEditor request={request} onClose={closeEditor} />}</Suspense>
     </Tabs>
   )
 }

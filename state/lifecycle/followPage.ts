@@ -23,6 +23,7 @@ const FOLLOWED_KEYS: ReadonlySet<string> = new Set([
   'watchlist',
   'watchlistGroupAssign',
   'watchlistAddedAt',
+  'onboarding-storage',
 ])
 
 const log = createLogger('Workspace')

@@ -120,8 +120,11 @@ export const useOnboardingStore = create<OnboardingState>()(
         readOnboardingRecord(version < 2 ? { completed: fieldsOf(stored)['completed'] } : stored),
       merge(stored, state) {
         const record = readOnboardingRecord(stored)
-        // When two tabs tick different tasks, the later record lacks the earlier tick. The tab that made it keeps it.
-        return { ...state, ...record, firstRunTasks: { ...state.firstRunTasks, ...record.firstRunTasks } }
+        // When two tabs tick at once, the later record lacks the earlier tick. The tab that made it stores it again.
+        const firstRunTasks = { ...state.firstRunTasks, ...record.firstRunTasks }
+        if (!isSameStoredValue(firstRunTasks, record.firstRunTasks))
+          queueMicrotask(() => useOnboardingStore.setState({}))
+        return { ...state, ...record, firstRunTasks }
       },
       onRehydrateStorage: () => (state) => state && foldInLegacyKeys(state),
     },

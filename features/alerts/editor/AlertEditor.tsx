@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react'
-import { useState, type FormEvent } from 'react'
+import { useEffect, useState, type FormEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -79,6 +79,8 @@ function Editor({ draft, change, onClose }: DraftProps & { onClose: () => void }
   const decimals = priceDecimalsOf(stock)
   const problem = validateAlertPicks(mode, picks)
   const count = alertsOf(draft).length
+
+  useEffect(focusFirstEntry, [])
 
   async function save(event: FormEvent): Promise<void> {
     event.preventDefault()
@@ -251,6 +253,16 @@ function Options({ draft, change }: DraftProps) {
       </Field>
     </div>
   )
+}
+
+/** The level of the first card, or else the search. On a touch screen the keyboard would cover the form. */
+function focusFirstEntry(): void {
+  if (matchMedia('(pointer: coarse)').matches) return
+  const field = ['.alert-card input', '.alert-picker input[type="search"]']
+    .map((selector) => document.querySelector<HTMLInputElement>(selector))
+    .find(Boolean)
+  field?.focus()
+  field?.select()
 }
 
 function hasEnded(draft: AlertDraft): boolean {

@@ -51,7 +51,7 @@ export function AlertPickedList({ picks, quote, showsMissing, onPicksChange }: A
               />
             </div>
             {shownIssue && (
-              <p className="alert-editor__error" role="alert">
+              <p ref={scrollIntoView} className="alert-editor__error" role="alert">
                 {t(ISSUE_MESSAGES[shownIssue])}
               </p>
             )}
@@ -63,6 +63,11 @@ export function AlertPickedList({ picks, quote, showsMissing, onPicksChange }: A
       })}
     </ol>
   )
+}
+
+/** The message under the lowest field would otherwise appear below the fold. */
+function scrollIntoView(message: HTMLElement | null): void {
+  if (message?.parentElement?.contains(document.activeElement)) message.scrollIntoView({ block: 'nearest' })
 }
 
 /** Such a rule does not hit at once: the reading has to leave its level and reach it again. */

@@ -26,10 +26,11 @@ import { StatusChip } from './StatusChip.tsx'
 
 interface AlertListProps {
   onOpenEditor: (request: EditorRequest) => void
+  onRemoved: () => void
 }
 
 /** The alerts of the active chart's instrument, newest first. */
-export function AlertList({ onOpenEditor }: AlertListProps) {
+export function AlertList({ onOpenEditor, onRemoved }: AlertListProps) {
   const { t } = useI18n()
   const stock = useAppStore(selectCurrentStock)
   const key = symbolCodeKey(stock)
@@ -59,14 +60,14 @@ export function AlertList({ onOpenEditor }: AlertListProps) {
       </div>
       <ul className="alerts-panel__list">
         {alerts.toReversed().map((alert) => (
-          <AlertRow key={alert.id} alert={alert} onOpenEditor={onOpenEditor} />
+          <AlertRow key={alert.id} alert={alert} onOpenEditor={onOpenEditor} onRemoved={onRemoved} />
         ))}
       </ul>
     </>
   )
 }
 
-const AlertRow = memo(function AlertRow({ alert, onOpenEditor }: AlertListProps & { alert: Alert }) {
+const AlertRow = memo(function AlertRow({ alert, onOpenEditor, onRemoved }: AlertListProps & { alert: Alert }) {
   const { t } = useI18n()
   const saving = useAlertSyncStore((state) => state.statusByClientId.get(alert.id))
   const { toggleAlert, removeAlert } = useAlertStore.getState()
@@ -80,7 +81,9 @@ const AlertRow = memo(function AlertRow({ alert, onOpenEditor }: AlertListProps 
       message: sentence,
       confirmText: t('alertsPanel.deleteAlert'),
     }
-    if (await confirmDialog({ ...texts, variant: 'danger' })) removeAlert(alert.id)
+    if (!(await confirmDialog({ ...texts, variant: 'danger' }))) return
+    removeAlert(alert.id)
+    onRemoved()
   }
 
   return (
