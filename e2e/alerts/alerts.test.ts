@@ -62,7 +62,10 @@ test('a price alert is edited, restored and deleted, and its webhook secret neve
   await price.fill('1')
   await page.getByText('already at or past this level').waitFor()
   await price.fill('9000000')
-  await page.locator('summary', { hasText: 'Delivery' }).click()
+  // The way leads through the parts of a date field.
+  const delivery = page.locator('summary:focus', { hasText: 'Delivery' })
+  await expect.poll(() => page.keyboard.press('Tab').then(() => delivery.count())).toBe(1)
+  await page.keyboard.press('Enter')
   await page.getByText('no connection to WeChat').waitFor()
   await page.getByText('Webhook', { exact: true }).click()
   await page.getByLabel('Webhook address').fill('http://localhost/in')
@@ -89,6 +92,7 @@ test('a price alert is edited, restored and deleted, and its webhook secret neve
 
   await panel.getByRole('button', { name: /^Delete/ }).click()
   await page.getByRole('button', { name: 'Delete alert' }).click()
+  await panel.locator('[aria-label="New alert"]:focus').waitFor()
   await panel.getByRole('tab', { name: 'Manage' }).click()
   await panel.getByText('Deleted', { exact: true }).waitFor()
 })

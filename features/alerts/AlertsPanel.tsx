@@ -65,13 +65,10 @@ function Panel({ hasUser }: { hasUser: boolean }) {
 
   // The first alert replaces the button that made it, and a deleted one takes its buttons along. The keyboard stays here.
   const createButton = useRef<HTMLButtonElement>(null)
-  const keepFocus = useCallback(
-    () => void requestAnimationFrame(() => document.activeElement === document.body && createButton.current?.focus()),
-    [],
-  )
+  const focusCreateButton = useCallback(() => createButton.current?.focus(), [])
   function closeEditor(): void {
     setRequest(undefined)
-    keepFocus()
+    requestAnimationFrame(() => document.activeElement === document.body && focusCreateButton())
   }
 
   const signIn = { label: t('shellUi.userStatus.login'), onClick: () => requestLogin() }
@@ -113,7 +110,7 @@ function Panel({ hasUser }: { hasUser: boolean }) {
       />
       <SyncHealth />
       <TabPanel value="current" className="alerts-panel__page" unmountWhenInactive>
-        <AlertList onOpenEditor={openEditor} onRemoved={keepFocus} />
+        <AlertList onOpenEditor={openEditor} onRemoved={focusCreateButton} />
       </TabPanel>
       <TabPanel value="all" className="alerts-panel__page" unmountWhenInactive>
         <AllAlerts onOpened={() => setTab('current')} />

@@ -83,7 +83,8 @@ function keepTabInside(container: HTMLElement, event: KeyboardEvent): void {
   const origin = tabOrigin(document.activeElement ?? document.body, direction)
   const staysInside = container.contains(origin) ? !isAtEdge(container, origin, direction) : holds(container, origin)
   if (staysInside) {
-    if (origin instanceof HTMLElement) origin.focus({ preventScroll: true })
+    // Focusing a date field again would send the caret back to its first part, and Tab would never leave it.
+    if (origin instanceof HTMLElement && origin !== document.activeElement) origin.focus({ preventScroll: true })
     return
   }
   event.preventDefault()

@@ -7,7 +7,7 @@ import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { instrumentLabel, stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
-import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
+import { removeAlerts, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -52,7 +52,7 @@ export function AllAlerts({ onOpened }: { onOpened: () => void }) {
       variant: 'danger',
     })
     if (!isConfirmed) return
-    for (const { id, code } of alerts) if (symbolCodeKey(code) === key) useAlertStore.getState().removeAlert(id)
+    removeAlerts(alerts.flatMap(({ id, code }) => (symbolCodeKey(code) === key ? id : [])))
   }
 
   return (

@@ -84,7 +84,6 @@ interface StoredAlerts {
 interface AlertState extends StoredAlerts {
   addAlert: (input: AlertInput) => boolean
   updateAlert: (id: string, patch: AlertInput) => void
-  /** The only thing that deletes a rule at the service. */
   removeAlert: (id: string) => void
   toggleAlert: (id: string) => void
   markNotificationRead: (id: string) => void
@@ -122,10 +121,7 @@ export const useAlertStore = create<AlertState>()(
         const index = alerts.findIndex((alert) => alert.id === id)
         if (index >= 0) set({ alerts: alerts.with(index, patchAlert(alerts[index]!, patch)) })
       },
-      removeAlert(id) {
-        deletedClientIds.add(id)
-        forgetAlerts([id])
-      },
+      removeAlert: (id) => removeAlerts([id]),
       toggleAlert: (id) => get().updateAlert(id, { enabled: !findAlert(id)?.enabled }),
 
       markNotificationRead: (id) => set({ notifications: patchEntry(get().notifications, id, { read: true }) }),
@@ -168,6 +164,12 @@ registerUserStore(useAlertStore)
 /** Takes the page's id of a rule, or the service's. */
 export function findAlert(id: string): Alert | undefined {
   return useAlertStore.getState().alerts.find((alert) => alert.id === id || alert.cloudAlertId === id)
+}
+
+/** The only thing that deletes rules at the service. */
+export function removeAlerts(ids: readonly string[]): void {
+  deletedClientIds.add(ids)
+  forgetAlerts(ids)
 }
 
 /** Takes rules and their hits out of the store, without deleting anything at the service. */

@@ -12,8 +12,8 @@ export const deletedClientIds = {
     return asStringList(readStoredJson(KEY))
   },
 
-  add(id: string): void {
-    writeStoredJson(KEY, [...new Set([...this.read(), id])])
+  add(ids: readonly string[]): void {
+    writeStoredJson(KEY, [...new Set([...this.read(), ...ids])])
   },
 
   settle(ids: readonly string[]): void {
