@@ -1,0 +1,68 @@
+import type { Locator, Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { chooseScan, COIN, FUTURE, openStudioWithStrategies, rowsOf, startScan, STOCK } from './scansJourney.ts'
+import { openStudio } from './studioJourney.ts'
+
+const LONG = { timeout: 30_000 }
+
+/** Clicks the row, and waits until the studio's summary has its return, drawdown, win rate, Sharpe ratio and trades. */
+async function expectStudioToRepeat(row: Locator): Promise<void> {
+  const page = row.page()
+  const [total, drawdown, winRate, sharpe, trades] = (await row.getByRole('cell').allInnerTexts()).slice(-7)
+  await row.click()
+  await expect.poll(() => readSummary(page), LONG).toEqual({ total, drawdown, winRate, sharpe, trades })
+}
+
+async function readSummary(page: Page) {
+  const text = (await page.locator('.report-summary').allInnerTexts()).join()
+  const after = (label: string) => new RegExp(`${label}\\s+(\\S+)`).exec(text)?.[1]
+  return {
+    total: /^\S+%/.exec(text)?.[0],
+    drawdown: after('Max drawdown'),
+    winRate: after('Win rate'),
+    sharpe: after('Sharpe ratio'),
+    trades: after('Trades(?:\\s+\\d+ won.*)?'),
+  }
+}
+
+test('the rank names what it left out, outlasts a reload, and a row opens with its own digits', async () => {
+  const page = await openStudioWithStrategies()
+  await chooseScan(page, 'single')
+  await startScan(page)
+  await expect.poll(() => rowsOf(page).last().innerText()).toMatch(/^--\s+Peeker\s+Look-ahead/)
+  const ranking = await page.locator('.scan-result').innerText()
+  expect(ranking).toMatch(/Script failed\s+Broken \(.+\)\s+No trades\s+.*Sleeper/)
+
+  await expectStudioToRepeat(rowsOf(page).filter({ hasNotText: 'Follower' }).first())
+
+  await page.reload()
+  await waitForSeries(page)
+  await openStudio(page)
+  await chooseScan(page, 'single')
+  await expect.poll(() => page.locator('.scan-result').innerText(), LONG).toBe(ranking)
+})
+
+test('rows of a stock, a future and a coin on hourly bars open with their own digits', async () => {
+  const page = await openStudioWithStrategies()
+  await page.waitForFunction(() => workspaceState().isWatchlistLoaded)
+  await page.evaluate(
+    (stocks) => stocks.forEach((stock) => workspaceState().addToWatchlist(stock)),
+    [STOCK, FUTURE, COIN],
+  )
+  await chooseScan(page, 'cross')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('button', { name: 'Clear' }).click()
+  for (const name of [/600519/, /RB9999/i, /BTC\/USDT/]) await dialog.getByRole('checkbox', { name }).check()
+  await dialog.getByRole('button', { name: /^1 ?h/ }).click()
+  await dialog.getByRole('button', { name: /Pick by hand/ }).click()
+  await dialog.getByRole('checkbox', { name: 'Follower' }).check()
+  await startScan(page)
+  await expect.poll(() => rowsOf(page).count()).toBe(3)
+
+  for (const index of [0, 1, 2]) {
+    await expectStudioToRepeat(rowsOf(page).nth(index))
+    await chooseScan(page, 'cross')
+    await rowsOf(page).nth(2).waitFor()
+  }
+})
