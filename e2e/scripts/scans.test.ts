@@ -1,8 +1,12 @@
 import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
+import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
+import { photograph } from '#e2e/harness/openPage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import { chooseScan, COIN, FUTURE, openStudioWithStrategies, rowsOf, startScan, STOCK } from './scansJourney.ts'
-import { openStudio } from './studioJourney.ts'
+import { openStudio, studioOf, TWO_AVERAGES } from './studioJourney.ts'
 
 const LONG = { timeout: 30_000 }
 
@@ -65,4 +69,32 @@ test('rows of a stock, a future and a coin on hourly bars open with their own di
     await chooseScan(page, 'cross')
     await rowsOf(page).nth(2).waitFor()
   }
+})
+
+test('the favourites load an open script, refuse a closed one, and can be thinned out', async () => {
+  const [author, reader] = [await registerAccount(), await registerAccount()]
+  const post = (path: string, token: string, body = {}) =>
+    operationsClient().call<{ id: string }>(`${COMMUNITY_ROOT}/${path}`, { token, body })
+  for (const [title, sourceVisible] of Object.entries({ 'Open averages': true, 'Closed averages': false })) {
+    const { id } = await post('my/scripts', author.token, { title, code: TWO_AVERAGES, sourceVisible })
+    await post(`scripts/${id}/favorite`, reader.token)
+  }
+  const page = await openWorkbench('/', { account: reader })
+  await openStudio(page)
+  const favorites = studioOf(page).getByRole('button', { name: 'Favorite strategies' })
+  const entry = (name: RegExp) => page.getByRole('menuitem', { name })
+
+  await favorites.click()
+  await entry(/^Closed averages/).click()
+  await page.getByText('The author has not made the source public').first().waitFor()
+
+  await favorites.click()
+  await photograph(page, 'scans/favorites', { animations: 'disabled' })
+  await entry(/^Remove Closed averages/).click()
+  await entry(/^Closed averages/).waitFor({ state: 'detached' })
+  await entry(/^Open averages/).click()
+  await page
+    .locator('.studio-script-name')
+    .getByText(/averages/)
+    .waitFor()
 })

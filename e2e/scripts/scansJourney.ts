@@ -18,7 +18,7 @@ const STRATEGIES = {
   Broken: `${HEAD('Broken')}plot(1 +* 2)`,
 }
 
-export const STOCK: StockInfo = { code: '600519', name: '贵州茅台', market: 'SH', type: 'stock' }
+export const STOCK: StockInfo = { code: '600519', name: '岚川酒业', market: 'SH', type: 'stock' }
 export const FUTURE: StockInfo = { code: 'RB9999.SHF', name: '螺纹钢主连', market: 'FUTURES', type: 'futures' }
 export const COIN: StockInfo = { code: 'BTC/USDT', name: 'Bitcoin', market: 'FX', type: 'crypto' }
 

@@ -15,12 +15,15 @@ const OVERSCAN_ROWS = 8
 /** Room for a place of four digits. */
 const PLACE_WIDTH_PX = 32
 const NAME_MIN_WIDTH_PX = 128
+const SHORT_NAME_WIDTH_PX = 104
 
 export interface RankingColumn<Row> {
   id: string
   title: string
   /** Makes it a column of figures, which are right-aligned. A column without a width holds names and takes the rest. */
   widthPx?: number
+  /** For names such as an instrument's: the column stays narrow, and leaves the room to the other names. */
+  isShortName?: boolean
   cell: (row: Row) => ReactNode
   /** The sign of this number gives the cell its price colour. */
   signOf?: (row: Row) => number
@@ -163,9 +166,10 @@ function cellClassOf({ widthPx }: { widthPx?: number }): string {
   return widthPx ? 'ranking-table__figure' : 'ranking-table__name'
 }
 
-function layoutOf(columns: readonly { widthPx?: number }[]): CSSProperties {
-  const tracks = columns.map(({ widthPx }) => (widthPx ? `${widthPx}px` : `minmax(${NAME_MIN_WIDTH_PX}px, 1fr)`))
-  const leastWidthPx = columns.reduce((sum, { widthPx }) => sum + (widthPx ?? NAME_MIN_WIDTH_PX), PLACE_WIDTH_PX)
+function layoutOf<Row>(columns: readonly RankingColumn<Row>[]): CSSProperties {
+  const widthsPx = columns.map(({ widthPx, isShortName }) => (isShortName ? SHORT_NAME_WIDTH_PX : widthPx))
+  const tracks = widthsPx.map((widthPx) => (widthPx ? `${widthPx}px` : `minmax(${NAME_MIN_WIDTH_PX}px, 1fr)`))
+  const leastWidthPx = widthsPx.reduce<number>((sum, widthPx) => sum + (widthPx ?? NAME_MIN_WIDTH_PX), PLACE_WIDTH_PX)
   return {
     '--tracks': `${PLACE_WIDTH_PX}px ${tracks.join(' ')}`,
     '--least-width': `${leastWidthPx}px`,

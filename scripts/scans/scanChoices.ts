@@ -91,6 +91,11 @@ export function selectScanStrategies(
   return strategyFilter === 'custom' ? strategies.filter(({ id }) => selectedStrategies.has(id)) : strategies
 }
 
+/** Every template's title begins with the language's name, which a long list has no room for. */
+export function shortTitleOf(title: string): string {
+  return title.replace(/^[[【]Pine[\]】]\s*(?=\S)/, '')
+}
+
 export function warnOfNoStrategies({ strategyFilter }: ScanChoices): void {
   notify.warning(
     t(

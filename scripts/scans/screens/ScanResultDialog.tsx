@@ -21,27 +21,18 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
 import { formatFigure, formatPercent, formatSignedPercent } from '#scripts/report/reportFormat.ts'
+import { shortTitleOf } from '#scripts/scans/scanChoices.ts'
 import {
   crossScanCompositeScore,
-  OMISSION_REASONS,
   sortScanRows,
   type ScanAccount,
   type ScanFigures,
   type ScannedSpan,
-  type ScanOmission,
   type ScanSortKey,
 } from '#scripts/scans/scanResults.ts'
+import { Omissions } from './Omissions.tsx'
 import { SORT_LABEL_KEYS } from './scanSettings.tsx'
 import './ScanResultDialog.css'
-
-const OMISSION_LABEL_KEYS: Record<ScanOmission['reason'], string> = {
-  fetchFailed: 'scriptStudio.crossScanner.omitted.fetchFailed',
-  tooFewBars: 'scriptStudio.crossScanner.omitted.tooFewBars',
-  notInWatchlist: 'scriptStudio.crossScanner.omitted.notInWatchlist',
-  scriptError: 'scriptStudio.crossScanner.omitted.scriptError',
-  changed: 'scriptStudio.crossScanner.omitted.changed',
-  noSignal: 'scriptStudio.crossScanner.omitted.noSignal',
-}
 
 export interface ScanRanking<Row> extends Pick<ScanAccount, 'omissions' | 'stoppedEarly'> {
   /** What was scanned, in one line. */
@@ -135,7 +126,7 @@ export function StrategyName({ title, row }: { title: string; row: ScanFigures }
   const { t } = useI18n()
   return (
     <span className="scan-result__name">
-      <span title={title}>{title}</span>
+      <span title={title}>{shortTitleOf(title)}</span>
       {row.hasUnsafeLookahead && (
         <Tooltip content={t('scriptStudio.crossScanner.lookaheadDesc')}>
           <Badge tone="warning">{t('scriptStudio.crossScanner.lookahead')}</Badge>
@@ -187,47 +178,4 @@ function figureColumns<Row extends ScanFigures>(spanOf: (row: Row) => ScannedSpa
       ),
     },
   ]
-}
-
-function Omissions({ omissions }: { omissions: readonly ScanOmission[] }) {
-  const { t } = useI18n()
-  if (omissions.length === 0) return null
-  return (
-    <section className="scan-result__omissions" aria-label={t('scriptStudio.crossScanner.leftOut')} tabIndex={0}>
-      <h3>{t('scriptStudio.crossScanner.leftOut')}</h3>
-      <dl>
-        {OMISSION_REASONS.flatMap((reason) => {
-          const lines = describeOmissions(
-            omissions.filter((omission) => omission.reason === reason),
-            t,
-          )
-          return lines.length === 0 ? (
-            []
-          ) : (
-            <div key={reason} data-reason={reason}>
-              <dt>{t(OMISSION_LABEL_KEYS[reason])}</dt>
-              <dd>{lines.join(t('scriptStudio.hooks.listJoin'))}</dd>
-            </div>
-          )
-        })}
-      </dl>
-    </section>
-  )
-}
-
-/** A strategy that failed in the same way on several stocks is named once, with those stocks. */
-function describeOmissions(omissions: readonly ScanOmission[], t: Translate): string[] {
-  const groups = new Map<string, ScanOmission[]>()
-  for (const omission of omissions) {
-    const key = `${omission.strategyTitle ?? omission.stockName}\n${omission.message}`
-    groups.set(key, [...(groups.get(key) ?? []), omission])
-  }
-  return [...groups.values()].map((group) => {
-    const { strategyTitle, message } = group[0]!
-    const stocks = group.flatMap(({ stockName }) => stockName ?? []).join(' / ')
-    const [name, ...details] = [strategyTitle, stocks, message].filter(Boolean)
-    return details.length > 0
-      ? t('scriptStudio.crossScanner.withDetail', { name: name!, detail: details.join(' · ') })
-      : name!
-  })
 }

@@ -119,6 +119,7 @@ function rankingOfCrossScan(
     nameColumns: [
       {
         id: 'stock',
+        isShortName: true,
         title: t('scriptStudio.crossScanner.instrument'),
         cell: (row) => <span title={row.stockCode}>{row.stockName}</span>,
       },

@@ -20,6 +20,7 @@ import { StrategyCatalog, useStrategyCatalog } from '#scripts/library/catalog/St
 import {
   hasInvalidDates,
   selectScanStrategies,
+  shortTitleOf,
   withBound,
   type ScanBoundOption,
   type ScanChoices,
@@ -204,7 +205,7 @@ export function StrategyScopeSection({ choices, onChange }: ChoicesProps) {
         <ul className="scan-settings__list">
           {favorites.map((strategy) => (
             <li key={strategy.id}>
-              <span className="scan-settings__name">{strategy.title}</span>
+              <span className="scan-settings__name">{shortTitleOf(strategy.title)}</span>
               <FavoriteStar strategy={strategy} />
             </li>
           ))}
@@ -227,7 +228,7 @@ export function StrategyScopeSection({ choices, onChange }: ChoicesProps) {
             {strategies.map((strategy) => (
               <li key={strategy.id}>
                 <Checkbox
-                  label={strategy.title}
+                  label={shortTitleOf(strategy.title)}
                   checked={choices.selectedStrategies.has(strategy.id)}
                   onChange={() => pick(toggled(choices.selectedStrategies, strategy.id))}
                 />

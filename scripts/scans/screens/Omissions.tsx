@@ -1,0 +1,57 @@
+import type { Translate } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
+import { shortTitleOf } from '#scripts/scans/scanChoices.ts'
+import { OMISSION_REASONS, type ScanOmission } from '#scripts/scans/scanResults.ts'
+
+const REASON_LABEL_KEYS: Record<ScanOmission['reason'], string> = {
+  fetchFailed: 'scriptStudio.crossScanner.omitted.fetchFailed',
+  tooFewBars: 'scriptStudio.crossScanner.omitted.tooFewBars',
+  notInWatchlist: 'scriptStudio.crossScanner.omitted.notInWatchlist',
+  scriptError: 'scriptStudio.crossScanner.omitted.scriptError',
+  changed: 'scriptStudio.crossScanner.omitted.changed',
+  noSignal: 'scriptStudio.crossScanner.omitted.noSignal',
+}
+
+/** Names all that has no row in a ranking, reason by reason. */
+export function Omissions({ omissions }: { omissions: readonly ScanOmission[] }) {
+  const { t } = useI18n()
+  const byReason = groupBy(omissions, ({ reason }) => reason)
+  if (omissions.length === 0) return null
+  return (
+    <section className="scan-result__omissions" aria-label={t('scriptStudio.crossScanner.leftOut')} tabIndex={0}>
+      <h3>{t('scriptStudio.crossScanner.leftOut')}</h3>
+      <dl>
+        {OMISSION_REASONS.filter((reason) => byReason.has(reason)).map((reason) => (
+          <div key={reason} data-reason={reason}>
+            <dt>{t(REASON_LABEL_KEYS[reason])}</dt>
+            {linesOf(byReason.get(reason)!, t).map((line) => (
+              <dd key={line}>{line}</dd>
+            ))}
+          </div>
+        ))}
+      </dl>
+    </section>
+  )
+}
+
+/** A strategy is named once, with its stocks. Those that fared the same on the same stocks share a line. */
+function linesOf(omissions: readonly ScanOmission[], t: Translate): string[] {
+  const bySubject = groupBy(omissions, (each) => `${each.strategyTitle ?? each.stockName}\n${each.message}`)
+  const subjects = [...bySubject.values()].map((group) => {
+    const { strategyTitle = '', message = '' } = group[0]!
+    const stocks = group.flatMap(({ stockName }) => stockName ?? []).join(' / ')
+    const [name, ...details] = [shortTitleOf(strategyTitle), stocks, translateScriptMessage(message)].filter(Boolean)
+    return { name, detail: details.join(' · ') }
+  })
+  return [...groupBy(subjects, ({ detail }) => detail)].map(([detail, group]) => {
+    const name = group.map((subject) => subject.name).join(t('scriptStudio.hooks.listJoin'))
+    return detail ? t('scriptStudio.crossScanner.withDetail', { name, detail }) : name
+  })
+}
+
+function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>()
+  for (const item of items) groups.set(keyOf(item), [...(groups.get(keyOf(item)) ?? []), item])
+  return groups
+}
