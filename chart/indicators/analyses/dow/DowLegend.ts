@@ -14,7 +14,7 @@ import { pickColorsByTheme } from './dowColors.ts'
 import { buildDowLegendLines } from './dowTexts.ts'
 
 /** CSS px. `inset` is the distance from the plot's corner in which the legend stands until it is moved. */
-const LEGEND = { fontSize: 11, lineHeight: 16, padding: 10, inset: 12, maxWidth: 280, buttonsWidth: 72 }
+const LEGEND = { fontSize: 11, lineHeight: 16, padding: 10, inset: 12, lampGap: 4, maxWidth: 280, buttonsWidth: 72 }
 const PILL = { minWidth: 112, height: 30, besideTexts: 44 }
 /** In a smaller plot the open legend would hide most of the bars, so it starts as a pill. */
 const MIN_OPEN_PLOT = { width: 520, height: 260 }
@@ -149,20 +149,22 @@ export class DowLegend implements MovableLegend {
     }
   }
 
-  /** Returns the top right corner, or the bottom right one while the latest bar, the lamp or a script's table stands there. */
+  /** Returns the top right corner, or the bottom right one while the latest bar or a script's table stands there. */
   private freeCorner(width: number, height: number): Point {
     const { plot } = this
     const { viewport, legendTopInset, scriptTables, resonanceLampBox: lamp } = this.context
     const x = plot.x + plot.width - width - LEGEND.inset
     // A narrow plot has no room beside the chart's own legend.
-    const top =
+    const highest =
       plot.width < MIN_OPEN_PLOT.width ? Math.max(plot.y + PILL.height, legendTopInset) : plot.y + LEGEND.inset
+    const top =
+      lamp && overlaps({ x, y: highest, width, height }, lamp) ? lamp.y + lamp.height + LEGEND.lampGap : highest
     const bottom = plot.y + plot.height - height - LEGEND.inset
     const bar = latestCandleBox(viewport)
     // Only the bar's height counts, so that the legend stays put while a pan moves the bar sideways.
     const isFree = (y: number) => !bar || !overlaps({ ...bar, y, height }, bar)
     const hasTable = scriptTables.some(({ position }) => position === 'top_right')
-    const isTopTaken = !isFree(top) || hasTable || (!!lamp && overlaps({ x, y: top, width, height }, lamp))
+    const isTopTaken = !isFree(top) || hasTable
     return { x, y: isTopTaken && isFree(bottom) ? bottom : top }
   }
 

@@ -92,13 +92,13 @@ export class MainForceRenderer extends AnalysisLayout<MainForceResult> {
     const { plot } = this
     const { backgroundTertiary, textSecondary } = this.context.theme.colors
     const [text, font] = [t('indicatorsUi.mainforce.disclaimer'), canvasFont(10)]
-    const box = {
+    const box = this.board.takeNear({
       x: plot.x + 6,
       y: plot.y + plot.height - DISCLAIMER_RISE_PX,
       width: this.widthOf(text, font) + 10,
       height: 20,
-    }
-    this.board.occupy(box)
+    })
+    if (!box) return
     this.box(box, 3, { fill: backgroundTertiary, alpha: 0.85 }, this.labels)
     this.write(box, text, { font, color: textSecondary })
   }
