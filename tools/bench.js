@@ -60,11 +60,13 @@ function bundle(
 ) {
   const assetFileNames = (/** @type {{ names: string[] }} */ { names }) =>
     names[0]?.endsWith('.css') ? 'style.css' : 'assets/[name]-[hash][extname]'
+  // The bench takes the place of the services. Their threads are built with it, and are found by their names.
+  const entryFileNames = (/** @type {{ name: string }} */ { name }) => (name === 'services' ? 'bench.js' : '[name].js')
   const options = {
     outDir,
     minify: false,
     cssCodeSplit: false,
-    rolldownOptions: { input: { services: input }, output: { entryFileNames: 'bench.js', assetFileNames } },
+    rolldownOptions: { input: { services: input }, output: { entryFileNames, assetFileNames } },
   }
   return build({
     logLevel: 'error',
