@@ -70,6 +70,10 @@ export class TestServices extends TestClient {
     return this.running.operations
   }
 
+  get routes() {
+    return this.running.routes
+  }
+
   lastCode(target: string): string {
     const code = this.outside.codes.get(normalizeAccount(target))
     if (!code) throw new Error(`No code was sent to ${target}.`)

@@ -1,3 +1,4 @@
+import type { Hono } from 'hono'
 import { createDataService } from './data/createDataService.ts'
 import type { Faults } from './data/faults/Faults.ts'
 import { serveOnLoopback, type LoopbackServer } from './http/serveOnLoopback.ts'
@@ -18,6 +19,8 @@ export interface RunningServices {
   operations: Operations
   clock: MarketClock
   faults: Faults
+  /** For the trial of every route. The lists hold each service's middleware too. */
+  routes: Record<'operations' | 'data', Hono['routes']>
   close(): Promise<void>
 }
 
@@ -70,6 +73,7 @@ export async function startServices(settings: Settings, surroundings: Surroundin
       operations,
       clock,
       faults: dataService.faults,
+      routes: { operations: operationsService.routes, data: dataService.routes },
       close,
     }
   } catch (error) {

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
 import { openPicker } from '#e2e/indicators/indicatorJourney.ts'
 import { chooseFromMenu, openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
@@ -17,6 +18,12 @@ async function openGallery(page: Page, tab: string): Promise<Locator> {
   await chooseFromMenu(page, 'strategy', 'Script gallery')
   await page.getByRole('tab', { name: tab }).click()
   return page.locator('.script-gallery')
+}
+
+async function signInByForm(page: Page, { username, password }: TestAccount): Promise<void> {
+  await page.locator('.account-modal [name=account]').fill(username)
+  await page.locator('.account-modal [name=password]').fill(password)
+  await page.keyboard.press('Enter')
 }
 
 test('a script goes from its author to a second account by a link, until the author closes its code', async () => {
@@ -35,9 +42,7 @@ test('a script goes from its author to a second account by a link, until the aut
 
   // Signed out, the link waits for the sign-in that it opens.
   const reader = await openWorkbench(link.pathname + link.search, { account: undefined })
-  await reader.locator('.account-modal [name=account]').fill(bob.username)
-  await reader.locator('.account-modal [name=password]').fill(bob.password)
-  await reader.keyboard.press('Enter')
+  await signInByForm(reader, bob)
   const seen = reader.locator('.script-gallery')
   await seen.getByText(MARKER).waitFor()
   await seen.getByText(`Contact: ${MARKUP}`).waitFor()
@@ -85,6 +90,11 @@ test('a private script gets a viewer and a new version, is forked and reported, 
   await press(own, 'Update code')
   await own.getByText(/in the studio now: .*MACD/).waitFor()
   await own.getByLabel('What has changed').fill('Now a strategy')
+  // The form must not send new code out under a protection that is only shown.
+  await own.getByText('Show the code').click()
+  await own.getByText('changes only when you save').waitFor()
+  expect(await own.getByRole('button', { name: 'Publish version' }).isDisabled()).toBe(true)
+  await own.getByText('Show the code').click()
   await press(own, 'Publish version')
   await own.getByText('Code · v2').waitFor()
 
@@ -116,13 +126,18 @@ test('a private script gets a viewer and a new version, is forked and reported, 
   await seen.waitFor({ state: 'detached' })
 })
 
-test('signed out, the community asks for a sign-in and calls nothing', async () => {
+test('signed out, the community calls nothing and asks for a sign-in, which leads back to it', async () => {
+  const account = await registerAccount()
   const page = await openWorkbench('/', { account: undefined })
   const paths: string[] = []
   page.on('request', (request) => paths.push(new URL(request.url()).pathname))
   const gallery = await openGallery(page, 'Community')
   await gallery.getByText('Sign in to use the community').waitFor()
   expect(paths.filter((path) => /community\/(scripts|my)/.test(path))).toEqual([])
+  await press(gallery, 'Sign in')
+  await signInByForm(page, account)
+  await page.locator('.account-modal').waitFor({ state: 'detached' })
+  await gallery.getByLabel('Search title, description or tag').waitFor()
 })
 
 test('the picker installs a community indicator onto the chart', async () => {

@@ -49,6 +49,7 @@ interface DataServiceOptions {
 
 interface DataService {
   fetch: Hono['fetch']
+  routes: Hono['routes']
   faults: Faults
   /** Ends the open streams. */
   dispose(): void
@@ -99,7 +100,7 @@ export function createDataService(options: DataServiceOptions): DataService {
     if (!callerOf(context).hangUp.aborted) log.error(`${context.req.method} ${context.req.path} failed`, error)
     return new Refusal(500, 'internal_error', 'The service failed to answer.').toResponse()
   })
-  return { fetch: app.fetch, faults: sources.faults, dispose: () => streams.dispose() }
+  return { fetch: app.fetch, routes: app.routes, faults: sources.faults, dispose: () => streams.dispose() }
 }
 
 function addOpenRoutes(app: Hono, { market, clock, faults }: Sources): void {

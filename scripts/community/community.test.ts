@@ -44,6 +44,20 @@ test("a script with a template's title installs its own code, also when the inst
   expect(scripts().strategyLibrary.map(({ code }) => code)).toEqual([template.code, INDICATOR])
 })
 
+test('a newer version is not called installed while the older copy stays, and installs once that is gone', async () => {
+  const { page, other, publish } = await openPage()
+  const id = await publish()
+  await installGalleryScript(id)
+  const body = { code: `${INDICATOR}\nplot(open)` }
+  await world.service.call(`${COMMUNITY_ROOT}/my/scripts/${id}/code`, { method: 'PUT', token: other.token, body })
+  await installGalleryScript(id)
+  await until(() => page.toasts.some((toast) => toast.includes('Another version')))
+  expect(scripts().strategyLibrary.map(({ code }) => code)).toEqual([INDICATOR])
+  scripts().uninstallScript(`community_${id}`)
+  await installGalleryScript(id)
+  expect(scripts().strategyLibrary.map(({ code }) => code)).toEqual([body.code])
+})
+
 test('closed code is not imported, and neither is a strategy over text that the user keeps', async () => {
   const { page, publish, sent } = await openPage()
   openScriptGallery()

@@ -1,6 +1,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import type { CommunityScriptDetail } from '#packages/core/wire/community.ts'
+import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { communityRequest } from './communityRequest.ts'
 
@@ -31,6 +32,10 @@ export async function recordCommunityInstall(scriptId: string): Promise<{ cloudR
 /** The id under which the script store and the catalogue know a community script. */
 export function legacyIdOf(scriptId: string): string {
   return scriptId.startsWith('builtin_') ? scriptId : `community_${scriptId}`
+}
+
+export function installedCopyOf(scriptId: string) {
+  return StrategyCatalog.getByLegacyId(legacyIdOf(scriptId))
 }
 
 export function addToScriptLibrary({ id, title, description, kind, tags }: CommunityScriptDetail, code: string): void {

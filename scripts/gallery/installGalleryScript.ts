@@ -2,8 +2,13 @@ import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import type { CommunityScriptDetail } from '#packages/core/wire/community.ts'
 import { watchAccount } from '#scripts/community/communityAccount.ts'
-import { addToScriptLibrary, installCommunityScript } from '#scripts/community/communityInstallService.ts'
+import {
+  addToScriptLibrary,
+  installCommunityScript,
+  installedCopyOf,
+} from '#scripts/community/communityInstallService.ts'
 import { communityKindLabels } from '#scripts/community/communityLabels.ts'
 import { fetchScriptDetail } from '#scripts/community/communityRequest.ts'
 import { makeCatalogId } from '#scripts/library/catalog/catalogIds.ts'
@@ -52,12 +57,19 @@ async function installFromCommunity(scriptId: string): Promise<void> {
     await installCommunityScript({
       scriptId,
       completeLocalImport: () =>
-        detail.kind === 'strategy'
-          ? openInStudio({ code, name: detail.title })
-          : finishInstall(() => addToScriptLibrary(detail, code)),
+        detail.kind === 'strategy' ? openInStudio({ code, name: detail.title }) : installIndicator(detail, code),
     })
   } else if (detail.sourceVisible) notify.error(t('accountUi.community.gallery.emptyCode'))
   else notify.info(t('accountUi.community.gallery.closedSourceNoCode'))
+}
+
+/** An installed copy is the user's own, so another version never replaces it. Returns whether this one is installed. */
+function installIndicator(detail: CommunityScriptDetail, code: string): boolean {
+  const copy = installedCopyOf(detail.id)
+  const isOtherInstalled = !!copy && copy.code !== code
+  if (isOtherInstalled) notify.info(t('accountUi.community.gallery.otherVersionInstalled'))
+  else finishInstall(() => addToScriptLibrary(detail, code))
+  return !isOtherInstalled
 }
 
 function finishInstall(install: () => void): void {

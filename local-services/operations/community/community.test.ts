@@ -3,6 +3,7 @@ import { startTestServices } from '#local-services/services.testing.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import type * as Wire from '#packages/core/wire/community.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 const MARKER = 'marker_in_the_code'
 const CODE = `//@version=5\nstrategy("Cross")\n${MARKER} = 1\nplot(${MARKER})`
@@ -184,6 +185,23 @@ test('a long script, which is parsed in a thread, is judged like a short one', a
   const code = CODE + '\nplot(close)'.repeat(2000)
   expect((await author.detail(await author.publish({ code }))).kind).toBe('strategy')
   expect((await author.ask('POST my/scripts', { title: 'Broken', code: `${code} +* (` })).status).toBe(400)
+})
+
+test("closed code is in nobody else's export, not even of somebody who installed it while it was open", async () => {
+  const { services, author, reader } = await openCommunity()
+  const id = await author.publish()
+  for (const deed of ['install', 'fork', 'favorite']) await reader.ask(`POST scripts/${id}/${deed}`)
+  await author.ask(`PUT my/scripts/${id}`, { sourceVisible: false })
+  const exported = await services.call(OPERATIONS_ROUTES.dataExport, { method: 'POST', token: reader.account.token })
+  expect(JSON.stringify(exported)).not.toContain(MARKER)
+})
+
+test('an account publishes 200 scripts at most, also when it sends more at once', async () => {
+  const { author } = await openCommunity()
+  const publish = () => author.ask('POST my/scripts', { title: 'Cross', code: CODE })
+  const replies = await Promise.all(Array.from({ length: 203 }, publish))
+  const refusals = replies.flatMap(({ reply }) => reply.error?.code ?? [])
+  expect(refusals).toEqual(Array(3).fill('COMMUNITY_LIMIT_REACHED'))
 })
 
 test("a viewer's address is answered like a name that nobody has", async () => {

@@ -60,6 +60,8 @@ export default {
     myCustom: 'My scripts',
     kindFilterAria: 'Kind of script',
     closedSourceNoCode: "The author has closed this script's code, so it cannot be loaded",
+    otherVersionInstalled:
+      'Another version of this indicator is installed. To get this one, uninstall it under Indicators first.',
     emptyCode: 'This script has no code',
     loadNetworkFailed: 'The script could not be loaded. It may have been removed, or the network is down.',
     community: 'Community',
@@ -239,6 +241,7 @@ export default {
     sourceClosedHint: 'Nobody else can get or run the code. Copies that were already installed stay with their owners.',
     save: 'Save',
     saved: 'Changes saved',
+    accessUnsaved: 'Who sees the script and its code changes only when you save',
     saveFailed: 'The changes were not saved',
     code: 'Code · v{version}',
     testInEditor: 'Open in studio',

@@ -59,6 +59,8 @@ export default {
     myCustom: 'マイスクリプト',
     kindFilterAria: 'スクリプトの種類',
     closedSourceNoCode: 'コードが非公開のため読み込めません',
+    otherVersionInstalled:
+      'このインジケーターは別のバージョンが追加済みです。このバージョンを使うには、先に「インジケーター」で削除してください。',
     emptyCode: 'このスクリプトにはコードがありません',
     loadNetworkFailed: 'スクリプトを読み込めませんでした。公開が終了したか、ネットワークに接続できません。',
     community: 'コミュニティ',
@@ -236,6 +238,7 @@ export default {
     sourceClosedHint: '他のユーザーはコードを取得・実行できません。取り込み済みのコピーは残ります。',
     save: '保存',
     saved: '変更を保存しました',
+    accessUnsaved: '公開範囲とコードの公開設定は保存後に反映されます',
     saveFailed: '変更を保存できませんでした',
     code: 'コード · v{version}',
     testInEditor: 'スタジオで開く',

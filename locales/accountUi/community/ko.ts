@@ -59,6 +59,8 @@ export default {
     myCustom: '내 스크립트',
     kindFilterAria: '스크립트 종류',
     closedSourceNoCode: '코드가 비공개라 불러올 수 없습니다',
+    otherVersionInstalled:
+      '이 지표의 다른 버전이 설치되어 있습니다. 이 버전을 사용하려면 먼저 지표 목록에서 제거하세요.',
     emptyCode: '이 스크립트에는 코드가 없습니다',
     loadNetworkFailed: '스크립트를 불러오지 못했습니다. 게시가 중단되었거나 네트워크에 연결할 수 없습니다.',
     community: '커뮤니티',
@@ -236,6 +238,7 @@ export default {
     sourceClosedHint: '다른 사용자는 코드를 받거나 실행할 수 없습니다. 이미 설치된 사본은 유지됩니다.',
     save: '저장',
     saved: '변경 사항을 저장했습니다',
+    accessUnsaved: '공개 범위와 코드 공개 설정은 저장해야 적용됩니다',
     saveFailed: '변경 사항을 저장하지 못했습니다',
     code: '코드 · v{version}',
     testInEditor: '스튜디오에서 열기',

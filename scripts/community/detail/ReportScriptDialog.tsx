@@ -1,6 +1,8 @@
+import { Circle, CircleDot } from 'lucide-react'
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
 import { Dialog } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogBody, DialogCloseButton, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
@@ -43,6 +45,7 @@ export function ReportScriptDialog({ scriptId, scriptTitle, onClose }: ReportScr
           <div role="group" className="report-reasons" aria-label={t('accountUi.community.report.reasonLabel')}>
             {REPORT_REASONS.map((key) => (
               <button key={key} type="button" aria-pressed={key === reason} onClick={() => setReason(key)}>
+                <Icon icon={key === reason ? CircleDot : Circle} />
                 {t(`accountUi.community.report.reasons.${key}`)}
                 <span>{t(`accountUi.community.report.reasons.${key}Desc`)}</span>
               </button>

@@ -80,6 +80,8 @@ function DetailMarks({ detail }: { detail: CommunityScriptDetail }) {
     <>
       <Badge>{communityKindLabels(detail.kind).kindLabel}</Badge>
       {detail.visibility === 'private' && <Badge>{t('accountUi.community.visibility.private')}</Badge>}
+      {!detail.sourceVisible && <Badge>{t('accountUi.community.common.closedSource')}</Badge>}
+      {detail.status === 'removed' && <Badge tone="danger">{t('accountUi.community.myPublished.filterRemoved')}</Badge>}
     </>
   )
 }

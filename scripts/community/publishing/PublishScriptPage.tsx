@@ -1,10 +1,10 @@
+import { useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
-import { notify } from '#app/kit/toast/notify.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
@@ -29,8 +29,10 @@ export function PublishScriptPage({ script, onPublished, onBack }: PublishScript
   const { t } = useI18n()
   const form = useScriptForm({ ...script, tags: script.tags?.slice(0, COMMUNITY_LIMITS.tags) })
   const { run, isRunning } = useAction()
+  const [refusal, setRefusal] = useState('')
 
   async function publish(): Promise<void> {
+    setRefusal('')
     const isSameAccount = watchAccount()
     const body = { ...publishedFieldsOf(form.fields), code: script.code }
     const { id } = await communityRequest<CommunityScript>(['my', 'scripts'], { method: 'POST', body })
@@ -46,6 +48,11 @@ export function PublishScriptPage({ script, onPublished, onBack }: PublishScript
         {script.published && <InlineNotice tone="info">{t('accountUi.community.publish.again')}</InlineNotice>}
         <ScriptFields form={form} />
       </div>
+      {refusal && (
+        <InlineNotice className="community-page__notice">
+          {t('accountUi.community.publish.failed')} · {refusal}
+        </InlineNotice>
+      )}
       <DialogFooter>
         <Button variant="secondary" onClick={onBack}>
           {t('common.cancel')}
@@ -54,7 +61,7 @@ export function PublishScriptPage({ script, onPublished, onBack }: PublishScript
           variant="primary"
           disabled={!form.fields.title.trim()}
           loading={isRunning}
-          onClick={() => run(() => publish().catch(tellFailure))}
+          onClick={() => run(() => publish().catch((failure) => setRefusal(reasonOf(failure))))}
         >
           {t('accountUi.community.publish.submit')}
         </Button>
@@ -63,9 +70,8 @@ export function PublishScriptPage({ script, onPublished, onBack }: PublishScript
   )
 }
 
-function tellFailure(failure: unknown): void {
+function reasonOf(failure: unknown): string {
   const { error } = fieldsOf(failure instanceof HttpError && failure.body)
   const isCode = fieldsOf(fieldsOf(error)['details'])['field'] === 'code'
-  const description = isCode ? t('accountUi.community.publish.badCode') : messageOf(failure)
-  notify.error(t('accountUi.community.publish.failed'), { description })
+  return isCode ? t('accountUi.community.publish.badCode') : messageOf(failure)
 }

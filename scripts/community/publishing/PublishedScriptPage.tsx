@@ -3,6 +3,7 @@ import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
+import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { COMMUNITY_LIMITS, type CommunityScript, type PublishedStatus } from '#packages/core/wire/community.ts'
 import { CommunityCopyLinkButton } from '#scripts/community/communityButtons.tsx'
 import { CommunityPage } from '#scripts/community/CommunityPage.tsx'
@@ -70,6 +71,9 @@ export function PublishedScriptPage({
           {fields.showCodeUpdate && <CodeUpdate form={form} />}
         </section>
       </div>
+      {form.isAccessUnsaved && (
+        <InlineNotice className="community-page__notice">{t('accountUi.community.editor.accessUnsaved')}</InlineNotice>
+      )}
       <DialogFooter>
         <Button variant="ghost" onClick={form.handleDelete}>
           {t('accountUi.community.common.delete')}
@@ -113,7 +117,12 @@ function CodeUpdate({ form }: { form: ReturnType<typeof usePublishedScriptForm> 
           value={form.fields.changelog}
           onChange={(event) => form.change({ changelog: event.target.value })}
         />
-        <Button variant="secondary" loading={form.updatingCode} onClick={form.handleUpdateCode}>
+        <Button
+          variant="secondary"
+          disabled={form.isAccessUnsaved}
+          loading={form.updatingCode}
+          onClick={form.handleUpdateCode}
+        >
           {t('accountUi.community.editor.publishVersion')}
         </Button>
       </div>

@@ -68,6 +68,8 @@ export function usePublishedScriptForm(script: CommunityScript, { onOpenInStudio
 
   return {
     ...form,
+    /** The form then shows a protection that the service does not give yet, so no new code may go out. */
+    isAccessUnsaved: form.fields.visibility !== script.visibility || form.fields.sourceVisible !== script.sourceVisible,
     saving: saving.isRunning,
     updatingCode: updatingCode.isRunning,
     importingCode: importingCode.isRunning,

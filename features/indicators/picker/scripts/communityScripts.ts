@@ -5,18 +5,17 @@ import { closeIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { CommunityScriptDetail } from '#packages/core/wire/community.ts'
 import { watchAccount } from '#scripts/community/communityAccount.ts'
-import { addToScriptLibrary, installCommunityScript, legacyIdOf } from '#scripts/community/communityInstallService.ts'
+import {
+  addToScriptLibrary,
+  installCommunityScript,
+  installedCopyOf,
+} from '#scripts/community/communityInstallService.ts'
 import { fetchScriptDetail } from '#scripts/community/communityRequest.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { loadScriptIntoStudio } from '#scripts/studio/studioCommands.ts'
 import { toggleScript } from './pickerScripts.ts'
 
 const log = createLogger('IndicatorModal')
-
-/** The installed copy, if there is one. */
-export function installedCopyOf(scriptId: string) {
-  return StrategyCatalog.getByLegacyId(legacyIdOf(scriptId))
-}
 
 /** Only the first time needs the service. After that the installed copy is the user's own. */
 export function toggleCommunityScript(scriptId: string): void {
