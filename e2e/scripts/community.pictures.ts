@@ -24,7 +24,7 @@ test.each([
   const gallery = page.locator('.script-gallery')
   const shoot = async (subject: string) => {
     await page.waitForTimeout(500)
-    await photograph(gallery, `community/${name}-${subject}`)
+    await photograph(page, `community/${name}-${subject}`)
   }
   const showTab = (index: number) => gallery.getByRole('tab').nth(index).click()
   if (name === 'phone') await page.getByRole('button', { name: 'More' }).first().click()
