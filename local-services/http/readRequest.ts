@@ -1,6 +1,6 @@
 // Each reader returns a checked value, or refuses the request with 400, naming the field and its limit.
 import type { Context } from 'hono'
-import { isRecord } from '#packages/core/records/isRecord.ts'
+import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { InvalidField } from './Refusal.ts'
 import { Turns } from './turns.ts'
@@ -47,7 +47,7 @@ export function readBearer(context: Context): string | undefined {
 }
 
 export function readRecord(name: string, value: unknown): Body {
-  if (!isRecord(value)) throw new InvalidField(name, 'must be a JSON object')
+  if (!isPlainRecord(value)) throw new InvalidField(name, 'must be a JSON object')
   return value
 }
 

@@ -37,6 +37,7 @@ test.each([
   },
   { path: ROUTES.analytics, body: `["\\"",${'0,'.repeat(50_000)}0]`, outcome: '400 INVALID_REQUEST' },
   { path: ROUTES.login, body: '{"account":', outcome: '400 INVALID_REQUEST' },
+  { path: ROUTES.analytics, body: '[]', outcome: '400 INVALID_REQUEST' },
 ])('a large or odd body at $path: $outcome', async ({ path, body, outcome }) => {
   expect(await (await startTestServices()).outcome(path, { body })).toBe(outcome)
 })
