@@ -1,0 +1,216 @@
+// An account that holds a record of every kind, and sound requests about those records. A route needs no sample to be
+// tried, but only with one do malformed requests get past its first check.
+import { COIN, FUTURE, SHARE } from '#local-services/data/dataService.testing.ts'
+import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { ruleOf, START_MS } from '#local-services/operations/alerts/alerts.testing.ts'
+import type { TestAccount } from '#local-services/operations/client.testing.ts'
+import type { AlertSyncResponse } from '#packages/core/wire/alerts.ts'
+import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
+import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
+import type { NotificationPage } from '#packages/core/wire/notifications.ts'
+import { OPERATIONS_ROUTES as ROUTES, type UploadedImage } from '#packages/core/wire/operationsRoutes.ts'
+import type { ScriptSyncResponse } from '#packages/core/wire/scriptSync.ts'
+import type { Sending, Target } from './Target.ts'
+
+/** It stands in everything that only the account's owner may read, and in no id. */
+export const PRIVATE = 'private_to_its_owner'
+
+const CODE = `//@version=5\nstrategy("Cross")\n// ${PRIVATE}\nif close > open\n    strategy.entry("L", strategy.long)`
+const SYMBOL = '600519.SH'
+const PHONE = '13800138000'
+const NEW_PASSWORD = 'another-pw1'
+const BOUNDARY = 'boundary'
+const IMAGE_FORM = {
+  headers: { 'Content-Type': `multipart/form-data; boundary=${BOUNDARY}` },
+  body: Buffer.from(
+    `--${BOUNDARY}\r\nContent-Disposition: form-data; name="file"; filename="a.gif"\r\n\r\n` +
+      `GIF89a${PRIVATE}\r\n--${BOUNDARY}--\r\n`,
+  ),
+}
+
+export type FurnishedAccount = Awaited<ReturnType<typeof furnishAccount>>
+
+export async function furnishAccount(target: Target) {
+  const { services } = target
+  const account = await services.register()
+  const call = <Data = { id: string }>(path: string, body?: unknown, method?: string) =>
+    services.call<Data>(path, { token: account.token, body, method })
+  const publish = async (fields: object) =>
+    (await call(`${COMMUNITY_ROOT}/my/scripts`, { title: 'Cross', code: CODE, ...fields })).id
+
+  await call(ROUTES.watchlist, entryOf(PRIVATE))
+  await call(ROUTES.sync, storesOf(PRIVATE))
+  await call(ROUTES.drawings, { drawingsMap: { [SYMBOL]: [{ text: PRIVATE }] } })
+  const scripts = [{ localId: 'local', title: PRIVATE, code: CODE }]
+  const [script] = (await call<ScriptSyncResponse>(ROUTES.scriptsSync, { scripts })).created
+  const { handle } = await call<{ handle: string }>(ROUTES.alertSecrets, { secret: PRIVATE })
+  const alerts = [ruleOf('rule', 'price_above', { price: 1, operator: 'greater_than' }, { name: PRIVATE })]
+  const [alert] = (await call<AlertSyncResponse>(ROUTES.alertsSync, { alerts })).data
+  const upload = await target.send('operations', {
+    ...IMAGE_FORM,
+    method: 'POST',
+    path: ROUTES.uploadImage,
+    ...account,
+  })
+  const image = (JSON.parse(upload.text) as { data: UploadedImage }).data
+  const ticket = await call(ROUTES.tickets, { subject: PRIVATE, content: PRIVATE, category: 'bug' })
+  const privateScript = await publish({ description: PRIVATE, visibility: 'private' })
+  const unpublishedScript = await publish({ description: PRIVATE })
+  await call(`${COMMUNITY_ROOT}/my/scripts/${unpublishedScript}/unpublish`, {}, 'PUT')
+  const ids = {
+    user: account.id,
+    symbol: SYMBOL,
+    script: script!,
+    handle,
+    alert: alert!.id,
+    version: '1',
+    image: image.objectKey,
+    ticket: ticket.id,
+    notice: (await call<NotificationPage>(ROUTES.notifications)).items[0]!.id,
+    privateScript,
+    unpublishedScript,
+    closedScript: await publish({ sourceVisible: false }),
+    comment: (await call(`${COMMUNITY_ROOT}/scripts/${privateScript}/comments`, { content: PRIVATE })).id,
+    connection: await target.openStream(account.token),
+  }
+  const samples = [
+    ...(await accountSamples(target, account)),
+    ...workspaceSamples(ids),
+    ...alertSamples(ids),
+    ...communitySamples(ids, account.username),
+    ...dataSamples(ids),
+  ].map(toSending)
+  for (const path of [ROUTES.uploadImage, ROUTES.uploadAvatar]) samples.push({ method: 'POST', path, ...IMAGE_FORM })
+  return { ...account, ids, samples }
+}
+
+type Sample = [method: string, path: string, body?: object]
+type Ids<Name extends string> = Record<Name, string>
+
+function toSending([method, path, body]: Sample): Sending {
+  return { method, path, body }
+}
+
+function entryOf(stockName: string) {
+  return { symbol: SYMBOL, stockName, stockMarket: 'SH', stockType: 'stock' }
+}
+
+function storesOf(name: string) {
+  return { stores: { 'drawing-templates': { data: { state: { name } }, baseServerUpdatedAt: 0 } } }
+}
+
+/** They name other people than the account, because anybody who knows a password or a code is meant to get in. */
+async function accountSamples({ services }: Target, { password }: TestAccount): Promise<Sample[]> {
+  const [contact, newPassword] = ['newcomer@kestrune.example', NEW_PASSWORD]
+  const form = await services.fillRegistration({ phone: PHONE })
+  const { code, legalConsents } = form
+  return [
+    ['POST', ROUTES.errorReport, { records: [{ message: 'Failed' }], environment: 'trial', release: '1' }],
+    ['POST', ROUTES.registerByPhone, form],
+    ['POST', ROUTES.registerByEmail, await services.fillRegistration()],
+    ['POST', ROUTES.login, { account: contact, password: newPassword }],
+    [
+      'POST',
+      ROUTES.loginWithCode,
+      { account: contact, code: await services.requestCode(contact, 'login'), legalConsents },
+    ],
+    ['POST', ROUTES.sendCode, { target: 'other@kestrune.example', purpose: 'login' }],
+    ['POST', ROUTES.verifyCode, { target: PHONE, purpose: 'register', code }],
+    ['POST', ROUTES.resetPassword, { account: contact, code, newPassword }],
+    ['POST', ROUTES.refresh, { refreshToken: 'none' }],
+    ['GET', `${ROUTES.checkUsername}?username=newcomer`],
+    ['PATCH', ROUTES.me, { name: 'Trader' }],
+    ['POST', ROUTES.bindPhone, { phone: PHONE, code }],
+    ['PUT', ROUTES.password, { currentPassword: `${password}x`, newPassword }],
+    ['PUT', ROUTES.notificationPreference, { pushEnabled: false }],
+    ['POST', ROUTES.profileSurvey, { experience: 'veteran', referralSource: 'other', referralSourceOther: 'A book' }],
+  ]
+}
+
+function workspaceSamples(ids: Ids<'script' | 'image' | 'ticket' | 'notice'>): Sample[] {
+  const script = { id: ids.script, localId: 'local', cloudUpdatedAt: 1, title: 'T', code: 'plot(1)', tags: ['a'] }
+  const ticket = { subject: 'S', content: 'C', category: 'bug', attachments: [{ objectKey: ids.image }] }
+  return [
+    ['POST', ROUTES.watchlist, { ...entryOf('Name'), instrumentId: SHARE, order: 0, addedAt: '2026', groupIds: ['g'] }],
+    ['PUT', ROUTES.watchlist, { items: [{ symbol: SYMBOL, order: 0 }] }],
+    ['PUT', `${ROUTES.watchlist}/${SYMBOL}/groups`, { groupIds: ['g'] }],
+    ['GET', `${ROUTES.sync}?keys=drawing-templates`],
+    ['POST', ROUTES.sync, storesOf('Name')],
+    ['POST', ROUTES.scriptsSync, { scripts: [script], deletedCloudIds: [] }],
+    ['POST', ROUTES.scriptsSync, { scripts: [], deletedCloudIds: [ids.script] }],
+    ['POST', ROUTES.drawings, { drawingsMap: { other: [{ id: 'line' }] } }],
+    ['PUT', `${ROUTES.drawings}/other`, { drawings: [{ id: 'line' }], baseUpdatedAt: 0 }],
+    ['GET', `${ROUTES.uploadedFiles}/${ids.image}?expires=9999999999999&signature=guessed`],
+    ['POST', ROUTES.tickets, ticket],
+    ['GET', `${ROUTES.tickets}?page=1&limit=5&status=open`],
+    ['POST', `${ROUTES.tickets}/${ids.ticket}/reply`, { content: 'More' }],
+    ['GET', `${ROUTES.notifications}?page=1&pageSize=5`],
+    ['GET', `${ROUTES.events}?after=1&limit=50&topics=sim`],
+  ]
+}
+
+function alertSamples({ alert, handle }: Ids<'alert' | 'handle'>): Sample[] {
+  const webhook = { webhookEnabled: true, webhookUrl: 'https://hook.kestrune.example/', webhookSecret: handle }
+  const conditions = [
+    { type: 'indicator', indicatorType: 'BOLL', indicatorParams: { period: 20, stdDev: 2 }, value: 1, timeframe: '1d' },
+    { type: 'indicator_cross', crossConfig: { pair: 'macd_dif_dea', direction: 'golden', macdFast: 12 } },
+    { type: 'indicator_divergence', divergenceConfig: { indicator: 'rsi', types: ['bullish'], pivotWindow: 3 } },
+  ]
+  const rules = [
+    ruleOf('price', 'price_above', { price: 1e9, expiresAt: 4e12 }, webhook),
+    ruleOf('bars', 'indicator', { conditions, logicOperator: 'OR' }),
+    ruleOf('script', 'script', { scriptCode: 'strategy("S")', timeframe: '1d', triggerSources: [] }),
+  ]
+  return [
+    ...rules.map((rule): Sample => ['POST', ROUTES.alertsSync, { alerts: [{ ...rule, ruleVersion: 1 }] }]),
+    ['POST', ROUTES.alertsSync, { alerts: [], deletedClientIds: ['rule', alert] }],
+    ['GET', `${ROUTES.alerts}?deleted=1`],
+    ['GET', `${ROUTES.alertEvents}?limit=5`],
+    ['POST', ROUTES.alertSecrets, { secret: 'secret' }],
+    ['PATCH', `${ROUTES.alerts}/${alert}`, { ruleVersion: 1, enabled: false, notifyEmailAddress: '', ...webhook }],
+    ['POST', `${ROUTES.alerts}/${alert}/snapshots/1/activate`, { ruleVersion: 1 }],
+  ]
+}
+
+function communitySamples(ids: Ids<'privateScript' | 'closedScript' | 'comment'>, username: string): Sample[] {
+  const fields = { title: 'T', description: 'D', tags: ['a'], visibility: 'public', sourceVisible: true }
+  const source = { code: 'plot(close)', changelog: 'New' }
+  const samples: Sample[] = [
+    ['GET', 'scripts?kind=strategy&sort=newest&q=cross&page=1&pageSize=5'],
+    ['GET', 'my/scripts?status=active&page=1&pageSize=5'],
+    ['POST', `scripts/${ids.closedScript}/report`, { reason: 'spam', description: 'D' }],
+    ['POST', `scripts/${ids.privateScript}/comments`, { content: 'C', parentId: ids.comment }],
+    ['POST', 'my/scripts', { ...fields, ...source }],
+    ['PUT', `my/scripts/${ids.closedScript}`, { ...fields, license: 'study-only', authorContact: '' }],
+    ['PUT', `my/scripts/${ids.closedScript}/code`, source],
+    ['POST', `my/scripts/${ids.privateScript}/viewers`, { account: username }],
+  ]
+  return samples.map(([method, path, body]) => [method, `${COMMUNITY_ROOT}/${path}`, body])
+}
+
+function dataSamples({ connection }: Ids<'connection'>): Sample[] {
+  const series = { instrumentId: SHARE, symbol: SYMBOL, timeframe: '1d', adjustment: 'raw', lookback: 100 }
+  const mountedIndicators = [{ type: 'RSI', enabled: true, ruleOverrides: { period: 14 } }]
+  const items = [{ symbol: SYMBOL, instrumentId: SHARE }]
+  const subscription = { instrumentIds: [COIN], channels: ['bar', 'quote'], intervals: ['1m'], lastCursors: { a: 'b' } }
+  const exact = { instrumentIntervals: { [COIN]: ['1m'] }, channelInstrumentIds: { trade: [COIN] } }
+  const days = `ts_code=${SYMBOL}&start_date=20260201&end_date=20260227`
+  return [
+    ['GET', `${DATA.instruments}?query=bank&cursor=0&limit=5&assetClass=stock`],
+    ['GET', `${DATA.instruments}/${FUTURE}`],
+    ['POST', DATA.resolve, { lookups: [SYMBOL] }],
+    ['POST', DATA.search, { query: 'a', limit: 5, groups: [{ key: 'k', filters: [{ assetClass: 'stock' }] }] }],
+    ['GET', `/v5/k/static/hot/${SHARE}/${new SimulatedMarket().seed}-${START_MS}.json`],
+    ['GET', `${DATA.bars}?instrument_id=${SHARE}&interval=5m&limit=5&from_ms=0&to_ms=${START_MS}&adjustment=raw`],
+    ['GET', `${DATA.bars}?instrument_id=${FUTURE}&interval=1w&before_ms=${START_MS}&prepost=true`],
+    ['GET', `${DATA.marketQuotes}?market=CN`],
+    ['POST', DATA.quotes, { instrumentIds: [SHARE] }],
+    ...['daily', 'trade_cal', 'stock_basic'].map((name): Sample => ['GET', `${DATA.reference}/${name}?${days}`]),
+    ['GET', `${DATA.reference}/moneyflow_ind_ths?trade_date=20260227`],
+    ['GET', `${DATA.reference}/infoway_trading_days?market=US&beginDay=20260201&endDay=20260227`],
+    ['POST', DATA.patterns, series],
+    ['POST', DATA.wyckoff, series],
+    ['POST', DATA.resonance, { items, timeframes: ['1d'], mountedIndicators, threshold: 0.6 }],
+    ['POST', DATA.subscribe, { connectionId: connection, ...subscription, ...exact }],
+  ]
+}
