@@ -7,6 +7,16 @@ import { findBrowser } from '#tools/browser.js'
 import { operationsClient, registerAccount } from './accounts.ts'
 import { openPage, type PageOptions } from './openPage.ts'
 import { browserArgumentsFor, ServicesProcess, type ServicesAddress } from './ServicesProcess.ts'
+import type { SmallDisk } from './SmallDisk.ts'
+
+interface StageOptions {
+  /** The services and every page start at this time. */
+  timeMs?: number
+  /** The services serve the page that was built into its `dist/page`, in place of the product. */
+  workingFolder?: string
+  /** The data folder lies on it. */
+  disk?: SmallDisk
+}
 
 /**
  * Services and a browser for one journey alone, until its test ends. The journey may stop them, start them again on
@@ -23,12 +33,8 @@ export class OwnStage {
     private readonly browser: Browser,
   ) {}
 
-  /**
-   * With `timeMs`, the services and every page start at that time. With `workingFolder`, they serve the page that was
-   * built into its `dist/page`, in place of the product.
-   */
-  static async open({ timeMs, workingFolder }: { timeMs?: number; workingFolder?: string } = {}): Promise<OwnStage> {
-    const services = new ServicesProcess({ KESTRUNE_DATA_FAULTS: '1' }, workingFolder)
+  static async open({ timeMs, workingFolder, disk }: StageOptions = {}): Promise<OwnStage> {
+    const services = new ServicesProcess({ KESTRUNE_DATA_FAULTS: '1' }, workingFolder, disk)
     onTestFinished(() => services.close())
     if (timeMs !== undefined) await services.setTime(timeMs)
     const address = await services.start()

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
+import type { SmallDisk } from './SmallDisk.ts'
 
 const OUTPUT_POLL_MS = 20
 
@@ -27,6 +28,7 @@ export class ServicesProcess {
   constructor(
     private readonly settings: Record<string, string> = {},
     private readonly workingFolder = '.',
+    private readonly disk?: SmallDisk,
   ) {}
 
   /** Every later start takes the same ports and finds the same data. */
@@ -34,9 +36,14 @@ export class ServicesProcess {
     const outputFile = join(this.folder, 'output.txt')
     // A write to a file is synchronous, so a code is there before the reply that announces it.
     const output = openSync(outputFile, 'w')
-    const own = { KESTRUNE_DATA_DIR: join(this.folder, 'data'), JOURNEY_TIME_OFFSET_MS: String(this.offsetMs) }
+    const own = {
+      KESTRUNE_DATA_DIR: join(this.disk?.folder ?? this.folder, 'data'),
+      JOURNEY_TIME_OFFSET_MS: String(this.offsetMs),
+    }
     const shiftTime = pathToFileURL('e2e/harness/shiftTime.js').href
-    this.child = spawn(process.execPath, ['--import', shiftTime, resolve('dist/node/services.js')], {
+    const launcher = this.disk?.launcher(this.workingFolder) ?? []
+    const [command, ...args] = [...launcher, process.execPath, '--import', shiftTime, resolve('dist/node/services.js')]
+    this.child = spawn(command, args, {
       cwd: this.workingFolder,
       env: { ...process.env, ...this.settings, ...this.ports, ...own },
       stdio: ['ignore', output, 'inherit', 'ipc'],

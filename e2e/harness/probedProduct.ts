@@ -6,27 +6,27 @@ import { beforeAll } from 'vitest'
 
 const BUILD_TIMEOUT_MS = 120_000
 
-const ADD_PROBE: Plugin = {
+const addProbe = (file: string): Plugin => ({
   name: 'probe',
   transformIndexHtml: {
     order: 'pre',
-    handler: () => [{ tag: 'script', attrs: { type: 'module', src: '/e2e/harness/probe.ts' }, injectTo: 'body' }],
+    handler: () => [{ tag: 'script', attrs: { type: 'module', src: `/e2e/harness/${file}` }, injectTo: 'body' }],
   },
-}
+})
 
 /**
- * Builds the product with `probe.ts` in its page, for the tests of the calling file. Returns the working folder to hand
+ * Builds the product with a probe of this folder in its page, for the tests of the calling file. Returns the working folder to hand
  * to `OwnStage.open`. The product that users get has no probe.
  */
-export function buildProbedProduct(): string {
+export function buildProbedProduct(probeFile?: string): string {
   const workingFolder = mkdtempSync(join(tmpdir(), 'kestrune-probed-'))
   beforeAll(async () => {
-    await buildProbedPage(join(workingFolder, 'dist/page'))
+    await buildProbedPage(join(workingFolder, 'dist/page'), probeFile)
     return () => rmSync(workingFolder, { recursive: true })
   }, BUILD_TIMEOUT_MS)
   return workingFolder
 }
 
-export async function buildProbedPage(outDir: string): Promise<void> {
-  await build({ logLevel: 'error', plugins: [ADD_PROBE], environments: { client: { build: { outDir } } } })
+export async function buildProbedPage(outDir: string, probeFile = 'probe.ts'): Promise<void> {
+  await build({ logLevel: 'error', plugins: [addProbe(probeFile)], environments: { client: { build: { outDir } } } })
 }

@@ -1,0 +1,60 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright'
+import { expect } from 'vitest'
+import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
+import { trial } from './trial.ts'
+import { Workbook } from './Workbook.ts'
+import { countFaults, openBrowser, untilAtRest } from './workplace.ts'
+
+const KILLS = 100
+/** The kills in between also hit pages that are still recovering from the one before. */
+const KILLS_PER_CHECK = 5
+/** Longer than the pause after which scripts and settings are sent. */
+const MAX_LIFETIME_MS = 3000
+const MAX_PAUSE_MS = 400
+
+const workingFolder = buildProbedProduct('workProbe.ts')
+
+trial('The services are killed while two browsers edit', async ({ random, scaled, figures }) => {
+  const stage = await OwnStage.open({ workingFolder })
+  const account = await stage.registerAccount()
+  const pages = [await openBrowser(stage, account), await openBrowser(stage, account)]
+  const workbook = new Workbook(['watchlist', 'lines', 'scripts', 'alerts'], random)
+  const faults: string[] = []
+  let kills = 0
+  let longestMs = 0
+
+  for (let round = 0; kills < scaled(KILLS); round++) {
+    const killing = new AbortController()
+    // Each round the browsers swap their things, so each also changes and deletes what the other has made.
+    const keepEditing = async (page: Page, index: number) => {
+      while (!killing.signal.aborted) {
+        await workbook.editAtRandom(page, (index + round) % 2)
+        await wait(random() * MAX_PAUSE_MS)
+      }
+    }
+    const editing = Promise.all(pages.map(keepEditing))
+    do {
+      await wait(random() * MAX_LIFETIME_MS)
+      await stage.stop()
+      await stage.start()
+    } while (++kills % KILLS_PER_CHECK > 0 && kills < scaled(KILLS))
+    killing.abort()
+    await editing
+    const rest = await untilAtRest(pages, workbook)
+    faults.push(...rest.faults.map((fault) => `${fault} (kill ${kills})`))
+    longestMs = Math.max(longestMs, rest.tookMs)
+  }
+
+  // A browser that knows nothing shows what the service really has.
+  faults.push(...(await untilAtRest([...pages, await openBrowser(stage, account)], workbook)).faults)
+  Object.assign(figures, {
+    kills,
+    edits: workbook.editCount,
+    'of these refused with a message': workbook.refusedCount,
+    ...countFaults(faults),
+    'longest wait until both agreed, s': Math.ceil(longestMs / 1000),
+  })
+  expect(faults).toEqual([])
+})
