@@ -1,11 +1,12 @@
 // A probe for journeys about lost work. It makes, changes, deletes and lists things through the commands that the
 // screens call. A thing of any kind is known by a serial number, and its whole content is another number.
-import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { useAlertSyncStore } from '#features/alerts/rules/syncStatus.ts'
 import { newScriptId } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
@@ -99,7 +100,9 @@ const KINDS = {
   templates: {
     list: () => templates().templates.map(({ name }) => [name, 0]),
     put: (serial) =>
-      templates().saveTemplate(nameOf(serial), { indicators: [{ type: 'MACD', params: {}, style: { colors: [], lineWidth: 1 } }] }),
+      templates().saveTemplate(nameOf(serial), {
+        indicators: [{ type: 'MACD', params: {}, style: { colors: [], lineWidth: 1 } }],
+      }),
     remove: (serial) => templates().deleteTemplate(templateOf(serial)!.id),
   },
 
@@ -128,6 +131,10 @@ const work = {
     const [{ status }] = await Promise.allSettled([outcome])
     return status === 'fulfilled'
   },
+
+  /** The main chart's indicators, which are a setting. */
+  indicators: () => workspace().indicators.map(({ type }) => type),
+  addIndicator: (type: string) => workspace().addIndicator(createIndicatorInstance(type)),
 
   /** What the page still has to tell the service. */
   unsent: () => [

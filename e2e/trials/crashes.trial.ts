@@ -4,8 +4,8 @@ import { expect } from 'vitest'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
 import { trial } from './trial.ts'
-import { Workbook } from './Workbook.ts'
-import { describe, openBrowser, untilAllIsSent, untilAtRest, whenReady } from './workplace.ts'
+import { Workbook } from '#e2e/sync/Workbook.ts'
+import { describe, openBrowser, untilAllIsSent, untilAtRest, whenReady } from '#e2e/sync/workplace.ts'
 
 const CRASHES = 50
 const ALLOWED_LOSS_MS = 5000
@@ -25,7 +25,8 @@ trial('A tab crashes in the middle of the work', async ({ random, scaled, figure
     // Without the services, only the browser's own storage can have kept the work.
     const isOffline = crashes % 2 === 0
     if (isOffline) await stage.stop()
-    const crashedAt = wait(random() * MAX_LIFETIME_MS).then(() => crash(page))
+    // Short lives are the more frequent, since they also hit what a page does just after its start.
+    const crashedAt = wait(random() ** 2 * MAX_LIFETIME_MS).then(() => crash(page))
     await keepEditing(page, workbook, random)
     const crashMs = await crashedAt
     if (isOffline) await stage.start()

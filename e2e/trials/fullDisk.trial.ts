@@ -7,8 +7,8 @@ import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
 import { SmallDisk } from '#e2e/harness/SmallDisk.ts'
 import { OPERATIONS_API_ROOT } from '#packages/core/wire/operationsRoutes.ts'
 import { trial } from './trial.ts'
-import { Workbook } from './Workbook.ts'
-import { countFaults, openBrowser, untilAtRest, whenReady } from './workplace.ts'
+import { Workbook } from '#e2e/sync/Workbook.ts'
+import { countFaults, openBrowser, untilAtRest, whenReady } from '#e2e/sync/workplace.ts'
 
 /** What else happens while the disk is full, one in each round. */
 const MISHAPS = ['nothing', 'the page is reloaded', 'the services are restarted'] as const

@@ -4,8 +4,8 @@ import { expect } from 'vitest'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
 import { trial } from './trial.ts'
-import { Workbook } from './Workbook.ts'
-import { countFaults, openBrowser, untilAtRest } from './workplace.ts'
+import { Workbook } from '#e2e/sync/Workbook.ts'
+import { countFaults, openBrowser, untilAtRest } from '#e2e/sync/workplace.ts'
 
 const KILLS = 100
 /** The kills in between also hit pages that are still recovering from the one before. */

@@ -17,6 +17,7 @@ import { addEventRoutes } from './events/eventRoutes.ts'
 import { addNoticeRoutes } from './notices/notices.ts'
 import type { Operations } from './Operations.ts'
 import { addPages } from './pages/addPages.ts'
+import { isDiskFull } from './storage/Database.ts'
 import { addScriptRoutes } from './workspace/scriptRoutes.ts'
 import { addSurveyRoutes } from './support/surveyRoutes.ts'
 import { addTicketRoutes } from './support/ticketRoutes.ts'
@@ -71,6 +72,10 @@ function toFailure(error: Error, context: Context): Failure {
   if (error instanceof Failure) return error
   if (error instanceof InvalidField) {
     return new Failure('INVALID_REQUEST', { details: { field: error.field, reason: error.message } })
+  }
+  if (isDiskFull(error)) {
+    log.warn(`${context.req.method} ${context.req.path} failed: the disk with the data folder is full`)
+    return new Failure('DISK_FULL')
   }
   // A client that leaves in the middle of its body is no fault. The log gets no query, which may hold a signature.
   if (!callerOf(context).hangUp.aborted) log.error(`${context.req.method} ${context.req.path} failed`, error)

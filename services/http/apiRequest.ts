@@ -35,6 +35,13 @@ const RETRY_BASE_DELAY_MS = 300
 const RETRYABLE_STATUSES = [0, 502, 503, 504]
 const MAX_AUTH_RETRIES = 1
 
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    /** The service could not store something. Most callers try again by themselves, and tell the user nothing. */
+    'operations:disk-full': undefined
+  }
+}
+
 const log = createLogger('Http')
 
 export interface ApiRequestOptions {
@@ -107,6 +114,7 @@ export async function apiFetch<Data = unknown>(path: string, options: ApiRequest
   const { status, code } = failure
   // Too many wrong passwords say nothing about the load on the service.
   if (status === 429 && code !== 'TOO_MANY_ATTEMPTS') requestScheduler.report429(failure.retryAfterMs)
+  if (code === 'DISK_FULL') eventBus.emit('operations:disk-full')
 
   // A late answer for a session that has been left must neither refresh nor end the new one.
   const concernsThisSession = () => carriesSession && isAuthOperationCurrent(operation)

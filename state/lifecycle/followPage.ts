@@ -2,9 +2,11 @@
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
+import { fromStoredForm, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
-import { MADE_LIST_KEYS } from '#state/persistence/madeLists.ts'
+import { joinStoredValues, MADE_LIST_KEYS } from '#state/persistence/madeLists.ts'
 import { NamespaceChangedError } from '#state/persistence/namespaces.ts'
 import { announceCloudWrite } from '#state/persistence/persistenceEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
@@ -50,10 +52,23 @@ function flush(options?: { isLeaving: boolean }): void {
   cloudSync.flushSync(options)
 }
 
-function followOtherTab({ key: entryName }: StorageEvent): void {
+function followOtherTab({ key: entryName, newValue }: StorageEvent): void {
   const prefix = KEY_PREFIX + persistenceManager.getNamespacedKey('')
   const key = entryName?.startsWith(prefix) ? entryName.slice(prefix.length) : ''
-  if (FOLLOWED_KEYS.has(key)) announceCloudWrite(key)
+  if (!FOLLOWED_KEYS.has(key)) return
+  if (MADE_LIST_KEYS.has(key)) joinCrossedWrite(key, parseJson(newValue ?? ''))
+  announceCloudWrite(key)
+}
+
+/**
+ * Tabs learn of each other's writes a moment late. When this tab's own list is the stored one as it hears of another's,
+ * it has written over that one unseen, and takes in the entries that it lacks.
+ */
+function joinCrossedWrite(key: string, theirs: unknown): void {
+  const stored = persistenceManager.loadShadow(key)
+  if (updateTimeOf(stored) !== persistenceManager.getLocalModifiedAt(key)) return
+  const joined = joinStoredValues(key, stored, theirs)
+  if (joined !== stored) void persistenceManager.persist(key, fromStoredForm(joined), { intent: 'user' })
 }
 
 function reloadKey(key: string): void {

@@ -1,3 +1,4 @@
+import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -6,6 +7,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 const PERSISTENCE_WARNING_MS = 8000
 const ADJUSTMENT_WARNING_MS = 6000
 const SCRIPT_SYNC_ERROR_TOAST_WINDOW_MS = 60_000
+const DISK_FULL_WINDOW_MS = 60_000
 /** Twice the longest window. An entry older than this can hold nothing back any more. */
 const PRUNE_AGE_MS = 120_000
 const MAX_UNPRUNED_ENTRIES = 16
@@ -41,11 +43,11 @@ declare module '#services/events/pageEvents.ts' {
 
 /** Both map what was shown to the time at which it was last shown. */
 const dataWarnings = new Map<string, number>()
-const scriptSyncErrors = new Map<string, number>()
+const syncErrors = new Map<string, number>()
 
 onStartFresh(() => {
   dataWarnings.clear()
-  scriptSyncErrors.clear()
+  syncErrors.clear()
 })
 
 /** Shows as toasts the events by which stores and services tell the user something. Call it before they start. */
@@ -57,6 +59,7 @@ export function startNotices(): Release {
       if (type === 'adjustment_failed') queuedToast.warning(message, ADJUSTMENT_WARNING_MS)
     }),
     eventBus.on('script:sync-error', showScriptSyncError),
+    eventBus.on('operations:disk-full', showDiskFull),
     eventBus.on('auth:login', resetDataWarningThrottle),
     eventBus.on('auth:logout', resetDataWarningThrottle),
   )
@@ -73,9 +76,14 @@ export function resetDataWarningThrottle(): void {
 }
 
 function showScriptSyncError({ reason, code = 'none', message }: ScriptSyncError): void {
-  if (!passThrottle(scriptSyncErrors, `${reason}:${code}`, SCRIPT_SYNC_ERROR_TOAST_WINDOW_MS, Date.now())) return
+  if (!passThrottle(syncErrors, `${reason}:${code}`, SCRIPT_SYNC_ERROR_TOAST_WINDOW_MS, Date.now())) return
   if (reason === 'limit') queuedToast.error(message, 8000)
   else queuedToast.warning(message, reason === 'auth' ? 6000 : 5000)
+}
+
+function showDiskFull(): void {
+  if (!passThrottle(syncErrors, 'diskFull', DISK_FULL_WINDOW_MS, Date.now())) return
+  queuedToast.error(t('stateUi.persistence.diskFull'), PERSISTENCE_WARNING_MS)
 }
 
 function passThrottle(shownAt: Map<string, number>, key: string, windowMs: number, nowMs: number): boolean {

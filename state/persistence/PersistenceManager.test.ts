@@ -110,6 +110,15 @@ describe('debounced writes', () => {
     expect(dirty).toHaveLength(1)
   })
 
+  test('values that keep coming without a pause are stored within five seconds', async () => {
+    const { manager } = open()
+    for (let second = 0; second < 5; second++) {
+      manager.persistDebounced('editorDraft', 'typing', 3000)
+      await vi.advanceTimersByTimeAsync(999)
+    }
+    expect(await manager.load('editorDraft')).toBe('typing')
+  })
+
   test("at page hide they are stored at once, in their own namespace, and a person's work first", () => {
     const { device, manager } = open()
     manager.setNamespace('ann')

@@ -22,6 +22,8 @@ import { fromStoredForm, toStoredForm } from '#packages/core/storage/storedForm.
 import { SyncCopies, type Address } from './SyncCopies.ts'
 
 const DEBOUNCE_MS = 300
+/** Somebody who types without a pause would otherwise lose all of it in a crash. */
+const MAX_POSTPONEMENT_MS = 4000
 
 /** A closing page may not get through all its writes, so the keys that hold a person's own work go first. */
 const PRIORITY_KEYS = /drawing|watchlist|settings|layout|alert|script|strategy|editorDraft|indicators|parameter-store/
@@ -48,6 +50,8 @@ interface PendingWrite {
   context: NamespaceContext
   intent?: string
   timer: ReturnType<typeof setTimeout>
+  /** No further value puts the write off beyond this time. */
+  latestMs: number
 }
 
 /**
@@ -153,17 +157,22 @@ export class PersistenceManager {
     return write
   }
 
-  /** Writes the last value given for the key once none has come for the delay. */
+  /** Writes the last value given for the key once none has come for the delay, or they have kept coming too long. */
   persistDebounced(key: string, value: unknown, delayMs = DEBOUNCE_MS, { intent }: { intent?: string } = {}): void {
     if (!this.isEnabled() || this.isReadOnly()) return
     const { context } = this
     const id = getPendingWriteId(key, context)
-    clearTimeout(this._pendingWrites.get(id)?.timer)
-    const timer = setTimeout(() => {
-      this._pendingWrites.delete(id)
-      void this.persist(key, value, { context, intent })
-    }, delayMs)
-    this._pendingWrites.set(id, { key, value, context, intent, timer })
+    const pending = this._pendingWrites.get(id)
+    clearTimeout(pending?.timer)
+    const latestMs = pending?.latestMs ?? Date.now() + Math.max(delayMs, MAX_POSTPONEMENT_MS)
+    const timer = setTimeout(
+      () => {
+        this._pendingWrites.delete(id)
+        void this.persist(key, value, { context, intent })
+      },
+      Math.min(delayMs, latestMs - Date.now()),
+    )
+    this._pendingWrites.set(id, { key, value, context, intent, timer, latestMs })
   }
 
   /** Stores a value that is already in its stored form, without marking it as changed here. */

@@ -48,6 +48,8 @@ export const persistenceStateStorage = {
     if (hydratedIn.get(name) !== context) {
       return log.debug(`setItem blocked: "${name}" not yet hydrated in namespace "${context.namespace}"`)
     }
+    // A change of passing fields alone must not put this tab's copy over another's, nor put off the next push.
+    if (heldTexts.get(name) === text) return
     heldTexts.set(name, text)
     const value = parseJson(text)
     if (value === undefined) log.warn(`setItem: JSON.parse failed for key "${name}", persisting raw string`)

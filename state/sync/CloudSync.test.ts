@@ -120,6 +120,20 @@ test('a setting that is put back after a lost answer stays put back', async () =
   expect([await a.get('timeframe'), await b.get('timeframe')]).toEqual(['1h', '1h'])
 })
 
+test('an entry that is deleted after a lost answer stays deleted', async () => {
+  const { a, b } = await openTwoDevices()
+  await a.toggle('kept')
+  await settle(a, b)
+  a.network = loseAnswer
+  await a.toggle('deleted')
+  await a.sync.pushToCloud()
+  await a.toggle('deleted')
+  await a.sync.pushToCloud()
+  const reloaded = a.reload()
+  await settle(reloaded, b)
+  expect([await reloaded.ids(), await b.ids()]).toEqual([['kept'], ['kept']])
+})
+
 test('a value that could not be stored is fetched again', async () => {
   const { a, b } = await openTwoDevices()
   await a.set('timeframe', '1h')

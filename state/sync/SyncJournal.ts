@@ -6,6 +6,7 @@ import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { contentSnapshot } from '#packages/core/storage/storedForm.ts'
 import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
 import type { PageEntries } from '#state/persistence/adapters/PageEntries.ts'
+import { withUpload } from './UnansweredUploads.ts'
 
 interface CloudSyncJournal {
   /** The keys that were changed on this device, and that the service has not confirmed. */
@@ -14,6 +15,8 @@ interface CloudSyncJournal {
   bases: Record<string, number>
   /** For each key, the `contentHash` of the value that the service holds at that revision. */
   hashes: Record<string, string>
+  /** For each key, the hashes of the values that were pushed since that revision. Any of them may have arrived. */
+  sent: Record<string, string[]>
   /** The keys whose last change was the user's own. Only these may be pushed with an empty value. */
   clears: string[]
 }
@@ -84,10 +87,23 @@ export class SyncJournal {
       if (revision < (journal.bases[key] ?? 0)) return
       journal.bases[key] = revision
       journal.hashes[key] = hash
+      delete journal.sent[key]
     })
   }
 
-  /** For a key whose value at the service is missing or unknown, so that any value here counts as changed. */
+  /** If the answer is lost, the service may hold either value. A return to the earlier one must then be sent too. */
+  noteSent(key: string, hash: string): void {
+    this.update((journal) => {
+      delete journal.hashes[key]
+      journal.sent[key] = withUpload(journal.sent[key], hash)
+    })
+  }
+
+  wasSent(key: string, hash: string): boolean {
+    return this.read().sent[key]?.includes(hash) ?? false
+  }
+
+  /** For a key whose value at the service is missing, so that any value here counts as changed. */
   forgetHash(key: string): void {
     if (this.knownOf(key).hash !== undefined) this.update((journal) => delete journal.hashes[key])
   }
@@ -132,7 +148,7 @@ export function contentHash(stored: unknown): string {
 function parseJournal(text: string | null): CloudSyncJournal {
   const stored = text === null ? {} : parseJson(text)
   if (stored === undefined) log.warn('Cloud sync journal 恢复失败:', 'It is no JSON.')
-  const { dirty, bases, hashes, clears } = fieldsOf(stored)
+  const { dirty, bases, hashes, sent, clears } = fieldsOf(stored)
   const isText = (value: unknown) => typeof value === 'string'
   const keysIn = (list: unknown) => listOf(list).filter(isText).filter(isSyncedKey)
   const valuesIn = <Value>(record: unknown, isValue: (value: unknown) => value is Value) =>
@@ -145,6 +161,7 @@ function parseJournal(text: string | null): CloudSyncJournal {
     dirty: keysIn(dirty),
     bases: valuesIn(bases, isFiniteNumber),
     hashes: valuesIn(hashes, isText),
+    sent: valuesIn(sent, (list): list is string[] => Array.isArray(list) && list.every(isText)),
     clears: keysIn(clears),
   }
 }

@@ -88,7 +88,8 @@ async function adoptEntry(operation: SyncOperation, key: string, entry: CloudSyn
 
   const remote = toLocalForm(entry)
   const [winner, loser] = localWins ? [stored, remote] : [remote, isChangedHere ? stored : undefined]
-  const value = joinStoredValues(key, winner, loser)
+  // What this device pushed itself has nothing to add. Joined, it would bring back the entries deleted since.
+  const value = localWins && journal.wasSent(key, remoteHash) ? stored : joinStoredValues(key, winner, loser)
   if (local.isOutdated()) return adoptEntry(operation, key, entry)
   // The mark goes first, so that a tab that closes during the write still leaves the joined value to be pushed.
   if (value !== remote) journal.markDirty([key])

@@ -97,8 +97,7 @@ async function send(
   sent: readonly Outgoing[],
   options?: ApiRequestOptions,
 ) {
-  // If the answer is lost, the service may hold either value. A return to the earlier one must then be sent too.
-  for (const { key } of sent) operation.journal.forgetHash(key)
+  for (const { key, hash } of sent) operation.journal.noteSent(key, hash)
   const body = { stores: Object.fromEntries(sent.map(({ key, entry }) => [key, entry])) }
   const answer = fieldsOf(
     await operation.request(OPERATIONS_ROUTES.sync, identity, { method: 'POST', body, ...options }),

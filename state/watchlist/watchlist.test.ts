@@ -228,6 +228,19 @@ test('what was unsent when the user changed stays out of the next list, and goes
   expect(shown()).toEqual(['AAPL', 'MSFT', 'NVDA'])
 })
 
+test('a group whose members could not be told of its deletion is put back with its name', async () => {
+  const { page, toasts } = await signedInWith('AAPL')
+  workspace().addWatchlistGroup('Tech')
+  const group = workspace().watchlistGroups[0]!
+  workspace().setStockGroups('AAPL', [group.id])
+  await whenEditsSettled()
+  page.answerOnce('watchlist/AAPL/groups', noAnswer)
+  workspace().removeWatchlistGroup(group.id)
+  await whenEditsSettled()
+  await workspace().loadWatchlistFromCloud()
+  expect({ groups: workspace().watchlistGroups, toasts: toasts.length }).toEqual({ groups: [group], toasts: 1 })
+})
+
 test('memberships of undefined groups get placeholders', async () => {
   const account = await accountWith()
   await addElsewhere(account, 'AAPL', ['g1', 'g2'])

@@ -18,6 +18,7 @@ import { registerUserStore, userStoreOptions } from '#state/persistence/userStor
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { deletedClientIds } from './deletedClientIds.ts'
 import { newAlert, normalizeAlert, patchAlert, type AlertInput } from './normalizeAlert.ts'
+import { unsentRules, withRules } from './unsentRules.ts'
 
 const STORE_VERSION = 9
 const OLDEST_READABLE_VERSION = 8
@@ -112,14 +113,13 @@ export const useAlertStore = create<AlertState>()(
     (set, get) => ({
       ...EMPTY,
       addAlert(input) {
-        set({ alerts: [...get().alerts, newAlert(input)] })
+        putRule(newAlert(input))
         recordFirstRunAction('create-alert')
         return true
       },
       updateAlert(id, patch) {
-        const { alerts } = get()
-        const index = alerts.findIndex((alert) => alert.id === id)
-        if (index >= 0) set({ alerts: alerts.with(index, patchAlert(alerts[index]!, patch)) })
+        const old = get().alerts.find((alert) => alert.id === id)
+        if (old) putRule(patchAlert(old, patch))
       },
       removeAlert: (id) => removeAlerts([id]),
       toggleAlert: (id) => get().updateAlert(id, { enabled: !findAlert(id)?.enabled }),
@@ -174,6 +174,7 @@ export function removeAlerts(ids: readonly string[]): void {
 
 /** Takes rules and their hits out of the store, without deleting anything at the service. */
 export function forgetAlerts(ids: readonly string[]): void {
+  unsentRules.settle(ids)
   const { alerts, notifications, history } = useAlertStore.getState()
   if (!alerts.some(({ id }) => ids.includes(id))) return
   useAlertStore.setState({
@@ -205,6 +206,11 @@ export function ingestTriggers(triggers: readonly ExternalAlertTrigger[]): void 
   if (alerts !== before.alerts || notifications !== before.notifications || history !== before.history) {
     useAlertStore.setState({ alerts, notifications, history })
   }
+}
+
+function putRule(rule: Alert): void {
+  unsentRules.put({ ...rule, ...PASSING_FIELDS })
+  useAlertStore.setState(({ alerts }) => ({ alerts: withRules(alerts, [rule]) }))
 }
 
 function withTrigger(state: StoredAlerts, trigger: ExternalAlertTrigger): StoredAlerts {
@@ -279,7 +285,7 @@ function readStored(stored: unknown): StoredAlerts {
     listOf(fields[name]).filter((entry) => isJsonObject(entry) && typeof entry['id'] === 'string') as Entry[]
   const time = (name: string) => (isFiniteNumber(fields[name]) ? fields[name] : 0)
   return {
-    alerts: entries<Alert>('alerts').map(normalizeAlert),
+    alerts: withRules(entries<Alert>('alerts').map(normalizeAlert), unsentRules.read()),
     notifications: entries('notifications'),
     history: entries('history'),
     notificationsClearedAt: time('notificationsClearedAt'),

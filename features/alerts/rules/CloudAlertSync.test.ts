@@ -58,6 +58,10 @@ test('only what changed is sent, and a merge keeps what the service does not kno
 
   await reload()
   expect((await service.rules()).map(({ ruleVersion }) => ruleVersion)).toEqual([2, 1])
+
+  const writes = vi.spyOn(persistenceManager, 'persist')
+  await cloudAlertSync.refreshAfterExternalCreate()
+  expect(writes, 'a look at the service that brings no news').not.toHaveBeenCalled()
 })
 
 test('a pause, an edit and a deletion outlast an answer that was on its way', async () => {
@@ -84,6 +88,37 @@ test("another device's older store deletes nothing, and the newer rules come bac
   expect(store().alerts).toEqual([])
   await until(() => store().alerts.length > 0)
   expect(await service.rules()).toMatchObject([{ clientId: id }])
+})
+
+test.each(['at once', 'after a restart'])('an edit that follows a lost answer is no conflict, %s', async (when) => {
+  const { add, page, service, reload } = await open()
+  const id = add(1e6)
+  await synced()
+  page.answerOnce('alerts/sync', (_, pass) => pass().then(noAnswer))
+  store().updateAlert(id, { value: 2e6 })
+  await until(() => cloudAlertSync.getSummary().phase === 'failed')
+  store().updateAlert(id, { value: 3e6 })
+  if (when === 'after a restart') await reload()
+  await expect.poll(() => service.rules(), { timeout: 20_000 }).toMatchObject([{ ruleVersion: 3 }])
+  expect(store().alerts).toMatchObject([{ value: 3e6 }])
+})
+
+test("unsent rules and edits outlast another tab's or device's store", async () => {
+  const { add, page, service, reload } = await open()
+  const edited = add(1e6)
+  await synced()
+  const theirs = await persistenceManager.load('alert-storage')
+  page.answer('alerts/sync', noAnswer)
+  store().updateAlert(edited, { value: 2e6 })
+  add(3e6)
+  await until(() => cloudAlertSync.getSummary().phase === 'failed')
+  await persistenceManager.persist('alert-storage', theirs)
+  await refreshUserStores()
+  expect(store().alerts).toMatchObject([{ value: 2e6 }, { value: 3e6 }])
+
+  page.answer('alerts/sync', (_, pass) => pass())
+  await reload()
+  expect(await service.rules()).toMatchObject([{ ruleVersion: 2 }, { ruleVersion: 1 }])
 })
 
 test('a deletion that could not be sent is sent after a restart', async () => {

@@ -6,6 +6,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { buildCloudAlertPayload } from '#packages/core/alerts/cloudAlertPayload.ts'
+import { cloudRuleToAlert } from '#packages/core/alerts/cloudRuleToAlert.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -16,8 +17,10 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { AlertSyncResponse, CloudAlertPayload, CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { currentUserId, isSignedIn } from '#services/auth/credentials.ts'
 import { onUserStoresReload } from '#state/persistence/userStores.ts'
+import { contentHash } from '#state/sync/SyncJournal.ts'
+import { UnansweredUploads } from '#state/sync/UnansweredUploads.ts'
 import { alertsApi } from './alertsApi.ts'
-import { forgetAlerts, ingestLedgerEvents, useAlertStore } from './AlertStore.ts'
+import { findAlert, forgetAlerts, ingestLedgerEvents, useAlertStore } from './AlertStore.ts'
 import { deletedClientIds } from './deletedClientIds.ts'
 import { mergeCloudRules } from './mergeCloudRules.ts'
 import {
@@ -30,6 +33,7 @@ import {
   useAlertSyncStore,
   type CloudAlertSyncResult,
 } from './syncStatus.ts'
+import { unsentRules } from './unsentRules.ts'
 
 export const FAILURE_BACKOFF_STEPS = [5000, 15_000, 30_000, 60_000, 120_000]
 const FLUSH_DELAY_MS = 250
@@ -42,9 +46,13 @@ const HISTORY_LIMIT = 100
 const PASSING_STATUSES = [0, 401, 408, 429]
 
 const log = createLogger('CloudAlertSync')
+const unanswered = new UnansweredUploads('alert-unanswered-uploads')
 
 const textOf = (payload: CloudAlertPayload | undefined) => JSON.stringify(payload)
 const payloadTextOf = (alert: Alert) => textOf(buildCloudAlertPayload(alert))
+/** Stands for what a version of a rule holds. Pausing and resuming make no new version. */
+const versionHashOf = (payload: CloudAlertPayload | undefined) =>
+  contentHash({ ...payload, ruleVersion: undefined, enabled: undefined, enablementIntent: undefined })
 
 class SyncRun extends Owner {
   /** Local changes wait for upload. */
@@ -203,10 +211,12 @@ class SyncRun extends Owner {
     publishStatuses(skipped, 'rejected', t('platformUi.services.cloudAlert.ruleUnsupported'))
 
     if (!forced && toSend.length + deleted.length === 0) {
+      settleUnsentRules(texts)
       publishStatuses(pendingClientIds(), 'synced')
       return publishUpToDate(uploadIds.size, skipped.length)
     }
     if (this.failureCount === 0) publishStatuses(sentIds, 'syncing')
+    unanswered.note(toSend.map((payload) => [payload.clientId, versionHashOf(payload)]))
     let answer: AlertSyncResponse
     try {
       answer = await alertsApi.sync(toSend, deleted)
@@ -222,18 +232,25 @@ class SyncRun extends Owner {
       return publishFailure(message, { cloudCount: answer.count, skippedCount: skipped.length })
     }
 
-    const { conflictClientIds: conflicts = [], deletedClientIds: gone = [] } = answer
+    const overtaken = findOwnEarlierVersions(toSend, answer.data)
+    unanswered.settle([...sentIds, ...deleted])
+    if (overtaken.length > 0) this.dirty = true
+    const { conflictClientIds = [], deletedClientIds: gone = [] } = answer
+    const conflicts = conflictClientIds.filter((id) => !overtaken.includes(id))
     const refused = (answer.rejected ?? []).map(({ clientId }) => clientId)
     const edited = useAlertStore.getState().alerts.filter((alert) => payloadTextOf(alert) !== texts.get(alert.id))
     this.applyRemote(() => forgetAlerts([...gone, ...deleted]))
     deletedClientIds.settle([...gone, ...deleted])
-    this.merge(answer.data, false, new Set(edited.map(({ id }) => id)))
+    const editedIds = new Set([...edited.map(({ id }) => id), ...overtaken])
+    this.merge(answer.data, false, editedIds)
+    settleUnsentRules(texts, editedIds)
     for (const id of refused) this.rejected.set(id, texts.get(id)!)
     publishStatuses(uploadIds, 'synced')
+    publishStatuses(overtaken, 'syncing')
     publishStatuses(conflicts, 'rejected', t('platformUi.services.cloudAlert.versionConflict'))
     publishStatuses(refused, 'rejected', t('platformUi.services.cloudAlert.ruleUnsupported'))
     log.info(`Cloud alert sync complete: ${toSend.length} of ${payloads.length} alerts uploaded`)
-    const notTaken = [...conflicts, ...gone, ...refused]
+    const notTaken = [...conflicts, ...overtaken, ...gone, ...refused]
     return publishUpload({
       uploadedCount: sentIds.filter((id) => !notTaken.includes(id)).length,
       cloudCount: answer.count,
@@ -251,6 +268,8 @@ class SyncRun extends Owner {
     } else {
       this.dirty = true
       this.failureCount++
+      // The service may hold either version now, so a return to the earlier one must be sent too.
+      for (const id of sentIds) this.uploaded.delete(id)
       log.warn(`Cloud alert sync failed (attempt ${this.failureCount}, retry in ${this.backoffMs! / 1000}s):`, message)
       publishStatuses(sentIds, 'retry', message)
       useAlertSyncStore.setState({ isUnreachable: true })
@@ -284,6 +303,31 @@ class SyncRun extends Owner {
     const timer = new Timer()
     this.own(() => timer.clear())
     return timer
+  }
+}
+
+/** Returns the ids of the sent rules that the service did not take because it holds an unanswered upload of this device. */
+function findOwnEarlierVersions(sent: CloudAlertPayload[], rules: CloudAlertRule[]): string[] {
+  const earlier = unanswered.read()
+  return sent.flatMap((payload) => {
+    const rule = rules.find(({ clientId }) => clientId === payload.clientId)
+    const held = rule && cloudRuleToAlert(rule)
+    if (!held) return []
+    const heldHash = versionHashOf(buildCloudAlertPayload(held))
+    return heldHash !== versionHashOf(payload) && earlier.get(held.id)?.includes(heldHash) ? held.id : []
+  })
+}
+
+/** A rule that was edited meanwhile waits on, with the version that it now builds on. So does another tab's edit. */
+function settleUnsentRules(answeredTexts: Map<string, string>, editedIds = new Set<string>()): void {
+  const waiting = unsentRules.read()
+  const answered = waiting.filter(
+    (rule) => !editedIds.has(rule.id) && payloadTextOf(rule) === answeredTexts.get(rule.id),
+  )
+  unsentRules.settle(answered.map(({ id }) => id))
+  for (const rule of waiting.filter(({ id }) => editedIds.has(id))) {
+    const { cloudAlertId, ruleVersion } = findAlert(rule.id) ?? rule
+    unsentRules.put({ ...rule, cloudAlertId, ruleVersion })
   }
 }
 

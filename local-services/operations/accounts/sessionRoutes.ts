@@ -4,6 +4,7 @@ import { readBearer, readText } from '#local-services/http/readRequest.ts'
 import type { Api, Call } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
+import { isDiskFull } from '#local-services/operations/storage/Database.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import type { DataTicket, HandoffReply, SessionReply, SessionTokens } from '#packages/core/wire/accounts.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
@@ -42,8 +43,16 @@ function refresh({ database, sessions }: Operations, call: Call): SessionTokens 
   const grant = findGrant(sessions, call)
   if (!grant) throw new Failure('SESSION_REVOKED')
   if (!isExpected(call.context, grant.session)) throw new Failure('SESSION_CONFLICT')
-  const renewed = database.transaction(() => sessions.refresh(grant))
-  return tokensOf(sessions, renewed)
+  try {
+    return tokensOf(
+      sessions,
+      database.transaction(() => sessions.refresh(grant)),
+    )
+  } catch (error) {
+    // A cookie's refresh stores only the later expiry. Without a new token, a full disk would also stop every chart.
+    if (isDiskFull(error) && grant.session.mode === 'cookie') return tokensOf(sessions, grant)
+    throw error
+  }
 }
 
 function findGrant(sessions: Sessions, { body, context }: Call): Grant | undefined {

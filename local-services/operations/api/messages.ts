@@ -48,6 +48,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'リクエストを処理できませんでした。しばらくしてから再試行してください。',
     ko: '요청을 처리하지 못했습니다. 잠시 후 다시 시도하세요.',
   },
+  DISK_FULL: {
+    'zh-CN': '数据文件夹所在的磁盘已满。请清理磁盘空间后重试。',
+    'zh-TW': '資料夾所在的磁碟已滿。請釋出磁碟空間後重試。',
+    en: 'The disk with the data folder is full. Free some space and try again.',
+    ja: 'データフォルダーのあるディスクがいっぱいです。空き容量を確保してから再試行してください。',
+    ko: '데이터 폴더가 있는 디스크가 가득 찼습니다. 공간을 확보한 후 다시 시도하세요.',
+  },
   UNAUTHORIZED: {
     'zh-CN': '请先登录',
     'zh-TW': '請先登入',

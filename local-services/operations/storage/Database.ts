@@ -6,6 +6,7 @@ type Value = string | number | null
 
 /** How long to wait for another process that writes to the same file, such as a service that is still ending. */
 const BUSY_TIMEOUT_MS = 2000
+const DISK_FULL_CODES = new Set<unknown>(['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT'])
 
 const SCHEMA = `
   CREATE TABLE IF NOT EXISTS users (
@@ -96,6 +97,11 @@ export class Database {
     if (!this.statements.has(sql)) this.statements.set(sql, this.connection.prepare(sql))
     return this.statements.get(sql)!
   }
+}
+
+/** Whether a write of the database, or of any other file, failed for want of room. */
+export function isDiskFull(error: unknown): boolean {
+  return error instanceof Error && 'code' in error && DISK_FULL_CODES.has(error.code)
 }
 
 /** The change is stored by now, so a failing effect must not make its request look failed. */

@@ -9,6 +9,8 @@ export default {
     'Your saved workspace could not be opened. It is still on this device. Try again, or close other Kestrune tabs first.',
   storageFull:
     'Storage is full, so your latest changes were not saved. Everything saved earlier is safe. Delete scripts or templates you no longer need.',
+  diskFull:
+    'The disk with the data folder is full, so nothing new is saved to your account. What was saved is safe. Free some space, and syncing resumes by itself.',
   nothingKept:
     'This browser blocks storage, so your changes are lost when you close the page. Allow site data to keep them.',
 }

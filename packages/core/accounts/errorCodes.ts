@@ -21,6 +21,8 @@ export const OPERATIONS_ERROR_STATUS = {
   NOT_FOUND: 404,
   PAYLOAD_TOO_LARGE: 413,
   INTERNAL_ERROR: 500,
+  /** The data folder's disk has no room. Nothing of the request was stored. */
+  DISK_FULL: 507,
 
   /** The request carried no credential, or one that this service never issued. */
   UNAUTHORIZED: 401,

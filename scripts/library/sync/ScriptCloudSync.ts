@@ -16,6 +16,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { apiRequest } from '#services/http/apiRequest.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { UnansweredUploads } from '#state/sync/UnansweredUploads.ts'
 import {
   contentHashOf,
   contentOf,
@@ -31,6 +32,7 @@ import { mergeCloudScripts } from './mergeCloudScripts.ts'
 
 const ORPHAN_SYNC_DELAY_MS = 200
 const STATUS_SHOWN_MS = 3000
+const RETRY_MS = 10_000
 
 const REJECTION_KEYS: Record<RejectedScript['reason'], string> = {
   tooMany: 'scriptingUi.cloud.tooMany',
@@ -51,6 +53,7 @@ declare module '#services/events/pageEvents.ts' {
 }
 
 const log = createLogger('ScriptSync')
+const unanswered = new UnansweredUploads('script-unanswered-uploads')
 
 /**
  * Keeps the saved scripts in step with the service. One request sends them all, and its reply is applied to the list as
@@ -70,6 +73,11 @@ export class ScriptCloudSync {
     private readonly store: ScriptSlice,
     private readonly writer: ScriptListWriter,
   ) {}
+
+  private get hasUnsentWork(): boolean {
+    const { savedScripts, deletedCloudScriptIds } = this.store.get()
+    return deletedCloudScriptIds.length > 0 || savedScripts.some(hasUnsentChange)
+  }
 
   /** It never rejects: the outcome shows in `cloudSyncStatus`. */
   async syncToCloud(): Promise<void> {
@@ -126,6 +134,7 @@ export class ScriptCloudSync {
       deletedCloudIds: [...deletedCloudScriptIds, ...duplicateCloudIds],
       lastSyncAt: lastSyncAt ?? undefined,
     }
+    unanswered.note(sent.filter(hasUnsentChange).map((script) => [script.id, contentHashOf(script)]))
     const reply = await apiRequest<ScriptSyncResponse>(OPERATIONS_ROUTES.scriptsSync, { method: 'POST', body })
     // Another tab may have saved meanwhile. The read also throws when the user has changed.
     await this.writer.read(context)
@@ -137,11 +146,14 @@ export class ScriptCloudSync {
     const state = this.store.get()
     const isHeld = (localId: string) => state.savedScripts.some(({ id }) => id === localId)
     const orphans = reply.createdMappings.filter(({ localId }) => !isHeld(localId)).map(({ cloudId }) => cloudId)
+    const earlier = unanswered.read()
     const merged = mergeCloudScripts({
       scripts: state.savedScripts.flatMap((script) => followService(script, reply)),
       pulled: reply.pulled,
       pendingDeleteIds: [...orphans, ...state.deletedCloudScriptIds],
-      sentHashes: new Map(sent.map((script) => [script.id, contentHashOf(script)])),
+      sentHashes: new Map(
+        sent.map((script) => [script.id, [contentHashOf(script), ...(earlier.get(script.id) ?? [])]]),
+      ),
       editor: state,
       completedAt: Date.now(),
       versionCopyTitle: (title) => t('scriptingUi.cloud.versionCopy', { title }),
@@ -154,6 +166,7 @@ export class ScriptCloudSync {
     const isChanged =
       scripts.length !== state.savedScripts.length || scripts.some((s, i) => s !== state.savedScripts[i])
     if (isChanged) void this.writer.write(scripts, context)
+    unanswered.settle([...earlier.keys()].filter((id) => !isHeld(id) || sent.some((script) => script.id === id)))
     if (orphans.length + reply.deleted.length > 0) void this.writer.changeDeletedIds(orphans, reply.deleted, context)
     this.forget(state.savedScripts.map(({ id }) => id).filter((id) => !scripts.some((script) => script.id === id)))
     if (editorReplacement !== undefined) {
@@ -171,7 +184,11 @@ export class ScriptCloudSync {
         `cloudVersionCopies=${merged.cloudVersionCopies}, orphansQueuedForDelete=${orphans.length}`,
     )
     const isToBeSentAsNew = ({ id, cloudId }: SavedScript) => !cloudId && sent.some((s) => s.id === id && s.cloudId)
-    if (merged.cloudVersionCopies > 0 || scripts.some(isToBeSentAsNew)) this.writer.changed.emit()
+    // After a lost reply the service holds an earlier text, and takes the present one only with that text's stamp.
+    const isToBeSentAgain = (script: SavedScript) =>
+      hasUnsentChange(script) && sent.some((s) => s.id === script.id && s.cloudUpdatedAt !== script.cloudUpdatedAt)
+    const hasMoreToSend = scripts.some((script) => isToBeSentAsNew(script) || isToBeSentAgain(script))
+    if (merged.cloudVersionCopies > 0 || hasMoreToSend) this.writer.changed.emit()
     if (orphans.length + removedCloudIds.length > 0) this.syncAfter(ORPHAN_SYNC_DELAY_MS)
   }
 
@@ -185,6 +202,7 @@ export class ScriptCloudSync {
     log.warn('Cloud sync failed:', failure)
     this.store.set({ cloudSyncStatus: 'error' })
     if (failure.reason === 'auth' || failure.reason === 'unknown') eventBus.emit('script:sync-error', failure)
+    else if (this.hasUnsentWork) this.syncAfter(RETRY_MS)
   }
 }
 
@@ -200,6 +218,10 @@ export function classifyScriptSyncError(error: unknown): ScriptSyncError {
 
 function isOwnedBySession(context: NamespaceContext): boolean {
   return persistenceManager.isCurrent(context) && context.namespace !== null && context.namespace === currentUserId()
+}
+
+function hasUnsentChange(script: SavedScript): boolean {
+  return contentHashOf(script) !== script.cloudHash
 }
 
 function hasTitle({ id, title }: SavedScript): boolean {

@@ -5,8 +5,8 @@ interface MergeInput {
   scripts: readonly SavedScript[]
   pulled: readonly CloudScript[]
   pendingDeleteIds: readonly string[]
-  /** By local id, the content hash of what the request sent. */
-  sentHashes: ReadonlyMap<string, string>
+  /** By local id, the content hashes of what this request sent, and those before it that got no reply. */
+  sentHashes: ReadonlyMap<string, readonly string[]>
   editor: { currentScriptId: string | null; currentCode: string }
   completedAt: number
   versionCopyTitle: (title: string) => string
@@ -45,7 +45,7 @@ export function mergeCloudScripts(input: MergeInput): MergeResult {
     const localHash = contentHashOf(local)
     const isOpen = editor.currentScriptId === local.id
     const isEditorDirty = isOpen && editor.currentCode !== local.code
-    if (agreed.cloudHash === localHash || agreed.cloudHash === sentHashes.get(local.id)) {
+    if (agreed.cloudHash === localHash || sentHashes.get(local.id)?.includes(agreed.cloudHash)) {
       scripts[index] = { ...local, ...agreed }
     } else if (localHash === local.cloudHash && !isEditorDirty) {
       scripts[index] = { ...local, ...contentOf(record), ...agreed, updatedAt: stamp }

@@ -7,7 +7,7 @@ import { loadPersistedScripts } from '#scripts/library/store/loadPersistedScript
 import { scriptListWriter, useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { noAnswer, until } from '#services/page.testing.ts'
+import { noAnswer, refusal, until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { TestDevice } from '#state/persistence/storage.testing.ts'
@@ -125,6 +125,31 @@ test.each([
   await sync()
   await settled()
   expect((await call(account)).pulled.map(({ code }) => code).sort()).toEqual(expected)
+})
+
+test('edits that follow lost replies make no copy, also after a restart', async () => {
+  const { account, page, use } = await openDevices()
+  add('A', 'first')
+  for (const code of ['second', 'third']) {
+    page.answerOnce(ROUTE, (_, pass) => pass().then(noAnswer))
+    await sync()
+    edit(code)
+    await use(0)
+    await sync()
+    edit(`${code}, and more`)
+  }
+  await sync()
+  expect(texts()).toEqual(['A: third, and more'])
+  expect((await call(account)).pulled).toMatchObject([{ code: 'third, and more' }])
+})
+
+test('a sync that the service fails is tried again by itself', async () => {
+  const { account, page } = await openDevices()
+  add('A', 'first')
+  page.answerOnce(ROUTE, () => refusal(507, 'DISK_FULL'))
+  await sync()
+  await until(() => store().savedScripts[0]!.cloudId)
+  expect((await call(account)).pulled).toMatchObject([{ code: 'first' }])
 })
 
 test('a reply that arrives after a change of user is dropped', async () => {

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import type { DrawingDocument } from '#packages/core/wire/storeSync.ts'
+import { MAX_DRAWING_DOCUMENT_BYTES, type DrawingDocument } from '#packages/core/wire/storeSync.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { noAnswer, until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
@@ -95,12 +95,18 @@ test.each([
   expect([shown(), await inCloud(), store().drawingSyncConflicts]).toEqual([result, result, []])
 })
 
-test('a lost answer is no conflict, also when more was drawn since', async () => {
+test.each(['at once', 'after a reload'])('a lost answer is no conflict for what was drawn since, %s', async (when) => {
   const { page, inCloud } = await signedIn()
   page.answerOnce(ROUTE, (_, pass) => pass().then(noAnswer))
   draw('lost')
   await until(async () => (await inCloud()) === 'first,lost')
+  if (when === 'after a reload') page.answer(ROUTE, noAnswer)
   draw('more')
+  if (when === 'after a reload') {
+    await page.reload()
+    page.answer(ROUTE, (_, pass) => pass())
+    await page.reload()
+  }
   await saved()
   expect(await inCloud()).toBe('first,lost,more')
 })
@@ -115,6 +121,23 @@ test("a lost answer to the upload of a guest's lines is no conflict", async () =
   draw('more')
   await until(() => store().pendingDrawingSyncKeys.length === store().drawingSyncConflicts.length)
   expect(await inCloud()).toBe('guest,more')
+})
+
+test("a guest's list that is too large for the service is named once, and holds back no other", async () => {
+  const { account, inCloud } = await openAccount()
+  const page = await openCloudPage(world.service)
+  const toasts = collectToasts()
+  commitDrawingsForKey(KEY, [line('x'.repeat(MAX_DRAWING_DOCUMENT_BYTES))])
+  draw('small', 'AAPL')
+  await page.signIn(account)
+  await until(async () => toasts.length > 0 && (await inCloud('AAPL')) === 'small')
+  const timesSent = () => page.requests.filter(({ route, body }) => route === ROUTE && body).length
+  await store().loadDrawingsFromCloud()
+  expect({ toasts, timesSent: timesSent() }).toEqual({ toasts: [expect.stringContaining('too large')], timesSent: 1 })
+
+  commitDrawingsForKey(KEY, [line('fits')])
+  await saved()
+  expect(await inCloud()).toBe('fits')
 })
 
 test('a deleted line that another device has brought back is shown, and outlasts the next save', async () => {

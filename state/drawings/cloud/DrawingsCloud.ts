@@ -14,6 +14,8 @@ import type { DrawingListState } from '#state/drawings/DrawingsState.ts'
 import { expireDrawingTombstones, keepTombstones } from '#state/drawings/editing/tombstones.ts'
 import { describeNamespace, isAnonymousNamespace, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { contentHash } from '#state/sync/SyncJournal.ts'
+import { UnansweredUploads, withUpload } from '#state/sync/UnansweredUploads.ts'
 import { DrawingLedger, type LedgerHost } from './DrawingLedger.ts'
 import { BACKGROUND, drawingsApi } from './drawingsApi.ts'
 
@@ -40,8 +42,14 @@ export class DrawingsCloud {
   readonly ledger: DrawingLedger
   /** The retry timer leaves out the keys that the service refused for want of authorisation. */
   private readonly refusedKeys = new Set<string>()
-  /** For each key, the lists that were sent since the service last answered. Any of them may have arrived. */
-  private readonly unconfirmedLists = new Map<string, Set<DrawingRecord[]>>()
+  /** For each key, the list that the service refused as too large. The key is tried again at its next change. */
+  private readonly oversizedLists = new Map<string, DrawingRecord[]>()
+  private readonly unanswered: UnansweredUploads
+  /**
+   * The unanswered uploads that this tab's lists build on: its own, and those that it found at its start. What another
+   * tab has sent since may hold lines that this one lacks.
+   */
+  private readonly ownUploads: Map<string, string[]>
   private readonly queues = new Map<string, SerialQueue>()
   private readonly retryTimer = new Timer()
 
@@ -50,6 +58,8 @@ export class DrawingsCloud {
     private readonly host: CloudHost,
   ) {
     this.ledger = new DrawingLedger(describeNamespace(context.namespace), host)
+    this.unanswered = new UnansweredUploads('drawing-unanswered-uploads', this.ledger.namespace)
+    this.ownUploads = this.unanswered.read()
   }
 
   private get isCurrent(): boolean {
@@ -197,7 +207,7 @@ export class DrawingsCloud {
     if (lists.length === 0) return
     log.info(`绘图迁移：本地 ${lists.length} 个 symbol → API`)
     const hasChanged = ledger.watchChanges()
-    for (const [key, list] of lists) this.noteUnconfirmed(key, list)
+    this.noteUploads(lists)
     const upload = drawingsApi.batchSave(Object.fromEntries(lists), BACKGROUND)
     // The save of a line that is drawn meanwhile must wait for the revision that this upload creates.
     const settled = upload.then(
@@ -209,7 +219,11 @@ export class DrawingsCloud {
         for (const key of existingKeys) ledger.markPending(key)
         log.info('绘图迁移完成')
       },
-      (error) => log.warn('绘图迁移失败:', messageOf(error)),
+      (error) => {
+        log.warn('绘图迁移失败:', messageOf(error))
+        // Saved one by one, a list that is too large holds back no other.
+        if (this.isCurrent && hasStatus(error, 413)) for (const [key] of lists) ledger.markPending(key)
+      },
     )
     await Promise.all(lists.map(([key]) => this.queueOf(key).run(() => settled)))
   }
@@ -234,17 +248,19 @@ export class DrawingsCloud {
 
     const hasChanged = ledger.watchChanges()
     const list = ledger.listOf(key) ?? []
-    const unconfirmed = this.noteUnconfirmed(key, list)
+    if (list === this.oversizedLists.get(key)) return
+    this.noteUploads([[key, list]])
     const revision = await this.send(key, list, ledger.baselineOf(key) ?? 0, source).catch((error) => {
+      if (hasStatus(error, 413)) this.noteOversized(key, list)
       if (!hasStatus(error, 409)) throw error
-      return this.healConflict(key, list, unconfirmed)
+      return this.healConflict(key, list)
     })
     if (!this.canCall) return
     if (revision !== undefined) {
       this.confirm(key, revision, { staysPending: hasChanged(key) })
       return log.info(`绘图云端保存成功（${key}），修订号 → ${revision}`)
     }
-    this.unconfirmedLists.delete(key)
+    this.forgetUploads(key)
     // Another tab of this device may have saved meanwhile. Its list is in the cache, and the next try takes it along.
     const newerRevision = ledger.newerRevisionInCache(key)
     if (newerRevision !== undefined && newerRevision !== cachedRevision) return this.save(key, source)
@@ -253,10 +269,15 @@ export class DrawingsCloud {
     eventBus.emit('store:toast', { type: 'warning', message: t('stateUi.drawing.conflict', { symbol: key }) })
   }
 
-  private noteUnconfirmed(key: string, list: DrawingRecord[]): Set<DrawingRecord[]> {
-    const lists = new Set(this.unconfirmedLists.get(key)).add(list)
-    this.unconfirmedLists.set(key, lists)
-    return lists
+  private noteUploads(lists: [key: string, list: DrawingRecord[]][]): void {
+    const uploads = lists.map(([key, list]) => [key, contentHash(list)] as const)
+    for (const [key, hash] of uploads) this.ownUploads.set(key, withUpload(this.ownUploads.get(key), hash))
+    this.unanswered.note(uploads)
+  }
+
+  private forgetUploads(key: string): void {
+    this.ownUploads.delete(key)
+    this.unanswered.settle([key])
   }
 
   /**
@@ -264,7 +285,8 @@ export class DrawingsCloud {
    * would hide a drawing that somebody brings back, and the next save would delete it.
    */
   private confirm(key: string, revision: number, { staysPending = false } = {}): void {
-    this.unconfirmedLists.delete(key)
+    this.forgetUploads(key)
+    this.oversizedLists.delete(key)
     if (!staysPending) this.host.set({ ...keepTombstones(this.host.get(), key, () => false) })
     this.ledger.claim(key, revision, { staysPending })
   }
@@ -277,14 +299,14 @@ export class DrawingsCloud {
    * After a lost answer the cloud holds a list that this page sent, which is no conflict. Resolves to the revision at
    * which the cloud has `list`, or to nothing when the document is somebody else's work.
    */
-  private async healConflict(key: string, list: DrawingRecord[], sentLists: Set<DrawingRecord[]>) {
+  private async healConflict(key: string, list: DrawingRecord[]) {
     if (!this.canCall) return undefined
     const { drawings, updatedAt } = await drawingsApi.getDocument(key, BACKGROUND)
     if (updatedAt !== null && isSameJson(drawings, list)) {
       log.info(`绘图保存冲突自愈（${key}）：云端文档与本地提交一致，认领修订号`)
       return updatedAt
     }
-    const isOwn = updatedAt === null || [...sentLists].some((sent) => isSameJson(drawings, sent))
+    const isOwn = updatedAt === null || this.ownUploads.get(key)?.includes(contentHash(drawings))
     return isOwn && this.canCall ? this.send(key, list, updatedAt ?? 0) : undefined
   }
 
@@ -294,6 +316,13 @@ export class DrawingsCloud {
     if (!hasStatus(error, 403)) return log.warn(`绘图保存到 API 失败（${key}），已标记重试:`, messageOf(error))
     this.refusedKeys.add(key)
     log.warn(`绘图保存被服务端拒绝（${key}, status=403），等待重新登录/授权`)
+  }
+
+  private noteOversized(key: string, list: DrawingRecord[]): void {
+    const isKnown = this.oversizedLists.has(key)
+    this.oversizedLists.set(key, list)
+    if (isKnown || !this.isCurrent) return
+    eventBus.emit('store:toast', { type: 'warning', message: t('stateUi.drawing.tooLarge', { symbol: key }) })
   }
 
   private queueOf(key: string): SerialQueue {

@@ -33,7 +33,13 @@ export function removeGroup(edit: WatchlistEdit, groupId: string): void {
   const { watchlist, watchlistGroups } = edit.state
   edit.commit({ watchlistGroups: watchlistGroups.filter(({ id }) => id !== groupId) })
   const members = watchlist.map((stock) => edit.describe(stock)).filter(({ groupIds }) => groupIds.includes(groupId))
-  regroup(edit, members, ({ groupIds }) => groupIds.filter((id) => id !== groupId))
+  const position = watchlistGroups.findIndex(({ id }) => id === groupId)
+  // Members that are rolled back need their group, or the next load would make an untitled one for them.
+  const putBack = () => {
+    const others = edit.state.watchlistGroups.filter(({ id }) => id !== groupId)
+    if (position >= 0) edit.commit({ watchlistGroups: others.toSpliced(position, 0, watchlistGroups[position]!) })
+  }
+  regroup(edit, members, ({ groupIds }) => groupIds.filter((id) => id !== groupId), { onFailure: putBack })
 }
 
 export function setGroupsOfItem(
@@ -45,7 +51,7 @@ export function setGroupsOfItem(
   const stock = edit.find(symbol)
   if (!stock) return tracker?.onComplete(Promise.resolve())
   const groupsOf = ({ groupIds }: WatchedItem) => [...new Set(change(groupIds))].filter((id) => id !== DEFAULT_GROUP_ID)
-  regroup(edit, [edit.describe(stock)], groupsOf, tracker)
+  regroup(edit, [edit.describe(stock)], groupsOf, { tracker })
 }
 
 /** Forgets the memberships of codes that are no longer watched, and defines the groups that memberships name in vain. */
@@ -73,7 +79,7 @@ function regroup(
   edit: WatchlistEdit,
   items: readonly WatchedItem[],
   groupsOf: (item: WatchedItem) => readonly string[],
-  tracker?: WatchlistCompletionTracker,
+  { tracker, onFailure }: { tracker?: WatchlistCompletionTracker; onFailure?: () => void },
 ): void {
   const nextGroups = new Map(items.map((item) => [item.symbol, groupsOf(item)]))
   edit.rewrite((item) => ({ ...item, groupIds: nextGroups.get(item.symbol) ?? item.groupIds }))
@@ -97,6 +103,7 @@ function regroup(
   })
   const work = sent.then(() => {
     for (const error of failures.values()) {
+      onFailure?.()
       edit.warn('stateUi.watchlist.groupsNotSaved')
       throw error
     }

@@ -1,4 +1,4 @@
-// What the trials about lost work share: pages that hold `workProbe.ts`, and the wait until they agree.
+// What the journeys and trials about lost work share: pages that hold `workProbe.ts`, and the wait until they agree.
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright'
 import type { OwnStage } from '#e2e/harness/OwnStage.ts'
