@@ -72,8 +72,8 @@ export function projectBacktest(
   const { report, warmupCount } = validateRuntimeOutput(candles, scriptResult)
   const window = trimReportToWindow(report, warmupCount)
   const trades = window.closedTrades.map((trade, index) => toBacktestTrade(trade, index, candles, config.pointValue))
-  const snapshots = report.barSnapshots.slice(warmupCount)
-  const { equity, positionState } = readAccount(snapshots)
+  const snapshots = report.barSnapshots
+  const { equity, positionState } = readAccount(snapshots, warmupCount)
   let runtimeSnapshots: BacktestRuntimeSnapshot[] | undefined
   const monthlyReturns = computeMonthlyReturns(equity, candles, config.initialCapital)
   const openQty = positionState.at(-1) ? Math.abs(snapshots.at(-1)!.positionSize) : 0
@@ -91,7 +91,9 @@ export function projectBacktest(
     interactionStats: countRejectReasons(window.rejections),
     // Made when first read: a record for each bar takes several times as long as the rest of the projection.
     get runtimeSnapshots() {
-      return (runtimeSnapshots ??= snapshots.map((snapshot, index) => toRuntimeSnapshot(snapshot, index, candles)))
+      return (runtimeSnapshots ??= snapshots
+        .slice(warmupCount)
+        .map((snapshot, index) => toRuntimeSnapshot(snapshot, index, candles)))
     },
   }
 }
@@ -170,12 +172,13 @@ function trimReportToWindow(
   }
 }
 
-function readAccount(snapshots: readonly BarSnapshot[]): Pick<BacktestResult, 'equity' | 'positionState'> {
-  const equity = Array<number>(snapshots.length)
-  const positionState = Array<1 | -1 | 0>(snapshots.length)
-  for (let i = 0; i < snapshots.length; i++) {
-    equity[i] = snapshots[i]!.equity
-    positionState[i] = positionSign(snapshots[i]!.positionSize)
+function readAccount(snapshots: readonly BarSnapshot[], warmupCount: number) {
+  const equity = Array<number>(snapshots.length - warmupCount)
+  const positionState = new Int8Array(equity.length)
+  for (let i = 0; i < equity.length; i++) {
+    const snapshot = snapshots[warmupCount + i]!
+    equity[i] = snapshot.equity
+    positionState[i] = positionSign(snapshot.positionSize)
   }
   return { equity, positionState }
 }

@@ -114,7 +114,8 @@ export interface BacktestResult {
   drawdownSeries: number[]
   monthlyReturns: MonthlyReturn[]
   yearlyReturns: YearlyReturn[]
-  positionState: (1 | -1 | 0)[]
+  /** 1 is long, -1 short and 0 flat. */
+  positionState: Int8Array
   signals: BacktestSignal[]
   metrics: BacktestStatistics
   /** The settings that the run really used. */

@@ -192,8 +192,8 @@ test('markers number the trades of one bar, start at the real fill, and name an 
     on(2, 'entry("A", strategy.long, 1)') +
     on(3, 'entry("B", strategy.long, 1)') +
     on(4, 'order("Half", strategy.short, 1)')
-  const { signals, trades } = backtest(body, barsOf([9, 9, 10, 20, 18, 12, 11]), {}, 2)
-  const { shapes, labels, lines } = buildTradeMarkerShapes(signals, trades, 2)
+  const result = backtest(body, barsOf([9, 9, 10, 20, 18, 12, 11]), {}, 2)
+  const { shapes, labels, lines } = buildTradeMarkerShapes(result, 2)
   expect(shapes.map(({ text, barIndex, price }) => `${text} ${barIndex} ${price}`)).toEqual([
     'B 3 10',
     'B2 3 15',

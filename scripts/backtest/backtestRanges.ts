@@ -134,3 +134,11 @@ export function normalizeBacktestWindow(
   const { start, end } = getDefaultCustomDates(symbol)
   return { range, startDate: start, endDate: end, customRangeFallback: true }
 }
+
+/** In a replay a preset keeps its length and ends on the last revealed day. Custom dates are cut off there. */
+export function windowInReplay(window: BacktestWindow, endDate: string): BacktestWindow {
+  if (endDate >= window.endDate) return window
+  if (window.range === 'custom' && window.startDate <= endDate) return { ...window, endDate }
+  const lengthDays = dayOfDateKey(window.endDate) - dayOfDateKey(window.startDate)
+  return { ...window, startDate: dateKeyOfDay(dayOfDateKey(endDate) - lengthDays), endDate }
+}

@@ -7,9 +7,10 @@ import type {
   ScriptLine,
   ScriptShape,
 } from '#packages/core/scripts/ScriptOutputBatch.ts'
-import type { BacktestSignal, BacktestTrade } from './BacktestResult.ts'
+import type { BacktestResult, BacktestSignal, BacktestTrade } from './BacktestResult.ts'
 
 type Side = BacktestSignal['type']
+type Trading = Pick<BacktestResult, 'signals' | 'trades'>
 
 /** A painter takes the theme's colour of the role in place of `color`. */
 const SIDES = {
@@ -31,6 +32,14 @@ export interface TradeMarkerEvent
   /** Counts from 1. */
   tradeIndex?: number
   tradeDirection?: BacktestTrade['direction']
+}
+
+const eventsByResult = new WeakMap<Trading, readonly TradeMarkerEvent[]>()
+
+/** The events of a result are built once, for the chart and the list of trades. */
+export function tradeMarkerEventsOf(result: Trading): readonly TradeMarkerEvent[] {
+  if (!eventsByResult.has(result)) eventsByResult.set(result, buildTradeMarkerEvents(result.signals, result.trades))
+  return eventsByResult.get(result)!
 }
 
 /** In the order of their bars. Only an exit has the trade's result. */
@@ -59,12 +68,8 @@ export function buildTradeMarkerEvents(
  * `barOffset` is the number of bars before the trades' first, such as a warm-up. The chart is told the times of all those
  * bars, and places the markers by time, also on history that it loads later.
  */
-export function buildTradeMarkerShapes(
-  signals: readonly BacktestSignal[],
-  trades: readonly BacktestTrade[],
-  barOffset: number,
-): BacktestExecutionArtifacts {
-  const events = buildTradeMarkerEvents(signals, trades).map((event) => ({
+export function buildTradeMarkerShapes(result: Trading, barOffset: number): BacktestExecutionArtifacts {
+  const events = tradeMarkerEventsOf(result).map((event) => ({
     ...event,
     barIndex: event.barIndex + barOffset,
   }))

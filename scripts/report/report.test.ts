@@ -37,7 +37,15 @@ describe('the window', () => {
     { name: 'dates before the run', start: '2023-12-01', end: '2023-12-03', slice: [0, 9, false] },
     { name: 'no dates', start: '', end: '', slice: [0, 9, false] },
   ])('$name', ({ slice: [start, end, active], ...dates }) => {
-    expect(findViewSlice(threeTrades(), dates)).toEqual({ start, end, active })
+    const window = { range: 'custom', startDate: dates.start, endDate: dates.end } as const
+    expect(findViewSlice(threeTrades(), window)).toEqual({ start, end, active })
+  })
+
+  test('of a preset ends where the replay stood, as the run’s did', () => {
+    const result = threeTrades()
+    result.dataMeta.replayDate = '2024-01-10'
+    const window = { range: '5d', startDate: '2024-01-08', endDate: '2024-01-13' } as const
+    expect(findViewSlice(result, window)).toEqual({ start: 4, end: 9, active: true })
   })
 
   test('counts open profit in its return, but only whole trades in its statistics', () => {

@@ -15,6 +15,9 @@ export interface RunLogLine {
 export interface RunNotice {
   kind:
     | 'lookahead'
+    | 'capitalLost'
+    | 'engineWarning'
+    | 'historyTruncated'
     | 'repairedBars'
     | 'chartFallback'
     | 'seriesQuality'
@@ -60,6 +63,8 @@ export interface ScriptRunDataMeta extends Pick<BacktestSeriesMeta, (typeof SERI
   effectiveEndDate?: string
   requestedStartDate?: string
   requestedEndDate?: string
+  /** In a replay, the date of the last revealed bar. */
+  replayDate?: string
   /** "clamped": the bars cover less than the dates that were asked for. */
   rangeResolution?: 'exact' | 'clamped'
 }
@@ -81,13 +86,6 @@ export interface RunBars {
 /** The bars that are traded and reported. */
 export function windowCandlesOf({ candles, warmupCount }: RunBars): BarColumns {
   return sliceBars(candles, warmupCount, candles.length)
-}
-
-/** The window's bars from `start` to before `end`, with the bars before them as warm-up. `dataMeta` stays as it is. */
-export function narrowRunBars(bars: RunBars, start: number, end: number): RunBars {
-  const first = bars.warmupCount + start
-  const warmupCount = Math.min(first, MAX_WARMUP_BARS)
-  return { ...bars, candles: sliceBars(bars.candles, first - warmupCount, bars.warmupCount + end), warmupCount }
 }
 
 /** A row without a message gives no notice. */

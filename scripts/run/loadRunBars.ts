@@ -5,10 +5,9 @@ import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
 import { copyBars, sliceBars, toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { isAbortError, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
-import type { BacktestWindow } from '#scripts/backtest/backtestRanges.ts'
+import { windowInReplay, type BacktestWindow } from '#scripts/backtest/backtestRanges.ts'
 import { clipCandlesToBacktestRange } from '#scripts/runtime/output/clipCandlesToBacktestRange.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { assessSeriesQuality } from './bars/assessSeriesQuality.ts'
@@ -65,18 +64,13 @@ export function prewarmBacktestCandles(symbol: SeriesOf['symbol'], timeframe: st
   fetchBacktestCandlesCached({ symbol, timeframe, ...options }).catch(() => {})
 }
 
-/** In a replay a preset keeps its length and ends at the last revealed bar. Custom dates are cut off there. */
 function windowOf(request: RunBarsRequest): BacktestWindow {
   const { window, exactWindow, lastBarTime } = request
   if (exactWindow) {
     const [startDate, endDate] = [dateOfBar(request, exactWindow.startMs), dateOfBar(request, exactWindow.endMs)]
     return { range: 'custom', startDate, endDate }
   }
-  const endDate = lastBarTime === undefined ? window.endDate : dateOfBar(request, lastBarTime)
-  if (endDate >= window.endDate) return window
-  if (window.range === 'custom' && window.startDate <= endDate) return { ...window, endDate }
-  const lengthDays = dayOfDateKey(window.endDate) - dayOfDateKey(window.startDate)
-  return { ...window, startDate: dateKeyOfDay(dayOfDateKey(endDate) - lengthDays), endDate }
+  return lastBarTime === undefined ? window : windowInReplay(window, dateOfBar(request, lastBarTime))
 }
 
 function prepareRunBars(
@@ -85,7 +79,7 @@ function prepareRunBars(
   adjustment: PriceAdjustment,
   logs: RunLogLine[],
 ): { ok: true; bars: RunBars } | Refusal {
-  const { symbol, timeframe, window } = request
+  const { symbol, timeframe, window, lastBarTime } = request
   const { start, end, clamped } = findWindow(history, request)
   if (start >= end) {
     const key = history.candles.length === 0 ? 'systemHistoryNoQuality' : 'noBarsInWindow'
@@ -112,11 +106,13 @@ function prepareRunBars(
     effectiveEndDate: dateOfBar(request, lastTime),
     requestedStartDate: window.startDate,
     requestedEndDate: window.endDate,
+    ...(lastBarTime !== undefined && { replayDate: dateOfBar(request, lastBarTime) }),
     rangeResolution: clamped || missesStart ? 'clamped' : 'exact',
   }
   const source = describeSource(dataMeta)
   const notices = noticesOf([
     ['chartFallback', dataMeta.usedFallback && source.message],
+    ['historyTruncated', dataMeta.historyTruncated && !dataMeta.usedFallback && source.message],
     ['seriesQuality', quality.warning],
     [
       'repairedBars',

@@ -183,7 +183,22 @@ describe('a backtest', () => {
     // When Shanghai closes on the 31st, New York has last closed on the 30th.
     const expected = [bank, bank, closeOn('AAPL', Date.UTC(2025, 11, 30, 23)), NaN]
     expect(scriptResult.plots.map(({ values }) => values.at(-1))).toEqual(expected)
-    expect(report.notices).toEqual([{ kind: 'otherSymbols', message: expect.stringContaining('No bars for NOWHERE') }])
+    expect(report.notices[0]).toEqual({ kind: 'otherSymbols', message: expect.stringContaining('No bars for NOWHERE') })
+  })
+
+  test.each([
+    ['an unknown function', 'if not ta.nothing(close)\n    ' + HOLD, ['engineWarning']],
+    ['a request that can’t be worked out', 'plot(request.security("", "W", ta.tsi(close, 5, 9)))', ['engineWarning']],
+    ['the script’s own warning', 'log.warning("Mine")', []],
+    [
+      'an account without equity',
+      'strategy.entry("E", bar_index % 2 == 0 ? strategy.long : strategy.short, 100000)',
+      ['capitalLost'],
+    ],
+  ])('with %s gets the notices it should', async (_, code, kinds) => {
+    const { notices } = (await finished(`strategy("T")\n${code}`)).report
+    expect(notices.map(({ kind }) => kind)).toEqual(kinds)
+    expect(notices.map(({ message }) => message).join()).not.toMatch(/\p{Script=Han}/u)
   })
 
   test('hands a peeking script no bar after its window, and warns of it', async () => {

@@ -15,7 +15,7 @@ export function toBacktestChartOutput(
   scriptId: string,
   chart: SeriesKnowledge | null,
 ): { output: ScriptRunOutput; sourceKnowledge: SeriesKnowledge | null } {
-  const executionArtifacts = buildTradeMarkerShapes(report.signals, report.trades, bars.warmupCount)
+  const executionArtifacts = buildTradeMarkerShapes(report, bars.warmupCount)
   return {
     output: { ...convertScriptResultToChartOutput(scriptResult, scriptId), executionArtifacts },
     sourceKnowledge: chart && { ...chart, bars: bars.candles },

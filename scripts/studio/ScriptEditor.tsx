@@ -5,6 +5,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
+import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { useScriptCodeEditor } from '#scripts/editor/useScriptCodeEditor.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
@@ -25,7 +26,7 @@ import { useEditorChecks } from './useEditorChecks.ts'
 import './ScriptEditor.css'
 
 /** The studio's share of the height that it has together with the charts. */
-const HEIGHT = { initial: 0.5, min: 0.2, max: 0.8 }
+const HEIGHT = { initial: 0.5, initialOnPhone: 0.65, min: 0.2, max: 0.8 }
 const IMPORT_LINE = /^[ \t]*import\s/m
 
 const CodeEditorModal = lazyWithRetry(() => import('./modal/CodeEditorModal.tsx'), 'CodeEditorModal', {
@@ -33,14 +34,15 @@ const CodeEditorModal = lazyWithRetry(() => import('./modal/CodeEditorModal.tsx'
 })
 
 /** The studio comes back as high as it was left. */
-const useHeightRatio = create(() => HEIGHT.initial)
-onStartFresh(() => useHeightRatio.setState(HEIGHT.initial, true))
+const useHeightRatio = create<number | null>(() => null)
+onStartFresh(() => useHeightRatio.setState(null, true))
 
 /** The script studio: the panel under the charts in which one script is edited, run and judged. */
 export function ScriptEditor() {
   const { t } = useI18n()
   const kind = useEditorScriptKind()
-  const heightRatio = useHeightRatio()
+  const isPhone = usePhoneLayout()
+  const heightRatio = useHeightRatio() ?? (isPhone ? HEIGHT.initialOnPhone : HEIGHT.initial)
   const [isCodeModalOpen, setCodeModalOpen] = useState(false)
   const openCodeModal = useCallback(() => setCodeModalOpen(true), [])
   const [isEditingSettings, setEditingSettings] = useState(false)

@@ -45,7 +45,8 @@ export default {
   zeroCloseRejectStats: 'Closes refused: {summary}',
   zeroNoEntrySignal: 'No trades: the entry condition was never met.',
   zeroNoEntryCommand: 'The script placed no entry order. Loosen its condition or choose a longer range.',
-  zeroInsufficientLot: 'No trades: the capital doesn’t buy one lot of {lotSize}. It takes about {minCapital}.',
+  zeroInsufficientLot:
+    'No trades: the orders were smaller than one lot ({lotSize}). One lot takes a capital of about {minCapital}.',
   zeroSizingPercent: '{pct}% of {capital}',
   zeroSizingFixed: 'a capital of {capital}',
   zeroInsufficientLotLog:

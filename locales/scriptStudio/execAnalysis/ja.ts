@@ -45,7 +45,7 @@ export default {
   zeroCloseRejectStats: '拒否された決済：{summary}',
   zeroNoEntrySignal: '取引なし：エントリー条件が一度も成立しませんでした。',
   zeroNoEntryCommand: 'エントリー注文が出されていません。条件を緩めるか期間を延ばしてください。',
-  zeroInsufficientLot: '取引なし：資金が 1 単位（{lotSize}）に足りません。約 {minCapital} が必要です。',
+  zeroInsufficientLot: '取引なし：注文数量が1単位（{lotSize}）に届きません。1単位には約{minCapital}の資金が必要です。',
   zeroSizingPercent: '{capital} の {pct}%',
   zeroSizingFixed: '元本 {capital}',
   zeroInsufficientLotLog:

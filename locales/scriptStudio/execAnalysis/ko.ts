@@ -44,7 +44,8 @@ export default {
   zeroCloseRejectStats: '거부된 청산: {summary}',
   zeroNoEntrySignal: '거래 없음: 진입 조건이 한 번도 충족되지 않았습니다.',
   zeroNoEntryCommand: '진입 주문이 없었습니다. 조건을 완화하거나 기간을 늘려 보세요.',
-  zeroInsufficientLot: '거래 없음: 자금이 최소 수량({lotSize})에 못 미칩니다. 약 {minCapital}이(가) 필요합니다.',
+  zeroInsufficientLot:
+    '거래 없음: 주문 수량이 최소 수량({lotSize})보다 적습니다. 최소 수량에는 약 {minCapital}의 자금이 필요합니다.',
   zeroSizingPercent: '{capital}의 {pct}%',
   zeroSizingFixed: '원금 {capital}',
   zeroInsufficientLotLog:

@@ -44,7 +44,7 @@ export default {
   zeroCloseRejectStats: '平仓被拒：{summary}',
   zeroNoEntrySignal: '没有交易：开仓条件从未满足。',
   zeroNoEntryCommand: '脚本没有发出开仓指令，请放宽条件或延长回测区间。',
-  zeroInsufficientLot: '没有交易：资金不足一手（{lotSize}），至少需要约 {minCapital}。',
+  zeroInsufficientLot: '没有交易：委托数量不足一手（{lotSize}）。一手约需资金 {minCapital}。',
   zeroSizingPercent: '{capital} 的 {pct}%',
   zeroSizingFixed: '本金 {capital}',
   zeroInsufficientLotLog:

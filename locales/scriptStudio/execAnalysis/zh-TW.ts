@@ -44,7 +44,7 @@ export default {
   zeroCloseRejectStats: '平倉被拒：{summary}',
   zeroNoEntrySignal: '沒有交易：開倉條件從未滿足。',
   zeroNoEntryCommand: '腳本沒有發出開倉指令，請放寬條件或延長回測區間。',
-  zeroInsufficientLot: '沒有交易：資金不足一手（{lotSize}），至少需要約 {minCapital}。',
+  zeroInsufficientLot: '沒有交易：委託數量不足一手（{lotSize}）。一手約需資金 {minCapital}。',
   zeroSizingPercent: '{capital} 的 {pct}%',
   zeroSizingFixed: '本金 {capital}',
   zeroInsufficientLotLog:

@@ -11,6 +11,8 @@ export default {
   barNan: 'Bar {index} lacked a price and was replaced by a flat bar.',
   barNegative: 'Bar {index} had a price of 0 or below and was replaced by a flat bar.',
   barHighLowSwapped: 'Bar {index} had its high {high} below its low {low}. They were swapped.',
+  capitalLost: 'The account lost all its capital on {date}. A real one could not have traded on.',
+  engineWarning: 'Part of the script did not run as written: {message}',
   barsRepaired: 'Bars with faulty prices that were repaired: {count}. The console lists them.',
   degradedSevere:
     '{degraded} of {total} bars ({pct}%) have no real high and low. Stops and targets in this result are unreliable.',

@@ -11,6 +11,8 @@ export default {
   barNan: '足 {index} に価格がないため、値動きのない足に置き換えました。',
   barNegative: '足 {index} の価格が 0 以下のため、値動きのない足に置き換えました。',
   barHighLowSwapped: '足 {index} の高値 {high} が安値 {low} を下回っていたため入れ替えました。',
+  capitalLost: '{date}に資金をすべて失っています。実際の口座では取引を続けられません。',
+  engineWarning: 'スクリプトの一部が記述どおりに実行されませんでした：{message}',
   barsRepaired: '価格に異常のある足 {count} 本を修復しました。詳細はコンソールをご覧ください。',
   degradedSevere:
     '{total} 本中 {degraded} 本（{pct}%）の足に実際の高値・安値がなく、損切りと利確の結果は信頼できません。',

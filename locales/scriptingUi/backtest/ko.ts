@@ -11,6 +11,8 @@ export default {
   barNan: '봉 {index}에 가격이 없어 변동 없는 봉으로 대체했습니다.',
   barNegative: '봉 {index}의 가격이 0 이하여서 변동 없는 봉으로 대체했습니다.',
   barHighLowSwapped: '봉 {index}의 고가 {high}이(가) 저가 {low}보다 낮아 서로 바꿨습니다.',
+  capitalLost: '{date}에 자본을 모두 잃었습니다. 실제 계좌라면 거래를 계속할 수 없습니다.',
+  engineWarning: '스크립트 일부가 작성한 대로 실행되지 않았습니다: {message}',
   barsRepaired: '가격이 비정상인 봉 {count}개를 보정했습니다. 자세한 내용은 콘솔을 확인하세요.',
   degradedSevere: '봉 {total}개 중 {degraded}개({pct}%)에 실제 고가·저가가 없어 손절·익절 결과를 신뢰할 수 없습니다.',
   degradedMinor: '봉 {degraded}개({pct}%)에 실제 고가·저가가 없어 체결에 영향을 줄 수 있습니다.',

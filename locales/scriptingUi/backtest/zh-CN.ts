@@ -11,6 +11,8 @@ export default {
   barNan: 'K 线 {index} 缺少价格，已替换为一字线。',
   barNegative: 'K 线 {index} 的价格不大于 0，已替换为一字线。',
   barHighLowSwapped: 'K 线 {index} 的最高价 {high} 低于最低价 {low}，已对调。',
+  capitalLost: '账户在 {date} 已亏光本金，实盘无法继续交易。',
+  engineWarning: '脚本有一部分未按原意执行：{message}',
   barsRepaired: '已修复 {count} 根价格异常的 K 线，详见控制台。',
   degradedSevere: '{total} 根 K 线中有 {degraded} 根（{pct}%）没有真实的高低价，止损止盈结果不可靠。',
   degradedMinor: '{degraded} 根 K 线（{pct}%）没有真实的高低价，可能影响成交。',

@@ -11,6 +11,8 @@ export default {
   barNan: 'K 線 {index} 缺少價格，已替換為一字線。',
   barNegative: 'K 線 {index} 的價格不大於 0，已替換為一字線。',
   barHighLowSwapped: 'K 線 {index} 的最高價 {high} 低於最低價 {low}，已對調。',
+  capitalLost: '帳戶在 {date} 已虧光本金，實際交易無法繼續。',
+  engineWarning: '腳本有一部分未依原意執行：{message}',
   barsRepaired: '已修復 {count} 根價格異常的 K 線，詳見主控台。',
   degradedSevere: '{total} 根 K 線中有 {degraded} 根（{pct}%）沒有真實的高低價，停損停利結果不可靠。',
   degradedMinor: '{degraded} 根 K 線（{pct}%）沒有真實的高低價，可能影響成交。',

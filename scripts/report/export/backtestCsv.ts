@@ -56,7 +56,7 @@ export function buildReportCsv(result: BacktestReport): string {
     ? 'scriptStudio.backtestExport.csvFillOnClose'
     : 'scriptStudio.backtestExport.csvFillOnOpen'
   // What flatters the figures travels with them.
-  const notices = result.notices.map(({ message }) => [message, ''])
+  const notices = [...result.notices.map(({ message }) => message), ...result.warnings].map((text) => [text, ''])
   return toCsv([
     row('scriptStudio.backtestExport.csvReportTitle'),
     row('scriptStudio.backtestExport.csvGeneratedAt', formatDate(Date.now(), 'dateTime')),

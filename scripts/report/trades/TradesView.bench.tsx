@@ -2,6 +2,7 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
+import { buildTradeMarkerShapes } from '#scripts/backtest/tradeMarkers.ts'
 import '#scripts/report/report.css'
 import { reportFormatFor } from '#scripts/report/reportFormat.ts'
 import { sampleReport } from '#scripts/report/sampleReport.testing.ts'
@@ -29,6 +30,8 @@ async function timeOpenings(nextResult: () => BacktestReport): Promise<number> {
   for (let i = 0; i < OPENINGS; i++) {
     const result = nextResult()
     const format = reportFormatFor(result.symbol, result.timeframe)
+    // A run is drawn on the chart before its report is shown.
+    buildTradeMarkerShapes(result, 0)
     const root = createRoot(box)
     await new Promise(requestAnimationFrame)
     const startMs = performance.now()

@@ -6,8 +6,9 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { useBoxFact } from '#chart/host/useBoxFact.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import type { BacktestExitReason } from '#scripts/backtest/BacktestResult.ts'
-import { buildTradeMarkerEvents, type TradeMarkerEvent } from '#scripts/backtest/tradeMarkers.ts'
+import { tradeMarkerEventsOf, type TradeMarkerEvent } from '#scripts/backtest/tradeMarkers.ts'
 import {
   formatQuantity,
   formatSignedPercent,
@@ -56,8 +57,9 @@ export function TradesView({ viewStartIndex, viewEndIndex, ...context }: TradesV
 function rowsOf(result: BacktestReport, start: number, end: number): TradeMarkerRow[] {
   const known = lastRows.get(result)
   if (known?.start === start && known.end === end) return known.rows
-  const events = buildTradeMarkerEvents(result.signals, result.trades)
-  const inWindow = events.filter(({ barIndex }) => barIndex >= start && barIndex <= end)
+  const events = tradeMarkerEventsOf(result)
+  const countUpTo = (bar: number) => lastIndexWhere(events.length, (index) => events[index]!.barIndex <= bar) + 1
+  const inWindow = events.slice(countUpTo(start - 1), countUpTo(end))
   const rows = groupTradeMarkerRows(inWindow, result.trades)
   lastRows.set(result, { start, end, rows })
   return rows

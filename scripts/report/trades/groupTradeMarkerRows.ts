@@ -18,10 +18,10 @@ export function groupTradeMarkerRows(
   trades: readonly BacktestTrade[],
 ): TradeMarkerRow[] {
   const rows: TradeMarkerRow[] = []
-  const rowsByTrade = new Map<number | undefined, TradeMarkerRow>()
+  const rowsByTrade = Array<TradeMarkerRow | undefined>(trades.length + 1)
   for (const event of events) {
     const { tradeIndex } = event
-    const known = rowsByTrade.get(tradeIndex)
+    const known = tradeIndex && rowsByTrade[tradeIndex]
     if (known) {
       known.events.push(event)
       continue
@@ -30,7 +30,7 @@ export function groupTradeMarkerRows(
     const direction = trade?.direction ?? event.tradeDirection ?? (event.type === 'buy' ? 'long' : 'short')
     const row = { key: tradeIndex ? `trade-${tradeIndex}` : event.id, tradeIndex, trade, direction, events: [event] }
     rows.push(row)
-    if (tradeIndex) rowsByTrade.set(tradeIndex, row)
+    if (tradeIndex) rowsByTrade[tradeIndex] = row
   }
   return rows
 }

@@ -1,7 +1,7 @@
 /** Reads a part of a run as if it were a run of its own, which starts with the equity that the account had by then. */
 import { sliceBars } from '#packages/core/bars/BarColumns.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import type { WindowDates } from '#scripts/backtest/backtestRanges.ts'
+import { windowInReplay, type BacktestWindow } from '#scripts/backtest/backtestRanges.ts'
 import type { BacktestStatistics } from '#scripts/backtest/BacktestResult.ts'
 import { computeBacktestStatistics, computeBacktestYears, rewardPerRisk } from '#scripts/backtest/backtestStatistics.ts'
 import { buildDrawdownCurve, computeMonthlyReturns } from '#scripts/backtest/equityCurves.ts'
@@ -19,11 +19,9 @@ export interface BacktestViewSlice {
 export type BacktestWindowAnalysis = ReturnType<typeof sliceBacktestResult>
 
 /** Dates that hold no bar of the run show all of it. */
-export function findViewSlice(
-  result: BacktestReport,
-  { start: startDate, end: endDate }: WindowDates,
-): BacktestViewSlice {
+export function findViewSlice(result: BacktestReport, window: BacktestWindow): BacktestViewSlice {
   const { candles, symbol, timeframe, dataMeta } = result
+  const { startDate, endDate } = dataMeta.replayDate ? windowInReplay(window, dataMeta.replayDate) : window
   const whole = { start: 0, end: Math.max(0, candles.length - 1), active: false }
   if (dataMeta.requestedStartDate === startDate && dataMeta.requestedEndDate === endDate) return whole
   const clipped = clipCandlesToBacktestRange({ candles, startDate, endDate, symbol, timeframe })

@@ -54,15 +54,15 @@ export function useBacktestViewRange(result: BacktestReport): BacktestViewModel 
   // A new result counts too: after midnight it was run with a preset's new dates.
   useLayoutEffect(keepRangesAlike, [timeframe, stored, result])
 
-  const { start, end } = stored
+  const { range, start, end } = stored
   return {
     ...useMemo(() => {
-      const viewSlice = findViewSlice(result, { start, end })
+      const viewSlice = findViewSlice(result, { range, startDate: start, endDate: end })
       const view = sliceBacktestResult(result, { startIndex: viewSlice.start, endIndex: viewSlice.end })
       return { viewSlice, view, viewDates: { start, end } }
-    }, [result, start, end]),
+    }, [result, range, start, end]),
     availableRanges: backtestRangeOptionsForTimeframe(timeframe).available,
-    currentRange: stored.range,
+    currentRange: range,
   }
 }
 

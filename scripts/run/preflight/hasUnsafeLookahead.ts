@@ -8,15 +8,17 @@ import { argumentOf, argumentsFor, FunctionIndex, libraryTreesOf, mayRequestBars
 /** The built-in variables that are known when a bar opens, and are no price. */
 const KNOWN_IN_ADVANCE = new Set(['bar_index', 'time', 'time_close'])
 
+const PRICE_NAMES = new Set('open high low close volume hl2 hlc3 ohlc4 hlcc4'.split(' '))
+
 /**
  * The functions of `ta` that read nothing but their arguments, with the number of arguments from which on that is so:
  * `ta.highest(10)` reads the high. All others, such as `ta.atr`, read the bar itself.
  */
 const SOURCE_ONLY_FUNCTIONS = new Map<string, number>(
   Object.entries({
-    1: `sma ema rma wma hma swma alma rsi macd bb bbw stdev variance dev change mom roc cci cmo tsi stoch linreg median
+    1: `sma ema rma wma hma swma alma rsi macd bb bbw stdev variance dev change mom roc cmo tsi stoch linreg median
       cum sum cross crossover crossunder rising falling barssince valuewhen correlation percentrank`,
-    2: 'highest lowest highestbars lowestbars',
+    2: 'cci highest lowest highestbars lowestbars',
     3: 'pivothigh pivotlow',
   }).flatMap(([count, names]) => names.split(/\s+/).map((name) => [`ta.${name}`, Number(count)] as const)),
 )
@@ -157,11 +159,10 @@ class LookaheadJudge {
       !!part && this.isAlways(test, part, where, seen)
     if (node.type === 'ParenExpression') return holds(node.expression)
     if (node.type === 'ConditionalExpression') return holds(node.consequent) && holds(node.alternate)
-    const variable = node.type === 'Identifier' && variableOf(node.name, scope)
-    if (!variable) return test(node)
-    if (seen.has(variable)) return true
-    seen.add(variable)
-    return variable.values.every((value) => holds(value.node, value.scope))
+    const variables = node.type === 'Identifier' ? variablesOf(node.name, scope) : []
+    if (variables.length === 0) return test(node)
+    const unseen = variables.filter((variable) => !seen.has(variable) && seen.add(variable))
+    return unseen.every(({ values }) => values.every((value) => holds(value.node, value.scope)))
   }
 
   private readsOf(node: PineNode, scope: Scope): CurrentReads {
@@ -170,12 +171,15 @@ class LookaheadJudge {
       case 'IndexExpression':
         return this.isAlways(isOffsetBack, node.index, scope) ? NOTHING : readsOfParts()
       case 'Identifier': {
-        const variable = variableOf(node.name, scope)
-        return variable ? this.readsOfVariable(variable, scope) : KNOWN_IN_ADVANCE.has(node.name) ? NOTHING : PRICE
+        const variables = variablesOf(node.name, scope)
+        if (variables.length === 0) return KNOWN_IN_ADVANCE.has(node.name) ? NOTHING : PRICE
+        // In `close = close` the variable bears a price's name, and the price is read.
+        if (PRICE_NAMES.has(node.name) && !variables[0]!.isParameter) return PRICE
+        return unite(variables.map((variable) => this.readsOfVariable(variable, scope)))
       }
       case 'MemberExpression': {
         const root = dottedNameOf(node)?.split('.')[0]
-        if (!root || variableOf(root, scope)) return readsOfParts()
+        if (!root || variablesOf(root, scope).length > 0) return readsOfParts()
         return root === 'ta' ? PRICE : NOTHING
       }
       case 'FunctionCall':
@@ -223,8 +227,10 @@ class LookaheadJudge {
   }
 }
 
-function variableOf(name: string, scope: Scope): Variable | undefined {
-  return scope.variables.get(name) ?? scope.outer?.variables.get(name)
+/** A function's own variable hides the script's only from its declaration on, so the name may mean either. */
+function variablesOf(name: string, scope: Scope): Variable[] {
+  const own = scope.variables.get(name)
+  return own?.isParameter ? [own] : [own, scope.outer?.variables.get(name)].filter((variable) => !!variable)
 }
 
 function unite(reads: readonly CurrentReads[]): CurrentReads {

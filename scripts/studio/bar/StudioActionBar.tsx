@@ -57,7 +57,7 @@ export function StudioActionBar({ onOpenCodeModal, onAddToChart, ...runControls 
   )
 }
 
-export function BarButton({ icon, label, onClick }: { icon: Glyph; label: string; onClick: () => void }) {
+function BarButton({ icon, label, onClick }: { icon: Glyph; label: string; onClick: () => void }) {
   return (
     <Button variant="ghost" size="sm" icon={<Icon icon={icon} size="sm" />} onClick={() => onClick()}>
       {label}
