@@ -46,7 +46,7 @@ test('Dow theory introduces itself once, and 12 can be typed where the least is 
     () => hostedChart.controller.getChanLunResult() && hostedChart.controller.getDowTheoryResult(),
   )
 
-  const field = page.getByRole('spinbutton', { name: 'Least bars of a swing' })
+  const field = page.getByRole('spinbutton', { name: 'Minimum swing bars' })
   await field.selectText()
   await field.pressSequentially('12')
   await page.waitForFunction(() => hostedChart.controller.getContext().dowTheoryParams.primaryMinBars === 12)

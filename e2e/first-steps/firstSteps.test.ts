@@ -147,7 +147,7 @@ test(
     const account = await stage.registerAccount()
     await stage.setTime(Date.parse(NEWEST_RELEASE_ID) + 3 * DAY_MS)
     const page = await stage.openProduct('/', { language: 'en', account })
-    const dialog = page.getByRole('dialog', { name: "What's New" })
+    const dialog = page.getByRole('dialog', { name: "What's new" })
     const firstCard = dialog.locator('article').first()
     await firstCard.getByText('New', { exact: true }).waitFor()
     await page.waitForFunction(() => document.querySelector('video')?.paused === false)
@@ -155,7 +155,7 @@ test(
 
     await page.reload()
     await untilOpen(page)
-    await chooseFromMenu(page, 'help', "What's New")
+    await chooseFromMenu(page, 'help', "What's new")
     await firstCard.getByText('Read', { exact: true }).waitFor()
   },
   JOURNEY_TIMEOUT_MS,

@@ -69,7 +69,7 @@ test('the boards tab locates a stock, shows live members, and stars them', async
   const page = await openWorkbench()
   await openPicker(page)
   await page.getByRole('button', { name: 'Sectors' }).click()
-  await page.getByLabel('Find a board or a member').fill('600526')
+  await page.getByLabel('Find a sector or a member').fill('600526')
   await page.locator('.board-item').filter({ hasText: '600526' }).click()
   const member = page.locator('.board-member[data-located]').filter({ hasText: /600526\.SH\d+\.\d\d/ })
   await member.getByRole('button').click()

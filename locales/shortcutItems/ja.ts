@@ -140,12 +140,12 @@ export default {
     description: '再生/一時停止',
   },
   REPLAY_STEP_BACKWARD: {
-    label: '1つ戻る',
-    description: '1つ戻る',
+    label: '1本戻る',
+    description: '1本戻る',
   },
   REPLAY_STEP_FORWARD: {
-    label: '1つ進む',
-    description: '1つ進む',
+    label: '1本進む',
+    description: '1本進む',
   },
   WATCHLIST_PREV: {
     label: '前のウォッチ銘柄',

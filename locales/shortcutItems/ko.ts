@@ -136,16 +136,16 @@ export default {
     description: '지표 선택(보조 키)',
   },
   REPLAY_PLAY_PAUSE: {
-    label: '재생/일시 정지',
-    description: '재생/일시 정지',
+    label: '재생/일시정지',
+    description: '재생/일시정지',
   },
   REPLAY_STEP_BACKWARD: {
-    label: '한 단계 뒤로',
-    description: '한 단계 뒤로',
+    label: '한 봉 뒤로',
+    description: '한 봉 뒤로',
   },
   REPLAY_STEP_FORWARD: {
-    label: '한 단계 앞으로',
-    description: '한 단계 앞으로',
+    label: '한 봉 앞으로',
+    description: '한 봉 앞으로',
   },
   WATCHLIST_PREV: {
     label: '이전 관심종목',
@@ -160,8 +160,8 @@ export default {
     description: '관심종목에 추가',
   },
   RIGHT_PANEL_REVIEW: {
-    label: '복기 작업대 열기',
-    description: '복기 작업대 열기',
+    label: '복기 워크벤치 열기',
+    description: '복기 워크벤치 열기',
   },
   TOGGLE_EDITOR: {
     label: '스크립트 편집기',

@@ -72,8 +72,8 @@ export default {
     description: '全螢幕',
   },
   HIDE_ALL_DRAWINGS: {
-    label: '隱藏/顯示所有繪圖',
-    description: '隱藏/顯示所有繪圖',
+    label: '隱藏/顯示全部繪圖',
+    description: '隱藏/顯示全部繪圖',
   },
   CURSOR: {
     label: '游標工具',
@@ -140,12 +140,12 @@ export default {
     description: '播放/暫停',
   },
   REPLAY_STEP_BACKWARD: {
-    label: '後退一步',
-    description: '後退一步',
+    label: '後退一根',
+    description: '後退一根',
   },
   REPLAY_STEP_FORWARD: {
-    label: '前進一步',
-    description: '前進一步',
+    label: '前進一根',
+    description: '前進一根',
   },
   WATCHLIST_PREV: {
     label: '上一檔自選',

@@ -1,8 +1,8 @@
 export default {
   focusNav: 'フォーカスの移動',
   confirm: '操作の確定',
-  browserRefresh: 'ページの更新',
-  hardRefresh: 'ページの強制更新',
+  browserRefresh: 'ページの再読み込み',
+  hardRefresh: 'ページの強制再読み込み',
   addressBar: 'アドレスバー',
   print: '印刷',
   closeTab: 'タブを閉じる操作',

@@ -37,8 +37,8 @@ export default {
     description: 'Buys when MACD crosses above its signal line and sells when it crosses below.',
   },
   'pine-supertrend-strategy': {
-    title: '[Pine] SuperTrend Trend Strategy',
-    description: 'Buys when SuperTrend flips up and sells when it flips down.',
+    title: '[Pine] Supertrend Trend Strategy',
+    description: 'Buys when Supertrend flips up and sells when it flips down.',
   },
   'pine-kdj-strategy': {
     title: '[Pine] KDJ Golden/Death Cross Strategy',

@@ -19,68 +19,68 @@ export default {
       '高値・安値（シャンデリア）または終値からATRの倍数だけ離れて追従するストップラインです。トレンドの転換を示します。',
   },
   'pine-ma-crossover-strategy': {
-    title: '【Pine】移動平均クロス戦略',
+    title: '【Pine】移動平均クロス・ストラテジー',
     description: '短期EMAが長期EMAを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-rsi-strategy': {
-    title: '【Pine】RSI逆張り戦略',
+    title: '【Pine】RSI逆張り・ストラテジー',
     description:
       'RSIが売られすぎラインを上抜けたら買い、買われすぎラインを下抜けたら売ります。弱い相場では長く保有し続けることがあります。',
   },
   'pine-stochastic-strategy': {
-    title: '【Pine】ストキャスティクス戦略',
+    title: '【Pine】ストキャスティクス・ストラテジー',
     description: '%Kが%Dを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-macd-strategy': {
-    title: '【Pine】MACDシグナルクロス戦略',
+    title: '【Pine】MACDシグナルクロス・ストラテジー',
     description: 'MACDがシグナルを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-supertrend-strategy': {
-    title: '【Pine】SuperTrend戦略',
+    title: '【Pine】SuperTrend・ストラテジー',
     description: 'SuperTrendが上昇に転じたら買い、下降に転じたら売ります。',
   },
   'pine-kdj-strategy': {
-    title: '【Pine】KDJクロス戦略',
+    title: '【Pine】KDJクロス・ストラテジー',
     description: 'KがDを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-cci-strategy': {
-    title: '【Pine】CCI逆張り戦略',
+    title: '【Pine】CCI逆張り・ストラテジー',
     description:
       'CCIが売られすぎラインを上抜けたら買い、買われすぎラインを下抜けたら売ります。弱い相場では長く保有し続けることがあります。',
   },
   'pine-wr-strategy': {
-    title: '【Pine】ウィリアムズ%R戦略',
+    title: '【Pine】ウィリアムズ%R・ストラテジー',
     description:
       'Williams %Rが売られすぎラインを上抜けたら買い、買われすぎラインを下抜けたら売ります。弱い相場では長く保有し続けることがあります。',
   },
   'pine-obv-strategy': {
-    title: '【Pine】OBV戦略',
+    title: '【Pine】OBV・ストラテジー',
     description: 'OBVが移動平均線を上抜けたら買い、下抜けたら売ります。',
   },
   'pine-roc-strategy': {
-    title: '【Pine】ROC戦略',
+    title: '【Pine】ROC・ストラテジー',
     description: 'ROCがゼロラインを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-trix-strategy': {
-    title: '【Pine】TRIX戦略',
+    title: '【Pine】TRIX・ストラテジー',
     description: 'TRIXがシグナルを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-sar-strategy': {
-    title: '【Pine】パラボリックSAR戦略',
+    title: '【Pine】パラボリックSAR・ストラテジー',
     description: '価格がSARを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-bias-strategy': {
-    title: '【Pine】移動平均乖離率戦略',
+    title: '【Pine】移動平均乖離率・ストラテジー',
     description:
       'BIASが売られすぎラインを上抜けたら買い、買われすぎラインを下抜けたら売ります。弱い相場では長く保有し続けることがあります。',
   },
   'pine-psy-strategy': {
-    title: '【Pine】サイコロジカルライン戦略',
+    title: '【Pine】サイコロジカルライン・ストラテジー',
     description:
       'PSYが売られすぎラインを上抜けたら買い、買われすぎラインを下抜けたら売ります。弱い相場では長く保有し続けることがあります。',
   },
   'pine-emv-strategy': {
-    title: '【Pine】EMV戦略',
+    title: '【Pine】EMV・ストラテジー',
     description: 'EMVがゼロラインを上抜けたら買い、下抜けたら売ります。',
   },
 }

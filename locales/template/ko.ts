@@ -1,6 +1,6 @@
 export default {
   'pine-click-anchored-vwap': {
-    title: '[Pine] 앵커 VWAP (클릭 지정)',
+    title: '[Pine] 앵커드 VWAP (클릭 지정)',
     description:
       '돌파 지점이나 거래량이 실린 저점 등 선택한 봉부터의 평균 매입가를 보여 줍니다. 봉을 우클릭하면 기준점을 바꿀 수 있습니다.',
   },

@@ -1,7 +1,7 @@
 export default {
   'pine-click-anchored-vwap': {
     title: '【Pine】Anchored VWAP 點錨版',
-    description: '在圖表的K棒上按右鍵即可重設錨點的 AVWAP，適合把起漲紅K、突破點、爆量低點視為法人成本中樞。',
+    description: '在圖表的 K 棒上按右鍵即可重設錨點的 AVWAP，適合把起漲紅K、突破點、爆量低點視為法人成本中樞。',
   },
   'pine-stochastic': {
     title: '【Pine】Stochastic 隨機震盪指標',

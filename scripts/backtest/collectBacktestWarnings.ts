@@ -50,7 +50,7 @@ export function collectBacktestWarnings({ window, scriptResult, warmupCount, ope
 export function describeUnsupportedParams({ unsupportedParams = [] }: PineScriptMeta): string | undefined {
   if (unsupportedParams.length === 0) return undefined
   const labels = unsupportedParams.map((name) => (PARAM_LABEL_KEYS.has(name) ? t(PARAM_LABEL_KEYS.get(name)!) : name))
-  return t('scriptingUi.backtest.unsupportedParams', { params: labels.join('、') })
+  return t('scriptingUi.backtest.unsupportedParams', { params: labels.join(t('configUi.common.listSeparator')) })
 }
 
 function describeMarginCalls({ marginCallBars, fills }: WarningsInput['window']): string[] {

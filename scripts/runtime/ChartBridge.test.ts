@@ -107,7 +107,7 @@ describe('workers that fail', () => {
     const first = quickRunScript('plot(1)', barsOf([1]))
     while (living().length > 0) living()[0]!.crash()
     expect(workers).toHaveLength(6)
-    expect((await first).errors[0]!.message).toBe("The script couldn't be run: Worker crashed: out of memory")
+    expect((await first).errors[0]!.message).toBe('The script could not be run: Worker crashed: out of memory')
     expect((await run('plot(1)')).errors).toEqual([])
   })
 

@@ -177,7 +177,7 @@ export default {
     reasonLabel: '사유',
     descLabel: '상세 내용(선택)',
     descAria: '신고 상세 내용',
-    descPlaceholder: '문제를 설명해 주세요',
+    descPlaceholder: '문제를 설명하세요',
     cancel: '취소',
     submit: '신고하기',
     submitting: '신고 접수 중…',
@@ -193,7 +193,7 @@ export default {
       harmful: '유해 콘텐츠',
       harmfulDesc: '사기, 욕설 또는 악성 코드',
       other: '기타',
-      otherDesc: '아래에 설명해 주세요',
+      otherDesc: '아래에 설명하세요',
     },
   },
   share: {

@@ -23,7 +23,7 @@ export default {
   buySellTheoryDesc: 'Uは上昇転換、Dは下降転換、数字は種類です。',
   buySellAssistedDesc: 'Uは上昇転換、Dは下降転換。指すと評価を表示します。',
   expertMode: '詳細設定',
-  reset: '初期設定に戻す',
+  reset: 'デフォルトに戻す',
   advancedDisplay: 'その他の表示',
   zhongShuBi: '筆中枢',
   zhongShuXd: '線分中枢',

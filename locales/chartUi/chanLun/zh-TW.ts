@@ -23,7 +23,7 @@ export default {
   buySellTheoryDesc: 'U 為向上轉折，D 為向下轉折，數字為類別。',
   buySellAssistedDesc: 'U 為向上轉折，D 為向下轉折，指向可查看評分。',
   expertMode: '專家設定',
-  reset: '恢復預設',
+  reset: '還原預設',
   advancedDisplay: '更多標記',
   zhongShuBi: '筆中樞',
   zhongShuXd: '線段中樞',

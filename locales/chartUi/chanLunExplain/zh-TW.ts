@@ -22,7 +22,7 @@ export default {
   crossLevelScore: '跨級別',
   timelinessScore: '時效',
   penaltyScore: '扣分',
-  sectionStructure: '結構與力度',
+  sectionStructure: '結構與力道',
   divergenceStructure: '結構：',
   structureTrend: '含兩個中樞的趨勢',
   structureConsolidation: '圍繞一個中樞的盤整',

@@ -29,5 +29,5 @@ export default {
   pivotWindowHint: '多いほど転換点は少なく大きくなり、判明も遅れます。',
   lookback: '直近の本数',
   lookbackHint: 'この本数の範囲で探します。',
-  restoreDefault: '初期設定に戻す',
+  restoreDefault: 'デフォルトに戻す',
 }

@@ -14,7 +14,7 @@ export default {
   consensusNote: '최근 전환점에서 같은 방향의 다이버전스가 나타났습니다.',
   history: '과거 결과',
   historyNote: '최근 500봉에서 확인 {bars}봉 뒤 그 방향으로 움직인 비율입니다.',
-  samplesInsufficient: '표본 부족 ({count}건)',
+  samplesInsufficient: '표본 부족({count}건)',
   samplesRate: '{rate}% · {count}건',
   displaySettings: '표시',
   markOnMain: '메인 차트에 표시',

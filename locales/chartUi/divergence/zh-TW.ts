@@ -25,9 +25,9 @@ export default {
   forming: '形成中的背離',
   legendNote: '常規背離是價格創新極值而指標沒有，隱藏背離則相反。',
   detectParams: '辨識參數',
-  pivotWindow: '拐點區間',
-  pivotWindowHint: '數值越大，拐點越少、越大，確認也越晚。',
+  pivotWindow: '轉折點區間',
+  pivotWindowHint: '數值越大，轉折點越少、越大，確認也越晚。',
   lookback: '回看根數',
   lookbackHint: '在最近這些 K 棒內尋找背離。',
-  restoreDefault: '恢復預設',
+  restoreDefault: '還原預設',
 }

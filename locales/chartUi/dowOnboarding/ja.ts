@@ -17,7 +17,7 @@ export default {
   volumeMarks: '出来高の裏付け（上級者）',
   hoverHint: 'マークを指すと意味を表示します。',
   legendExtra: '凡例は現状のまとめです。ドラッグで移動できます。',
-  pairTitle: '他のツールとの併用',
+  pairTitle: 'ほかのツールとの併用',
   pairIntro: '3つのツールは同じ値動きを大局から細部へと見ます。',
   dowTheoryStep: 'ダウ理論はトレンドを示します。',
   chanLunStep: '纏論はその内部の構造を示します。',

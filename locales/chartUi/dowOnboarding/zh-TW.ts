@@ -22,7 +22,7 @@ export default {
   chanLunStep: '纏論展示趨勢內部的結構。',
   resonanceStep: '共振顯示指標是否同向。',
   toolRoles: '它們都在描述市場，而非預測。',
-  ctaSkip: '跳過',
+  ctaSkip: '略過',
   ctaNext: '下一步',
   later: '以後再說',
   openChanLun: '開啟纏論',

@@ -38,7 +38,7 @@ export default {
   paramAnalysisWindow: '直近の本数',
   analysisWindowNote: '0は読み込んだすべての足（最大{max}本）です。',
   paramBrokenAgeWindow: 'ブレイク後に残す本数',
-  restoreDefaults: '初期設定に戻す',
+  restoreDefaults: 'デフォルトに戻す',
   replayGuide: 'はじめに',
   disclaimer: '過去の値動きの説明であり、投資助言ではありません。',
 }

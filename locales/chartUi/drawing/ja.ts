@@ -68,7 +68,7 @@ export default {
     color: 'レベル{value}の色',
     remove: 'レベル{value}を削除',
     add: 'レベルを追加',
-    reset: '初期値に戻す',
+    reset: 'デフォルトに戻す',
     reverse: '反転',
   },
   position: {

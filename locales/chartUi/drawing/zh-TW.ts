@@ -68,7 +68,7 @@ export default {
     color: '比例 {value} 的顏色',
     remove: '刪除比例 {value}',
     add: '新增比例',
-    reset: '恢復預設',
+    reset: '還原預設',
     reverse: '反向',
   },
   position: {

@@ -4,6 +4,6 @@ export default {
   clickFirstPoint: '{points}개 중 첫 번째 점 클릭',
   clickNextPoint: '{index}번째 점 클릭',
   pressAndDrag: '누른 채 드래그',
-  doubleClickToFinish: '두 번 클릭하여 완료',
+  doubleClickToFinish: '더블클릭하여 완료',
   returnToFinish: '시작점으로 돌아가 완료',
 }

@@ -1,8 +1,8 @@
 export default {
   done: '已完成',
-  clickToPlace: '點擊放置',
-  clickFirstPoint: '點擊第 1 個點，共 {points} 個',
-  clickNextPoint: '點擊第 {index} 個點',
+  clickToPlace: '點選放置',
+  clickFirstPoint: '點選第 1 個點，共 {points} 個',
+  clickNextPoint: '點選第 {index} 個點',
   pressAndDrag: '按住並拖曳',
   doubleClickToFinish: '按兩下結束',
   returnToFinish: '回到起點結束',

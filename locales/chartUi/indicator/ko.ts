@@ -49,7 +49,7 @@ export default {
   sourceOhlc4: '평균 가격',
   indicatorPrefix: '지표',
   pickColorAria: '색상 선택, 현재 {color}',
-  lineWidthAria: '선 굵기 {width}px',
+  lineWidthAria: '선 두께 {width}px',
   styleFixed: '막대에 차트의 상승·하락 색상이 쓰여 바꿀 수 있는 스타일이 없습니다.',
   styleLine: '선',
   styleAboveZero: '0선 위 막대',

@@ -18,7 +18,7 @@ export default {
   templateLoadConfirmText: '加载模板',
   templateLoadedPartial: '模板「{name}」已加载 {loaded} 项，{missing} 个脚本未找到',
   optimizeUnsupported: '该指标暂不支持参数优化',
-  optimizeNotEnoughBars: '至少需要 120 根 K 线。请向左滚动加载更多。',
+  optimizeNotEnoughBars: '至少需要 120 根 K 线。请向左拖动加载更多。',
   optimizeDone: '{name}：{summary}。夏普比率提高 {improvement}%，该结果来自搜索所用的同一段历史 K 线。',
   optimizeDoneNoPct: '{name}：{summary}。该结果仅基于搜索所用的历史 K 线。',
   optimizeFailedWithError: '参数优化失败：{error}',

@@ -62,7 +62,7 @@ export default {
     confirmedAt: 'Confirmed',
     volumeRatio: 'The breakout had {ratio} times the average volume.',
     candleHint: 'A candle pattern spans a few bars. The next bars confirm or undo it.',
-    disclaimer: 'Patterns describe past prices, and are no advice.',
+    disclaimer: 'Patterns describe past prices, and are not advice.',
     breakout: 'Breakout',
     target: 'Target',
     invalidation: 'Invalidation',

@@ -81,7 +81,7 @@ export default {
     candles: 'ローソク足パターン',
     history: '過去のパターン',
     historyHint: 'オフでは直近の数件だけを表示します。',
-    reset: '初期設定に戻す',
+    reset: 'デフォルトに戻す',
     replayHint: 'リプレイ中は表示済みの足だけで検出します。',
   },
 }

@@ -1,6 +1,6 @@
 export default {
   shell: {
-    timeframeNoHistory: '該週期在目前回放位置沒有 K 棒，已回到原週期',
+    timeframeNoHistory: '此週期在目前回放位置沒有 K 棒，已回到原週期',
     timeframeTrainingUnfinished: '訓練開始後該週期還沒有走完一根 K 棒，已回到原週期',
   },
   title: '回放',

@@ -1,9 +1,9 @@
 export default {
   displayToggles: '표시',
-  swingStructureBos: '스윙 구조 (BOS, CHoCH)',
+  swingStructureBos: '스윙 구조(BOS, CHoCH)',
   internalStructure: '내부 구조',
   orderBlockOb: '오더 블록',
-  fvgFull: '공정 가치 갭 (FVG)',
+  fvgFull: '공정 가치 갭(FVG)',
   ehlFull: '동일 고점과 저점',
   pdzFull: '프리미엄·디스카운트 구간',
   swingLabels: '스윙 포인트',

@@ -1,5 +1,5 @@
 export default {
-  drawStyle: 'Look',
+  drawStyle: 'Appearance',
   opacity: 'Opacity',
   width: 'Width',
   widthPercentHint: 'The longest row, as a share of the chart.',

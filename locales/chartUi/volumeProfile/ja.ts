@@ -19,5 +19,5 @@ export default {
   showValueAreaHint: '出来高の大半が集まる価格帯です。',
   colorBySide: '売買を色分け',
   colorBySideHint: '各行を陽線と陰線で分けます。',
-  restoreDefaults: '初期設定に戻す',
+  restoreDefaults: 'デフォルトに戻す',
 }

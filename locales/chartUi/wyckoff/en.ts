@@ -25,7 +25,7 @@ export default {
     levels: 'Levels',
     pnfColumns: 'Point and figure: {columns} columns, box {box}, reversal {reversal}.',
     volumeRatio: 'Vol ratio {ratio} · Range {spread} ATR',
-    disclaimer: 'A reading of past prices and volume, and no advice.',
+    disclaimer: 'A reading of past prices and volume, not advice.',
     invalidation: 'Invalidation',
     measured1: 'Measured move 1',
     measured2: 'Measured move 2',

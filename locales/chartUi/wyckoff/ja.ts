@@ -115,6 +115,6 @@ export default {
     showAllEventsHint: '再テストなどの小さなイベントも表示します。',
     showEnded: '終了したレンジ',
     showEndedHint: '完了・失敗した構造も表示します。',
-    reset: '初期設定に戻す',
+    reset: 'デフォルトに戻す',
   },
 }

@@ -88,7 +88,7 @@ export default {
     low: '거래량 적음',
   },
   legend: {
-    hypothesisOf: '{kind} (가설)',
+    hypothesisOf: '{kind}(가설)',
     loading: '불러오는 중…',
     unsupported: '이 주기·리플레이 미지원',
     unavailable: '제공되지 않음',

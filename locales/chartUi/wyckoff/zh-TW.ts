@@ -23,7 +23,7 @@ export default {
     events: '事件',
     noEvents: '暫無主要事件。',
     levels: '關鍵價位',
-    pnfColumns: '點數圖：{columns} 列，格值 {box}，{reversal} 格反轉。',
+    pnfColumns: '點數圖：{columns} 欄，格值 {box}，{reversal} 格反轉。',
     volumeRatio: '量比 {ratio} · 振幅 {spread} ATR',
     disclaimer: '僅為對已發生量價的解讀，不構成投資建議。',
     invalidation: '失效價',
@@ -115,6 +115,6 @@ export default {
     showAllEventsHint: '同時顯示二次測試等次要事件。',
     showEnded: '已結束的區間',
     showEndedHint: '同時顯示已完成或已失敗的結構。',
-    reset: '恢復預設',
+    reset: '還原預設',
   },
 }

@@ -27,7 +27,7 @@ export default {
   changePassword: '修改密碼',
   passwordDesc: '修改後，其他裝置將會登出。',
   noPhone: '未綁定',
-  termsLink: '使用者協議',
+  termsLink: '使用者條款',
   privacyLink: '隱私權政策',
   strengthWeak: '弱',
   strengthMedium: '中',

@@ -22,7 +22,7 @@ export default {
   invitationCode: '招待コード（任意）',
   code: '認証コード',
   sendCode: 'コードを送信',
-  resendIn: '{seconds}秒後に再送信',
+  resendIn: '{seconds}秒後に再送',
   codeSentTo: '{target}に送信しました',
   remember: 'パスワードを保存',
   forgotPassword: 'パスワードを忘れた場合',

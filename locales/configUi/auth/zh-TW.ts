@@ -38,7 +38,7 @@ export default {
   sliderFailed: '未到終點，請再試一次',
   emailCodeConsentHint: '此帳號尚未註冊。同意條款並完成驗證後將自動建立。',
   emailCodeCaptchaHint: '請完成安全驗證後再登入。',
-  termsCheckboxAria: '同意使用者條款、隱私權政策和風險揭示',
+  termsCheckboxAria: '同意使用者條款、隱私權政策和風險揭露',
   loginAgreement: '登入即表示你同意{terms}和{privacy}。',
   loginAgreementTerms: '使用者條款',
   loginAgreementPrivacy: '隱私權政策',

@@ -1,7 +1,7 @@
 export default {
   enterPassword: 'Enter your password',
   loginFailed: 'Could not sign in',
-  loginFailedNetwork: 'Could not sign in. Check the network and try again.',
+  loginFailedNetwork: 'Could not sign in. Check your network and try again.',
   securityCheck: 'Security check',
   generating: 'Preparing the check…',
   captchaRetry: 'Load the security check again',

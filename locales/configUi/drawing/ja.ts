@@ -1,7 +1,7 @@
 export default {
   title: '描画ツール',
   groupTooltip: '{label} · ダブルクリックで連続描画',
-  derivedAxisUnsupported: 'このチャートタイプでは描画できません',
+  derivedAxisUnsupported: 'このチャートの種類では描画できません',
   collapse: '描画ツールを折りたたむ',
   expand: '描画ツールを展開',
   magnet: 'マグネット',
@@ -79,8 +79,8 @@ export default {
     createdAt: '{date}に保存',
     unknownTool: '不明なツール',
     applyAppend: 'チャートに追加',
-    replaceAction: '描画を置換',
+    replaceAction: '描画を置き換え',
     replaceWarning: '先にこのチャートの描画をすべて削除します。この操作は元に戻せます。',
-    confirmReplace: '置換',
+    confirmReplace: '置き換え',
   },
 }

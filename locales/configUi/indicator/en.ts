@@ -23,7 +23,7 @@ export default {
   uninstallMessage: '"{name}" leaves the chart and loses its inputs. You can install it again.',
   installAndEnable: 'Install and add',
   installAndEnableAria: 'Install and add {name}',
-  deleteScriptMessage: '"{name}" will be deleted on all your devices. This can\'t be undone.',
+  deleteScriptMessage: '"{name}" will be deleted on all your devices. This cannot be undone.',
   renameAria: 'Script name',
   renamePlaceholder: 'Enter a name',
   defaultCodeTitle: 'My indicator',
@@ -54,5 +54,5 @@ export default {
   removeFromChart: 'Remove from chart',
   installsCount: '{count} installs',
   installsCount_one: '{count} install',
-  loadIntoEditor: 'Open in the studio',
+  loadIntoEditor: 'Open in studio',
 }

@@ -7,5 +7,5 @@ export default {
   shortcutsTitle: 'Keyboard shortcuts',
   shortcutsDesc: 'All keys at a glance · {shortcut}',
   whatsNewDesc: 'Notes on the latest release',
-  ticketsDesc: 'Write down a wish, a bug or a question',
+  ticketsDesc: 'Write down a request, a bug or a question',
 }

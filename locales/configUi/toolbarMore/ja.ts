@@ -9,7 +9,7 @@ export default {
   gridLinesDesc: 'ローソク足の背後の補助線',
   highLowMarks: '高値と安値',
   highLowMarksDesc: '表示範囲の高値と安値を表示',
-  dblClickIndicators: 'ダブルクリックで指標を非表示',
+  dblClickIndicators: 'ダブルクリックでインジケーターを非表示',
   dblClickIndicatorsDesc: 'もう一度ダブルクリックで再表示',
   crosshairSync: 'チャートを連動',
   crosshairSyncDesc: '十字カーソルと時間を同期',

@@ -1,9 +1,9 @@
 export default {
   reasonSuffix: '理由：{reason}',
   repairSuffix: '{repair}',
-  coverageSuffix: '{through} までは揃っています。',
+  coverageSuffix: '{through}までは揃っています。',
   qualityBlocked: 'このデータはバックテストに使えません（{quality}）。{repair}{reason}',
-  coverageBlocked: 'データが揃っているのは {through} までで（{quality}）、期間がそれを超えています。{repair}{reason}',
+  coverageBlocked: 'データが揃っているのは{through}までで（{quality}）、期間がそれを超えています。{repair}{reason}',
   qualityPartial: 'データが不完全な可能性があります（{quality}）。{coverage}{reason}',
   labelPartial: '一部欠損',
   labelStale: '更新遅れ',
@@ -22,5 +22,5 @@ export default {
   stateCompleted: '完了しました。',
   stateTriggered: '要求済み。',
   stateReviewing: '確認中。',
-  retryHint: '{seconds} 秒後に再試行してください。',
+  retryHint: '{seconds}秒後に再試行してください。',
 }

@@ -18,7 +18,7 @@ export default {
   other: '기타',
   'broad-base': '대표 지수',
   'thematic-index': '테마 지수',
-  continuous: '연속 선물',
+  continuous: '연결선물',
   monthly: '월물',
   concept: '테마',
   'intl-futures': '해외 선물',

@@ -1,5 +1,5 @@
 export default {
-  unresolvedSymbol: '無法辨識代號「{name}」',
+  unresolvedSymbol: '無法辨識代碼「{name}」',
   earlierFailed: '更早的 K 棒載入失敗',
   exchangeAll: '全部',
   exchangeAllDesc: '全部市場',

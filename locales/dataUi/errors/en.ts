@@ -8,7 +8,7 @@ export default {
   serverError: 'The market data service failed to respond. Try again later.',
   unsupportedData: 'This data is not offered for {name}',
   thisInstrument: 'this instrument',
-  networkError: 'The market data service could not be reached. Check your connection and try again.',
+  networkError: 'The market data service could not be reached. Check your network and try again.',
   offline: 'You are offline. Reconnect and try again.',
   authRequired: 'Sign in to see this data',
   permissionRequired: 'Your account has no access to market data for {name}',

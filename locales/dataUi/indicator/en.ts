@@ -40,7 +40,7 @@ export default {
     usage: 'A close beyond it switches sides. A larger multiplier means fewer flips.',
   },
   ICHIMOKU: {
-    name: 'Ichimoku Cloud',
+    name: 'Ichimoku cloud',
     brief: 'Range midpoints of three periods, with a cloud shifted ahead',
     usage: 'Price above the cloud is strong, below it weak, and inside it undecided.',
   },
@@ -102,7 +102,7 @@ export default {
   MOM: {
     name: 'Momentum',
     brief: 'The close minus the close N bars ago, in price units',
-    usage: "The sign gives direction. Its size depends on price, so instruments don't compare.",
+    usage: 'The sign gives direction. Its size depends on price, so instruments do not compare.',
   },
   BIAS: {
     name: 'Bias ratio',
@@ -127,7 +127,7 @@ export default {
   OBV: {
     name: 'On-balance volume',
     brief: "Adds a bar's volume on an up close and subtracts it on a down close",
-    usage: "Only its direction matters. A price high that it doesn't match is a divergence.",
+    usage: 'Only its direction matters. A price high that it does not match is a divergence.',
   },
   MFI: {
     name: 'Money flow index',
@@ -595,7 +595,7 @@ export default {
     usage: 'One line sums up short and long views; closes above it favor the bulls.',
   },
   HEIKIN_ASHI: {
-    name: 'Heikin Ashi',
+    name: 'Heikin-Ashi',
     brief: 'Candles redrawn from averaged prices, hiding one-bar reversals',
     usage: 'A run of one color is a continuing trend. These prices never traded.',
   },

@@ -40,7 +40,7 @@ export default {
     usage: '收盤越過該線即換邊；倍數越大，翻轉越少。',
   },
   ICHIMOKU: {
-    name: 'ICHIMOKU 一目均衡圖',
+    name: 'ICHIMOKU 一目均衡表',
     brief: '三個週期的高低點中值，其中兩條前移構成雲帶',
     usage: '價格在雲上偏強、雲下偏弱，雲中方向不明。',
   },
@@ -100,7 +100,7 @@ export default {
     usage: '零軸上方為上漲；向零軸回落表示速度放緩。',
   },
   MOM: {
-    name: 'Momentum 動量',
+    name: 'Momentum 動能',
     brief: '收盤價與 N 根之前的價差，以價格為單位',
     usage: '正負表示方向；數值隨價位而變，不宜跨標的比較。',
   },
@@ -137,12 +137,12 @@ export default {
   CMF: {
     name: 'CMF 蔡金資金流',
     brief: '收盤在 K 棒高低點間的位置，按成交量加權平均',
-    usage: '持續為正表示放量時多收在高位；不計跳空。',
+    usage: '持續為正表示放量時多收在高檔；不計跳空。',
   },
   AD: {
     name: 'A/D 累積派發線',
     brief: '按收盤在 K 棒中的位置分配成交量並累計',
-    usage: '價格橫盤而該線上行，表示收盤持續偏向高位。',
+    usage: '價格盤整而該線上行，表示收盤持續偏向高檔。',
   },
   CHAIKIN: {
     name: 'Chaikin Oscillator',
@@ -182,7 +182,7 @@ export default {
   BBW: {
     name: 'BB Width 布林通道寬度',
     brief: '布林通道上下軌間距佔中軌的百分比',
-    usage: '處於長期低位即為收口，但不指示之後的方向。',
+    usage: '處於長期低檔即為收口，但不指示之後的方向。',
   },
   BBP: {
     name: 'BB %B 布林通道百分比',
@@ -230,7 +230,7 @@ export default {
     usage: '原為月線設計，在零軸下方轉頭向上表示長期跌勢放緩。',
   },
   CMO: {
-    name: 'CMO 錢德動量震盪器',
+    name: 'CMO 錢德動能震盪器',
     brief: '淨漲跌佔全部漲跌路程的百分比',
     usage: '超出 ±50 表示走勢明顯單邊，接近 0 為來回震盪。',
   },
@@ -265,8 +265,8 @@ export default {
     usage: '高於 61.8 為震盪，低於 38.2 為趨勢。',
   },
   SQUEEZE: {
-    name: '波動擠壓動量',
-    brief: '布林通道是否縮入肯特納通道，並顯示動量柱',
+    name: '波動擠壓動能',
+    brief: '布林通道是否縮入肯特納通道，並顯示動能柱',
     usage: '零軸亮點表示擠壓中，轉灰即釋放；柱體表示方向。',
   },
   CONNORSRSI: {
@@ -285,7 +285,7 @@ export default {
     usage: '為正表示多數 K 棒收高於開盤；與訊號線交叉表示力道轉變。',
   },
   AO: {
-    name: 'AO 動量震盪器',
+    name: 'AO 動能震盪器',
     brief: '中間價的 5 根與 34 根均線之差',
     usage: '零軸表示方向，柱色表示比前一根升高還是降低。',
   },
@@ -305,7 +305,7 @@ export default {
     usage: '兩組柱同在零軸一側，表示整根 K 棒都在均線該側。',
   },
   WADDAH: {
-    name: '趨勢爆發動量',
+    name: '趨勢爆發動能',
     brief: 'MACD 的單根變化，對照布林通道寬度和 ATR 死區',
     usage: '柱體同時高於爆發線和死區，表示動能超出平常波動。',
   },
@@ -351,7 +351,7 @@ export default {
   },
   ACC: {
     name: 'Accelerator Oscillator 加速震盪器',
-    brief: 'AO 與其自身均線之差，即動量的加速度',
+    brief: 'AO 與其自身均線之差，即動能的加速度',
     usage: '通常先於 AO 轉向；過零表示由加速轉為減速或相反。',
   },
   SMIERGODIC: {
@@ -501,7 +501,7 @@ export default {
   },
   BETA: {
     name: 'VolRatio 相對波動比',
-    brief: '自身短期波動與長期波動之比，不是對大盤的貝塔',
+    brief: '自身短期波動與長期波動之比，不是對大盤的 Beta 值',
     usage: '大於 1 表示近期比平時更劇烈，小於 1 表示更平靜。',
   },
   CHIPDIST: {
@@ -520,7 +520,7 @@ export default {
     usage: 'POC 是成交最多的價位；統計區間固定，不隨縮放改變。',
   },
   UTBOT: {
-    name: 'UT Bot ATR 追蹤停損',
+    name: 'UT Bot ATR 移動停損',
     brief: '與收盤價保持若干倍 ATR 距離的追蹤線',
     usage: '收盤穿過該線即換向；敏感度數值越小，換向越頻繁。',
   },
@@ -535,12 +535,12 @@ export default {
     usage: '模式可選漲跌累計、其快慢均線差或 TRIN，只反映該標的。',
   },
   SMI: {
-    name: 'SMI 隨機動量指數',
+    name: 'SMI 隨機動能指數',
     brief: '收盤價相對區間中點的位置，經兩次平滑',
     usage: '零軸即區間中點，超出 ±40 通常視為極端。',
   },
   PMO: {
-    name: 'PMO 價格動量震盪器',
+    name: 'PMO 價格動能震盪器',
     brief: '單根漲跌幅經兩次平滑後放大十倍',
     usage: '讀法類似 MACD，但以百分比計，可跨標的比較。',
   },
@@ -585,7 +585,7 @@ export default {
     usage: '高於 75 為情緒偏熱，低於 25 為偏冷；不計漲跌大小。',
   },
   ZSCORE: {
-    name: 'Z-Score 標準分',
+    name: 'Z-Score 標準分數',
     brief: '收盤價距平均值多少個標準差',
     usage: '±2 相當於預設布林通道的上下軌，可跨標的比較。',
   },
@@ -652,7 +652,7 @@ export default {
   EFFORT_RESULT: {
     name: '量價努力',
     brief: '對照相對成交量與 K 棒振幅，為每根分類',
-    usage: '放量窄幅表示遇到承接或拋壓，放量寬幅表示推進順暢。',
+    usage: '放量窄幅表示遇到承接或賣壓，放量寬幅表示推進順暢。',
   },
   VOL: {
     name: '成交量',
@@ -690,7 +690,7 @@ export default {
     usage: '速度約等於兩倍週期的 EMA，適合觀察大方向。',
   },
   LSMA: {
-    name: 'LSMA 最小二乘均線',
+    name: 'LSMA 最小平方均線',
     brief: '最近 N 根收盤價擬合直線的末端',
     usage: '勻速趨勢中幾乎沒有落後，轉折處會過衝。',
   },

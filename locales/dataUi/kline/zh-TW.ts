@@ -1,5 +1,5 @@
 export default {
-  instrumentIdMissing: '無法識別此標的',
+  instrumentIdMissing: '無法辨識此標的',
   sessionExpired: '登入已過期，請重新登入。',
   credentialInvalid: '行情服務未接受目前的登入，請重新登入。',
   forbidden: '目前帳號無權查看此行情',

@@ -1,7 +1,7 @@
 export default {
-  requestFailed: 'The bars could not be loaded. Check your connection and try again.',
-  earlierFailed: 'Earlier bars could not be loaded. Check your connection and try again.',
-  backtestFailed: 'The bars for the backtest could not be loaded. Check your connection and try again.',
+  requestFailed: 'The bars could not be loaded. Check your network and try again.',
+  earlierFailed: 'Earlier bars could not be loaded. Check your network and try again.',
+  backtestFailed: 'The bars for the backtest could not be loaded. Check your network and try again.',
   notInCatalog: 'This instrument was not found. Check the code.',
   delistedOrUnsupported: 'This instrument is delisted or not supported',
   symbolUnsupported: 'This instrument is not supported',

@@ -1,5 +1,5 @@
 export default {
-  title: '他の時間足',
+  title: 'ほかの時間足',
   refresh: '更新',
   scanning: 'スキャン中…',
   noData: '結果なし',

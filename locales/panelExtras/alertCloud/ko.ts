@@ -81,7 +81,7 @@ export default {
   readingVersions: '불러오는 중…',
   noVersions: '버전이 없습니다',
   versionLabel: '버전 {version}',
-  versionLabelCurrent: '버전 {version} (현재)',
+  versionLabelCurrent: '버전 {version}(현재)',
   restoreVersion: '복원',
   restoring: '복원 중…',
   createdAt: '생성 시각',

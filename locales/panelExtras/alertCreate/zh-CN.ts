@@ -130,8 +130,8 @@ export default {
   labelTimeframe: '周期',
   labelFrequency: '触发次数',
   labelCooldown: '最短间隔',
-  labelLastDay: '有效期至（可选）',
-  labelMessage: '通知内容（可选）',
+  labelLastDay: '有效期至（选填）',
+  labelMessage: '通知内容（选填）',
   frequency: {
     once: '仅一次',
     every_time: '每次',
@@ -157,7 +157,7 @@ export default {
   persistent: '保持显示直到关闭',
   webhookUrlLabel: 'Webhook 地址',
   webhookSecretLabel: '签名密钥',
-  webhookSecretPlaceholder: '可选',
+  webhookSecretPlaceholder: '选填',
   webhookSecretSet: '已设置，输入可替换',
   webhookSecretRemove: '移除密钥',
   webhookHint:

@@ -174,7 +174,7 @@ export default {
   wechat: {
     loading: '正在檢查…',
     signed_out: '登入後可用。',
-    unsubscribed: '關注公眾號後可用。',
+    unsubscribed: '追蹤公眾號後可用。',
     unavailable: '此服務未串接微信。',
   },
 }

@@ -9,7 +9,7 @@ export default {
   marketCn: 'A股',
   marketHk: '港股',
   marketUs: '美股',
-  marketFutures: '国内期货',
+  marketFutures: '内地期货',
   marketGlobal: '全球市场',
   hintCn: '600519，000001，300001',
   hintHk: '700，02800，HSI',

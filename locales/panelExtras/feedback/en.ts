@@ -1,7 +1,7 @@
 export default {
   title: 'Support tickets',
   description: 'Tickets stay on this machine. Nobody else reads them.',
-  categoryFeature: 'Feature wish',
+  categoryFeature: 'Feature request',
   categoryBugReport: 'Report a bug',
   categoryBug: 'Bug',
   categoryGeneral: 'Question',
@@ -14,7 +14,7 @@ export default {
   statusFilter: 'Filter by status',
   all: 'All',
   empty: 'No tickets here',
-  emptyDesc: 'Write down a wish, a bug or a question.',
+  emptyDesc: 'Write down a request, a bug or a question.',
   loadFailed: 'Failed to load the tickets',
   newer: 'Newer',
   older: 'Older',

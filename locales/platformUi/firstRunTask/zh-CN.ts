@@ -16,7 +16,7 @@ export default {
       description: '按名称或代码搜索',
     },
     addWatchlist: {
-      label: '添加自选',
+      label: '加入自选',
       description: '随时查看最新价格',
     },
     viewMarket: {

@@ -40,7 +40,7 @@ export default {
       description: '價格到達時收到通知',
     },
     tryMultiscreen: {
-      label: '多圖同屏',
+      label: '多圖並列',
       description: '最多可同時顯示九張圖表',
     },
     useReplay: {

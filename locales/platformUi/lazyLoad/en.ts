@@ -1,5 +1,5 @@
 export default {
-  networkRetry: '{label} could not be loaded. Check your connection and try again.',
+  networkRetry: '{label} could not be loaded. Check your network and try again.',
   reload: 'Reload',
   chart: 'The chart',
 }

@@ -57,6 +57,6 @@ export default {
     text: 'テキスト',
     note: 'メモ',
     callout: '吹き出し',
-    balloon: 'バルーン',
+    balloon: '吹き出し',
   },
 }

@@ -55,8 +55,8 @@ export default {
   },
   defaultText: {
     text: '文字',
-    note: '便箋',
+    note: '便利貼',
     callout: '標註',
-    balloon: '氣泡',
+    balloon: '對話框',
   },
 }

@@ -2,7 +2,7 @@ export default {
   timeout: '요청 시간이 초과되었습니다. 잠시 후 다시 시도하세요.',
   network: '연결하지 못했습니다. 네트워크를 확인한 후 다시 시도하세요.',
   invalidResponse: '서버 응답을 읽지 못했습니다',
-  failedStatus: '요청에 실패했습니다 ({status})',
+  failedStatus: '요청에 실패했습니다({status})',
   failed: '요청에 실패했습니다',
   failedRetry: '요청에 실패했습니다. 잠시 후 다시 시도하세요.',
 }

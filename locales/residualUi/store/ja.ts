@@ -5,7 +5,7 @@ export default {
   drawingLocalChanged: 'この端末の描画が変更されました。もう一度選択してください。',
   drawingCloudChanged: 'クラウドの描画が変更されました。もう一度選択してください。',
   drawingLocalKept: '選択を保存できなかったため、この端末の版を保持しました（{message}）。',
-  groupUnnamed: '名称未設定のグループ',
+  groupUnnamed: '無題のグループ',
   templateUnnamed: '無題のテンプレート',
   templateInvalidFormat: 'テンプレートのファイルではありません',
   templateIncomplete: 'テンプレートのデータが不完全です',

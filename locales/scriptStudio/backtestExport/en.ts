@@ -2,7 +2,7 @@ export default {
   favorite: 'Favorites',
   favoritesMenuAria: 'Favorite community scripts',
   noFavorites: 'No favorites from the community yet',
-  favoritesFailed: 'Favorites did not load. Try again',
+  favoritesFailed: 'Failed to load favorites · Try again',
   favoritesSignIn: 'Sign in to see your favorites',
   unfavoriteFailed: 'The favorite could not be removed. Try again later.',
   sourceNotPublic: 'The author has not made the source public',

@@ -2,7 +2,7 @@ export default {
   favorite: 'お気に入り',
   favoritesMenuAria: 'お気に入りのコミュニティスクリプト',
   noFavorites: 'コミュニティのお気に入りはまだありません',
-  favoritesFailed: 'お気に入りを読み込めませんでした。再試行',
+  favoritesFailed: 'お気に入りを読み込めませんでした · 再試行',
   favoritesSignIn: 'ログインしてお気に入りを表示',
   unfavoriteFailed: 'お気に入りから削除できませんでした。しばらくしてから再試行してください。',
   sourceNotPublic: '作者はソースコードを公開していません',

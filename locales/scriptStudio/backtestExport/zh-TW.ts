@@ -13,7 +13,7 @@ export default {
   runOptions: '執行選項',
   capitalSettings: '回測設定',
   openCapitalSettings: '開啟回測設定',
-  outputSubtitle: '執行與儲存記錄',
+  outputSubtitle: '執行與儲存紀錄',
   wfValidate: '開始驗證',
   wfRunning: '驗證中… {progress}%',
   exportLabel: '匯出',

@@ -20,6 +20,6 @@ export default {
   monthLabel: '{month}月',
   annualLabel: '全年',
   cellTooltip: '{year}年{month}月：{value}%',
-  shareTooltip: '占全部交易的 {pct}%',
+  shareTooltip: '佔全部交易的 {pct}%',
   distributionEmpty: '暫無交易報酬',
 }

@@ -1,6 +1,6 @@
 export default {
   titleAria: '腳本編輯器',
-  tabLogs: '記錄',
+  tabLogs: '紀錄',
   lineCount: '共 {count} 行',
   save: '儲存',
   format: '格式化',

@@ -10,7 +10,7 @@ export default {
   all: '全部',
   cancel: '取消',
   delete: '刪除',
-  clearLogs: '清除記錄',
+  clearLogs: '清除紀錄',
   strategy: '策略',
   indicator: '指標',
   unnamedScript: '未命名腳本',

@@ -32,7 +32,7 @@ export default {
   lookahead: '미래 참조',
   lookaheadDesc: '아직 알 수 없던 가격을 읽었을 수 있어 순위와 점수를 매기지 않습니다.',
   leftOut: '순위에서 제외됨',
-  withDetail: '{name} ({detail})',
+  withDetail: '{name}({detail})',
   omitted: {
     fetchFailed: '봉 불러오기 실패',
     tooFewBars: '봉 50개 미만',

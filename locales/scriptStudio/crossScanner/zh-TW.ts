@@ -21,7 +21,7 @@ export default {
   return: '報酬率',
   drawdown: '最大回撤',
   winRate: '勝率',
-  sharpe: '夏普值',
+  sharpe: '夏普比率',
   trades: '交易筆數',
   score: '綜合評分',
   dates: '回測區間',

@@ -1,5 +1,5 @@
 export default {
-  unsavedTitle: "The script isn't saved",
+  unsavedTitle: 'The script is not saved',
   unsavedDefaultMessage: 'If you go on, your changes will be lost.',
   continue: 'Continue',
   continueEditing: 'Keep editing',

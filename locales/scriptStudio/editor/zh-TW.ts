@@ -10,6 +10,6 @@ export default {
   saveSettings: '儲存設定',
   unsupportedFn: '尚不支援 {name}',
   unsupportedFnWithSuggestion: '尚不支援 {name}。{suggestion}',
-  importWarning: 'import 只能依名稱找到內建程式庫和你儲存的程式庫腳本。',
+  importWarning: 'import 只能依名稱找到內建函式庫和你儲存的函式庫腳本。',
   dismiss: '知道了',
 }

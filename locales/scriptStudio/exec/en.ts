@@ -1,7 +1,7 @@
 export default {
-  crossData: 'Other symbols: {loaded} of {total} loaded{tfHint}.{failed}{truncated}',
+  crossData: 'Other instruments: {loaded} of {total} loaded{tfHint}.{failed}{truncated}',
   crossDataTfHint: ' ({tfHint})',
   crossDataFailed: ' No bars for {failed}.',
   crossDataTruncated: ' History cut short for {truncated}.',
-  crossPrefetchSkipped: 'Other symbols were not loaded: {msg}',
+  crossPrefetchSkipped: 'Other instruments were not loaded: {msg}',
 }

@@ -1,5 +1,5 @@
 export default {
-  crossData: '다른 종목: {total}개 중 {loaded}개 로드{tfHint}.{failed}{truncated}',
+  crossData: '다른 종목: {total}개 중 {loaded}개 불러옴{tfHint}.{failed}{truncated}',
   crossDataTfHint: '({tfHint})',
   crossDataFailed: ' 데이터 없음: {failed}.',
   crossDataTruncated: ' 이력이 잘림: {truncated}.',

@@ -1,7 +1,7 @@
 export default {
-  crossData: '其他品种：已加载 {loaded}/{total}{tfHint}。{failed}{truncated}',
+  crossData: '其他标的：已加载 {loaded}/{total}{tfHint}。{failed}{truncated}',
   crossDataTfHint: '（{tfHint}）',
   crossDataFailed: '未取得数据：{failed}。',
   crossDataTruncated: '历史被截断：{truncated}。',
-  crossPrefetchSkipped: '未加载其他品种：{msg}',
+  crossPrefetchSkipped: '未加载其他标的：{msg}',
 }

@@ -9,7 +9,7 @@ export default {
   symbolSwitchedCancel: '標的已切換，排名已取消',
   klineInsufficient: 'K 棒不足 50 根，無法排名',
   rangeKlineInsufficient: '所選區間內 K 棒不足 50 根，請擴大區間。',
-  rankNoResult: '該區間內沒有策略產生交易',
+  rankNoResult: '此區間內沒有策略產生交易',
   rankNoResultWithCounts: '沒有策略產生交易：{success} 個完成，{failed} 個出錯',
   crossNoResult: '{count} 檔標的均未產生交易{detail}',
   crossNoResultDetail: '（{detail}）',

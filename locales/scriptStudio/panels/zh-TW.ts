@@ -11,7 +11,7 @@ export default {
   catOutcome: '結果',
   catDiagnosis: '診斷',
   console: '主控台',
-  consoleEmpty: '尚無記錄',
+  consoleEmpty: '尚無紀錄',
   logsEmpty: '點選「{runLabel}」或按 {runShortcut}',
   logsEmptyHint: '錯誤、資料提示和結果會顯示在這裡。',
   expandDetails: '展開詳情',

@@ -1,7 +1,7 @@
 export default {
   day: '1天',
   fiveDays: '5天',
-  month: '1月',
+  month: '1個月',
   threeMonths: '3個月',
   sixMonths: '6個月',
   yearToDate: 'YTD',

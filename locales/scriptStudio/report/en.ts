@@ -11,7 +11,7 @@ export default {
   outdated: 'Outdated',
   outdatedHint: 'The code, instrument, timeframe or settings have changed since this run. Run again to update it.',
   lookaheadWarning:
-    'This script may read prices before they were known (lookahead). Real trading could not achieve these results, so they get no grade.',
+    'This script may read prices before they were known (look-ahead). Real trading could not achieve these results, so they get no grade.',
   colResult: 'Result',
   colCurves: 'Curves',
   colTrades: 'Trades',

@@ -24,7 +24,7 @@ export default {
     emptyTitle: 'ウォッチリストは空です',
     emptyDesc: '銘柄を追加してからランキングしてください。',
     selectGroup: 'グループ',
-    allWatchlist: 'すべて ({count})',
+    allWatchlist: 'すべて（{count}）',
     selectStocks: '銘柄',
     totalCount: '{count}銘柄',
     selectedCount: '{selected}/{total}を選択',

@@ -24,7 +24,7 @@ export default {
     emptyTitle: '自选股为空',
     emptyDesc: '先添加自选股，再为它们排名策略。',
     selectGroup: '分组',
-    allWatchlist: '全部自选 ({count})',
+    allWatchlist: '全部自选（{count}）',
     selectStocks: '标的',
     totalCount: '共 {count} 只',
     selectedCount: '已选 {selected}/{total}',

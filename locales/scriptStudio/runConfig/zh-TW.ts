@@ -24,7 +24,7 @@ export default {
     emptyTitle: '自選股是空的',
     emptyDesc: '先加入自選股，再為它們排名策略。',
     selectGroup: '群組',
-    allWatchlist: '全部自選 ({count})',
+    allWatchlist: '全部自選（{count}）',
     selectStocks: '標的',
     totalCount: '共 {count} 檔',
     selectedCount: '已選 {selected}/{total}',

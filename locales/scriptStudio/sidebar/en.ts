@@ -7,7 +7,7 @@ export default {
   doubleClickRename: 'Double-click to rename',
   renameScriptAria: 'Script name',
   deleteScript: 'Delete script',
-  deleteScriptMessage: '"{title}" will be deleted. This can\'t be undone.',
+  deleteScriptMessage: '"{title}" will be deleted. This cannot be undone.',
   deleteFolder: 'Delete folder',
   deleteFolderMessage: 'The folder "{name}" will be deleted. Its scripts are kept.',
   moveToFolder: 'Move to folder',

@@ -7,7 +7,7 @@ export default {
   doubleClickRename: 'ダブルクリックで名前を変更',
   renameScriptAria: 'スクリプト名',
   deleteScript: 'スクリプトを削除',
-  deleteScriptMessage: '「{title}」を削除します。元には戻せません。',
+  deleteScriptMessage: '「{title}」を削除します。元に戻せません。',
   deleteFolder: 'フォルダーを削除',
   deleteFolderMessage: 'フォルダー「{name}」を削除します。中のスクリプトは残ります。',
   moveToFolder: 'フォルダーに移動',

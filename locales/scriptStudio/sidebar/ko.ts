@@ -4,7 +4,7 @@ export default {
   newFolder: '새 폴더',
   renameFolderAria: '폴더 이름',
   loadScriptAria: '{title} 열기',
-  doubleClickRename: '두 번 클릭하여 이름 변경',
+  doubleClickRename: '더블클릭하여 이름 변경',
   renameScriptAria: '스크립트 이름',
   deleteScript: '스크립트 삭제',
   deleteScriptMessage: "'{title}' 스크립트를 삭제합니다. 되돌릴 수 없습니다.",

@@ -28,7 +28,7 @@ export default {
   positionPct: '1回のエントリーに資産の{pct}%を使用',
   scriptDefaultQty: '注文数量はスクリプトに従います',
   bsFill: 'チャートのBとSはシグナルではなく約定を示します',
-  crossCondition: 'クロスしても、他の条件を満たす場合にのみ取引します',
+  crossCondition: 'クロスしても、ほかの条件を満たす場合にのみ取引します',
   indicatorWindow: '数値は選択期間のみが対象です。収益は含み損益を含み、取引統計は期間内で完結した取引のみです',
   adjusted: '（データのある範囲に調整）',
   barCount: '{count}本',

@@ -29,7 +29,7 @@ export default {
   scriptDefaultQty: '下单数量由脚本决定',
   bsFill: '图上的 B、S 是实际成交，不是信号',
   crossCondition: '出现交叉后，还须满足脚本的其他条件才会交易',
-  indicatorWindow: '指标只统计所选区间：收益含浮动盈亏，交易统计只计完整交易',
+  indicatorWindow: '各项数据只统计所选区间：收益含浮动盈亏，交易统计只计完整交易',
   adjusted: '（已按现有数据调整）',
   barCount: '{count} 根 K 线',
   adjustBack: '后复权',

@@ -1,5 +1,5 @@
 export default {
   engineLoading: 'The {lang} engine is loading.',
-  engineNotReady: "The {lang} engine isn't ready yet. Run again in a moment.",
-  runFailed: "The script didn't finish. Run it again.",
+  engineNotReady: 'The {lang} engine is not ready yet. Run again in a moment.',
+  runFailed: 'The script did not finish. Run it again.',
 }

@@ -1,3 +1,3 @@
 export default {
-  pineOnly: 'スクリプト言語は Pine のみです。',
+  pineOnly: 'スクリプト言語はPineのみです。',
 }

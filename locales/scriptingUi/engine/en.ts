@@ -1,3 +1,3 @@
 export default {
-  notLoaded: "The script engine hasn't loaded yet.",
+  notLoaded: 'The script engine has not loaded yet.',
 }

@@ -44,7 +44,7 @@ export default {
   zeroStep: 'for 반복문의 간격은 0일 수 없습니다',
   notAnArray: 'for...in에는 배열이 필요합니다',
   loopLimit: '반복문이 최대 횟수를 초과했습니다:',
-  noChanLun: '이 환경에서는 ChanLun을 사용할 수 없어 chanlun.* 신호가 없습니다',
+  noChanLun: '이 환경에서는 전론을 사용할 수 없어 chanlun.* 신호가 없습니다',
   pointOrder:
     'chart.point.new의 인수 순서는 (time, index, price)입니다. 이 호출은 이전 순서 (price, index, time)로 읽었습니다. 이름 있는 인수를 권장합니다.',
   enumMember: 'input.enum의 defval은 enum 멤버여야 합니다 (',

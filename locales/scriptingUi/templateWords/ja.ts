@@ -12,7 +12,7 @@ export default {
   volatility: 'ボラティリティ',
   beginner: '入門',
   picked: 'おすすめ',
-  singleIndicator: '単一指標',
+  singleIndicator: '単一インジケーター',
   reversal: '反転',
   momentum: 'モメンタム',
   volumePrice: '価格と出来高',

@@ -1,5 +1,5 @@
 export default {
-  envUnavailable: "Scripts can't run here. Reload the page and try again.",
+  envUnavailable: 'Scripts cannot run here. Reload the page and try again.',
   cancelled: 'The run was canceled.',
-  isolatedFailed: "The script couldn't be run: {msg}",
+  isolatedFailed: 'The script could not be run: {msg}',
 }

@@ -10,7 +10,7 @@ export default {
   soundChime: '鈴聲',
   soundAlarm: '警報',
   volume: '音量 {percent}%',
-  volumeDesc: '在頁面上點擊過一次後，瀏覽器才會播放聲音。',
+  volumeDesc: '在頁面上點選過一次後，瀏覽器才會播放聲音。',
   volumeAria: '警示音量',
   preview: '試聽',
   system: '系統',

@@ -10,7 +10,7 @@ export default {
   stayModeDesc: '画完后保留当前工具。',
   timeframeScope: '显示周期',
   timeframeScopeDesc: '新绘图在哪些周期上显示。',
-  scopeAll: '所有周期',
+  scopeAll: '全部周期',
   scopeCurrent: '仅当前周期',
   assist: '绘图辅助',
   showSteps: '步骤提示',

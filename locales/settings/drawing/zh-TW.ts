@@ -10,7 +10,7 @@ export default {
   stayModeDesc: '畫完後保留目前工具。',
   timeframeScope: '顯示週期',
   timeframeScopeDesc: '新繪圖在哪些週期上顯示。',
-  scopeAll: '所有週期',
+  scopeAll: '全部週期',
   scopeCurrent: '僅目前週期',
   assist: '繪圖輔助',
   showSteps: '步驟提示',

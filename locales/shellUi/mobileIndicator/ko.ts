@@ -15,5 +15,5 @@ export default {
   categoryMenuTier: '수준별',
   settingsAria: '{label} 설정',
   favoriteAddAria: '{label} 즐겨찾기에 추가',
-  favoriteRemoveAria: '{label} 즐겨찾기에서 삭제',
+  favoriteRemoveAria: '{label} 즐겨찾기에서 제거',
 }

@@ -1,5 +1,5 @@
 export default {
-  title: "What's New",
+  title: "What's new",
   description: 'The notes of each release, the newest last.',
   released: 'Released {date}',
   latest: 'Latest',

@@ -26,7 +26,7 @@ export default {
       action: 'プログラムを見る',
     },
     updates: {
-      title: 'そのほかの内容',
+      title: 'その他の内容',
       body: 'すべてこの端末で動作し、相場はシミュレーションです。',
     },
   },

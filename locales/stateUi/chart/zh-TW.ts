@@ -4,5 +4,5 @@ export default {
   historyRemoveIndicator: '移除指標 {name}',
   historyHideAllIndicators: '隱藏全部指標',
   historyShowAllIndicators: '顯示全部指標',
-  pinLimit: '最多可固定 {limit} 個週期，請先取消一個。',
+  pinLimit: '最多可釘選 {limit} 個週期，請先取消一個。',
 }

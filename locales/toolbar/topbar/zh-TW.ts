@@ -12,7 +12,7 @@ export default {
   indicatorTooltip: '新增或移除指標',
   strategyItems: {
     backtest: '腳本工作室',
-    backtestDesc: '編寫並執行腳本，查看回測報告',
+    backtestDesc: '撰寫並執行腳本，查看回測報告',
     downloadKb: 'Pine 函式知識庫',
     downloadKbDesc: '下載引擎支援的全部函式',
     gallery: '腳本庫',
