@@ -1,0 +1,105 @@
+// Walks through the product's screens in any language, and stops at each so that a journey can examine the page.
+import type { Locator, Page } from 'playwright'
+import { PHONE, type PageOptions } from '#e2e/harness/openPage.ts'
+import { AVERAGES_WITH_INPUTS } from '#e2e/scripts/optimizerJourney.ts'
+import { closeEditor, editInStudio, openStudio, runFirstBacktest, studioOf } from '#e2e/scripts/studioJourney.ts'
+import { closeLayers, eachBarButton, eachMenuItem, LAYERS } from './frameButtons.ts'
+import { openWorkbench } from './openWorkbench.ts'
+
+/** Called once a screen has loaded. `screen` tells the way to it, as "settings > Chart". */
+export type Examine = (page: Page, screen: string) => Promise<void>
+
+export interface Tour {
+  name: string
+  options?: PageOptions
+  walk: (page: Page, examine: Examine) => Promise<void>
+}
+
+const WAITING = '.ks-loading-fallback, [role="status"][aria-busy="true"], [role="listbox"][aria-busy="true"]'
+const TABS = '[role="tab"]:not(:disabled), .indicator-modal__category'
+/** An item with a check mark opens nothing, but for the analyses, which put their legends on the chart. */
+const OPENS_A_SCREEN = ':is([role="menuitem"], [role="menuitemcheckbox"])'
+
+export const TOURS: readonly Tour[] = [
+  {
+    name: 'title bar, rail and status bar',
+    walk: (page, examine) => walkBars(page, examine, '.title-bar, .rail, .status-bar'),
+  },
+  { name: 'toolbar', walk: (page, examine) => walkBars(page, examine, '.top-toolbar') },
+  { name: 'studio', walk: walkStudio },
+  {
+    name: 'a phone, signed out',
+    options: { ...PHONE, account: undefined },
+    walk: (page, examine) => walkBars(page, examine),
+  },
+]
+
+export async function takeTour(tour: Tour, options: PageOptions, examine: Examine): Promise<void> {
+  const page = await openWorkbench('/', { reducedMotion: 'reduce', ...tour.options, ...options })
+  await stopAt(page, examine, 'start')
+  await tour.walk(page, examine)
+}
+
+async function walkBars(page: Page, examine: Examine, bars?: string): Promise<void> {
+  for await (const button of eachBarButton(page, bars)) {
+    const name = await nameOf(button)
+    const hasMenu = (await button.getAttribute('aria-haspopup')) !== null
+    await button.click()
+    if (hasMenu) await page.locator(LAYERS).first().waitFor()
+    await stopAt(page, examine, name)
+    if (hasMenu) {
+      const kind = name === 'research' ? OPENS_A_SCREEN : '[role="menuitem"]'
+      for await (const item of eachMenuItem(button, kind)) {
+        const itemName = await nameOf(item)
+        await item.click()
+        await stopAt(page, examine, `${name} > ${itemName}`)
+      }
+    }
+    await closeLayers(page)
+  }
+}
+
+async function walkStudio(page: Page, examine: Examine): Promise<void> {
+  await openStudio(page)
+  await stopAt(page, examine, 'studio')
+  await editInStudio(page, AVERAGES_WITH_INPUTS)
+  await stopAt(page, examine, 'editor')
+  await closeEditor(page)
+  await runFirstBacktest(page)
+  await stopAt(page, examine, 'report')
+  const openers = studioOf(page).locator(':is(.studio-bar, .report-bar) [aria-haspopup]:not(:disabled)')
+  for (const button of [...(await openers.all()), page.getByTestId('optimizer-btn')]) {
+    const name = await nameOf(button)
+    await button.click()
+    await page.locator(LAYERS).first().waitFor()
+    await stopAt(page, examine, `studio > ${name}`)
+    await closeLayers(page)
+  }
+}
+
+/** Examines the page as it is, and then with each tab that has not been opened yet, also those within a tab. */
+async function stopAt(page: Page, examine: Examine, screen: string): Promise<void> {
+  await settle(page)
+  await examine(page, screen)
+  const layer = page.locator(LAYERS).last()
+  const scope = (await layer.count()) > 0 ? layer : page
+  const unseenTabs = scope.locator(`:is(${TABS}):not([data-toured]):visible`)
+  while ((await unseenTabs.count()) > 0) {
+    const name = await unseenTabs.first().evaluate((tab: HTMLElement) => {
+      tab.setAttribute('data-toured', '')
+      tab.click()
+      return tab.textContent
+    })
+    await settle(page)
+    await examine(page, `${screen} > ${name}`)
+  }
+}
+
+async function settle(page: Page): Promise<void> {
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  await page.waitForFunction((waiting) => !document.querySelector(waiting), WAITING)
+}
+
+function nameOf(control: Locator): Promise<string> {
+  return control.evaluate((element) => element.dataset['row'] ?? element.ariaLabel ?? element.textContent.slice(0, 30))
+}
