@@ -71,7 +71,8 @@ export class MainCanvasPainter {
   private hasObjectingLayer(): boolean {
     const { context } = this
     return this.layers.some(
-      (layer) => layer.when?.(context) !== false && layer.needsFullRedraw?.(context.renderers, context),
+      (layer) =>
+        layer.when?.(context, context.renderers) !== false && layer.needsFullRedraw?.(context.renderers, context),
     )
   }
 

@@ -13,7 +13,8 @@ import type { ChartRenderers, FrameContext } from './createChartRenderers.ts'
 export interface Layer {
   /** "pane" is the price pane with its axis; "plot" is without the axis and the insets. */
   clip?: 'plot' | 'pane'
-  when?(state: Readonly<ChartState>): boolean
+  /** Saving the state and clipping cost as much as several texts, so a layer that is mostly empty says here when it is not. */
+  when?(state: Readonly<ChartState>, renderers: ChartRenderers): boolean
   draw(renderers: ChartRenderers, context: PassContext, plot: VerticalSpan): void
   /**
    * Asked before a partial frame: has more changed than was marked, or does a slanted line show? The browser smooths
@@ -24,6 +25,10 @@ export interface Layer {
 
 const hasBarSlots = (state: Readonly<ChartState>) => !isDerivedChartType(state.chartType)
 const hasAnalyses = (state: Readonly<ChartState>) => showsAnalyses(state) && hasBarSlots(state)
+const hasOverlays = (state: Readonly<ChartState>) => state.overlayIndicators.length > 0 && hasBarSlots(state)
+const hasScriptPlots = (state: Readonly<ChartState>) => state.hasScriptOutput && hasBarSlots(state)
+const hasMarks = (state: Readonly<ChartState>, r: ChartRenderers) =>
+  !!r.marksRenderer?.needsFullRedraw() && hasBarSlots(state)
 const isLive = (state: Readonly<ChartState>) => !state.isReplay
 
 export const PRICE_SERIES_LAYER: Layer = {
@@ -35,8 +40,8 @@ export const PRICE_SERIES_LAYER: Layer = {
 /** The main canvas above background and grid, bottom to top. A partial frame draws them all, clipped. */
 export const MAIN_LAYERS: readonly Layer[] = [
   { draw: (_, context) => void (context.labelBoxes = []) },
-  { clip: 'plot', draw: (r) => r.scriptRenderer?.drawScriptBgcolors() },
-  { clip: 'plot', when: hasBarSlots, draw: (r) => r.indicatorRenderer?.renderOverlayFills() },
+  { clip: 'plot', when: hasScriptPlots, draw: (r) => r.scriptRenderer?.drawScriptBgcolors() },
+  { clip: 'plot', when: hasOverlays, draw: (r) => r.indicatorRenderer?.renderOverlayFills() },
   { clip: 'plot', when: hasAnalyses, draw: (r) => r.analysesRenderer?.drawFills() },
   PRICE_SERIES_LAYER,
   {
@@ -47,17 +52,17 @@ export const MAIN_LAYERS: readonly Layer[] = [
   },
   {
     clip: 'plot',
-    when: hasBarSlots,
+    when: (state) => state.comparisonSeries.length > 0 && hasBarSlots(state),
     draw: (r) => r.overlayPass.drawComparisonSeries(),
-    needsFullRedraw: (_, state) => state.comparisonSeries.length > 0,
+    needsFullRedraw: () => true,
   },
   {
     clip: 'plot',
-    when: hasBarSlots,
+    when: hasOverlays,
     draw: (r) => r.indicatorRenderer?.renderOverlays(),
-    needsFullRedraw: (_, state) => state.overlayIndicators.length > 0,
+    needsFullRedraw: () => true,
   },
-  { clip: 'plot', when: hasBarSlots, draw: (r) => r.scriptRenderer?.drawPlots() },
+  { clip: 'plot', when: hasScriptPlots, draw: (r) => r.scriptRenderer?.drawPlots() },
   {
     clip: 'plot',
     when: hasAnalyses,
@@ -78,7 +83,7 @@ export const MAIN_LAYERS: readonly Layer[] = [
   },
   {
     clip: 'pane',
-    when: hasBarSlots,
+    when: hasOverlays,
     draw(r, { showCurrentPriceLine }, plot) {
       const badge = showCurrentPriceLine && r.priceLinePass.getPlotIntrusion()
       r.indicatorRenderer?.flushOverlayValueTags(plot, badge ? [badge] : [])
@@ -86,11 +91,16 @@ export const MAIN_LAYERS: readonly Layer[] = [
   },
   {
     clip: 'plot',
-    when: isLive,
+    when: (state, r) => isLive(state) && r.highlightPass.needsFullRedraw(),
     draw: (r) => r.highlightPass.draw(),
-    needsFullRedraw: (r) => r.highlightPass.needsFullRedraw(),
+    needsFullRedraw: () => true,
   },
-  { clip: 'plot', draw: (r) => r.scriptRenderer?.drawDrawings(), needsFullRedraw: (_, state) => state.hasScriptOutput },
+  {
+    clip: 'plot',
+    when: (state) => state.hasScriptOutput,
+    draw: (r) => r.scriptRenderer?.drawDrawings(),
+    needsFullRedraw: () => true,
+  },
   {
     clip: 'plot',
     when: (state) => state.supportResistanceLines.length > 0,
@@ -98,7 +108,7 @@ export const MAIN_LAYERS: readonly Layer[] = [
     // These pulse along their whole length.
     needsFullRedraw: (_, state) => state.supportResistanceLines.some((level) => level.nearCurrent),
   },
-  { draw: (_, context) => drawPanelDragHighlight(context) },
+  { when: (state) => state.subPanelDragging !== null, draw: (_, context) => drawPanelDragHighlight(context) },
 ]
 
 /** Above the main layers. Their hit areas must reach the pointer, so the page draws them even when a worker draws the rest. */
@@ -106,12 +116,12 @@ export const PAGE_LAYERS: readonly Layer[] = [
   { draw: (r) => r.marksRenderer?.beginFrame(), needsFullRedraw: (r) => r.marksRenderer?.needsFullRedraw() },
   {
     clip: 'plot',
-    when: (state) => isLive(state) && hasBarSlots(state),
+    when: (state, r) => isLive(state) && hasMarks(state, r),
     draw: (r) => r.marksRenderer?.drawAnalysisAnnotations(),
   },
-  { clip: 'plot', when: hasBarSlots, draw: (r) => r.marksRenderer?.drawPlotMarks() },
-  { when: hasBarSlots, draw: (r) => r.marksRenderer?.drawTimeAxisMarks() },
-  { when: hasBarSlots, draw: (r) => r.marksRenderer?.drawPanelMarks() },
+  { clip: 'plot', when: hasMarks, draw: (r) => r.marksRenderer?.drawPlotMarks() },
+  { when: hasMarks, draw: (r) => r.marksRenderer?.drawTimeAxisMarks() },
+  { when: hasMarks, draw: (r) => r.marksRenderer?.drawPanelMarks() },
   { clip: 'plot', when: hasAnalyses, draw: (r) => r.analysesRenderer?.drawLegend() },
 ]
 
@@ -121,8 +131,11 @@ export const OVERLAY_LAYERS: readonly Layer[] = [
   { draw: (r) => r.legendPass.drawLegend() },
   { draw: (r) => r.subPanelPass.drawOverlay() },
   { when: (state) => state.showCrosshair && state.mousePosition !== null, draw: (r) => r.crosshairRenderer.render() },
-  { when: isLive, draw: (r) => r.marksRenderer?.drawAnnotationTooltip() },
-  { when: hasBarSlots, draw: (r) => r.scriptRenderer?.drawOverlay() },
+  {
+    when: (state) => isLive(state) && state.hoveredAnnotation !== null,
+    draw: (r) => r.marksRenderer?.drawAnnotationTooltip(),
+  },
+  { when: hasScriptPlots, draw: (r) => r.scriptRenderer?.drawOverlay() },
   { when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawOverlay() },
 ]
 
@@ -144,7 +157,7 @@ export function drawLayers(context: FrameContext, layers: readonly Layer[]): voi
   const span = { top: plot.y, bottom: plot.y + plot.height }
   const clips = { plot: [plot], pane: [{ x: 0, y: 0, width: config.width, height: span.bottom }] }
   for (const layer of layers) {
-    if (layer.when?.(context) === false) continue
+    if (layer.when?.(context, renderers) === false) continue
     ctx.save()
     if (layer.clip) clipTo(ctx, clips[layer.clip], pixelRatio)
     layer.draw(renderers, context, span)

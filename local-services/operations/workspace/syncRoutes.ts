@@ -1,5 +1,6 @@
 import { readEntries, readRecord, readWhole } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
+import { Turns } from '#local-services/http/turns.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
@@ -16,9 +17,16 @@ import {
 
 const KIND = 'store'
 
+interface PushedValue {
+  data: unknown
+  /** The revision that the device has last seen. */
+  base: number | undefined
+  isTooLarge: boolean
+}
+
 export function addSyncRoutes(api: Api): void {
   api.signedIn('GET', ROUTES.sync, readSnapshot)
-  api.signedIn('POST', ROUTES.sync, takePush, { maxBodyBytes: MAX_SYNC_BODY_BYTES })
+  api.signedInWithWait('POST', ROUTES.sync, preparePush, { maxBodyBytes: MAX_SYNC_BODY_BYTES })
 }
 
 function readSnapshot({ query, docs }: SignedInCall): CloudSyncSnapshot {
@@ -27,8 +35,25 @@ function readSnapshot({ query, docs }: SignedInCall): CloudSyncSnapshot {
   return { stores: Object.fromEntries(stored.map(({ key, rev, body }) => [key, { data: body, updatedAt: rev }])) }
 }
 
-/** Each key is judged by itself. */
-function takePush({ body, docs }: SignedInCall): CloudSyncPushResult {
+/** Measuring a large value takes as long as storing it, so it gets a turn of its own before the transaction. */
+async function preparePush({ body, docs }: SignedInCall): Promise<() => CloudSyncPushResult> {
+  // These turns go on after a hang-up, because a closing page does not wait for the answer to its last push.
+  const values = await new Turns().map(
+    readEntries('stores', body['stores'], MAX_KEYS_PER_UPLOAD),
+    ([key, entry]) => [key, isSyncedKey(key) ? readValue(key, entry) : undefined] as const,
+  )
+  return () => takePush(docs, new Map(values))
+}
+
+function readValue(key: string, entry: unknown): PushedValue {
+  const { data, baseServerUpdatedAt } = readRecord(key, entry)
+  if (data === undefined) throw new InvalidField(key, 'must have data')
+  const base = readWhole('baseServerUpdatedAt', baseServerUpdatedAt)
+  return { data, base, isTooLarge: Buffer.byteLength(JSON.stringify(data)) > MAX_SYNCED_VALUE_BYTES }
+}
+
+/** Each key is judged by itself. A key that is not synced has no value. */
+function takePush(docs: Documents, values: Map<string, PushedValue | undefined>): CloudSyncPushResult {
   const result: CloudSyncPushResult = {
     updated: [],
     skipped: [],
@@ -37,8 +62,8 @@ function takePush({ body, docs }: SignedInCall): CloudSyncPushResult {
     invalidKeys: [],
     serverUpdatedAt: {},
   }
-  for (const [key, entry] of readEntries('stores', body['stores'], MAX_KEYS_PER_UPLOAD)) {
-    const { outcome, revision } = isSyncedKey(key) ? takeValue(docs, key, entry) : { outcome: 'invalidKeys' as const }
+  for (const [key, value] of values) {
+    const { outcome, revision } = value ? takeValue(docs, key, value) : { outcome: 'invalidKeys' as const }
     result[outcome].push(key)
     if (revision !== undefined) result.serverUpdatedAt[key] = revision
   }
@@ -48,12 +73,9 @@ function takePush({ body, docs }: SignedInCall): CloudSyncPushResult {
 function takeValue(
   docs: Documents,
   key: string,
-  entry: unknown,
+  { data, base, isTooLarge }: PushedValue,
 ): { outcome: 'updated' | 'conflicts' | 'errored'; revision?: number } {
-  const { data, baseServerUpdatedAt } = readRecord(key, entry)
-  if (data === undefined) throw new InvalidField(key, 'must have data')
-  const base = readWhole('baseServerUpdatedAt', baseServerUpdatedAt)
-  if (Buffer.byteLength(JSON.stringify(data)) > MAX_SYNCED_VALUE_BYTES) return { outcome: 'errored' }
+  if (isTooLarge) return { outcome: 'errored' }
 
   const stored = docs.get(KIND, key)
   // Equal content keeps its revision, so that idle devices never make each other pull.
