@@ -184,6 +184,7 @@ export interface DrawingsPart extends Part, DrawingInput {
   setDefaultTimeframeScope(scope: ChartSettings['drawingDefaultTimeframeScope']): void
   setPeekHiddenOnTimeframe(peek: boolean): void
   syncPixelCoordinates(viewport: ReadonlyViewport, options: { skipHeavy: boolean }): void
+  hasAnythingToPaint(): boolean
   render(surface: Surface): void
 }
 

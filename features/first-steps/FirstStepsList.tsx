@@ -42,6 +42,7 @@ export function FirstSteps() {
       className="ks-popover first-steps-popover"
       placement="top-end"
       anchorRef={firstStepsAnchor}
+      isLongLived
       autoFocus={list === 'requested'}
       onClose={closeFirstSteps}
     >

@@ -38,6 +38,8 @@ export interface DropdownPortalProps extends DropdownPlacement {
   onKeyDown?: KeyboardEventHandler<HTMLDivElement>
   /** Focuses a menu's start item, or the first control of other content. */
   autoFocus?: boolean
+  /** For a surface that may stay open unattended: it follows scrolls and layout changes, and asks for no frames. */
+  isLongLived?: boolean
   children: ReactNode
 }
 
@@ -105,12 +107,12 @@ function Surface(props: DropdownPortalProps) {
   )
 }
 
-function useAnchoredPosition({ anchorRef, ...placement }: DropdownPortalProps) {
+function useAnchoredPosition({ anchorRef, isLongLived, ...placement }: DropdownPortalProps) {
   const { refs, elements, floatingStyles, isPositioned } = useFloating({
     ...placeDropdown(placement),
     strategy: 'fixed',
     platform: zoomedPlatform,
-    whileElementsMounted: followEveryFrame,
+    whileElementsMounted: isLongLived ? autoUpdate : followEveryFrame,
   })
   // This waits for the surface, because an anchor that is mounted together with it may have no element any earlier.
   useLayoutEffect(() => {

@@ -37,10 +37,13 @@ export function syncPixelCoordinates(
   board.forgetUnless((drawing) => board.isOnTimeframe(drawing))
 }
 
+export function hasAnythingToPaint(board: DrawingBoard): boolean {
+  const { drawings, remotePreviewDrawings, activeDrawing, marquee, magnetSnapHint } = board
+  return drawings.length + remotePreviewDrawings.length > 0 || !!(activeDrawing || marquee || magnetSnapHint)
+}
+
 /** Paints the layer on a surface that has been cleared. */
 export function renderDrawings(board: DrawingBoard, ctx: Surface): void {
-  const { drawings, remotePreviewDrawings, activeDrawing, marquee, magnetSnapHint } = board
-  if (drawings.length + remotePreviewDrawings.length === 0 && !activeDrawing && !marquee && !magnetSnapHint) return
   for (;;) {
     try {
       return renderFrame(board, ctx)

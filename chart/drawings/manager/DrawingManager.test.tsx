@@ -17,6 +17,16 @@ function openWithLines(...ids: string[]) {
   return { ...opened, line, listed: () => opened.manager.exportDrawings().map(({ id }) => id) }
 }
 
+test('a chart has no canvas for drawings until it has one, and the last one leaves no ink behind', () => {
+  const { manager, line, container, settle, inkAt } = openWithLines()
+  settle()
+  expect(container.querySelectorAll('canvas')).toHaveLength(2)
+  manager.addExternalDrawing(line('a'))
+  expect(inkAt(ON_LINE)).toBeGreaterThan(0)
+  manager.deleteById('a')
+  expect(inkAt(ON_LINE)).toBe(0)
+})
+
 test('ninety random edits with failing transactions: undoing all gives the first list, redoing all the last', () => {
   const { manager, line, clock } = openWithLines('a', 'b', 'c')
   let seed = 7

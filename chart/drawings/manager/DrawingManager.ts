@@ -2,7 +2,7 @@ import { createDrawingByType } from '#chart/drawings/catalogue/createDrawingByTy
 import * as placing from '#chart/drawings/editing/placing.ts'
 import * as pointer from '#chart/drawings/editing/pointer.ts'
 import type { RecordedStep } from '#chart/drawings/history/UndoRecorder.ts'
-import { renderDrawings, syncPixelCoordinates } from '#chart/drawings/layer/renderDrawings.ts'
+import { hasAnythingToPaint, renderDrawings, syncPixelCoordinates } from '#chart/drawings/layer/renderDrawings.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import type { DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
 import { alignSelected } from '#chart/drawings/selection/alignDrawings.ts'
@@ -92,6 +92,7 @@ export class DrawingManager extends Owner implements DrawingsPart {
   readonly restoreGlobalHistorySnapshot = this.#on(exchange.restoreGlobalHistorySnapshot)
 
   readonly syncPixelCoordinates = this.#on(syncPixelCoordinates)
+  readonly hasAnythingToPaint = this.#on(hasAnythingToPaint)
   readonly render = this.#on(renderDrawings)
 
   constructor(host: DrawingHost, settings: DrawingSettings) {

@@ -9,6 +9,7 @@ import type { ChartContext } from './ChartContext.ts'
 /** Keeps the canvas of the user's drawings in step with the view, and leaves it alone when nothing has changed. */
 export class DrawingLayer {
   private isDirty = true
+  private isBlank = true
   private viewportVersion = -1
   private dataVersion = -1
   /** All besides the view and the drawings that decides what the layer looks like, as it was last painted. */
@@ -62,7 +63,7 @@ export class DrawingLayer {
 
   /** Returns false when the chart has no drawings part, or is gone. */
   syncDrawingLayer(force = false): boolean {
-    const { drawingManager: drawings, canvasManager, chartType, pixelRatio, _destroyed } = this.context
+    const { drawingManager: drawings, chartType, _destroyed } = this.context
     if (!drawings || _destroyed) return false
 
     const { theme, currentTimeframe, priceDecimals, viewport } = this.context
@@ -73,11 +74,19 @@ export class DrawingLayer {
     this.paintedWith = look
     if (!this.project(drawings) && !this.isDirty && !force) return true
 
-    const { ctx } = canvasManager.ensureLayer('drawing')
-    clearSurface(ctx, pixelRatio)
-    drawings.render(ctx)
+    this.paint(drawings)
     this.isDirty = false
     return true
+  }
+
+  /** A chart that never had a drawing gets no canvas for them, and a blank one is left alone during a pan. */
+  private paint(drawings: DrawingsPart): void {
+    const wasBlank = this.isBlank
+    this.isBlank = !drawings.hasAnythingToPaint()
+    if (wasBlank && this.isBlank) return
+    const { ctx } = this.context.canvasManager.ensureLayer('drawing')
+    clearSurface(ctx, this.context.pixelRatio)
+    if (!this.isBlank) drawings.render(ctx)
   }
 
   private isInGesture(): boolean {

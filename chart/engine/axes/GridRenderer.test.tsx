@@ -1,13 +1,15 @@
 import { expect, test } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
-import { openTestChart, type TestChart } from '#chart/engine/openTestChart.testing.ts'
+import { countDifferences, openTestChart, type TestChart } from '#chart/engine/openTestChart.testing.ts'
 import { timeAxisMarksOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { at } from '#packages/core/markets/sessions/sessions.testing.ts'
 import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import { CLASSIC_LIGHT_THEME } from '#packages/core/theme/themes.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { normalizeGridIntervalCandles, verticalGridLines } from './gridLines.ts'
+import { GridRenderer } from './GridRenderer.ts'
 
 failOnLeaks()
 
@@ -132,6 +134,21 @@ test('fixed grid lines stay on their bars through a pan', () => {
     expect(new Set(bars)).toEqual(new Set([0]))
   }
   expect([NaN, '5', 0, -5, 1e6].map(normalizeGridIntervalCandles)).toEqual([20, 20, 1, 1, 10_000])
+})
+
+test.each([
+  { name: 'theme', change: ({ chart }: TestChart) => chart.setTheme(CLASSIC_LIGHT_THEME) },
+  { name: 'size', change: ({ setSize }: TestChart) => setSize(900, 620) },
+  { name: 'panel', change: ({ chart }: TestChart) => chart.setShowVolume(true) },
+])('the kept grid lines follow a new $name', ({ change }) => {
+  const opened = openTestChart({ pixelRatio: 1.5 })
+  const { context } = opened
+  change(opened)
+  opened.settle()
+  const kept = opened.pixels()
+  Object.assign(context.renderers, { gridRenderer: new GridRenderer(context) })
+  context.renderPipeline.renderSync()
+  expect(countDifferences(kept, opened.pixels())).toBe(0)
 })
 
 test.each([

@@ -4,7 +4,8 @@ import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
 import { timeAxisMarksOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import { withAlpha } from '#packages/core/theme/colorText.ts'
 import { AXIS_LABEL_HALF_HEIGHT, axisFont, FIGURE_DROP_PX, type AxisLabel } from './AxisLabel.ts'
-import { renderGridLines, verticalGridLines } from './gridLines.ts'
+import { GridLineImage } from './GridLineImage.ts'
+import { verticalGridLines } from './gridLines.ts'
 import { generatePriceTicks, getPriceTickCount, type PriceTickSet } from './price/generatePriceTicks.ts'
 import { layoutPriceLabels } from './price/priceLabels.ts'
 import { drawScaleBadge, showsScaleBadge } from './price/scaleBadge.ts'
@@ -19,6 +20,8 @@ const TEXT_ALPHA = { light: 0.96, dark: 0.94 }
  * badge and the crosshair can blank those that they would cover.
  */
 export class GridRenderer extends RenderPass {
+  private readonly horizontalLine = new GridLineImage('horizontal')
+  private readonly verticalLine = new GridLineImage('vertical')
   private priceLabels: readonly AxisLabel[] = []
   private timeLabels: readonly AxisLabel[] = []
 
@@ -33,7 +36,8 @@ export class GridRenderer extends RenderPass {
     const timeTicks = computeTimeTicks(context, marks)
     if (showGrid) {
       const ys = priceTicks.prices.map((price) => viewport.priceToY(price))
-      renderGridLines(context, { xs: verticalGridLines(context, timeTicks, marks), ys })
+      this.horizontalLine.renderGridLines(context, ys)
+      this.verticalLine.renderGridLines(context, verticalGridLines(context, timeTicks, marks))
     }
     if (!showLabels) return
     ctx.fillStyle = withAlpha(theme.colors.textSecondary, TEXT_ALPHA[isLightTheme(theme) ? 'light' : 'dark'])

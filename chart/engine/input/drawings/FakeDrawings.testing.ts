@@ -14,6 +14,7 @@ export class FakeDrawings implements DrawingsPart {
   setDefaultTimeframeScope = vi.fn()
   setPeekHiddenOnTimeframe = vi.fn()
   syncPixelCoordinates = vi.fn()
+  hasAnythingToPaint = () => true
   render = vi.fn()
   dispose = vi.fn()
 

@@ -48,12 +48,15 @@ function fillBand(pane: PricePane, overlay: Overlay, keys: BandKeys): void {
   pane.ctx.fillStyle = withAlpha(parseRgba(color) ? color : FILL_FOR_UNREADABLE_COLOR, FILL_ALPHA)
   if (!middlePrices) return fillBetween(pane, upper, lower)
 
-  // In two halves, since the middle line may leave the band.
   const middle = projectSeries(middlePrices, pane)
+  let leavesBand = false
   for (let k = 0; k < middle.length; k++) {
     const halfway = (upper[k]! + lower[k]!) / 2
     if (Number.isNaN(middle[k]! + halfway)) middle[k] = halfway
+    leavesBand ||= (middle[k]! - upper[k]!) * (middle[k]! - lower[k]!) > 0
   }
+  // Two halves have twice the edges to paint. Only a middle line outside the band needs them.
+  if (!leavesBand) return fillBetween(pane, upper, lower)
   fillBetween(pane, upper, middle)
   fillBetween(pane, middle, lower)
 }
