@@ -11,7 +11,7 @@ import { MAX_ALERTS_OF_ACCOUNT, MAX_WEBHOOK_SECRET_LENGTH, type CloudAlertRule }
 import { MAX_PATTERN_LOOKBACK, MAX_RESONANCE_ITEMS, MAX_RESONANCE_TIMEFRAMES } from '#packages/core/wire/analyses.ts'
 import { BAR_INTERVALS, MAX_BARS_PER_PAGE } from '#packages/core/wire/bars.ts'
 import { MAX_CATALOG_PAGE_ROWS, MAX_LOOKUPS_PER_REQUEST, MAX_SEARCH_GROUPS } from '#packages/core/wire/catalogue.ts'
-import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
+import { COMMUNITY_LIMITS, COMMUNITY_ROOT, type CommunityScript } from '#packages/core/wire/community.ts'
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
 import { MAX_IMAGE_BYTES, OPERATIONS_ROUTES as OPERATIONS } from '#packages/core/wire/operationsRoutes.ts'
 import { MAX_QUOTES_PER_REQUEST } from '#packages/core/wire/quotes.ts'
@@ -24,6 +24,7 @@ import type { Body } from './http/readRequest.ts'
 import { TICK_MS } from './market/prices/DayPath.ts'
 import { SimulatedMarket } from './market/SimulatedMarket.ts'
 import { ruleOf } from './operations/alerts/alerts.testing.ts'
+import { commentsKindOf } from './operations/community/CommunityVisit.ts'
 import { TestServices } from './services.testing.ts'
 
 interface Sending {
@@ -192,13 +193,26 @@ async function timeTicksUnderLoad(): Promise<void> {
   stream.close()
 }
 
-/** An upload of several MiB may take twice as long as parsing it, which the last figure shows. */
 async function timeCommunityRoutes(): Promise<void> {
   const line = 'plot(ta.sma(close, 2) + 1)\n'
   const body = { title: 'Long', code: line.repeat(MAX_SCRIPT_LENGTH / line.length) }
   await time('publishing the longest script', `${COMMUNITY_ROOT}/my/scripts`, { body })
+
+  const [script] = await services.call<CommunityScript[]>(`${COMMUNITY_ROOT}/my/scripts`, { token })
+  const path = `${COMMUNITY_ROOT}/scripts/${script!.id}`
+  const comment = { body: { content: '评'.repeat(COMMUNITY_LIMITS.commentLength) } }
+  const { database, community } = services.operations
+  database.transaction(() => {
+    for (let i = 1; i < COMMUNITY_LIMITS.commentsOfScript; i++) {
+      const stored = { id: `${i}`, userId: script!.author.id, ...comment.body, likedBy: [] }
+      community.docs.put(commentsKindOf(script!.id), stored.id, stored)
+    }
+  })
+  await time("a script's last comment", `${path}/comments`, comment)
+  await time('the longest script with the most comments', path)
 }
 
+/** An upload of several MiB may take twice as long as parsing it, which the last figure shows. */
 async function timeWorkspaceRoutes(): Promise<void> {
   const lineOf = (id: number) => ({
     id: `line-${id}`,

@@ -92,7 +92,7 @@ test('a private script gets a viewer and a new version, is forked and reported, 
   await own.getByLabel('What has changed').fill('Now a strategy')
   // The form must not send new code out under a protection that is only shown.
   await own.getByText('Show the code').click()
-  await own.getByText('changes only when you save').waitFor()
+  await own.getByText('take effect when you save').waitFor()
   expect(await own.getByRole('button', { name: 'Publish version' }).isDisabled()).toBe(true)
   await own.getByText('Show the code').click()
   await press(own, 'Publish version')

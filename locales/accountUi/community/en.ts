@@ -241,7 +241,7 @@ export default {
     sourceClosedHint: 'Nobody else can get or run the code. Copies that were already installed stay with their owners.',
     save: 'Save',
     saved: 'Changes saved',
-    accessUnsaved: 'Who sees the script and its code changes only when you save',
+    accessUnsaved: 'Visibility and "Show the code" take effect when you save',
     saveFailed: 'The changes were not saved',
     code: 'Code · v{version}',
     testInEditor: 'Open in studio',
