@@ -1,4 +1,5 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import { adjustBackwardBy, closedBars, openCharts, sessionOf, SETTLE_MS } from '#market-data/charts/charts.testing.ts'
 import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
@@ -124,7 +125,7 @@ describe('a failing service', () => {
     await openCharts({ nowMs: EVENING })
     clearInMemoryCredentials()
     await visitAndLeave()
-    expect(sessionOf().error).toMatch(/authRequired/)
+    expect(sessionOf().error).toContain(t('dataUi.errors.authRequired'))
     adoptCredentials('ann', 'ann')
     eventBus.emit('auth:login')
     await pass(SETTLE_MS)
