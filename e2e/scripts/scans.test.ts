@@ -47,6 +47,33 @@ test('the rank names what it left out, outlasts a reload, and a row opens with i
   await expect.poll(() => page.locator('.scan-result').innerText(), LONG).toBe(ranking)
 })
 
+test('a row keeps its digits after a change of price adjustment, and in a replay', async () => {
+  const page = await openStudioWithStrategies()
+  const follower = rowsOf(page).filter({ hasText: 'Follower' })
+  const rankFollower = async () => {
+    await chooseScan(page, 'single')
+    await page.getByRole('button', { name: /Pick by hand/ }).click()
+    await page.getByRole('checkbox', { name: 'Follower' }).check()
+    await startScan(page)
+    return follower.getByRole('cell').last().innerText()
+  }
+  const liveDates = await rankFollower()
+  await page.keyboard.press('Escape')
+  await page.locator('[data-row="settings"]').click()
+  await page.getByRole('dialog').getByText('Chart', { exact: true }).first().click()
+  await page.getByRole('combobox', { name: 'Adjusted prices' }).selectOption('none')
+  await page.keyboard.press('Escape')
+  await chooseScan(page, 'single')
+  await expectStudioToRepeat(follower)
+
+  await page.locator('[data-row="replay"]').click()
+  await page.getByText('Choose the bar to start from').waitFor()
+  await page.locator('.chart-container').click({ position: { x: 400, y: 150 } })
+  await page.locator('.replay-controls').waitFor()
+  expect(await rankFollower()).not.toBe(liveDates)
+  await expectStudioToRepeat(follower)
+})
+
 test('rows of a stock, a future and a coin on hourly bars open with their own digits', async () => {
   const page = await openStudioWithStrategies()
   await page.waitForFunction(() => workspaceState().isWatchlistLoaded)

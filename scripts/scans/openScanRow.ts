@@ -1,10 +1,17 @@
 // Hands a ranking's row to the studio, which then runs the same backtest and shows all of its report.
+import { t } from '#app/i18n/i18n.ts'
+import { notify } from '#app/kit/toast/notify.ts'
+import { replayCutoffOf } from '#chart/host/replay/shownSession.ts'
+import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import type { BacktestConfig, BacktestTradeDirection } from '#scripts/backtest/BacktestConfig.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { runInStudio, type StudioRunOrder } from '#scripts/studio/run/runInStudio.ts'
+import { closeTimesOf } from '#scripts/run/bars/barDates.ts'
+import { isAdjustedOtherwise, runInStudio, type StudioRunOrder } from '#scripts/studio/run/runInStudio.ts'
+import { captureChart, STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
 import { studioScriptOf } from '#scripts/studio/studioCommands.ts'
 import type { ScannedSpan } from './scanResults.ts'
 
@@ -12,14 +19,18 @@ interface ScannedRun extends ScannedSpan {
   strategyId: string
   stock: StockInfo
   timeFrame: string
+  adjustment: PriceAdjustment
   backtestConfig: BacktestConfig
   explicitFields: readonly string[]
   tradeDirection: BacktestTradeDirection
 }
 
-export async function openScanRow(run: ScannedRun): Promise<void> {
+/** `closeRanking` is not called when the row can't be opened now. */
+export async function openScanRow(run: ScannedRun, closeRanking: () => void): Promise<void> {
   const strategy = StrategyCatalog.getById(run.strategyId)
   if (!strategy) return
+  if (isBarredByReplay(run)) return void notify.warning(t('scriptStudio.crossScanner.notInReplay'))
+  closeRanking()
   const script = studioScriptOf(strategy)
   const { currentScriptId, currentCode } = useScriptStore.getState()
   // The studio would keep the unsaved edits of its open script, but the row's figures are those of the saved text.
@@ -35,7 +46,28 @@ export function buildScanApplyConfig(run: ScannedRun): Omit<StudioRunOrder, 'scr
   return {
     symbol: run.stock,
     timeframe: normalizeTimeframe(run.timeFrame),
+    adjustment: run.adjustment,
     settings: { backtestConfig, explicitFields: run.explicitFields, tradeDirection: run.tradeDirection },
     exactWindow: { startMs: run.actualStartMS, endMs: run.actualEndMS },
   }
+}
+
+/** Whether the scan saw a bar that the main chart's replay has not shown yet. */
+export function isAheadOfReplay({
+  stock,
+  timeFrame,
+  actualEndMS,
+}: Pick<ScannedRun, 'stock' | 'timeFrame' | 'actualEndMS'>) {
+  const cutoff = replayCutoffOf(STUDIO_CHART_INDEX)
+  return cutoff !== undefined && closeTimesOf({ symbol: stock, timeframe: timeFrame })(actualEndMS) > cutoff
+}
+
+/**
+ * The studio would cut the row's bars off at the replay's moment, and another price adjustment would end the replay
+ * unasked. The row of another instrument is no such case: going there leaves the replay as any change of instrument does.
+ */
+function isBarredByReplay(run: ScannedRun): boolean {
+  if (replayCutoffOf(STUDIO_CHART_INDEX) === undefined || !isSameInstrument(captureChart().symbol, run.stock))
+    return false
+  return isAheadOfReplay(run) || isAdjustedOtherwise(buildScanApplyConfig(run))
 }

@@ -6,10 +6,11 @@ import { getLocale } from '#app/i18n/i18n.ts'
 import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import { normalizeBacktestWindow, rangeStartBefore } from '#scripts/backtest/backtestRanges.ts'
 import { adjustBacktestRequestForMarket } from '#scripts/backtest/marketRules.ts'
 import type { BacktestReport, BacktestSettings } from '#scripts/run/BacktestReport.ts'
-import { dateOfBar } from '#scripts/run/bars/barDates.ts'
+import { closeTimesOf, dateOfBar } from '#scripts/run/bars/barDates.ts'
 import { loadRunBars } from '#scripts/run/loadRunBars.ts'
 import { runBacktest } from '#scripts/run/runBacktest.ts'
 import type { RunBars } from '#scripts/run/RunBars.ts'
@@ -74,7 +75,7 @@ export async function runScan(request: ScanRequest): Promise<ScanAccount & { row
     const outcome = await runBacktest({ code: strategy.code, bars: scanned.bars, settings, signal })
     if (!outcome.ok) return { reason: 'scriptError', strategyTitle: strategy.title, message: outcome.message }
     if (outcome.report.metrics.totalTrades === 0) return { reason: 'noSignal', strategyTitle: strategy.title }
-    return { stock, strategy, scanned, figures: figuresOf(outcome.report, strategy, settings) }
+    return { stock, strategy, scanned, figures: figuresOf(outcome.report, strategy, scanned.bars, settings) }
   }
 
   await runBacktestBatch({
@@ -105,22 +106,30 @@ export function stockNameOf(stock: StockInfo): string {
   return localizedNameOf(stock, getLocale())
 }
 
-/** Fresh bars of the window alone: a scan starts without warm-up. */
+/** Fresh bars of the window alone: a scan starts without warm-up. In a replay, none of them closes after `replayCutoff`. */
 export async function loadScanBars(
   symbol: StockInfo,
   window: ScanWindow,
-  signal: AbortSignal,
+  { replayCutoff, signal }: { replayCutoff: number | undefined; signal: AbortSignal },
 ): Promise<ScanBarsOutcome> {
   const request = { symbol, timeframe: window.timeFrame, tradeDirection: 'both', backtestConfig: {} } as const
   const { timeframe } = adjustBacktestRequestForMarket(request)
   const dates = normalizeBacktestWindow(timeframe, window.range, window.customStartDate, window.customEndDate, symbol)
-  const loaded = await loadRunBars({ symbol, timeframe, window: dates, forceRefresh: true, signal })
+  const loaded = await loadRunBars({
+    symbol,
+    timeframe,
+    window: dates,
+    lastBarTime: replayCutoff,
+    forceRefresh: true,
+    signal,
+  })
   if (!loaded.ok && loaded.reason === 'noBars') return { ok: false, reason: 'tooFewBars', isRangeTooShort: false }
   if (!loaded.ok) return { ok: false, reason: 'fetchFailed', message: loaded.message }
 
-  const candles = sliceCandlesToRange(loaded.bars.candles, window, symbol)
+  const closed = candlesClosedBy(loaded.bars, replayCutoff ?? Infinity)
+  const candles = sliceCandlesToRange(closed, window, symbol)
   if (candles.length < MIN_SCAN_BARS)
-    return { ok: false, reason: 'tooFewBars', isRangeTooShort: loaded.bars.candles.length >= MIN_SCAN_BARS }
+    return { ok: false, reason: 'tooFewBars', isRangeTooShort: closed.length >= MIN_SCAN_BARS }
 
   const [actualStartMS, actualEndMS] = [candles.time[0]!, candles.time.at(-1)!]
   const dateOf = (time: number) => dateOfBar(loaded.bars, time)
@@ -131,6 +140,13 @@ export async function loadScanBars(
     actualEndDate: dateOf(actualEndMS),
   }
   return { ok: true, bars: { ...loaded.bars, candles, warmupCount: 0 }, span }
+}
+
+/** A bar of a longer timeframe, or of another market, may have begun before the replay's moment and end after it. */
+function candlesClosedBy(bars: RunBars, time: number): BarColumns {
+  const { candles } = bars
+  const closeTimeOf = closeTimesOf(bars)
+  return sliceBars(candles, 0, lastIndexWhere(candles.length, (index) => closeTimeOf(candles.time[index]!) <= time) + 1)
 }
 
 /** A preset counts back from the last bar. Custom dates are the instrument's, and only daily bars offer them. */
@@ -149,7 +165,12 @@ export function sliceCandlesToRange(candles: BarColumns, window: ScanWindow, sym
   )
 }
 
-function figuresOf(report: BacktestReport, strategy: ScanStrategy, settings: BacktestSettings): ScanFigures {
+function figuresOf(
+  report: BacktestReport,
+  strategy: ScanStrategy,
+  bars: RunBars,
+  settings: BacktestSettings,
+): ScanFigures {
   const { totalReturn, totalReturnPct, winRate, totalTrades, maxDrawdownPct, sharpeRatio, profitFactor } =
     report.metrics
   const { positionSizePct, lotSize, marketSimMode } = report.config
@@ -163,7 +184,8 @@ function figuresOf(report: BacktestReport, strategy: ScanStrategy, settings: Bac
     profitFactor: Number.isFinite(profitFactor) ? profitFactor : PROFIT_FACTOR_WITHOUT_LOSS,
     // The rest of the report's settings came from the script or the instrument, and must not stick to the user's.
     backtestConfig: { ...settings.backtestConfig, positionSizePct, lotSize, marketSimMode },
-    strategyCodeFingerprint: fingerprintStrategyCode(strategy.code),
+    adjustment: bars.adjustment,
+    strategyCodeFingerprint: fingerprintStrategyCode(strategy),
     hasUnsafeLookahead: report.hasUnsafeLookahead,
     notices: report.notices.filter(({ kind }) => kind !== 'lookahead').map(({ message }) => message),
   }

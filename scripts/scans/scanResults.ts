@@ -1,7 +1,10 @@
 // The rows of the two scans, their order, and the account of what has no row.
+import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
 import type { BacktestConfig } from '#scripts/backtest/BacktestConfig.ts'
+import { makeCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import { hashScriptText } from '#scripts/library/hashScriptText.ts'
 import { unroundedScore } from '#scripts/report/scoreBacktest.ts'
+import { BUILTIN_TEMPLATES } from '#scripts/templates/builtinTemplates.ts'
 import type { ScanStrategy } from './scanChoices.ts'
 
 export const SCAN_SORT_KEYS = ['compositeScore', 'totalReturnPct', 'winRate', 'sharpeRatio'] as const
@@ -13,6 +16,7 @@ export const OMISSION_REASONS = [
   'tooFewBars',
   'notInWatchlist',
   'scriptError',
+  'lookahead',
   'changed',
   'noSignal',
 ] as const
@@ -29,6 +33,7 @@ export interface ScanFigures {
   profitFactor: number
   /** With the result's `explicitFields` it repeats the run. */
   backtestConfig: BacktestConfig
+  adjustment: PriceAdjustment
   strategyCodeFingerprint: string
   hasUnsafeLookahead: boolean
   /** What the run's report would warn of, apart from a look-ahead. */
@@ -77,7 +82,11 @@ export interface ScanAccount {
   explicitFields: readonly string[]
 }
 
-export const fingerprintStrategyCode = hashScriptText
+/** A template's labels and comments follow the interface language, which makes it no other strategy. */
+export function fingerprintStrategyCode({ id, code }: ScanStrategy): string {
+  const template = BUILTIN_TEMPLATES.find((each) => makeCatalogId('builtin', each.id) === id)
+  return hashScriptText(template?.code ?? code)
+}
 
 export function crossScanCompositeScore(row: ScanFigures): number {
   return unroundedScore({ ...row, totalTrades: row.trades })
@@ -95,7 +104,7 @@ export function dropOutdatedRows<Row extends ScanFigures>(
   strategyOf: (row: Row) => { id: string; title: string },
   strategies: readonly ScanStrategy[],
 ): { rows: Row[]; omissions: ScanOmission[] } {
-  const fingerprints = new Map(strategies.map(({ id, code }) => [id, fingerprintStrategyCode(code)]))
+  const fingerprints = new Map(strategies.map((strategy) => [strategy.id, fingerprintStrategyCode(strategy)]))
   const isCurrent = (row: Row) => fingerprints.get(strategyOf(row).id) === row.strategyCodeFingerprint
   const outdatedTitles = new Set(rows.filter((row) => !isCurrent(row)).map((row) => strategyOf(row).title))
   return {

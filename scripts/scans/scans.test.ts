@@ -8,15 +8,16 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
-import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { StrategyCatalog, useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { loadRunBars } from '#scripts/run/loadRunBars.ts'
 import { runBacktest } from '#scripts/run/runBacktest.ts'
 import { FakeScriptWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
+import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { buildScanApplyConfig } from './openScanRow.ts'
+import { buildScanApplyConfig, openScanRow } from './openScanRow.ts'
 import { CROSS_SCAN_KEY, loadPersistedCrossScan, loadPersistedSingleRank } from './persistedScans.ts'
 import { DEFAULT_SCAN_CHOICES, scanBoundOptions, settleScanChoices, type ScanChoices } from './scanChoices.ts'
 import { crossScanCompositeScore, dropOutdatedRows, SCAN_SORT_KEYS, sortScanRows } from './scanResults.ts'
@@ -69,6 +70,14 @@ function offer(codes: Record<string, string>): StrategyCatalogItem[] {
   )
   useStrategyCatalog.setState({ items })
   return items
+}
+
+/** Replays the first stock's daily bars, and stands on the bar of this date. */
+function replayAt(date: string, replayPhase: -1 | 0 = -1): void {
+  const candles = barsOf(STOCKS[0]!)
+  const replayIndex = candles.findIndex(({ time }) => time === Date.parse(`${date}T00:00+08:00`))
+  const replaySnapshot = { symbol: STOCKS[0], timeframe: '1d', candles } as unknown as ChartSession
+  useAppStore.setState({ replayMode: true, replayChartIndex: 0, replaySnapshot, replayIndex, replayPhase })
 }
 
 /** Leaves the user and comes back, which empties the scans as a reload does. */
@@ -196,12 +205,47 @@ describe('the rank on one instrument', () => {
     })
   })
 
+  test('a template keeps its row in another language', async () => {
+    StrategyCatalog.refresh()
+    choose({ strategyFilter: 'custom', selectedStrategies: new Set(['builtin:pine-macd-strategy']) })
+    await handleRankStrategies()
+    await speak('zh-CN')
+    const { items } = useStrategyCatalog.getState()
+    expect(dropOutdatedRows(rank()!.results, (row) => row, items).rows).toHaveLength(1)
+  })
+
   test('rows stay with their instrument when the chart moves on in mid-run', async () => {
     offer({ Fast: follows(5), Slow: follows(20) })
     onPosted = () => useAppStore.setState({ currentSymbol: STOCKS[1]! })
     await handleRankStrategies()
     await openRank()
     expect(useRankScan.getState()).toMatchObject({ result: { stock: STOCKS[0] }, showRankConfig: true })
+  })
+})
+
+describe('in a replay', () => {
+  test.each([
+    { name: 'the revealed bar', phase: -1, endDate: '2023-05-17' },
+    { name: 'the bar before one that is still forming', phase: 0, endDate: '2023-05-16' },
+  ] as const)('both scans end with $name', async ({ phase, endDate }) => {
+    offer({ Fast: follows(5) })
+    replayAt('2023-05-17', phase)
+    await handleRankStrategies()
+    await handleTriggerCompute(KEYS.slice(0, 2))
+    expect([rank()!.actualEndDate, cross()!.rangeEndDate]).toEqual([endDate, endDate])
+  })
+
+  test('a ranking of later bars is not shown unasked, and its row says why it does not open', async () => {
+    offer({ Fast: follows(5) })
+    await handleRankStrategies()
+    replayAt('2023-05-17')
+    await openRank()
+    expect(useRankScan.getState().showRankPanel).toBe(false)
+
+    const [row, closeRanking] = [rank()!.results[0]!, vi.fn()]
+    await openScanRow({ ...rank()!, ...row, strategyId: row.id, tradeDirection: 'both' }, closeRanking)
+    expect(lastToast()).toBe(t('scriptStudio.crossScanner.notInReplay'))
+    expect(closeRanking).not.toHaveBeenCalled()
   })
 })
 
@@ -225,18 +269,20 @@ describe('the scan of many', () => {
     })
   })
 
-  test('takes ten stocks, and keeps the hundred highest scores', async () => {
+  test('takes ten stocks, and keeps the hundred highest scores, and names a look-ahead that fell to the cut', async () => {
     barsOf = (stock) => waves(60, Number(stock.code) % 100)
-    offer(Object.fromEntries(Array.from({ length: 11 }, (_, index) => [`S${index}`, follows(index + 2)])))
+    const followers = Array.from({ length: 11 }, (_, index) => [`S${index}`, follows(index + 2)])
+    offer({ ...Object.fromEntries(followers), Peeks: PEEKS })
     await handleTriggerCompute(KEYS)
-    const { activeCodes, foundCount, results } = cross()!
+    const { activeCodes, foundCount, results, omissions } = cross()!
     const scores = results.map(crossScanCompositeScore)
     expect({ activeCodes, foundCount, kept: results.length }).toEqual({
       activeCodes: KEYS.slice(0, 10),
-      foundCount: 110,
+      foundCount: 120,
       kept: 100,
     })
     expect(scores).toEqual(scores.toSorted((a, b) => b - a))
+    expect(omissions).toMatchObject(Array(10).fill({ reason: 'lookahead', strategyTitle: 'Peeks' }))
   }, 30_000)
 
   test('after Stop no run starts, and the stored result says that it is incomplete', async () => {

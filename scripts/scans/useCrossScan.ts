@@ -2,11 +2,13 @@
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
+import { replayCutoffOf } from '#chart/host/replay/shownSession.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { backtestSettingsOf, type BacktestSettings } from '#scripts/run/BacktestReport.ts'
+import { STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { isInWatchlistGroup, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { ALL_GROUPS, type WatchlistSlice } from '#state/watchlist/watchlistSlice.ts'
@@ -120,11 +122,12 @@ export async function handleTriggerCompute(keys: readonly string[] = get().resul
   const scan = (running = new AbortController())
   const { signal } = scan
   const resultBefore = get().result
+  const replayCutoff = replayCutoffOf(STUDIO_CHART_INDEX)
   const spans: ScannedSpan[] = []
   set({ crossScanComputing: true, crossScanComputeProgress: 0, showCrossScanConfig: false, showCrossScanPanel: true })
 
   async function loadBars(stock: StockInfo) {
-    const scanned = await loadScanBars(stock, choices, signal)
+    const scanned = await loadScanBars(stock, choices, { replayCutoff, signal })
     if (scanned.ok) spans.push(scanned.span)
     return scanned
   }
@@ -134,7 +137,10 @@ export async function handleTriggerCompute(keys: readonly string[] = get().resul
     const { rows, ...account } = await runScan({ stocks, strategies, settings, loadBars, signal, onProgress })
     // After a change of account the rows are nobody's.
     if (running !== scan || (account.stoppedEarly && rows.length === 0)) return
-    const results = sortScanRows(rows.map(toCrossScanResult), 'compositeScore').slice(0, MAX_ROWS)
+    const sorted = sortScanRows(rows.map(toCrossScanResult), 'compositeScore')
+    const results = sorted.slice(0, MAX_ROWS)
+    // These stand last and so are the first to be cut, but not for a low score.
+    const cutLookaheads = sorted.slice(MAX_ROWS).filter((row) => row.hasUnsafeLookahead)
     const result: PersistedCrossScan = {
       version: 1,
       savedAt: Date.now(),
@@ -143,6 +149,11 @@ export async function handleTriggerCompute(keys: readonly string[] = get().resul
       omissions: [
         ...unwatched.map((stockName): ScanOmission => ({ reason: 'notInWatchlist', stockName })),
         ...account.omissions,
+        ...cutLookaheads.map(({ stockName, strategyTitle }): ScanOmission => ({
+          reason: 'lookahead',
+          stockName,
+          strategyTitle,
+        })),
       ],
       activeCodes,
       stocks: Object.fromEntries(stocks.map((stock) => [watchlistEntryKey(stock), stock])),

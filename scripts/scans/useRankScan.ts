@@ -2,6 +2,7 @@
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
+import { replayCutoffOf } from '#chart/host/replay/shownSession.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -9,9 +10,11 @@ import type { BacktestTradeDirection } from '#scripts/backtest/BacktestConfig.ts
 import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { backtestSettingsOf } from '#scripts/run/BacktestReport.ts'
+import { STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
+import { isAheadOfReplay } from './openScanRow.ts'
 import { loadPersistedSingleRank, persistScan, SINGLE_RANK_KEY, type PersistedSingleRank } from './persistedScans.ts'
 import { loadScanBars, runScan, type ScanBarsOutcome, type ScanRow } from './runScan.ts'
 import {
@@ -69,11 +72,15 @@ export const showRankScreen = (screen: 'config' | 'panel' | 'none') =>
   set({ showRankConfig: screen === 'config', showRankPanel: screen === 'panel' })
 export const cancelRank = () => running?.abort()
 
-/** Shows the scan that is running or the current instrument's last result, and otherwise the settings. */
+/**
+ * Shows the scan that is running, or the current instrument's last result unless that would tell a replay's ending.
+ * Otherwise it shows the settings.
+ */
 export async function openRank(): Promise<void> {
   await restoreRankScan()
   const { rankRunning, result } = get()
-  showRankScreen(rankRunning || (result && isCurrentStock(result.stock)) ? 'panel' : 'config')
+  const isResultApt = result && isCurrentStock(result.stock) && !isAheadOfReplay(result)
+  showRankScreen(rankRunning || isResultApt ? 'panel' : 'config')
 }
 
 export async function openRankSettings(): Promise<void> {
@@ -117,7 +124,7 @@ export async function handleRankStrategies(): Promise<void> {
   recordFirstRunAction('try-reverse')
   set({ rankRunning: true, rankRunningStock: stock, rankProgress: 0, showRankConfig: false, showRankPanel: true })
   try {
-    const scanned = await loadScanBars(stock, choices, signal)
+    const scanned = await loadScanBars(stock, choices, { replayCutoff: replayCutoffOf(STUDIO_CHART_INDEX), signal })
     if (signal.aborted) return
     if (!isCurrentStock(stock)) return void notify.warning(t('scriptStudio.hooks.symbolSwitchedCancel'))
     if (!scanned.ok) return refuse(scanned)

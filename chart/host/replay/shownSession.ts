@@ -6,6 +6,7 @@ import { useTrainingFutureStore } from '#market-data/charts/research/useTraining
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { replayCutoffTime } from '#state/workspace/replay/replayBars.ts'
 import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
 
 /**
@@ -25,6 +26,15 @@ export function replaySituationOf(chartIndex: number, state: AppState = useAppSt
 export function isReplayProjection(chartIndex: number): boolean {
   const situation = replaySituationOf(chartIndex)
   return situation === 'active' || situation === 'rebasing'
+}
+
+/** The time up to which the chart's replay has shown the market. Undefined for a chart that shows live bars. */
+export function replayCutoffOf(chartIndex: number): number | undefined {
+  if (!isReplayProjection(chartIndex)) return undefined
+  const { replaySnapshot, replayIndex, replayPhase, replayRebaseCutoffTime } = useAppStore.getState()
+  return replaySnapshot
+    ? replayCutoffTime(replaySnapshot, replayIndex, replayPhase)
+    : (replayRebaseCutoffTime ?? undefined)
 }
 
 export function shownSessionOf({ chartId, chartIndex, session }: HostedChart): ChartSession {

@@ -31,6 +31,8 @@ export default {
   stocksOfTotal: '{count} of {total} instruments',
   lookahead: 'Look-ahead',
   lookaheadDesc: 'The script may read prices before they were known, so it gets no place and no score.',
+  notInReplay: "This row's bars are not those of the replay. Rank again, or leave the replay to open it.",
+  adjustmentRestored: "The charts now use the ranking's price adjustment",
   leftOut: 'Not in the ranking',
   withDetail: '{name} ({detail})',
   omitted: {

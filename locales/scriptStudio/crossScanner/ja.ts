@@ -31,6 +31,9 @@ export default {
   stocksOfTotal: '{total}銘柄中{count}銘柄',
   lookahead: '先読み',
   lookaheadDesc: '未確定の価格を先読みしている可能性があるため、順位とスコアは付きません。',
+  notInReplay:
+    'この行の足はリプレイ中の足と一致しません。ランキングをやり直すか、リプレイを終了してから開いてください。',
+  adjustmentRestored: 'チャートの株価修正をランキング作成時の設定に切り替えました',
   leftOut: 'ランキング対象外',
   withDetail: '{name}（{detail}）',
   omitted: {

@@ -31,6 +31,8 @@ export default {
   stocksOfTotal: '{total}개 중 {count}개 종목',
   lookahead: '미래 참조',
   lookaheadDesc: '아직 알 수 없던 가격을 읽었을 수 있어 순위와 점수를 매기지 않습니다.',
+  notInReplay: '이 행의 봉은 현재 리플레이와 다릅니다. 순위를 다시 매기거나 리플레이를 종료한 뒤 여세요.',
+  adjustmentRestored: '차트의 수정주가 방식을 순위 계산 당시 설정으로 바꿨습니다',
   leftOut: '순위에서 제외됨',
   withDetail: '{name}({detail})',
   omitted: {

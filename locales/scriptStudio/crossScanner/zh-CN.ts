@@ -31,6 +31,8 @@ export default {
   stocksOfTotal: '{total} 只中的 {count} 只',
   lookahead: '未来函数',
   lookaheadDesc: '脚本可能读取了当时尚未发生的价格，因此不参与排名和评分。',
+  notInReplay: '这一行所用的 K 线与当前回放不符。请重新排名，或退出回放后再打开。',
+  adjustmentRestored: '图表已切换为排名时的复权方式',
   leftOut: '未进入排名',
   withDetail: '{name}（{detail}）',
   omitted: {

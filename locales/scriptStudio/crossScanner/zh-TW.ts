@@ -31,6 +31,8 @@ export default {
   stocksOfTotal: '{total} 檔中的 {count} 檔',
   lookahead: '未來函數',
   lookaheadDesc: '腳本可能讀取了當時尚未發生的價格，因此不參與排名和評分。',
+  notInReplay: '這一列所用的 K 棒與目前回放不符。請重新排名，或結束回放後再開啟。',
+  adjustmentRestored: '圖表已切換為排名時的還原方式',
   leftOut: '未列入排名',
   withDetail: '{name}（{detail}）',
   omitted: {

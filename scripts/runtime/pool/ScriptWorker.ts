@@ -6,6 +6,7 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 import { PineEngine } from '#pine/engine/PineEngine.ts'
 import type { PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import type { ReplayProvider } from '#pine/strategy/StrategyRunConfig.ts'
+import { packScriptResult } from './packedScriptResult.ts'
 import {
   crossSymbolKey,
   type PackedSeries,
@@ -29,7 +30,8 @@ export class ScriptWorker {
       if (!(candles instanceof Float64Array) || typeof code !== 'string') {
         throw new Error('Invalid input: candles must be an array and code must be a string')
       }
-      this.post({ requestId, type: 'result', data: this.engine.execute(code, unpack(candles), optionsOf(config)) })
+      const result = this.engine.execute(code, unpack(candles), optionsOf(config))
+      this.post({ requestId, type: 'result', ...packScriptResult(result) })
     } catch (failure) {
       this.post({ requestId, type: 'error', message: messageOf(failure) })
     }

@@ -8,6 +8,7 @@ import { clamp } from '#packages/core/math/clamp.ts'
 import type { PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
 import { WorkerPool } from '#packages/core/workers/WorkerPool.ts'
 import type { JobOutcome, PoolWorker } from '#packages/core/workers/WorkerSlot.ts'
+import { unpackScriptResult } from './packedScriptResult.ts'
 import { prepareScriptExecutionConfig, type ScriptRunOptions } from './prepareScriptExecutionConfig.ts'
 import type { ScriptLanguage, ScriptWorkerReply, ScriptWorkerRequest } from './scriptMessages.ts'
 
@@ -76,7 +77,7 @@ export class ScriptWorkerPool {
         requestId,
         createRequest: () => request,
         finish(outcome) {
-          if (outcome.ok && outcome.reply.type === 'result') resolve(outcome.reply.data)
+          if (outcome.ok && outcome.reply.type === 'result') resolve(unpackScriptResult(outcome.reply))
           else reject(new Error(describeFailure(outcome)))
         },
       })

@@ -1,6 +1,6 @@
 // What the page and a script worker say to each other. A request holds everything that its run may ask for.
-import type { PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
 import type { PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
+import type { PackedScriptResult } from './packedScriptResult.ts'
 
 export type ScriptLanguage = 'pine'
 
@@ -35,7 +35,7 @@ export interface ScriptWorkerRequest {
 }
 
 export type ScriptWorkerReply =
-  | { requestId: string; type: 'result'; data: PineScriptResult }
+  | ({ requestId: string; type: 'result' } & PackedScriptResult)
   | { requestId: string; type: 'error'; message: string }
 
 export function crossSymbolKey(symbol: string): string {

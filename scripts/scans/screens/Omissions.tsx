@@ -9,6 +9,7 @@ const REASON_LABEL_KEYS: Record<ScanOmission['reason'], string> = {
   tooFewBars: 'scriptStudio.crossScanner.omitted.tooFewBars',
   notInWatchlist: 'scriptStudio.crossScanner.omitted.notInWatchlist',
   scriptError: 'scriptStudio.crossScanner.omitted.scriptError',
+  lookahead: 'scriptStudio.crossScanner.lookahead',
   changed: 'scriptStudio.crossScanner.omitted.changed',
   noSignal: 'scriptStudio.crossScanner.omitted.noSignal',
 }

@@ -19,6 +19,7 @@ import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { ProgressBar } from '#app/kit/status/ProgressBar.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
 import { formatFigure, formatPercent, formatSignedPercent } from '#scripts/report/reportFormat.ts'
 import { shortTitleOf } from '#scripts/scans/scanChoices.ts'
@@ -121,9 +122,10 @@ export function ScanResultDialog<Row extends ScanFigures>(props: ScanResultDialo
   )
 }
 
-/** A strategy's title, after the marks that say why its figures deserve less trust. */
-export function StrategyName({ title, row }: { title: string; row: ScanFigures }) {
+/** A strategy's present title, with the marks that say why its figures deserve less trust. */
+export function StrategyName({ id, row }: { id: string; row: ScanFigures }) {
   const { t } = useI18n()
+  const title = useStrategyCatalog(({ items }) => items.find((item) => item.id === id)?.title) ?? ''
   return (
     <span className="scan-result__name">
       <span title={title}>{shortTitleOf(title)}</span>

@@ -59,7 +59,7 @@ export function CrossScanPanel() {
 }
 
 function rankingOfRank(result: PersistedSingleRank, strategies: ScanStrategy[], t: Translate): ScanRanking<RankResult> {
-  const { stock, timeFrame, direction, explicitFields, stoppedEarly } = result
+  const { timeFrame, direction, stoppedEarly } = result
   const current = dropOutdatedRows(result.results, (row) => row, strategies)
   return {
     facts: [
@@ -76,14 +76,14 @@ function rankingOfRank(result: PersistedSingleRank, strategies: ScanStrategy[], 
       {
         id: 'strategy',
         title: t('scriptStudio.common.strategy'),
-        cell: (row) => <StrategyName title={row.title} row={row} />,
+        cell: (row) => <StrategyName id={row.id} row={row} />,
       },
     ],
     spanOf: () => result,
-    onOpen: ({ id: strategyId, backtestConfig }) => {
-      showRankScreen('none')
-      void openScanRow({ ...result, strategyId, stock, backtestConfig, explicitFields, tradeDirection: direction })
-    },
+    onOpen: (row) =>
+      void openScanRow({ ...result, ...row, strategyId: row.id, tradeDirection: direction }, () =>
+        showRankScreen('none'),
+      ),
   }
 }
 
@@ -121,18 +121,18 @@ function rankingOfCrossScan(
         id: 'stock',
         isShortName: true,
         title: t('scriptStudio.crossScanner.instrument'),
-        cell: (row) => <span title={row.stockCode}>{row.stockName}</span>,
+        cell: (row) => <span title={row.stockCode}>{stockNameOf(stocks[row.stockCode]!)}</span>,
       },
       {
         id: 'strategy',
         title: t('scriptStudio.common.strategy'),
-        cell: (row) => <StrategyName title={row.strategyTitle} row={row} />,
+        cell: (row) => <StrategyName id={row.strategyId} row={row} />,
       },
     ],
     spanOf: (row) => row,
     onOpen: (row) => {
-      showCrossScanScreen('none')
-      void openScanRow({ ...row, stock: stocks[row.stockCode]!, explicitFields, tradeDirection: 'both' })
+      const stock = stocks[row.stockCode]!
+      void openScanRow({ ...row, stock, explicitFields, tradeDirection: 'both' }, () => showCrossScanScreen('none'))
     },
   }
 }

@@ -1,3 +1,7 @@
+import { t } from '#app/i18n/i18n.ts'
+import { notify } from '#app/kit/toast/notify.ts'
+import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
+import { seriesOf } from '#market-data/bars/Series.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { dateKeyOfDay, dayOfDate } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
@@ -6,6 +10,7 @@ import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import type { BacktestSettings } from '#scripts/run/BacktestReport.ts'
 import { captureEditor, isStillInEditor } from '#scripts/studio/EditorSnapshot.ts'
 import { loadScriptIntoStudio, type StudioScript } from '#scripts/studio/studioCommands.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { STUDIO_CHART_INDEX, type ExactWindow } from './RunRequest.ts'
@@ -16,6 +21,7 @@ export interface StudioRunOrder {
   script: StudioScript
   symbol: StockInfo
   timeframe: string
+  adjustment: PriceAdjustment
   settings: BacktestSettings
   exactWindow: ExactWindow
 }
@@ -24,13 +30,8 @@ export interface StudioRunOrder {
  * Repeats in the studio a backtest that was made elsewhere, such as a row of a scan: the same script, instrument,
  * settings and bars, without warm-up. It is "cancelled" when the user keeps their unsaved text.
  */
-export async function runInStudio({
-  script,
-  symbol,
-  timeframe,
-  settings,
-  exactWindow,
-}: StudioRunOrder): Promise<RunOutcome> {
+export async function runInStudio(order: StudioRunOrder): Promise<RunOutcome> {
+  const { script, symbol, timeframe, settings, exactWindow } = order
   if (!(await loadScriptIntoStudio(script))) return { state: 'cancelled' }
   stopRun()
   const editor = captureEditor()
@@ -39,6 +40,10 @@ export async function runInStudio({
   const store = useScriptStore.getState()
   if (opened === 'superseded' || !store.editorVisible || !isStillInEditor(editor)) return { state: 'stale' }
 
+  if (isAdjustedOtherwise(order)) {
+    useChartPreferencesStore.getState().setKlineAdjust(order.adjustment)
+    notify.info(t('scriptStudio.crossScanner.adjustmentRestored'))
+  }
   const workspace = useAppStore.getState()
   if (workspace.chartTimeframeOverrides[STUDIO_CHART_INDEX] === undefined) workspace.setTimeframe(timeframe)
   else workspace.setChartTimeframeOverride(STUDIO_CHART_INDEX, timeframe)
@@ -51,6 +56,14 @@ export async function runInStudio({
   store.setBacktestExactWindow(exactWindow)
   useStudioRunStore.setState({ hasConfirmedSettings: true })
   return runEditorScript()
+}
+
+/** Whether the charts now show this instrument with another price adjustment. Coins and futures have none. */
+export function isAdjustedOtherwise({ symbol, timeframe, adjustment }: Omit<StudioRunOrder, 'script'>): boolean {
+  return (
+    seriesOf(symbol, timeframe).dimensions.adjust !==
+    seriesOf(symbol, timeframe, { adjust: adjustment }).dimensions.adjust
+  )
 }
 
 function dateOf(timeMs: number, symbol: StockInfo): string {
