@@ -12,6 +12,7 @@ import { adjustBacktestRequestForMarket } from '#scripts/backtest/marketRules.ts
 import type { BacktestReport, BacktestSettings } from '#scripts/run/BacktestReport.ts'
 import { closeTimesOf, dateOfBar } from '#scripts/run/bars/barDates.ts'
 import { loadRunBars } from '#scripts/run/loadRunBars.ts'
+import { entryRejectReasonLabels } from '#scripts/run/rejectReasons.ts'
 import { runBacktest } from '#scripts/run/runBacktest.ts'
 import type { RunBars } from '#scripts/run/RunBars.ts'
 import { clipCandlesToBacktestRange } from '#scripts/runtime/output/clipCandlesToBacktestRange.ts'
@@ -74,7 +75,7 @@ export async function runScan(request: ScanRequest): Promise<ScanAccount & { row
 
     const outcome = await runBacktest({ code: strategy.code, bars: scanned.bars, settings, signal })
     if (!outcome.ok) return { reason: 'scriptError', strategyTitle: strategy.title, message: outcome.message }
-    if (outcome.report.metrics.totalTrades === 0) return { reason: 'noSignal', strategyTitle: strategy.title }
+    if (outcome.report.metrics.totalTrades === 0) return { reason: 'noSignal', strategyTitle: strategy.title, message: mainRefusalOf(outcome.report) }
     return { stock, strategy, scanned, figures: figuresOf(outcome.report, strategy, scanned.bars, settings) }
   }
 
@@ -163,6 +164,13 @@ export function sliceCandlesToRange(candles: BarColumns, window: ScanWindow, sym
     candles.time.findIndex((time) => time >= startMs),
     candles.length,
   )
+}
+
+/** A strategy without trades may have had signals all along, and too little money for one lot. */
+function mainRefusalOf({ interactionStats: { entryRejectReasons: counts } }: BacktestReport): string | undefined {
+  const reasons = Object.keys(counts) as (keyof typeof counts)[]
+  const main = reasons.reduce((most, reason) => (counts[reason] > counts[most] ? reason : most))
+  return counts[main] > 0 ? entryRejectReasonLabels()[main] : undefined
 }
 
 function figuresOf(

@@ -30,6 +30,7 @@ const trading = (signal: string) =>
 const follows = (length: number) => trading(`close > ta.sma(close, ${length})`)
 const PEEKS = trading('request.security(syminfo.tickerid, "W", close, lookahead=barmerge.lookahead_on) > close')
 const BROKEN = `${HEAD}plot(1 +* 2)`
+const POOR = follows(5).replace('"S"', '"S", initial_capital=10')
 const IDLE = trading('close < 0')
 
 const FIRST_BAR_MS = Date.parse('2023-01-01T00:00+08:00')
@@ -109,7 +110,7 @@ afterEach(() => {
 
 describe('the rank on one instrument', () => {
   test('names each strategy that has no row, also after a reload', async () => {
-    offer({ Fast: follows(5), Broken: BROKEN, Idle: IDLE, Slow: follows(20) })
+    offer({ Fast: follows(5), Broken: BROKEN, Idle: IDLE, Poor: POOR, Slow: follows(20) })
     await handleRankStrategies()
     await reload()
     expect(rank()).toBeUndefined()
@@ -120,6 +121,7 @@ describe('the rank on one instrument', () => {
       omissions: [
         { reason: 'scriptError', strategyTitle: 'Broken', message: expect.stringMatching(/./) },
         { reason: 'noSignal', strategyTitle: 'Idle' },
+        { reason: 'noSignal', strategyTitle: 'Poor', message: 'Less than one lot' },
       ],
     })
   })
