@@ -60,7 +60,10 @@ test('a row keeps its digits after a change of price adjustment, and in a replay
   const liveDates = await rankFollower()
   await page.keyboard.press('Escape')
   await page.locator('[data-row="settings"]').click()
-  await page.getByRole('dialog').getByRole('tab', { name: /^Chart/ }).click()
+  await page
+    .getByRole('dialog')
+    .getByRole('tab', { name: /^Chart/ })
+    .click()
   await page.getByRole('combobox', { name: 'Adjusted prices' }).selectOption('none')
   await page.keyboard.press('Escape')
   await chooseScan(page, 'single')

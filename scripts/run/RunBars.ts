@@ -2,6 +2,7 @@ import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
 import type { BacktestSeriesMeta } from '#market-data/facade/fetchBacktestCandles.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 
 export const MAX_WARMUP_BARS = 500
 
@@ -74,7 +75,7 @@ export interface RunBars {
   symbol: StockInfo
   timeframe: string
   /** Other symbols and lower timeframes are loaded on the same scale. */
-  adjustment: PriceAdjustment
+  adjustment: KlineAdjust
   /** The warm-up, and then the window. */
   candles: BarColumns
   /** The script sees these first bars, but can't trade on them. */

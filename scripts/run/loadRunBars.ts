@@ -1,7 +1,6 @@
 // The first half of a backtest: fetches closed bars, cuts the window and its warm-up out of them, repairs them, and
 // refuses bars on which a report would mislead. `runBacktest` is the second half.
 import { t } from '#app/i18n/i18n.ts'
-import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
 import { copyBars, sliceBars, toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { isAbortError, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -9,7 +8,7 @@ import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import { windowInReplay, type BacktestWindow } from '#scripts/backtest/backtestRanges.ts'
 import { clipCandlesToBacktestRange } from '#scripts/runtime/output/clipCandlesToBacktestRange.ts'
-import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { useChartPreferencesStore, type KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 import { assessSeriesQuality } from './bars/assessSeriesQuality.ts'
 import { fetchBacktestCandlesCached } from './bars/backtestCandleCache.ts'
 import { backtestFetchOptionsForRange } from './bars/backtestFetchOptions.ts'
@@ -76,7 +75,7 @@ function windowOf(request: RunBarsRequest): BacktestWindow {
 function prepareRunBars(
   history: RunHistory,
   request: RunBarsRequest,
-  adjustment: PriceAdjustment,
+  adjustment: KlineAdjust,
   logs: RunLogLine[],
 ): { ok: true; bars: RunBars } | Refusal {
   const { symbol, timeframe, window, lastBarTime } = request

@@ -2,7 +2,6 @@
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { replayCutoffOf } from '#chart/host/replay/shownSession.ts'
-import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
@@ -13,13 +12,14 @@ import { closeTimesOf } from '#scripts/run/bars/barDates.ts'
 import { isAdjustedOtherwise, runInStudio, type StudioRunOrder } from '#scripts/studio/run/runInStudio.ts'
 import { captureChart, STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
 import { studioScriptOf } from '#scripts/studio/studioCommands.ts'
+import type { KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 import type { ScannedSpan } from './scanResults.ts'
 
 interface ScannedRun extends ScannedSpan {
   strategyId: string
   stock: StockInfo
   timeFrame: string
-  adjustment: PriceAdjustment
+  adjustment: KlineAdjust
   backtestConfig: BacktestConfig
   explicitFields: readonly string[]
   tradeDirection: BacktestTradeDirection

@@ -75,7 +75,8 @@ export async function runScan(request: ScanRequest): Promise<ScanAccount & { row
 
     const outcome = await runBacktest({ code: strategy.code, bars: scanned.bars, settings, signal })
     if (!outcome.ok) return { reason: 'scriptError', strategyTitle: strategy.title, message: outcome.message }
-    if (outcome.report.metrics.totalTrades === 0) return { reason: 'noSignal', strategyTitle: strategy.title, message: mainRefusalOf(outcome.report) }
+    if (outcome.report.metrics.totalTrades === 0)
+      return { reason: 'noSignal', strategyTitle: strategy.title, message: mainRefusalOf(outcome.report) }
     return { stock, strategy, scanned, figures: figuresOf(outcome.report, strategy, scanned.bars, settings) }
   }
 

@@ -1,10 +1,10 @@
 // The rows of the two scans, their order, and the account of what has no row.
-import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
 import type { BacktestConfig } from '#scripts/backtest/BacktestConfig.ts'
 import { makeCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import { hashScriptText } from '#scripts/library/hashScriptText.ts'
 import { unroundedScore } from '#scripts/report/scoreBacktest.ts'
 import { BUILTIN_TEMPLATES } from '#scripts/templates/builtinTemplates.ts'
+import type { KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 import type { ScanStrategy } from './scanChoices.ts'
 
 export const SCAN_SORT_KEYS = ['compositeScore', 'totalReturnPct', 'winRate', 'sharpeRatio'] as const
@@ -33,7 +33,7 @@ export interface ScanFigures {
   profitFactor: number
   /** With the result's `explicitFields` it repeats the run. */
   backtestConfig: BacktestConfig
-  adjustment: PriceAdjustment
+  adjustment: KlineAdjust
   strategyCodeFingerprint: string
   hasUnsafeLookahead: boolean
   /** What the run's report would warn of, apart from a look-ahead. */

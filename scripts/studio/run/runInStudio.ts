@@ -1,6 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
 import { seriesOf } from '#market-data/bars/Series.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { dateKeyOfDay, dayOfDate } from '#packages/core/markets/zones/days.ts'
@@ -10,7 +9,7 @@ import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import type { BacktestSettings } from '#scripts/run/BacktestReport.ts'
 import { captureEditor, isStillInEditor } from '#scripts/studio/EditorSnapshot.ts'
 import { loadScriptIntoStudio, type StudioScript } from '#scripts/studio/studioCommands.ts'
-import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { useChartPreferencesStore, type KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { STUDIO_CHART_INDEX, type ExactWindow } from './RunRequest.ts'
@@ -21,7 +20,7 @@ export interface StudioRunOrder {
   script: StudioScript
   symbol: StockInfo
   timeframe: string
-  adjustment: PriceAdjustment
+  adjustment: KlineAdjust
   settings: BacktestSettings
   exactWindow: ExactWindow
 }
