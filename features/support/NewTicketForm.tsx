@@ -11,6 +11,7 @@ import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { byEdition } from '#packages/core/markets/edition.ts'
 import { MAX_IMAGE_BYTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
@@ -112,9 +113,9 @@ export function NewTicketForm({
       </DialogBody>
       <DialogFooter>
         {error !== undefined && (
-          <p role="alert" className="support-dialog__error">
+          <ErrorLine className="support-dialog__error">
             {t('panelExtras.feedback.sendFailed', { reason: error })}
-          </p>
+          </ErrorLine>
         )}
         <Button disabled={isRunning} onClick={() => void cancel()}>
           {t('common.cancel')}
@@ -188,9 +189,9 @@ function ImageChooser({ images, onChange }: { images: File[]; onChange: (images:
         onChange={(event) => add(event.target)}
       />
       {hasRefused && (
-        <p role="alert" className="support-dialog__error">
+        <ErrorLine className="support-dialog__error">
           {t('panelExtras.feedback.imageLimits', { count: TICKET_MAX_ATTACHMENTS })}
-        </p>
+        </ErrorLine>
       )}
     </div>
   )

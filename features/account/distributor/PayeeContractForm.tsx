@@ -5,6 +5,7 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
 import { SettingsSection } from '#app/kit/settings/SettingsSection.tsx'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { isPhoneNumber } from '#packages/core/accounts/accountFields.ts'
 import type { PayeeContract, PayeeContractRequest, PayoutAccount } from '#packages/core/wire/distributor.ts'
 import { openExternalUrl } from '#services/links/openLinks.ts'
@@ -121,11 +122,7 @@ export function PayeeContractForm({ contract, accounts, onChange, onSigned, onAd
 }
 
 export function Alert({ text }: { text: string }) {
-  return (
-    <p role="alert" className="ks-setting-note ks-setting-note--error">
-      {text}
-    </p>
-  )
+  return <ErrorLine>{text}</ErrorLine>
 }
 
 interface ContractFieldsProps {

@@ -6,6 +6,7 @@ import { Switch } from '#app/kit/form/choice/Switch.tsx'
 import { useAction, useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { SettingItem } from '#app/kit/settings/SettingItem.tsx'
 import { SettingsSection } from '#app/kit/settings/SettingsSection.tsx'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { saveFile } from '#app/platform/saveFile.ts'
 import { flushBeforeExit } from '#features/account/exit/guardedExit.ts'
 import type { DataExport } from '#packages/core/wire/accounts.ts'
@@ -66,11 +67,7 @@ function ExportRow() {
           {t(isRunning ? 'configUi.account.exporting' : 'configUi.account.exportAction')}
         </Button>
       </SettingItem>
-      {error !== undefined && (
-        <p role="alert" className="ks-setting-note ks-setting-note--error">
-          {t('configUi.account.exportFailed', { reason: error })}
-        </p>
-      )}
+      {error !== undefined && <ErrorLine>{t('configUi.account.exportFailed', { reason: error })}</ErrorLine>}
       {outcome && (
         <p role="status" className={classNames('ks-setting-note', outcome.partial && 'account-export-warning')}>
           {outcome.partial

@@ -9,6 +9,7 @@ import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogBody, DialogCloseButton, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { buildAlertNotificationSettings } from '#features/alerts/delivery/channelConfig.ts'
 import { ChannelFields } from '#features/alerts/delivery/ChannelFields.tsx'
@@ -148,9 +149,9 @@ function Editor({ draft, change, onClose }: DraftProps & { onClose: () => void }
       </DialogBody>
       <DialogFooter>
         {problem && !problem.uid && (hasTried || problem.issue !== 'empty') ? (
-          <p className="alert-editor__summary alert-editor__error" role="alert">
+          <ErrorLine className="alert-editor__summary alert-editor__error">
             {t(ISSUE_MESSAGES[problem.issue])}
-          </p>
+          </ErrorLine>
         ) : (
           <p className="alert-editor__summary">{!problem && count === 1 && summarizePicks(picks, timeframe)}</p>
         )}

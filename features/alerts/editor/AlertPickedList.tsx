@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { CloseIcon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { describe } from './catalog.ts'
 import { ISSUE_MESSAGES, validateAlertPick, type AlertPick } from './conditionForms.ts'
@@ -51,9 +52,9 @@ export function AlertPickedList({ picks, quote, showsMissing, onPicksChange }: A
               />
             </div>
             {shownIssue && (
-              <p ref={scrollIntoView} className="alert-editor__error" role="alert">
+              <ErrorLine ref={scrollIntoView} className="alert-editor__error">
                 {t(ISSUE_MESSAGES[shownIssue])}
-              </p>
+              </ErrorLine>
             )}
             {!issue && isAlreadyPast(pick, quote) && (
               <p className="alert-editor__warning">{t('panelExtras.alertCreate.alreadyPast')}</p>

@@ -1,5 +1,6 @@
 // How a hit reads in a toast, a notice and the history. The service sends only facts, since it knows no language.
 import { t } from '#app/i18n/i18n.ts'
+import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { instrumentLabel, priceDecimalsOf, stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
 import { findAlert } from '#features/alerts/rules/AlertStore.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
@@ -41,7 +42,7 @@ export function alertNoticeText({ metadata }: AppNotification): string {
 
 /** `type` is the rule's type at the service. An indicator's line keeps more digits than a price may have. */
 export function readingText(type: string, code: string, value: number): string {
-  if (type.startsWith('change_')) return `${value > 0 ? '+' : ''}${value.toFixed(2)}%`.replace('-', '−')
+  if (type.startsWith('change_')) return formatChartPercent(value)
   if (type.startsWith('volume_')) return levelText(value)
   const decimals = priceDecimalsOf(stockOfCode(code))
   return value.toFixed(type === 'indicator' ? Math.max(2, decimals) : decimals).replace('-', '−')

@@ -16,6 +16,7 @@ import {
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
 import { SettingItem } from '#app/kit/settings/SettingItem.tsx'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import {
   SURVEY_OPTIONS,
@@ -91,11 +92,7 @@ export function OnboardingSurveyDialog({ open, onClose }: { open: boolean; onClo
                 onChange={(event) => setOther(event.target.value)}
               />
             )}
-            {error !== undefined && (
-              <p role="alert" className="ks-setting-note ks-setting-note--error">
-                {error || t('shellUi.onboarding.submitFailed')}
-              </p>
-            )}
+            {error !== undefined && <ErrorLine>{error || t('shellUi.onboarding.submitFailed')}</ErrorLine>}
           </DialogBody>
           <DialogFooter>
             <Button variant="ghost" onClick={skip}>

@@ -1,9 +1,10 @@
-import { Check, Settings2, Star } from 'lucide-react'
+import { Check, Settings2 } from 'lucide-react'
 import { memo, type MouseEvent, type RefObject } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { OVERLAY_INDICATOR_TYPE_SET } from '#packages/core/indicators/indicatorMeta.ts'
+import { FavoriteStar } from './FavoriteStar.tsx'
 import type { IndicatorItem } from './indicatorSections.ts'
 import type { HoverCardHandle } from './IndicatorTooltip.tsx'
 import { toggleFavorite, toggleIndicator } from './usePickerItems.ts'
@@ -28,7 +29,6 @@ export const IndicatorRow = memo(function IndicatorRow(props: IndicatorRowProps)
   const { type, label } = item
   const { t } = useI18n()
   const tabIndex = isCurrent ? 0 : -1
-  const starLabel = t(isFavorite ? 'configUi.common.favoriteRemove' : 'configUi.common.favoriteAdd')
 
   function hover({ clientX, clientY, currentTarget }: MouseEvent): void {
     const anchorRect = currentTarget.parentElement!.getBoundingClientRect()
@@ -37,16 +37,7 @@ export const IndicatorRow = memo(function IndicatorRow(props: IndicatorRowProps)
 
   return (
     <div className="indicator-row" data-current={isCurrent || undefined} onFocus={() => onFocus(type)}>
-      <IconButton
-        size="sm"
-        className="indicator-star"
-        icon={<Icon icon={Star} size="sm" />}
-        title={starLabel}
-        aria-label={starLabel}
-        aria-pressed={isFavorite}
-        tabIndex={tabIndex}
-        onClick={() => toggleFavorite(type)}
-      />
+      <FavoriteStar isFavorite={isFavorite} tabIndex={tabIndex} onToggle={() => toggleFavorite(type)} />
       <button
         type="button"
         className="indicator-row__toggle"

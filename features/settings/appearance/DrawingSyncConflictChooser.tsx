@@ -4,6 +4,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { SettingItem } from '#app/kit/settings/SettingItem.tsx'
 import { SettingsSection } from '#app/kit/settings/SettingsSection.tsx'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 
@@ -82,11 +83,7 @@ function ConflictList({ conflicts }: { conflicts: string[] }) {
           ))}
         </SettingItem>
       ))}
-      {error && (
-        <p role="alert" className="ks-setting-note ks-setting-note--error">
-          {error}
-        </p>
-      )}
+      {error && <ErrorLine>{error}</ErrorLine>}
     </SettingsSection>
   )
 }

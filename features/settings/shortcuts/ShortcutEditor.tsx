@@ -3,6 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
@@ -66,9 +67,9 @@ export function ShortcutEditor({ id, onDone }: { id: ShortcutId; onDone: () => v
         </Button>
       )}
       {issue && (
-        <p role="alert" className="ks-setting-note ks-setting-note--error">
+        <ErrorLine>
           {t('settings.shortcuts.issuePrefix', { shortcut: formatShortcutForDisplay(candidate), issue })}
-        </p>
+        </ErrorLine>
       )}
     </div>
   )

@@ -8,6 +8,7 @@ import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -114,11 +115,7 @@ export function WatchlistImportDialog({ onClose, onImport }: WatchlistImportDial
               onChange={(event) => setText(limitImportText(event.target.value))}
             />
             <ImportPreview parsed={parsed} {...verification} />
-            {error && (
-              <p className="watchlist-import__error" role="alert">
-                {error}
-              </p>
-            )}
+            {error && <ErrorLine>{error}</ErrorLine>}
           </DialogBody>
           <DialogFooter>
             <Button variant="secondary" disabled={isImporting} onClick={onClose}>

@@ -9,6 +9,7 @@ import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { CUSTOM_TIMEFRAME_UNITS, CUSTOM_UNIT_TRAITS } from '#packages/core/markets/timeframes/customTimeframe.ts'
 import {
@@ -192,7 +193,7 @@ function CustomTimeframeForm({ onClose }: MenuProps) {
         onChange={(event) => setUnit(event.target.value as Unit)}
       />
       <Button type="submit">{t('toolbar.tf.add')}</Button>
-      {problem && <p role="alert">{problem}</p>}
+      {problem && <ErrorLine>{problem}</ErrorLine>}
     </form>
   )
 }

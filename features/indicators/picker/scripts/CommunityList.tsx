@@ -1,4 +1,4 @@
-import { Check, Code, Lock, Star, Users } from 'lucide-react'
+import { Check, Code, Lock, Users } from 'lucide-react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -6,6 +6,7 @@ import { useAction } from '#app/kit/loading/useAnswer.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { FavoriteStar } from '#features/indicators/picker/FavoriteStar.tsx'
 import { NoIndicators } from '#features/indicators/picker/NoIndicators.tsx'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
 import { installedCopyOf } from '#scripts/community/communityInstallService.ts'
@@ -48,7 +49,6 @@ function CommunityRow({ script, market, cursor }: CommunityListProps & { script:
   const { id, title, author, installs, avgRating, isFavorited, sourceVisible } = script
   const isActive = useStrategyCatalog(() => installedCopyOf(id)?.lifecycle === 'active')
   const { run } = useAction()
-  const starLabel = t(isFavorited ? 'configUi.common.favoriteRemove' : 'configUi.common.favoriteAdd')
   const tabIndex = cursor.id === id ? 0 : -1
   const facts = [
     nameOf(author) || t('configUi.common.community'),
@@ -62,15 +62,10 @@ function CommunityRow({ script, market, cursor }: CommunityListProps & { script:
       data-current={cursor.id === id || undefined}
       onFocus={() => cursor.moveTo(id)}
     >
-      <IconButton
-        size="sm"
-        className="indicator-star"
-        icon={<Icon icon={Star} size="sm" />}
-        title={starLabel}
-        aria-label={starLabel}
-        aria-pressed={isFavorited}
+      <FavoriteStar
+        isFavorite={isFavorited}
         tabIndex={tabIndex}
-        onClick={() => run(() => market.toggleFavorite(script))}
+        onToggle={() => run(() => market.toggleFavorite(script))}
       />
       <button
         type="button"

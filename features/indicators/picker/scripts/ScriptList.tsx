@@ -1,4 +1,4 @@
-import { Check, Code, Download, Pencil, Plus, Star, Trash2 } from 'lucide-react'
+import { Check, Code, Download, Pencil, Plus, Trash2 } from 'lucide-react'
 import { memo, useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -7,6 +7,7 @@ import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { NameField } from '#features/indicators/NameField.tsx'
+import { FavoriteStar } from '#features/indicators/picker/FavoriteStar.tsx'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
@@ -88,7 +89,6 @@ const ScriptRow = memo(function ScriptRow({ item, isCurrent, isRenaming, onFocus
   const { t } = useI18n()
   const { id, title, source, lifecycle, description } = item
   const isFavorite = useAppStore((state) => isFavoriteCatalogIndicator(state.favoriteIndicators, id))
-  const starLabel = t(isFavorite ? 'configUi.common.favoriteRemove' : 'configUi.common.favoriteAdd')
   const origin = ORIGIN_KEYS[lifecycle === 'available' ? lifecycle : source]
   const tabIndex = isCurrent === false ? -1 : 0
   return (
@@ -98,15 +98,10 @@ const ScriptRow = memo(function ScriptRow({ item, isCurrent, isRenaming, onFocus
       data-current={isCurrent || undefined}
       onFocus={() => onFocus?.(id)}
     >
-      <IconButton
-        size="sm"
-        className="indicator-star"
-        icon={<Icon icon={Star} size="sm" />}
-        title={starLabel}
-        aria-label={starLabel}
-        aria-pressed={isFavorite}
+      <FavoriteStar
+        isFavorite={isFavorite}
         tabIndex={tabIndex}
-        onClick={() => useAppStore.getState().toggleFavoriteIndicator(catalogIndicatorId(id))}
+        onToggle={() => useAppStore.getState().toggleFavoriteIndicator(catalogIndicatorId(id))}
       />
       {isRenaming ? (
         <NameField

@@ -4,6 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { IndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
@@ -129,11 +130,7 @@ function ManualRow({ entry, params, setParams }: RawParamsProps) {
           />
         </Tooltip>
       </div>
-      {form.errorKey && (
-        <p className="indicator-settings__error" role="alert">
-          {t(form.errorKey)}
-        </p>
-      )}
+      {form.errorKey && <ErrorLine>{t(form.errorKey)}</ErrorLine>}
     </form>
   )
 }

@@ -6,6 +6,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Slider } from '#app/kit/form/value/Slider.tsx'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { decimalsOf, snapToGrid } from '#chart/indicators/engine/normalizeIndicatorParams.ts'
 import { translateWording } from '#features/indicators/settings/texts/translateWording.ts'
@@ -186,11 +187,11 @@ function useNumberFields(
       onBlur: () => leave(index),
     }),
     alert: faulty >= 0 && (
-      <p className="indicator-settings__error" role="alert">
+      <ErrorLine>
         {typed[faulty]!.issue === 'reverted'
           ? t('chartUi.indicator.paramRangeReverted', { min, max, value: format(faulty) })
           : t('chartUi.indicator.paramRangeError', { min, max })}
-      </p>
+      </ErrorLine>
     ),
   }
 }
