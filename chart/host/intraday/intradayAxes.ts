@@ -65,7 +65,11 @@ export function buildIntradayYAxes({ series, base, layout, theme: { colors }, fo
     axisPointer: { label: { formatter: ({ value }: { value: number }) => format(value) } },
     splitLine: { lineStyle: gridLine(colors.grid) },
   })
-  const changeColor = (price: string) => (Number(price) >= base * (1 - 1e-9) ? colors.bullish : colors.bearish)
+  const changeColor = (price: string) => {
+    // The middle label is a sum of intervals, which may miss the base by a rounding error.
+    if (Math.abs(Number(price) - base) <= base * 1e-9) return colors.textSecondary
+    return Number(price) > base ? colors.bullish : colors.bearish
+  }
   const panels = layout.panelTops.map((_, panel) => {
     const compact = axis(panel + 1, formatCompactAmount)
     if (layout.showVolume && panel === 0)

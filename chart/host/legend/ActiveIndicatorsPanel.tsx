@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronUp, Ellipsis, Plus } from 'lucide-react'
-import { Suspense, useRef, useState, type ComponentType } from 'react'
+import { Suspense, useEffect, useRef, useState, type ComponentType } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -31,13 +31,7 @@ export function ActiveIndicatorsPanel({ items }: { items: LegendItem[] }) {
       aria-label={t('chartUi.indicator.title')}
       data-state={!hasItems ? 'empty' : isCollapsed ? 'collapsed' : 'expanded'}
     >
-      {hasItems && !isCollapsed && (
-        <div className="indicator-panel__rows">
-          {items.map((item, position) => (
-            <ActiveIndicatorRow key={keyOf(items, position)} item={item} />
-          ))}
-        </div>
-      )}
+      {hasItems && !isCollapsed && <Rows items={items} />}
       <div className="indicator-panel__header">
         {hasItems && (
           <Tooltip content={toggleLabel}>
@@ -65,6 +59,28 @@ export function ActiveIndicatorsPanel({ items }: { items: LegendItem[] }) {
       </div>
     </div>
   )
+}
+
+function Rows({ items }: { items: LegendItem[] }) {
+  const listRef = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const list = listRef.current!
+    const observer = new ResizeObserver(() => markOverflow(list))
+    observer.observe(list)
+    return () => observer.disconnect()
+  }, [items.length])
+  return (
+    <div ref={listRef} className="indicator-panel__rows" onScroll={(event) => markOverflow(event.currentTarget)}>
+      {items.map((item, position) => (
+        <ActiveIndicatorRow key={keyOf(items, position)} item={item} />
+      ))}
+    </div>
+  )
+}
+
+function markOverflow(list: HTMLElement): void {
+  list.toggleAttribute('data-more-above', list.scrollTop >= 1)
+  list.toggleAttribute('data-more-below', list.scrollHeight - list.clientHeight - list.scrollTop >= 1)
 }
 
 /** A row keeps its key, and so the focus, when it is hidden or when another row goes. */

@@ -37,6 +37,14 @@ const UNCOUNTED_HINT_KEYS: Record<string, string> = {
   shortPosition: 'chartUi.drawingGuide.clickToPlace',
 }
 
+/** What is said instead to somebody who draws with a finger. */
+const TOUCH_HINT_KEYS: Record<string, string> = {
+  'chartUi.drawingGuide.clickToPlace': 'chartUi.drawingGuide.tapToPlace',
+  'chartUi.drawingGuide.clickFirstPoint': 'chartUi.drawingGuide.tapFirstPoint',
+  'chartUi.drawingGuide.clickNextPoint': 'chartUi.drawingGuide.tapNextPoint',
+  'chartUi.drawingGuide.doubleClickToFinish': 'chartUi.drawingGuide.doubleTapToFinish',
+}
+
 /** Says which click comes next while a drawing is being placed. */
 function DrawingGuide({ manager }: { manager: DrawingManager }) {
   useI18n()
@@ -59,16 +67,21 @@ function DrawingGuide({ manager }: { manager: DrawingManager }) {
           ))}
         </span>
       )}
-      <span>{uncountedHintKey ? t(uncountedHintKey) : drawingGuideHint(info)}</span>
+      <span>{uncountedHintKey ? hintText(uncountedHintKey) : drawingGuideHint(info)}</span>
     </div>
   )
 }
 
 function drawingGuideHint({ requiredPoints, currentPoints }: GuideProgress): string {
   if (currentPoints >= requiredPoints) return t('chartUi.drawingGuide.done')
-  if (requiredPoints === 1) return t('chartUi.drawingGuide.clickToPlace')
-  if (currentPoints === 0) return t('chartUi.drawingGuide.clickFirstPoint', { points: requiredPoints })
-  return t('chartUi.drawingGuide.clickNextPoint', { index: currentPoints + 1 })
+  if (requiredPoints === 1) return hintText('chartUi.drawingGuide.clickToPlace')
+  if (currentPoints === 0) return hintText('chartUi.drawingGuide.clickFirstPoint', { points: requiredPoints })
+  return hintText('chartUi.drawingGuide.clickNextPoint', { index: currentPoints + 1 })
+}
+
+function hintText(key: string, values?: Record<string, number>): string {
+  const isFinger = matchMedia('(pointer: coarse)').matches
+  return t(isFinger ? (TOUCH_HINT_KEYS[key] ?? key) : key, values)
 }
 
 /** Counts the drawings that belong to other timeframes. */
