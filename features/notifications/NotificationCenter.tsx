@@ -7,6 +7,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { parseSafeMarkup } from '#app/kit/markup/sanitizeHtmlTree.ts'
+import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
@@ -36,14 +37,16 @@ export function NotificationCenter({ onClose }: { onClose: () => void }) {
 
   return (
     <div className="notices">
-      <header className="notices__header">
-        <h2>{t('shellUi.notification.title')}</h2>
-        {unreadCount > 0 && (
-          <Button size="sm" variant="ghost" onClick={() => void markAllRead()}>
-            {t('shellUi.notification.markAllRead')}
-          </Button>
-        )}
-      </header>
+      <PanelHeader
+        title={t('shellUi.notification.title')}
+        actions={
+          unreadCount > 0 && (
+            <Button size="sm" variant="ghost" onClick={() => void markAllRead()}>
+              {t('shellUi.notification.markAllRead')}
+            </Button>
+          )
+        }
+      />
       {error && (
         <div className="notices__error" role="alert">
           {error}

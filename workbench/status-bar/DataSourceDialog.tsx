@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
+import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
@@ -133,7 +134,7 @@ function describeFreshnessDetail(
   return [
     t(state === 'unavailable' ? 'shellUi.dataSource.detailUnavailable' : staleOrRecovering),
     lastDataAtMs
-      ? t('shellUi.dataSource.detailLastUpdated', { time: new Date(lastDataAtMs).toLocaleTimeString(locale) })
+      ? t('shellUi.dataSource.detailLastUpdated', { time: formatDate(lastDataAtMs, 'timeWithSeconds', { locale }) })
       : '',
     retryAfterMs ? t('shellUi.dataSource.detailRetryAfter', { seconds: Math.ceil(retryAfterMs / SECOND_MS) }) : '',
     t('shellUi.dataSource.fullStop'),

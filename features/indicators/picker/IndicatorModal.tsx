@@ -145,7 +145,7 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
         }
         onKeyDown={handleKey}
       />
-      <span id={statusId} className="indicator-modal__status" role="status">
+      <span id={statusId} className="sr-only" role="status">
         {current &&
           t(current.isActive ? 'configUi.indicator.enterRemoves' : 'configUi.indicator.enterAdds', {
             name: current.label,

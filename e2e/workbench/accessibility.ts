@@ -1,0 +1,48 @@
+import { createRequire } from 'node:module'
+import type axeCore from 'axe-core'
+import type { Page } from 'playwright'
+import type { ThemeId } from '#packages/core/theme/ThemeConfig.ts'
+
+declare const axe: typeof axeCore
+
+const AXE_PATH = createRequire(import.meta.url).resolve('axe-core/axe.min.js')
+
+/** Only contrast depends on the theme, so the other rules run once. */
+const PASSES: { theme: ThemeId; options: axeCore.RunOptions }[] = [
+  { theme: 'classic-light', options: { runOnly: ['color-contrast'] } },
+  { theme: 'classic-dark', options: {} },
+]
+
+/** Pass it as a page's `prepare`. The page's content policy would refuse a script tag. */
+export function loadAxe(page: Page): Promise<unknown> {
+  return page.addInitScript({ path: AXE_PATH })
+}
+
+/** Returns axe-core's serious and critical findings in the page as it stands, in a light and a dark theme. */
+export async function findBarriers(page: Page): Promise<string[]> {
+  const barriers: string[] = []
+  for (const { theme, options } of PASSES) {
+    await page.evaluate((id) => workspaceState().setTheme(id), theme)
+    await page.locator(`html[data-theme-id="${theme}"]`).waitFor({ state: 'attached' })
+    barriers.push(...(await page.evaluate(runAxe, options)))
+  }
+  return barriers
+}
+
+/** Runs in the page. */
+async function runAxe(options: axeCore.RunOptions): Promise<string[]> {
+  // Text that is fading in has less contrast than it will have.
+  const endless = (animation: Animation) => animation.effect?.getComputedTiming().endTime === Infinity
+  for (const animation of document.getAnimations()) if (!endless(animation)) animation.finish()
+  // What lies behind a modal dialog has been examined before it opened.
+  const scope = [...document.querySelectorAll('[aria-modal="true"], [role="menu"]')].at(-1) ?? document
+  const { violations } = await axe.run(scope, { ...options, resultTypes: ['violations'], elementRef: true })
+  return violations.flatMap(({ id, nodes }) =>
+    nodes
+      .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+      .map(({ element, failureSummary }) => {
+        const place = element?.closest('[class]')?.getAttribute('class')
+        return `${id}: <${element?.localName}> in "${place}". ${failureSummary?.split('\n')[1]?.trim()}`
+      }),
+  )
+}
