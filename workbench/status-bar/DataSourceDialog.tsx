@@ -49,9 +49,9 @@ const MODE_TEXTS: Partial<Record<DataSourceMode, { descriptionKey: string; label
 
 /** Explains what is wrong with the market data, and offers to check again. */
 export function DataSourceDialog({ status, warning, onRetry, onClose }: DataSourceDialogProps) {
-  const { t, locale } = useI18n()
+  const { t } = useI18n()
   const [isRetrying, setRetrying] = useState(false)
-  const items = buildDegradeItems(status, t, locale)
+  const items = buildDegradeItems(status, t)
   if (warning) items.push({ label: t('shellUi.dataSource.warningItemLabel'), detail: warning })
 
   async function recheck(): Promise<void> {
@@ -103,11 +103,7 @@ function descriptionKeyOf({ mode, streamStall, freshness }: DataSourceStatus): s
   return MODE_TEXTS[mode]?.descriptionKey ?? 'shellUi.dataSource.descriptionWarningOnly'
 }
 
-function buildDegradeItems(
-  { mode, streamStall, freshness }: DataSourceStatus,
-  t: Translate,
-  locale: string,
-): DegradeItem[] {
+function buildDegradeItems({ mode, streamStall, freshness }: DataSourceStatus, t: Translate): DegradeItem[] {
   if (streamStall) {
     const seconds = Math.max(1, Math.round(streamStall.silentMs / SECOND_MS))
     return [
@@ -118,7 +114,7 @@ function buildDegradeItems(
     ]
   }
   if (freshness && freshness.state !== 'live') {
-    return [{ label: t('shellUi.dataSource.degradeFreshness'), detail: describeFreshnessDetail(freshness, t, locale) }]
+    return [{ label: t('shellUi.dataSource.degradeFreshness'), detail: describeFreshnessDetail(freshness, t) }]
   }
   const texts = MODE_TEXTS[mode]
   return texts ? [{ label: t(texts.labelKey), detail: t(texts.detailKey) }] : []
@@ -128,13 +124,12 @@ function buildDegradeItems(
 function describeFreshnessDetail(
   { state, lastDataAtMs, retryAfterMs }: MarketStreamFreshnessStatus,
   t: Translate,
-  locale: string,
 ): string {
   const staleOrRecovering = state === 'stale' ? 'shellUi.dataSource.detailStale' : 'shellUi.dataSource.detailRecovering'
   return [
     t(state === 'unavailable' ? 'shellUi.dataSource.detailUnavailable' : staleOrRecovering),
     lastDataAtMs
-      ? t('shellUi.dataSource.detailLastUpdated', { time: formatDate(lastDataAtMs, 'timeWithSeconds', { locale }) })
+      ? t('shellUi.dataSource.detailLastUpdated', { time: formatDate(lastDataAtMs, 'timeWithSeconds') })
       : '',
     retryAfterMs ? t('shellUi.dataSource.detailRetryAfter', { seconds: Math.ceil(retryAfterMs / SECOND_MS) }) : '',
     t('shellUi.dataSource.fullStop'),
