@@ -3,6 +3,7 @@ import { runScript } from '#pine/samples/runScript.testing.ts'
 import { barsOf } from '#pine/samples/sampleCharts.testing.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
 import { convertScriptResultToChartOutput } from './output/convertScriptResultToChartOutput.ts'
+import { packScriptResult } from './pool/packedScriptResult.ts'
 import type { ScriptWorkerRequest } from './pool/scriptMessages.ts'
 import { ScriptWorkerPool } from './pool/ScriptWorkerPool.ts'
 
@@ -13,12 +14,13 @@ plot(ta.sma(close, 10))`
 
 const bars = barsOf(Array.from({ length: 100_000 }, (_, index) => 100 + (index % 37)))
 const result = runScript(CODE, {}, { bars, options: {} })
+const packed = packScriptResult(result)
 const request = { code: CODE, candles: packBars(bars) }
 
 /** It has the result ready, so only the page's work is timed: both messages are copied once. */
 class ReadyWorker extends EventTarget {
   postMessage(posted: ScriptWorkerRequest): void {
-    const data = structuredClone({ requestId: structuredClone(posted).requestId, type: 'result', data: result })
+    const data = structuredClone({ requestId: structuredClone(posted).requestId, type: 'result', ...packed })
     queueMicrotask(() => this.dispatchEvent(new MessageEvent('message', { data })))
   }
 

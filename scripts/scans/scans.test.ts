@@ -240,9 +240,11 @@ describe('in a replay', () => {
   test('a ranking of later bars is not shown unasked, and its row says why it does not open', async () => {
     offer({ Fast: follows(5) })
     await handleRankStrategies()
+    await handleTriggerCompute(KEYS.slice(0, 1))
     replayAt('2023-05-17')
     await openRank()
-    expect(useRankScan.getState().showRankPanel).toBe(false)
+    await openCrossScan()
+    expect([useRankScan.getState().showRankPanel, useCrossScan.getState().showCrossScanPanel]).toEqual([false, false])
 
     const [row, closeRanking] = [rank()!.results[0]!, vi.fn()]
     await openScanRow({ ...rank()!, ...row, strategyId: row.id, tradeDirection: 'both' }, closeRanking)

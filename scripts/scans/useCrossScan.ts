@@ -13,6 +13,7 @@ import { onUserNamespaceChange, persistenceManager } from '#state/persistence/Pe
 import { isInWatchlistGroup, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { ALL_GROUPS, type WatchlistSlice } from '#state/watchlist/watchlistSlice.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isAheadOfReplay } from './openScanRow.ts'
 import { CROSS_SCAN_KEY, loadPersistedCrossScan, persistScan, type PersistedCrossScan } from './persistedScans.ts'
 import { loadScanBars, runScan, stockNameOf, type ScanRow } from './runScan.ts'
 import {
@@ -84,10 +85,13 @@ export function getGroupStocks(
   return watchlist.filter((item) => groupId === ALL_GROUPS || isInWatchlistGroup(watchlistGroupAssign, item, groupId))
 }
 
-/** Shows the scan that is running or the last result, and otherwise the settings. */
+/** Shows the running scan, or the last result unless that would tell a replay's ending, or else the settings. */
 export async function openCrossScan(): Promise<void> {
   await restoreCrossScan()
-  showCrossScanScreen(get().crossScanComputing || get().result ? 'panel' : 'config')
+  const { crossScanComputing, result } = get()
+  const isResultApt =
+    result && !result.results.some((row) => isAheadOfReplay({ ...row, stock: result.stocks[row.stockCode]! }))
+  showCrossScanScreen(crossScanComputing || isResultApt ? 'panel' : 'config')
 }
 
 /** Reads the user's last result and its settings, once. */
