@@ -10,6 +10,8 @@ await startLocaleCatalogLoad()
 
 const { width, height } = BENCH_SIZE
 const BARS_IN_A_SWEEP = 900
+/** Code that runs once a frame is compiled late, while the bare loop is at once. */
+const WARM_UP_MOVES = 5000
 /**
  * The browser keeps the glyphs of the texts of its last frames, and such a text is drawn five times faster. A round must
  * therefore repeat the texts on both sides or on neither: with a count in between, only the faster side would come round.
@@ -45,6 +47,7 @@ function openHoveredChart(barCount: number) {
     context.mousePosition = { x, y, index, time, price: viewport.yToPrice(y), inPricePane: true }
     renderPipeline.renderSync('overlay')
   }
+  for (let move = 0; move < WARM_UP_MOVES; move++) movePointer()
   return { movePointer, overlay: context.canvasManager.overlay.ctx }
 }
 
