@@ -41,10 +41,11 @@ function postComment(visit: CommunityVisit): { id: string } {
   const kind = commentsKindOf(scriptId)
   const content = readText('content', body['content'], COMMUNITY_LIMITS.commentLength).trim()
   if (!content) throw new InvalidField('content', 'must not be empty')
-  const comments = docs.list<StoredComment>(kind)
+  const ids = docs.keys(kind)
   const limit = COMMUNITY_LIMITS.commentsOfScript
-  if (comments.length >= limit) throw new Failure('COMMUNITY_LIMIT_REACHED', { details: { limit } })
-  const parent = comments.find(({ key }) => key === body['parentId'])?.body
+  if (ids.length >= limit) throw new Failure('COMMUNITY_LIMIT_REACHED', { details: { limit } })
+  const repliedId = ids.find((id) => id === body['parentId'])
+  const parent = repliedId === undefined ? undefined : docs.get<StoredComment>(kind, repliedId)?.body
   if (body['parentId'] !== undefined && !parent) throw new InvalidField('parentId', 'must be a comment of this script')
   const id = scriptId + ID_JOINT + randomUUID()
   const createdAt = new Date(visit.operations.now()).toISOString()

@@ -13,7 +13,7 @@ export const COMMUNITY_LIMITS = {
   tags: 5,
   tagLength: 20,
   scriptsOfAccount: 200,
-  commentsOfScript: 2000,
+  commentsOfScript: 500,
   viewers: 50,
   pageSize: 50,
 } as const
