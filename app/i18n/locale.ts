@@ -14,15 +14,6 @@ export const LOCALE_LANGUAGE_TAGS: Record<Locale, string> = {
   ko: 'ko',
 }
 
-/** Each language in its own words, so that a user finds theirs whatever the interface speaks. */
-export const LOCALE_NAMES: Record<Locale, string> = {
-  'zh-CN': '简体中文',
-  'zh-TW': '繁體中文',
-  en: 'English',
-  ja: '日本語',
-  ko: '한국어',
-}
-
 /** The first match decides. */
 const TAG_RULES: [RegExp, Locale][] = [
   [/^zh-(hant(-|$)|tw|hk|mo)/, 'zh-TW'],

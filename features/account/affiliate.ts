@@ -10,7 +10,6 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { OFFICIAL_SITE_ORIGIN } from '#services/config/options.ts'
 import { navigateTo, openWithSsoHandoff } from '#services/links/openLinks.ts'
 
-export const AFFILIATE_RULES_PATH = '/affiliate/#rules'
 export const AFFILIATE_TERMS = { commissionPercent: 20, durationMonths: 24, effectiveDate: '2026-10-16' }
 export const SUPPORT_CONTACT = {
   site: new URL(OFFICIAL_SITE_ORIGIN).host,
@@ -26,10 +25,6 @@ export type AffiliateAccess =
   | { state: 'ready'; inviteCode: string; centre: DistributorCentreInfo }
 
 const log = createLogger('Affiliate')
-
-export function openAffiliateRules(): Promise<boolean> {
-  return navigateTo(AFFILIATE_RULES_PATH)
-}
 
 export function openAffiliatePage({ withSignOn = false } = {}): Promise<boolean> {
   return withSignOn ? openWithSsoHandoff(AFFILIATE_PAGE_PATH) : navigateTo(AFFILIATE_PAGE_PATH)

@@ -116,18 +116,6 @@ export function markAllRead(): Promise<void> {
   })
 }
 
-export function removeAllRead(): Promise<void> {
-  return ask<{ count: number }>('/read', 'DELETE', {
-    onAnswer({ count }) {
-      const unread = state().items.filter(({ read }) => !read)
-      setItems(unread, state().serverUnreadCount)
-      setState({ total: unread.length })
-      log.info(`批量删除已读通知: ${count} 条`)
-    },
-    onFailure: (error) => log.warn('批量删除已读通知失败:', error),
-  })
-}
-
 /** A notice that is held already, as when the stream repeats it after a reconnect, is not counted again. */
 export function handleNewNotification(input: Partial<AppNotification>): void {
   const { items, serverUnreadCount, total } = state()

@@ -2,10 +2,7 @@
 import { isUsEquityInstrument } from '#packages/core/instruments/classifyInstrument.ts'
 import { normalizeInstrumentId } from '#packages/core/instruments/instrumentId.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { Listeners } from '#packages/core/lifetime/Listeners.ts'
-import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
-import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 
@@ -17,7 +14,6 @@ export interface CatalogNames {
 }
 
 const namesByKey = new Map<string, CatalogNames>()
-const listeners = new Listeners<[]>('catalogue names', createLogger('Instruments'))
 
 onStartFresh(() => namesByKey.clear())
 
@@ -30,7 +26,6 @@ export function registerCatalogNames(row: CatalogInstrument): void {
   const keys = [row.instrumentId, row.displaySymbol].map(normalizeInstrumentId)
   const changedKeys = keys.filter((key) => JSON.stringify(namesByKey.get(key)) !== text)
   for (const key of changedKeys) namesByKey.set(key, names)
-  if (changedKeys.length > 0) listeners.emit()
 }
 
 /** Takes an identifier or a display symbol. The same object is returned until the names change. */
@@ -43,8 +38,4 @@ export function localizedNameOf(stock: StockInfo & Partial<CatalogNames>, locale
   if (EDITION === 'cn' && locale === 'zh-CN') return stock.name
   const names = stock.localizedNames ?? catalogNamesOf(stock.instrumentId ?? stock.displaySymbol)?.localizedNames
   return names?.[locale] ?? stock.name
-}
-
-export function onCatalogNamesChange(listener: () => void): Release {
-  return listeners.add(listener)
 }

@@ -32,8 +32,6 @@ export interface StatisticsInput {
   years?: number
 }
 
-export type TradeOutcomeSummary = ReturnType<typeof summarizeTradeOutcomes<BacktestTrade>>
-
 export function computeBacktestStatistics(input: StatisticsInput): BacktestStatistics {
   const { trades, equity, totalBars, config, candles, periodTimeSpan } = input
   const summary = summarizeTradeOutcomes(trades)

@@ -134,7 +134,3 @@ export function assertAuthOperationCurrent(operation: AuthOperation): void {
 export function staleFailure(): HttpError {
   return new HttpError(t('stateUi.auth.superseded'), { status: CLIENT_CLOSED_STATUS, code: AUTH_OPERATION_STALE })
 }
-
-export function isAuthOperationStale(failure: unknown): boolean {
-  return failure instanceof HttpError && failure.code === AUTH_OPERATION_STALE
-}

@@ -38,13 +38,6 @@ export function buildAcceptLanguageHeaders(): Record<string, string> {
   return EDITION === 'global' ? { 'Accept-Language': LOCALE_LANGUAGE_TAGS[getLocale()] } : {}
 }
 
-/** Leaves a language that the caller has chosen alone. */
-export function applyAcceptLanguage(headers: Headers): void {
-  for (const [name, value] of Object.entries(buildAcceptLanguageHeaders())) {
-    if (!headers.has(name)) headers.set(name, value)
-  }
-}
-
 /**
  * Names the token and the user that it should belong to. Tabs share one cookie, so without the id a tab could act in
  * the account that another tab has just signed in to.

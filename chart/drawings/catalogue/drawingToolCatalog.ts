@@ -72,11 +72,6 @@ export function drawingToolsOfGroup(groupId: string): DrawingToolEntry[] {
   return group ? [...group.tools, ...group.subGroups.flatMap(({ tools }) => tools)] : []
 }
 
-/** In the current language. */
-export function drawingToolLabels(): Record<string, string> {
-  return Object.fromEntries(listDrawingTools().map(({ type, label }) => [type, label]))
-}
-
 function entryOf(type: DrawingToolId): DrawingToolEntry {
   const labelKey = drawingToolLabelKey(type)
   return {

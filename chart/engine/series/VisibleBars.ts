@@ -1,12 +1,7 @@
 import type { ChartBars } from '#chart/engine/bars/ChartBars.ts'
-import type { ViewportRange } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 
 export const PRICES = ['open', 'high', 'low', 'close'] as const
-
-export function firstVisibleIndex(range: Pick<ViewportRange, 'startIndex'>): number {
-  return Math.max(0, Math.trunc(range.startIndex))
-}
 
 /**
  * The bars of one frame: position k holds bar `first` + k of the series. The columns are windows on the series' own,

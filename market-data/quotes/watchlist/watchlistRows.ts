@@ -1,6 +1,5 @@
 import { isHttpQuotable } from '#market-data/quotes/reads/Security.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
-import { withoutEmptyFields } from '#packages/core/instruments/readStockDetails.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
@@ -14,23 +13,6 @@ export function pickRealtimeTargets(
   const eligible = new Map(rows.filter(isHttpQuotable).map((row) => [canonicalSymbolKey(row), row]))
   const keys = new Set([activeRow, ...preferredTargets, ...rows].map(canonicalSymbolKey))
   return [...keys].flatMap((key) => eligible.get(key) ?? []).slice(0, Math.max(0, maxTargets))
-}
-
-/** What it takes to open a row's instrument, without the catalogue's details, which may be out of date. */
-export function toInstrumentRef(row: StockInfo): StockInfo {
-  const { code, name, market, type, displaySymbol, instrumentId, marketGroup, productType, kind } = row
-  const { sessionProfile, catalogSource, adjustmentSupported } = row
-  const known = {
-    displaySymbol,
-    instrumentId,
-    marketGroup,
-    productType,
-    kind,
-    sessionProfile,
-    catalogSource,
-    adjustmentSupported,
-  }
-  return { code, name, market, type, ...withoutEmptyFields(known) }
 }
 
 /** Reads YYYYMMDD, or YYYY-MM-DD with or without a time, as YYYY-MM-DD. Returns nothing unless the date exists. */

@@ -78,10 +78,3 @@ export const OPERATIONS_ERROR_STATUS = {
 } as const satisfies Record<string, number> & Record<SessionEndCode, 401>
 
 export type OperationsErrorCode = keyof typeof OPERATIONS_ERROR_STATUS
-
-/** Codes that the page knows although the local service never sends them. */
-export type HostedErrorCode =
-  | 'UPLOAD_QUOTA_EXCEEDED'
-  | 'WECHAT_OFFICIAL_OAUTH_UNAVAILABLE'
-  | 'WECHAT_RELAY_EXPIRED'
-  | 'WECHAT_RELAY_USED'

@@ -25,7 +25,6 @@ export const MAX_ALERT_CONDITIONS = 5
 export const DEFAULT_COOLDOWN_MS = 60_000
 export const DEFAULT_ALERT_VOLUME = 0.65
 
-export type QuoteConditionType = (typeof QUOTE_CONDITION_TYPES)[number]
 export type AlertSource = (typeof ALERT_SOURCES)[number]
 export type ValueOperator = (typeof VALUE_OPERATORS)[number]
 export type AlertOperator = (typeof ALERT_OPERATORS)[number]

@@ -69,21 +69,6 @@ export interface DivergenceHitRate extends Pick<DivergenceRecord, 'direction' | 
   horizonBars: number
 }
 
-const PLAIN_FIELDS = [
-  'indicator',
-  'kind',
-  'direction',
-  'confirmation',
-  'triple',
-  'startIndex',
-  'endIndex',
-  'startPrice',
-  'endPrice',
-  'startValue',
-  'endValue',
-  'strength',
-] as const
-
 export function divergenceIndicatorDefinition(type: string): DivergenceSource | undefined {
   return DIVERGENCE_SOURCES.find((source) => source.type === type)
 }
@@ -113,13 +98,5 @@ export function visibleDivergenceRecords(
   return records.filter(
     ({ kind, confirmation }) =>
       (kind === 'classic' ? showClassic : showHidden) && (showForming || confirmation === 'confirmed'),
-  )
-}
-
-export function isSameDivergenceRecord(a: DivergenceRecord, b: DivergenceRecord): boolean {
-  return (
-    PLAIN_FIELDS.every((field) => a[field] === b[field]) &&
-    a.resonance?.anchorIndex === b.resonance?.anchorIndex &&
-    a.resonance?.indicators.join() === b.resonance?.indicators.join()
   )
 }

@@ -80,7 +80,3 @@ export const patternDefinitions: readonly PatternDefinition[] = [
   ...Object.entries(PATTERN_NAME_KEYS).map(([id, nameKey]) => ({ id, kind: 'structure' as const, nameKey })),
   ...Object.entries(CANDLE_PATTERN_NAME_KEYS).map(([id, nameKey]) => ({ id, kind: 'candle' as const, nameKey })),
 ]
-
-export function findPatternDefinition(id: string): PatternDefinition | undefined {
-  return patternDefinitions.find((definition) => definition.id === id)
-}

@@ -98,10 +98,6 @@ export function sendCode(target: string, purpose: CodePurpose) {
   return resultOf(authApi.sendVerificationCode(target, purpose))
 }
 
-export function sendContactCode(target: string, purpose?: CodePurpose) {
-  return resultOf(authApi.sendContactVerificationCode(target, purpose))
-}
-
 export function verifyContactCode(target: string, code: string, purpose: CodePurpose) {
   return resultOf(authApi.verifyContactCode(target, code, purpose))
 }

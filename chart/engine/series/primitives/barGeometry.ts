@@ -24,11 +24,6 @@ export function barDeviceWidths(
   return { bodyDev: wickDev + 2 * sideDev, wickDev }
 }
 
-/** The gap between bars is not part of a slot, so by default the body fills it. */
-export function candleBodyGeometry(openY: number, closeY: number, width: number, fullWidthFactor = 1) {
-  return { bodyTop: Math.min(openY, closeY), bodyHeight: Math.abs(closeY - openY), bodyWidth: width * fullWidthFactor }
-}
-
 /** Returns the upper and the lower end. On an inverted scale the high is the lower one. */
 export function wickEnds(highY: number, lowY: number): [top: number, bottom: number] {
   return highY <= lowY ? [highY, lowY] : [lowY, highY]
@@ -56,18 +51,6 @@ export function snapBodyRect(
     into.y = metrics.lineY(top + height / 2, strokeDev) - into.height / 2
   }
   return into
-}
-
-/** Returns the outer edge of a hollow body: exactly where the filled one would be. */
-export function snapHollowBody(
-  metrics: CrispLineMetrics,
-  x: number,
-  bodyTop: number,
-  bodyWidth: number,
-  bodyHeight: number,
-  into?: Rect,
-): Rect {
-  return snapBodyRect(metrics, x, bodyTop, bodyHeight, barDeviceWidths(metrics, bodyWidth).bodyDev, into)
 }
 
 /**

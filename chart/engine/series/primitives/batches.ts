@@ -1,6 +1,6 @@
 import type { Surface } from '#chart/engine/frames/Surface.ts'
-import { barDeviceWidths, snapBodyRect } from './barGeometry.ts'
-import { crispLineMetrics, type CrispLineMetrics } from './crispLineMetrics.ts'
+import { barDeviceWidths } from './barGeometry.ts'
+import { crispLineMetrics } from './crispLineMetrics.ts'
 import type { ShapeList } from './ShapeList.ts'
 
 /** Strokes a list of wicks as one path, on whole device pixels. `wickDev` is that of `barDeviceWidths`. */
@@ -40,20 +40,6 @@ export function fillRectBatch(surface: Surface, rects: ShapeList, color: string)
   surface.fillStyle = color
   surface.fill()
   surface.restore()
-}
-
-/** Draws the stroke of a bar that closed at its open. Leaves `color` as the fill style. */
-export function drawDojiMarker(
-  surface: Surface,
-  x: number,
-  y: number,
-  halfWidth: number,
-  color: string,
-  metrics: CrispLineMetrics = crispLineMetrics(surface),
-): void {
-  const stroke = snapBodyRect(metrics, x, y, 0, Math.max(1, Math.round(2 * halfWidth * metrics.scaleX)))
-  surface.fillStyle = color
-  surface.fillRect(stroke.x, stroke.y, stroke.width, stroke.height)
 }
 
 /**

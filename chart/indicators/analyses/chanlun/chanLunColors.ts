@@ -11,8 +11,6 @@ const PALETTES = {
   },
 }
 
-export type ChanLunColors = ReturnType<typeof chanLunColors>
-
 /** Structure is drawn in the palette's quiet colours. Only what has a direction takes those of the candles. */
 export function chanLunColors(palette: string, { name, colors }: ThemeConfig) {
   return {

@@ -23,8 +23,6 @@ export interface FuturesProduct {
 
 const PICKER_ROWS = Object.entries(FUTURES_ROWS) as [FuturesExchange, ProductRow[]][]
 
-export const PICKER_FUTURES_EXCHANGES: ReadonlySet<string> = new Set(Object.keys(FUTURES_ROWS))
-
 export const PICKER_FUTURES_PRODUCTS: readonly FuturesProduct[] = PICKER_ROWS.flatMap(([exchange, rows]) =>
   rows.map((row) => ({
     ...readRow(row, exchange),
@@ -32,10 +30,6 @@ export const PICKER_FUTURES_PRODUCTS: readonly FuturesProduct[] = PICKER_ROWS.fl
     indexSymbol: `${row[0]}${INDEX_CONTRACT_DIGITS}.${exchange}`,
     realtimeVerified: !UNVERIFIED_PRODUCT_CODES.includes(row[0]),
   })),
-)
-
-export const PICKER_FUTURES_PRODUCT_CODE_SET: ReadonlySet<string> = new Set(
-  PICKER_FUTURES_PRODUCTS.map((product) => product.productCode),
 )
 
 export const FUTURES_PRODUCTS: readonly FuturesProduct[] = [
@@ -60,7 +54,6 @@ export const FUTURES_PRODUCT_EXCHANGE_MAP: ReadonlyMap<string, FuturesExchange> 
   FUTURES_PRODUCTS.map((product) => [product.productCode, product.exchange]),
 )
 
-export const CFFEX_INDEX_PRODUCTS: ReadonlySet<string> = new Set(['IF', 'IH', 'IC', 'IM'])
 export const CFFEX_BOND_PRODUCTS: ReadonlySet<string> = new Set(['T', 'TF', 'TS', 'TL'])
 
 function readRow([productCode, name, multiplier, priceTick, nightEnd]: ProductRow, exchange: FuturesExchange) {

@@ -11,8 +11,6 @@ export const MULTI_HOUR_TFS: Timeframes = ['2h', '4h', '6h', '8h', '12h']
 export const INTRADAY_TFS: Timeframes = [...MINUTE_TFS, ...MULTI_HOUR_TFS]
 export const ASIA_MULTI_HOUR_TFS: Timeframes = ['2h', '4h']
 export const ASIA_INTRADAY_TFS: Timeframes = [...MINUTE_TFS, ...ASIA_MULTI_HOUR_TFS]
-export const STANDARD_TFS: Timeframes = ['intraday', ...INTRADAY_TFS, ...DAILY_TFS]
-export const EXTENDED_TFS: Timeframes = [...STANDARD_TFS, ...SECOND_TFS, 'call_auction']
 
 const LONG_SESSION_TFS: Timeframes = [...INTRADAY_TFS, ...DAILY_TFS]
 const OVERSEAS_TFS: Timeframes = [...SECOND_TFS, ...ASIA_INTRADAY_TFS, ...DAILY_TFS]

@@ -47,14 +47,6 @@ export function shiftZonedDate(parts: ZonedDateParts, _zone: string, days: numbe
   return partsOfWallTime(day * DAY_MS + (parts.hour * 60 + parts.minute) * MINUTE_MS)
 }
 
-export function weekdayKey({ weekday }: Pick<ZonedDateParts, 'weekday'>): WeekdayKey {
-  return weekday.toLowerCase() as WeekdayKey
-}
-
-export function isWeekendDay(weekday: string): boolean {
-  return weekday === 'Sat' || weekday === 'Sun'
-}
-
 function partsOfWallTime(wallMs: number): ZonedDateParts {
   const date = new Date(wallMs)
   return {
