@@ -173,7 +173,7 @@ function trimReportToWindow(
 }
 
 function readAccount(snapshots: readonly BarSnapshot[], warmupCount: number) {
-  const equity = Array<number>(snapshots.length - warmupCount)
+  const equity = new Float64Array(snapshots.length - warmupCount)
   const positionState = new Int8Array(equity.length)
   for (let i = 0; i < equity.length; i++) {
     const snapshot = snapshots[warmupCount + i]!

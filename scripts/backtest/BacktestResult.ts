@@ -109,9 +109,9 @@ export interface BacktestStatistics {
 /** `equity`, `drawdownSeries`, `positionState` and `runtimeSnapshots` have one entry for each bar. */
 export interface BacktestResult {
   trades: BacktestTrade[]
-  equity: number[]
+  equity: Float64Array
   /** Percent below the running peak: 0 or negative. */
-  drawdownSeries: number[]
+  drawdownSeries: Float64Array
   monthlyReturns: MonthlyReturn[]
   yearlyReturns: YearlyReturn[]
   /** 1 is long, -1 short and 0 flat. */

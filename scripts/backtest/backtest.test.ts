@@ -40,7 +40,8 @@ const mean = (values: number[]) => sum(values) / values.length
 const on = (bar: number, command: string) => `if bar_index == ${bar}\n    strategy.${command}\n`
 
 /** Every figure from its definition, as slowly as that is. */
-function plainStatistics({ trades, equity }: BacktestResult, bars: BarColumns, pointValue: number): BacktestStatistics {
+function plainStatistics(result: BacktestResult, bars: BarColumns, pointValue: number): BacktestStatistics {
+  const [trades, equity] = [result.trades, [...result.equity]]
   const profits = trades.map(
     (trade) =>
       (trade.exitPrice - trade.entryPrice) * trade.qty * pointValue * (trade.direction === 'long' ? 1 : -1) - trade.fee,

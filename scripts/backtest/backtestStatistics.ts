@@ -21,7 +21,7 @@ export interface PeriodTimeSpan {
 
 export interface StatisticsInput {
   trades: readonly BacktestTrade[]
-  equity: readonly number[]
+  equity: ArrayLike<number>
   totalBars: number
   /** `riskFreeRate` is a yearly fraction. */
   config: Pick<BacktestProjectionConfig, 'initialCapital' | 'riskFreeRate' | 'pointValue'>
@@ -155,7 +155,7 @@ export function computeBacktestYears(
 }
 
 /** An account that has nothing left has no return. */
-function computePeriodReturns(equity: readonly number[]): Float64Array {
+function computePeriodReturns(equity: ArrayLike<number>): Float64Array {
   const returns = new Float64Array(equity.length)
   let count = 0
   for (let i = 1; i < equity.length; i++) {

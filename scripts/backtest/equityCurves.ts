@@ -20,9 +20,9 @@ export function computeMaxDrawdown(values: ArrayLike<number>, firstPeak: number)
 }
 
 /** The capital is the first peak, so that the costs of a fill on the first bar count as a drawdown. */
-export function buildDrawdownCurve(equity: readonly number[], initialCapital: number): number[] {
+export function buildDrawdownCurve(equity: ArrayLike<number>, initialCapital: number): Float64Array {
   let peak = initialCapital
-  const curve = Array<number>(equity.length)
+  const curve = new Float64Array(equity.length)
   for (let i = 0; i < equity.length; i++) {
     const value = equity[i]!
     if (value > peak) peak = value
@@ -32,7 +32,7 @@ export function buildDrawdownCurve(equity: readonly number[], initialCapital: nu
 }
 
 export function computeMonthlyReturns(
-  equity: readonly number[],
+  equity: ArrayLike<number>,
   { time }: Pick<BarColumns, 'time'>,
   startingEquity = equity[0] ?? 0,
 ): MonthlyReturn[] {
@@ -45,7 +45,7 @@ export function computeMonthlyReturns(
     const nextMonthTime = Date.UTC(year, month + 1) - MONTH_OFFSET_MS
     do bar++
     while (bar < count && time[bar]! < nextMonthTime)
-    const endEquity = bar < count ? equity[bar - 1]! : equity.at(-1)!
+    const endEquity = bar < count ? equity[bar - 1]! : equity[equity.length - 1]!
     months.push({ year, month, ...periodReturn(startEquity, endEquity) })
     startEquity = endEquity
   }

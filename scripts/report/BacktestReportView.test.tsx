@@ -112,6 +112,16 @@ test('a report that may know the future opens with a warning and gets no grade, 
   await expect.element(page.getByRole('tabpanel', { name: 'Result' })).toHaveTextContent('No grade')
 })
 
+test('a lost account is told above the report, and a lesser notice only behind its button', async () => {
+  const notices = [
+    { kind: 'repairedBars', message: 'One bar repaired' },
+    { kind: 'capitalLost', message: 'Nothing left' },
+  ] as const
+  await show({ ...twoTrades(), notices: [...notices] })
+  await expect.element(page.getByText('Nothing left')).toBeVisible()
+  await expect.element(page.getByText('One bar repaired')).not.toBeInTheDocument()
+})
+
 test("the rules are the run's, whatever is set now", async () => {
   useScriptStore.setState({ tradeDirection: 'long_only' })
   await show(twoTrades())

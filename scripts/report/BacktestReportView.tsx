@@ -1,6 +1,8 @@
 import { useMemo, useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
+import type { RunNotice } from '#scripts/run/RunBars.ts'
 import { BacktestReportBar } from './bar/BacktestReportBar.tsx'
 import { ChartsView } from './curves/ChartsView.tsx'
 import { LookaheadWarning } from './LookaheadWarning.tsx'
@@ -10,6 +12,9 @@ import { SummaryView } from './SummaryView.tsx'
 import { DetailedStatsView } from './trades/DetailedStatsView.tsx'
 import { TradesView } from './trades/TradesView.tsx'
 import { useBacktestViewRange } from './window/useBacktestViewRange.ts'
+
+/** These can make the figures meaningless, so the first of them stands above the report and not only behind its button. */
+const GRAVE_NOTICES: RunNotice['kind'][] = ['capitalLost', 'otherSymbols', 'engineWarning']
 
 interface BacktestReportViewProps {
   result: BacktestReport
@@ -29,6 +34,7 @@ export function BacktestReportView({ result, isRunning, isOutdated, console, log
   const format = useMemo(() => reportFormatFor(result.symbol, result.timeframe), [result])
   const slice = useBacktestViewRange(result)
   const { view, viewSlice } = slice
+  const graveNotice = result.notices.find(({ kind }) => GRAVE_NOTICES.includes(kind))
   const shown = { result, view, viewSliceActive: viewSlice.active, displayMode, format }
 
   const sidePages: ReportPage[] = [
@@ -75,6 +81,7 @@ export function BacktestReportView({ result, isRunning, isOutdated, console, log
         onDisplayModeChange={setDisplayMode}
       />
       {result.hasUnsafeLookahead && <LookaheadWarning className="report__warning" />}
+      {graveNotice && <InlineNotice className="report__warning">{graveNotice.message}</InlineNotice>}
       <ReportColumns label={t('scriptStudio.report.narrowTabsAria')} columns={columns} />
     </div>
   )

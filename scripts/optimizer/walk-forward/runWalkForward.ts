@@ -175,7 +175,7 @@ async function searchInSample(
 function joinEquity(parts: readonly SliceResult[]): number[] {
   let profit = 0
   return parts.flatMap(({ equity, metrics }) => {
-    const shifted = equity.map((value) => value + profit)
+    const shifted = Array.from(equity, (value) => value + profit)
     profit += metrics.totalReturn
     return shifted
   })

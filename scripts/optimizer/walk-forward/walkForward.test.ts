@@ -30,7 +30,7 @@ function resultOf(
     totalBars: equity.length,
     config: backtestConfig,
   })
-  return { trades, equity, metrics: { ...metrics, sharpeRatio: profitPerBar, ...figures } }
+  return { trades, equity: Float64Array.from(equity), metrics: { ...metrics, sharpeRatio: profitPerBar, ...figures } }
 }
 
 test.each([

@@ -19,7 +19,7 @@ import './curves.css'
 const PILL = { paddingPx: 3, heightPx: 14, radiusPx: 2 }
 
 /** `drawdown` is in percent, 0 or negative. */
-export function DrawdownChart({ drawdown }: { drawdown: readonly number[] }) {
+export function DrawdownChart({ drawdown }: { drawdown: ArrayLike<number> }) {
   const { t } = useI18n()
   const isDark = useThemeStore((state) => themeModeOf(state.currentTheme) === 'dark')
   const canvasRef = useRef<HTMLCanvasElement>(null)
@@ -35,7 +35,7 @@ export function DrawdownChart({ drawdown }: { drawdown: readonly number[] }) {
   )
 }
 
-function drawDrawdown(surface: Surface, drawdown: readonly number[], isDark: boolean): void {
+function drawDrawdown(surface: Surface, drawdown: ArrayLike<number>, isDark: boolean): void {
   const { ctx, color } = surface
   const deepest = extremesOf(drawdown).lowest
   const plot = layOutPlot(surface, { count: drawdown.length, highest: 0, lowest: deepest || -1 })

@@ -32,9 +32,10 @@ export function layOutPlot(size: { width: number; height: number }, scale: PlotS
   }
 }
 
-export function extremesOf(values: readonly number[]): { lowest: number; highest: number } {
+export function extremesOf(values: ArrayLike<number>): { lowest: number; highest: number } {
   let [lowest, highest] = [Infinity, -Infinity]
-  for (const value of values) {
+  for (let i = 0; i < values.length; i++) {
+    const value = values[i]!
     if (value < lowest) lowest = value
     if (value > highest) highest = value
   }
@@ -45,7 +46,7 @@ export function extremesOf(values: readonly number[]): { lowest: number; highest
  * Returns the indexes to draw where there are more points than pixel columns: the first, the last, and of each column
  * the lowest, so that thinning never hides the deepest fall. `keepHighest` adds each column's peak.
  */
-export function pointsToDraw(values: readonly number[], widthPx: number, { keepHighest = false } = {}): number[] {
+export function pointsToDraw(values: ArrayLike<number>, widthPx: number, { keepHighest = false } = {}): number[] {
   const step = Math.max(1, Math.floor(values.length / Math.max(1, widthPx)))
   const indexes = new Set([0])
   for (let from = 0; from < values.length; from += step) {
@@ -61,7 +62,7 @@ export function pointsToDraw(values: readonly number[], widthPx: number, { keepH
 }
 
 /** The curve, and the area between it and the level `baseY`. */
-export function traceCurve(plot: Plot, values: readonly number[], indexes: number[], baseY: number) {
+export function traceCurve(plot: Plot, values: ArrayLike<number>, indexes: number[], baseY: number) {
   const line = new Path2D()
   for (const index of indexes) line.lineTo(plot.xOf(index), plot.yOf(values[index]!))
   const area = new Path2D(line)

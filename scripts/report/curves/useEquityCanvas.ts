@@ -18,7 +18,7 @@ import {
 import { useCanvasRedraw, type Surface } from './useCanvasRedraw.ts'
 
 export interface EquityCurve {
-  equity: readonly number[]
+  equity: ArrayLike<number>
   initialCapital: number
   displayMode: DisplayMode
   format: ReportFormat

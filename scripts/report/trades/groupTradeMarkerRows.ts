@@ -23,7 +23,8 @@ export function groupTradeMarkerRows(
     const { tradeIndex } = event
     const known = tradeIndex && rowsByTrade[tradeIndex]
     if (known) {
-      known.events.push(event)
+      // A trade has two events, its entry and its exit. `push` would reserve room for many more in every row.
+      known.events = [known.events[0]!, event]
       continue
     }
     const trade = tradeIndex ? trades[tradeIndex - 1] : undefined

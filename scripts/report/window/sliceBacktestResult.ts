@@ -37,8 +37,8 @@ export function sliceBacktestResult(result: BacktestReport, bars: { startIndex: 
   const endIndex = clamp(bars.endIndex, startIndex, lastBar)
   const candles = sliceBars(result.candles, startIndex, endIndex + 1)
   const initialEquity = result.equity[startIndex - 1] ?? result.config.initialCapital
-  const barEquity = result.equity.slice(startIndex, endIndex + 1)
-  const equity = [initialEquity].concat(barEquity)
+  const barEquity = result.equity.subarray(startIndex, endIndex + 1)
+  const equity = [initialEquity, ...barEquity]
   const trades = result.trades.filter(({ entryBar, exitBar }) => entryBar >= startIndex && exitBar <= endIndex)
   const shown = {
     startIndex,
