@@ -145,8 +145,12 @@ function clearAuthor(): void {
   set(NO_AUTHOR)
 }
 
+/** Access that the author has not changed here is not sent, or an old form would reopen what another device closed. */
 async function editMyScript(id: string, fields: Wire.PublishedFields): Promise<boolean> {
-  const sent = await send('编辑脚本失败:', communityRequest(['my', 'scripts', id], { method: 'PUT', body: fields }))
+  const known = get().myScripts.find((script) => script.id === id)
+  const body: Partial<Wire.PublishedFields> = { ...fields }
+  for (const name of ['visibility', 'sourceVisible'] as const) if (known?.[name] === fields[name]) delete body[name]
+  const sent = await send('编辑脚本失败:', communityRequest(['my', 'scripts', id], { method: 'PUT', body }))
   if (sent) changeMyScript(id, (script) => [{ ...script, ...fields }])
   return !!sent
 }

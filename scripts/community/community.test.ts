@@ -76,6 +76,18 @@ test('closed code is not imported, and neither is a strategy over text that the 
   }).toEqual({ code: 'unsaved', isOpen: true, marker: null, counted: [], toasts: [expect.stringContaining('closed')] })
 })
 
+test('a form that was opened before another device closed the code does not reopen it', async () => {
+  const { account, publish } = await openPage()
+  const id = await publish({}, account)
+  await store().loadMyScripts()
+  const opened = store().myScripts[0]!
+  const closing = { token: account.token, method: 'PUT', body: { sourceVisible: false } }
+  await world.service.call(`${COMMUNITY_ROOT}/my/scripts/${id}`, closing)
+  await store().editMyScript(id, { ...opened, title: 'Renamed' })
+  await store().loadMyScripts()
+  expect(store().myScripts).toMatchObject([{ title: 'Renamed', sourceVisible: false }])
+})
+
 test("only the latest detail counts, and a fork's code is that of its own script", async () => {
   const { page, publish } = await openPage()
   const [slow, open] = [await publish({ code: STRATEGY }), await publish()]
