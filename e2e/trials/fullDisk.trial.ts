@@ -45,7 +45,7 @@ trial("The data folder's disk is full, and then freed", async ({ random, scaled,
           .first()
           .waitFor(),
     ])
-    await expect.soft(operationsClient(stage.address).signIn(account)).rejects.toMatchObject({ code: 'DISK_FULL' })
+    await expect.soft(operationsClient(stage.address).signIn(account)).rejects.toThrow('DISK_FULL')
     if (mishap === 'the page is reloaded') await page.reload().then(() => whenReady(page))
     if (mishap === 'the services are restarted') await stage.stop().then(() => stage.start())
     await edit()

@@ -90,6 +90,7 @@ onUserNamespaceChange(() => {
 })
 if (typeof document !== 'undefined') {
   listen(window, 'pagehide', () => cache?.rescue())
+  listen(window, 'storage', (event) => cache?.joinCrossedWrite(event))
   listen(document, 'visibilitychange', () => document.hidden && cache?.rescue())
 }
 

@@ -23,7 +23,7 @@ import { SyncCopies, type Address } from './SyncCopies.ts'
 
 const DEBOUNCE_MS = 300
 /** Somebody who types without a pause would otherwise lose all of it in a crash. */
-const MAX_POSTPONEMENT_MS = 4000
+const MAX_POSTPONEMENT_MS = 3000
 
 /** A closing page may not get through all its writes, so the keys that hold a person's own work go first. */
 const PRIORITY_KEYS = /drawing|watchlist|settings|layout|alert|script|strategy|editorDraft|indicators|parameter-store/

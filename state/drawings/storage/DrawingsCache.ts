@@ -3,9 +3,11 @@ import { applyDrawingChanges, diffDrawings, mergeDrawingsThreeWay } from '#packa
 import { readDrawingRecords, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
 import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { NO_DRAWINGS, readDrawingsMap, type DrawingsMap } from '#state/drawings/drawingKeys.ts'
+import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { readStoredJson, removeStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
@@ -27,6 +29,7 @@ export class DrawingsCache {
   private readonly unwritten = new Map<string, DrawingRecord[]>()
   private readonly overwriteChecks = new WeakMap<DrawingRecord[], () => boolean>()
   private writing: Promise<void> | undefined
+  private lastWritten: unknown
   private isRescued = false
   private hasFailed = false
 
@@ -71,6 +74,25 @@ export class DrawingsCache {
     this.isRescued = true
   }
 
+  /**
+   * Tabs learn of each other's writes a moment late. When this tab's own map is the stored one as it hears of another's,
+   * it has written over that one unseen. It takes in the other's new drawings, which would else count as deleted.
+   */
+  joinCrossedWrite({ key: entryName, oldValue, newValue }: StorageEvent): void {
+    if (!this.lastWritten || entryName !== KEY_PREFIX + persistenceManager.getNamespacedKey(DRAWINGS_CACHE_KEY)) return
+    if (!isSameJson(persistenceManager.loadShadow(DRAWINGS_CACHE_KEY), this.lastWritten)) return
+    const before = fieldsOf(parseJson(oldValue ?? ''))
+    const written = fieldsOf(this.lastWritten)
+    for (const [key, theirs] of Object.entries(readDrawingsMap(fieldsOf(parseJson(newValue ?? ''))))) {
+      const known = new Set([before[key], written[key]].flatMap((list) => readDrawingRecords(list).map(({ id }) => id)))
+      const upserts = theirs.filter(({ id }) => !known.has(id))
+      if (upserts.length === 0) continue
+      const joined = applyDrawingChanges(this.unwritten.get(key) ?? this.baseOf(key), { upserts, deletedIds: [] })
+      this.save(key, joined)
+      this.onMerged(key, joined)
+    }
+  }
+
   private async writeAll(): Promise<void> {
     try {
       while (this.unwritten.size > 0) await this.write()
@@ -93,6 +115,7 @@ export class DrawingsCache {
     })
     const map = { ...stored, ...Object.fromEntries(writes.map(({ key, merged }) => [key, merged])) }
     await persistenceManager.persist(DRAWINGS_CACHE_KEY, map, { context: this.context, throwOnError: true })
+    this.lastWritten = map
 
     for (const { key, list, merged } of writes) {
       // A list that was changed again during the write does not know the other tab's part, and is merged once more.
