@@ -38,16 +38,15 @@ type Forwarded<Method, Missing> = Method extends (...args: infer Args) => infer 
 interface RenderDiagnostics {
   chartType: ChartType
   renderedBrickCount: number
-  /** A renko chart has bars, but they make no brick. */
+  /** True when a renko chart has bars, but their moves are too small to make a brick. */
   renderFallback: boolean
   workerMode: boolean
 }
 
 /**
- * The handle of one chart. The host feeds it bars, quotes, settings and results, and hears from it through the
- * callbacks of its options. Changes take effect at once and show with the next animation frame.
- *
- * This class is a table of contents: each operation is carried out, and documented, by the part that it names.
+ * The public interface of one chart. The host passes in bars, quotes, settings and results, and is notified through the
+ * callbacks in its options. Changes take effect at once and are drawn in the next animation frame. Most methods only
+ * forward to a part of the `ChartContext`, where they are implemented and documented.
  */
 export class ChartController extends Owner {
   readonly #context: ChartContext
@@ -204,7 +203,7 @@ export class ChartController extends Owner {
     this.#context.redraw()
   }
 
-  /** The chart follows its container by itself, a frame later; this does it now. */
+  /** Resizes the chart now. Without this call it follows its container one frame later. */
   resize(): void {
     this.#context.resize()
   }
@@ -238,7 +237,9 @@ export class ChartController extends Owner {
     return this.#context._noMoreHistory
   }
 
-  /** The request for earlier bars has settled: the next arrival at the oldest bar asks again. */
+  /**
+   * Call this when a request for earlier bars has finished, so that reaching the oldest bar can trigger the next one.
+   */
   resetLoadMore(): void {
     this.#context._loadMoreRequested = false
   }
@@ -301,8 +302,8 @@ export class ChartController extends Owner {
   }
 
   /**
-   * Sets the last bar that shows, or −1 for all. While the user is `selecting` the start, the other bars stay where
-   * they are.
+   * Sets the last bar that replay shows, or −1 for all. While the user is `selecting` the start, the other bars stay
+   * where they are.
    */
   setReplayClipIndex(index: number, selecting = false): void {
     this.getViewport().setClipIndex(index, selecting)
@@ -321,7 +322,7 @@ export class ChartController extends Owner {
     this.getDrawingManager()?.setDefaultTimeframeScope(scope)
   }
 
-  /** While on, drawings that are hidden on this timeframe show. */
+  /** While `peek` is true, drawings that are hidden on this timeframe are shown. */
   setDrawingPeekHiddenOnTimeframe(peek: boolean): void {
     this.getDrawingManager()?.setPeekHiddenOnTimeframe(peek)
     this.#context.drawingLayer.syncDrawingLayer(true)

@@ -25,26 +25,31 @@ export type ContextMenuTarget =
   | { kind: 'subpanel'; panelType: string }
   | { kind: 'drawing'; drawingId: string }
 
-/** `x` and `y` count in the window. */
+/** A request to open the context menu. `x` and `y` are window coordinates. */
 export interface ContextMenuRequest {
   x: number
   y: number
   target: ContextMenuTarget
-  /** Of the bar under a finger's long press. */
+  /** The time of the bar under the finger, when a long press opened the menu. */
   time?: number
 }
 
-/** What a chart tells its host. None is called after `destroy`; one that throws is logged, and counts as returning false. */
+/**
+ * The callbacks through which a chart notifies its host. None is called after `destroy`. One that throws is logged, and
+ * counts as returning false.
+ */
 export interface ChartCallbacks {
-  /** Null when the pointer has left. */
+  /** The position is null when the pointer has left the chart. */
   onMouseMove?(position: MousePosition | null): void
-  /** In whole percent. */
+  /** The zoom is rounded to a whole percent. */
   onZoomChange?(percent: number): void
   onViewportChange?(range: ViewportRange): void
   onPanEnd?(): void
-  /** The view nears the oldest bar. A host that will not load now returns false, and is asked again. */
+  /**
+   * Called when the view nears the oldest bar. A host that will not load now returns false, and is asked again later.
+   */
   onLoadMore?(): boolean | void
-  /** True when the host has handled it; otherwise the view is reset. */
+  /** Return true if the host has handled the double click. Otherwise the chart resets the view. */
   onChartBodyDoubleClick?(): boolean | void
   onContextMenu?(request: ContextMenuRequest): void
   onAnnotationClick?(annotation: AnalysisAnnotation): void
@@ -52,22 +57,25 @@ export interface ChartCallbacks {
   /** The id is that of a structure or of a candle signal. */
   onPatternLabelClick?(id: string): void
   onWyckoffLabelClick?(structureId: string): void
-  /** The gear of the analysis's legend was pressed. */
+  /** Called when the gear button in the analysis's legend is pressed. */
   onOpenAnalysisSettings?(type: 'DOW_THEORY'): void
   onDowLegendMoved?(position: Point): void
-  /** A long press has taken effect: a phone may answer with a tick that the finger feels. */
+  /** Called when a long press takes effect, so that a phone can give haptic feedback. */
   onFeedbackCue?(cue: 'select'): void
   onRemoveIndicator?(type: string): void
   onEditIndicator?(type: string): void
   onToggleIndicatorVisibility?(type: string): void
   onEditDrawing?(id: string): void
   onSubPanelLayoutChange?(entries: SubPanelLayoutEntry[]): void
-  /** The user has finished resizing a panel. */
+  /** Called when the user has finished resizing a panel. */
   onSubPanelHeightCommit?(ratios: SubPanelHeightRatios): void
   onChanLunRecalcPendingChange?(pending: boolean): void
-  /** The worker cannot draw: build a new chart without `useWorker`. Called once, never during construction. */
+  /**
+   * Called once when the worker cannot draw, never during construction. The host should build a new chart without
+   * `useWorker`.
+   */
   onWorkerFallback?(): void
-  /** A text that changes whenever the state of the `extraMarksProviders` does. */
+  /** Returns a string that changes whenever the state of the `extraMarksProviders` does. */
   getMarksStateFingerprint?(): string
 }
 
@@ -79,8 +87,8 @@ export interface RenderWorkerEvents {
 export type OptionalPartName = 'indicatorManager' | 'analyses' | 'scripts' | 'marks' | 'drawingManager'
 
 /**
- * The makers of the parts that live in higher folders. The chart disposes of what they return. A maker whose code is
- * still loading returns undefined, and hands its part to `context.adoptPart` later.
+ * Factories for the parts that live in higher folders. The chart disposes of what they return. A factory whose code is
+ * still loading returns undefined, and passes its part to `context.adoptPart` later.
  */
 export interface ChartParts extends PainterFactories {
   indicatorManager?(context: ChartContext): IndicatorManagerPart | undefined
@@ -104,17 +112,17 @@ export const INITIAL_SETTINGS = [
 
 export interface ChartControllerOptions
   extends ChartCallbacks, Partial<Pick<ChartSettings, (typeof INITIAL_SETTINGS)[number]>> {
-  /** Receives the canvases; its client size is the chart's. */
+  /** The element that receives the canvases. The chart takes its client size. */
   container: HTMLElement
   theme: ThemeConfig
   mobile?: boolean
   useWorker?: boolean
-  /** The host shows the panels' titles as page elements. */
+  /** True when the host shows the panels' titles as HTML elements. */
   subPanelTitlesInDom?: boolean
   parts?: ChartParts
   extraMarksProviders?: readonly MarksProvider[]
   subscribeMarksStateChange?(listener: () => void): Release
-  /** The system's clock and the page's window, unless given. */
+  /** The clock and the display default to the system's clock and the page's window. */
   clock?: ChartClock
   display?: ChartDisplay
 }

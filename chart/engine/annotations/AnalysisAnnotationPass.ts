@@ -20,7 +20,7 @@ import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { accentText, wrapText, type WrappedText } from './annotationText.ts'
 import { isAnchoredLabel, layoutAnalysisAnnotations } from './layoutAnalysisAnnotations.ts'
 
-/** CSS px. */
+/** All lengths in this file are in CSS px. */
 const LINE_HEIGHT = 11
 const DOT_RADIUS = 3
 const BAND_HEIGHT = 12
@@ -31,7 +31,7 @@ const FOLDED_COUNT = { top: 36, right: 10, height: 14 }
 const ALPHA = { range: 0.07, band: 0.14, hoverGain: 1.7, line: 0.8, guide: 0.4 }
 
 interface TextPlace {
-  /** The text takes no more than this, and stays there unless another label does. */
+  /** The largest box that the text may fill. The text stays there unless another label is in the way. */
   room: Rect
   align?: 'right'
   anchor?: Point
@@ -40,7 +40,9 @@ interface TextPlace {
 
 /** Draws the remarks of analyses on the price pane, as many as stay readable, and says how many more there are. */
 export class AnalysisAnnotationPass extends MarksLayer {
-  /** Lines and ranges, which must not take the pointer from the labels on them. */
+  /**
+   * The hit areas of lines and ranges. They are kept apart so that they do not take the pointer from labels on them.
+   */
   private wideAreas: { rect: Rect; annotation: AnalysisAnnotation }[] = []
   /** The lower edge of the badge and the labels at the right edge. */
   private columnBottom = 0
@@ -64,7 +66,7 @@ export class AnalysisAnnotationPass extends MarksLayer {
     })
     this.wideAreas = []
     this.columnBottom = plot.y + FOLDED_COUNT.top
-    // The titles of lines and ranges can stand anywhere along them, so they choose last.
+    // The titles of lines and ranges can stand anywhere along them, so they are placed last.
     const isWide = ({ kind }: AnalysisAnnotation) =>
       Number(kind === 'hline' || kind === 'range' || kind === 'priceband')
     for (const { annotation, footprint } of visible.sort((a, b) => isWide(a.annotation) - isWide(b.annotation)))
@@ -199,7 +201,7 @@ export class AnalysisAnnotationPass extends MarksLayer {
     })
   }
 
-  /** The box that it returns is what is seen, what keeps other labels away and what can be hovered. */
+  /** Adds a text and returns its box, which also serves to keep other labels away and as the hover area. */
   private addText(
     annotation: AnalysisAnnotation,
     color: string,

@@ -9,11 +9,11 @@ const INK = { dark: { level: 255, share: 0.25 }, light: { level: 0, share: 0.35 
 
 export interface WrappedText {
   lines: string[]
-  /** Of the widest line, in CSS px. */
+  /** The width of the widest line, in CSS px. */
   width: number
 }
 
-/** Returns an annotation's colour as it can be read on the theme's ground. */
+/** Returns an annotation's colour, adjusted so that text in it is readable on the theme's background. */
 export function accentText(theme: ThemeConfig, color: string): string {
   const rgba = parseRgba(color)
   if (!rgba) return color
@@ -30,7 +30,7 @@ export function wrapText(ctx: Surface, font: string, text: string, maxWidth: num
   const widthOf = (line: string) => measureTextInFont(ctx, font, line)
   if (widthOf(text) <= maxWidth) return { lines: [text], width: widthOf(text) }
 
-  // The steps are measured without the cache, which they would flood.
+  // The partial lines are measured without the cache, which they would flood.
   ctx.font = font
   const fits = (line: string) => ctx.measureText(line).width <= maxWidth
   const lines: string[] = []

@@ -10,7 +10,7 @@ import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 import { accentText, wrapText } from './annotationText.ts'
 
-/** CSS px. The text begins further in than the padding, beside the accent bar. */
+/** The card's sizes in CSS px. The text begins further in than the padding, beside the accent bar. */
 const CARD = {
   maxWidth: 220,
   fontSize: 12,

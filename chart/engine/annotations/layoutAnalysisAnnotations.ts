@@ -21,7 +21,7 @@ const SIGNAL_WEIGHTS = new Map([
 ])
 const OTHER_SIGNAL_WEIGHT = 55
 const PINNED_BONUS = 1000
-/** CSS px by which a footprint may reach below the plot. */
+/** How far, in CSS px, an annotation's box may reach below the plot. */
 const BOTTOM_OVERHANG_PX = 40
 
 /** The plot's edges and scales, in CSS px. */
@@ -35,7 +35,7 @@ export interface AnnotationPlot {
 }
 
 export interface AnnotationLayout {
-  /** The highest rank first. An annotation that lacks the anchors of its kind has no footprint. */
+  /** The annotations to draw, highest rank first. One that lacks the anchors of its kind has no footprint. */
   visible: { annotation: AnalysisAnnotation; footprint: Rect | undefined }[]
   foldedCount: number
 }
@@ -49,8 +49,8 @@ export function scoreAnnotationPriority(annotation: AnalysisAnnotation, lastInde
 }
 
 /**
- * Chooses the annotations that show: by rank, while their kind has room and their footprint is free. Lines and labels
- * at a price may overlap, since their place is their meaning.
+ * Chooses which annotations are shown: in order of rank, as long as their kind is under its cap and their box is free.
+ * Lines and labels at a price may overlap, because they cannot be moved.
  */
 export function layoutAnalysisAnnotations(
   options: AnnotationPlot & { annotations: readonly AnalysisAnnotation[] },

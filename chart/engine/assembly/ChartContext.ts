@@ -46,15 +46,15 @@ const log = createLogger('ChartController')
 const marksLog = createLogger('MarksProvider')
 
 /**
- * The one object that all parts of a chart share: its state, and each other. The parts are built here, in the order
- * in which they need each other, and released in the reverse one. They import this class as a type only.
+ * The object that all parts of a chart share: it holds the chart's state and the parts themselves. The parts are built
+ * here in dependency order, and disposed of in reverse. They import this class as a type only.
  */
 export class ChartContext extends ChartState implements FrameContext {
   readonly container: HTMLElement
   readonly clock: ChartClock
   readonly display: ChartDisplay
   readonly useWorker: boolean
-  /** None of them throws. Empty once the chart is destroyed. */
+  /** The host's callbacks, wrapped so that none throws. The record is emptied when the chart is destroyed. */
   host: ChartCallbacks
 
   readonly canvasManager: CanvasManager
@@ -81,13 +81,13 @@ export class ChartContext extends ChartState implements FrameContext {
   scripts?: ScriptsPart
   readonly workerBridge?: RenderWorkerPart
 
-  /** Left by the passes of the last frame, for the pointer. The first area under it wins. */
+  /** The passes of the last frame record these hit areas for the pointer. The first area under it wins. */
   barMarkHitAreas: BarMarkHitArea[] = []
   annotationHitAreas: AnnotationHitArea[] = []
   divergenceHoverTargets: DivergenceHoverTarget[] = []
   agentNoteHoverTargets: AgentNoteHoverTarget[] = []
 
-  /** Earlier bars were asked for and have not come yet. */
+  /** True while earlier bars have been requested and have not arrived. */
   _loadMoreRequested = false
   _noMoreHistory = false
 
@@ -117,7 +117,8 @@ export class ChartContext extends ChartState implements FrameContext {
     this.canvas = this.canvasManager.main.canvas
     this.ctx = this.canvasManager.main.ctx
     this.viewport = own(new ChartViewport({ window: toInertiaWindow(this.clock) }))
-    // Taken before the parts and so released after them: a part may still read the data while it is disposed of.
+    // This is registered before the parts and so runs after them: a part may still read the data while it is disposed
+    // of.
     owner.own(() => this.dropData())
     this.renderers = createChartRenderers(this, parts, (load) => void load.then(() => this.redraw()))
     this.drawingLayer = new DrawingLayer(this)
@@ -139,7 +140,7 @@ export class ChartContext extends ChartState implements FrameContext {
     connectMarksProviders(this, options, owner)
     owner.own(watchContainer(container, this.display, this.clock, () => this.resize()))
     owner.own(localeStore.subscribe(() => this.redraw()))
-    // Taken last and so released first: parts that end a gesture as they go must not reach the host.
+    // This is registered last and so runs first: a part that ends a gesture on disposal must not call the host.
     owner.own(() => {
       this.host = {}
       this.mousePosition = null
@@ -210,7 +211,7 @@ export class ChartContext extends ChartState implements FrameContext {
 
 function setupWorkerRendering(context: ChartContext, parts: ChartParts, owner: Owner): RenderWorkerPart | undefined {
   let hasFailed = false
-  // Deferred, because the host answers by destroying a controller that it does not hold yet during construction.
+  // The call is deferred: the host responds by destroying the controller, which it does not have during construction.
   function onFatalError(): void {
     if (!hasFailed) owner.own(context.clock.setTimer(() => context.host.onWorkerFallback?.(), 0))
     hasFailed = true

@@ -12,7 +12,7 @@ export class DrawingLayer {
   private isBlank = true
   private viewportVersion = -1
   private dataVersion = -1
-  /** All besides the view and the drawings that decides what the layer looks like, as it was last painted. */
+  /** The other inputs of the last paint, besides the view and the drawings. A change in them forces a repaint. */
   private paintedWith: unknown[] = []
   /** Heavy drawings stay where they are during a gesture, and catch up after it. */
   private heavyPending = false
@@ -23,13 +23,13 @@ export class DrawingLayer {
     this.isDirty = true
   }
 
-  /** For a change of the drawings themselves: the next frame repaints this layer, and no bar. */
+  /** Call this when the drawings have changed. The next frame repaints this layer only, not the bars. */
   requestPaint(): void {
     this.invalidate()
     this.context.render('overlay')
   }
 
-  /** Takes part in a frame that does not draw the main canvas. */
+  /** Repaints the layer if needed, in a frame that does not draw the main canvas. */
   paintIfDirty(): void {
     if (this.isDirty) this.syncDrawingLayer()
   }
@@ -42,7 +42,7 @@ export class DrawingLayer {
     return { top: config.padding.top, bottom: mainPaneBottom(config), obstacles }
   }
 
-  /** Returns the numbers and dates that show on the two axes, for a drawing's tag to blank those that it touches. */
+  /** Returns the labels shown on the two axes, so that a drawing's tag can paint over those that it touches. */
   getShownAxisLabels(): AxisLabel[] {
     const { gridRenderer, priceLinePass } = this.context.renderers
     const prices = gridRenderer.getPriceAxisLabels().filter((label) => !priceLinePass.hides(label))
@@ -61,7 +61,7 @@ export class DrawingLayer {
     if (!this.isInGesture()) this.syncDrawingLayer()
   }
 
-  /** Returns false when the chart has no drawings part, or is gone. */
+  /** Brings the layer up to date. Returns false when the chart has no drawings part or has been destroyed. */
   syncDrawingLayer(force = false): boolean {
     const { drawingManager: drawings, chartType, _destroyed } = this.context
     if (!drawings || _destroyed) return false
@@ -94,7 +94,7 @@ export class DrawingLayer {
     return isDragging || isPriceAxisDragging || isTimeAxisDragging || viewport.isZoomGesture()
   }
 
-  /** Whether the drawings had to be placed anew. */
+  /** Returns whether the drawings' screen positions had to be recomputed. */
   private project(drawings: DrawingsPart): boolean {
     const { viewport } = this.context
     const isEditing = drawings.isEditing()

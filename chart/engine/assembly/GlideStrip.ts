@@ -5,9 +5,9 @@ import type { FrameContext } from './createChartRenderers.ts'
 import { drawGround, drawLayers, PRICE_SERIES_LAYER, type Layer } from './layers.ts'
 
 /**
- * Keeps what stands still while the live bar glides to a new price: two narrow images of the bar's surroundings, one of
- * all that lies below the price series and one of all that lies above it. A frame of the glide is then those two images
- * with a few bars between them, however many indicators the chart has.
+ * Speeds up the animation in which the live bar glides to a new price. It caches two narrow images of the bar's
+ * surroundings: everything drawn below the price series, and everything drawn above it. A frame of the glide is then
+ * those two images with a few bars between them, however many indicators the chart has.
  */
 export class GlideStrip {
   /** Where the images belong on the main canvas, in device pixels. Undefined while none are kept. */
@@ -17,11 +17,13 @@ export class GlideStrip {
   constructor(
     private readonly context: FrameContext,
     private readonly layers: readonly Layer[],
-    /** Holds the two images side by side. */
+    /** `images` is a scratch canvas that holds the two images side by side. */
     private readonly images: ScratchSurface,
   ) {}
 
-  /** Whether the kept images serve for a frame with these dirty regions: only the glide has marked one. */
+  /**
+   * Whether the cached images can draw a frame with these dirty regions, which is so when only the glide marked any.
+   */
   covers(regions: readonly Rect[]): boolean {
     const { viewport } = this.context
     const [region, another] = regions

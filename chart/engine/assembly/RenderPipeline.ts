@@ -56,7 +56,10 @@ export class RenderPipeline extends Owner {
     this.scheduler.drawNow(layer)
   }
 
-  /** Draws what has been asked for, if anything. Input that is handled inside an animation frame would else show a frame late. */
+  /**
+   * Draws the pending frame, if there is one. Otherwise input handled inside an animation frame would show a frame
+   * late.
+   */
   drawDueFrame(): void {
     if (this.scheduler.isFrameDue) this.scheduler.drawNow('overlay')
   }
@@ -155,7 +158,7 @@ export class RenderPipeline extends Owner {
     this.drawPageLayers()
   }
 
-  /** Frames follow each other for as long as the live bar moves. */
+  /** Requests another frame for as long as the live bar is moving. */
   private continueMotion(): void {
     const { context } = this
     if (!context.renderers.candlestickRenderer.hasActiveRealtimeMotion()) return

@@ -19,7 +19,7 @@ import { ComparisonSeriesPass } from '#chart/engine/series/comparison/Comparison
 import { PointFigureRenderer } from '#chart/engine/series/point-figure/PointFigureRenderer.ts'
 import { VolumeProfileRenderer } from '#chart/engine/volume-profile/VolumeProfileRenderer.ts'
 
-/** Painters that are handed in. */
+/** The painters that higher folders supply. */
 interface ForeignPainters {
   indicatorRenderer?: IndicatorPainter
   subIndicatorRenderer?: SubIndicatorPainter
@@ -35,7 +35,7 @@ export type PainterFactories = {
   [Name in keyof ForeignPainters]: (context: PassContext, redrawAfter: RedrawAfter) => ForeignPainters[Name]
 }
 
-/** Everything that draws. `layers.ts` says when. */
+/** All renderers of a chart. `layers.ts` gives the order in which they draw. */
 export interface ChartRenderers extends ForeignPainters {
   candlestickRenderer: CandlestickRenderer
   pointFigureRenderer: PointFigureRenderer
@@ -48,7 +48,7 @@ export interface ChartRenderers extends ForeignPainters {
   legendPass: LegendPass
   crosshairRenderer: CrosshairRenderer
   volumeProfileRenderer: VolumeProfileRenderer
-  /** The marks part puts it here once its code has loaded. */
+  /** The marks part sets this once its code has loaded. */
   marksRenderer?: MarksPainter
 }
 

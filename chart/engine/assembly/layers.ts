@@ -9,16 +9,19 @@ import { tickChangesWholeSeries } from '#chart/engine/series/rules/drawRules.ts'
 import { showsAnalyses } from '#packages/core/analysis/AnalysesState.ts'
 import type { ChartRenderers, FrameContext } from './createChartRenderers.ts'
 
-/** The surface's state is saved and restored around each layer. */
+/** One step of drawing a frame. The surface's state is saved and restored around each layer. */
 export interface Layer {
   /** "pane" is the price pane with its axis; "plot" is without the axis and the insets. */
   clip?: 'plot' | 'pane'
-  /** Saving the state and clipping cost as much as several texts, so a layer that is mostly empty says here when it is not. */
+  /**
+   * Returns whether the layer has anything to draw. Skipping an empty layer saves a save and a clip, which cost as much
+   * as several texts.
+   */
   when?(state: Readonly<ChartState>, renderers: ChartRenderers): boolean
   draw(renderers: ChartRenderers, context: PassContext, plot: VerticalSpan): void
   /**
-   * Asked before a partial frame: has more changed than was marked, or does a slanted line show? The browser smooths
-   * those differently under a clip, which would leave a seam.
+   * Called before a partial frame. Returns true if more has changed than was marked, or if a slanted line shows: the
+   * browser smooths those differently under a clip, which would leave a seam.
    */
   needsFullRedraw?(renderers: ChartRenderers, context: PassContext): boolean | undefined
 }
@@ -105,13 +108,16 @@ export const MAIN_LAYERS: readonly Layer[] = [
     clip: 'plot',
     when: (state) => state.supportResistanceLines.length > 0,
     draw: (r) => r.priceLinePass.drawSupportResistanceLines(),
-    // These pulse along their whole length.
+    // Levels near the current price pulse along their whole length.
     needsFullRedraw: (_, state) => state.supportResistanceLines.some((level) => level.nearCurrent),
   },
   { when: (state) => state.subPanelDragging !== null, draw: (_, context) => drawPanelDragHighlight(context) },
 ]
 
-/** Above the main layers. Their hit areas must reach the pointer, so the page draws them even when a worker draws the rest. */
+/**
+ * The layers above the main ones. The pointer needs their hit areas, so the page draws them even when a worker draws
+ * the rest.
+ */
 export const PAGE_LAYERS: readonly Layer[] = [
   { draw: (r) => r.marksRenderer?.beginFrame(), needsFullRedraw: (r) => r.marksRenderer?.needsFullRedraw() },
   {
@@ -125,7 +131,7 @@ export const PAGE_LAYERS: readonly Layer[] = [
   { clip: 'plot', when: hasAnalyses, draw: (r) => r.analysesRenderer?.drawLegend() },
 ]
 
-/** The overlay canvas: all that follows the pointer. */
+/** The layers of the overlay canvas, which holds everything that follows the pointer. */
 export const OVERLAY_LAYERS: readonly Layer[] = [
   { clip: 'plot', when: (state) => state.flashArrow !== null, draw: (_, context) => drawFlashArrow(context) },
   { draw: (r) => r.legendPass.drawLegend() },

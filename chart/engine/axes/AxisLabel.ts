@@ -11,13 +11,13 @@ export interface AxisLabel extends Rect {
 const OVERHANG_PX = 1
 const CLEARANCE_PX = 2
 
-/** CSS px, like every size of the axes. */
+/** All sizes of the axes are in CSS px. */
 export const AXIS_LABEL_HALF_HEIGHT = 6
 
-/** Figures have no descenders, so a middle baseline sets them this much too high. */
+/** Digits have no descenders, so a middle baseline sets them this much too high. */
 export const FIGURE_DROP_PX = 0.75
 
-/** Whether a label stands so close to a badge that it has to give way. */
+/** Whether a label is so close to a badge that it must be hidden. */
 export function crowds(label: Rect, badge: Rect): boolean {
   return (
     Math.max(label.x, badge.x) - Math.min(label.x + label.width, badge.x + badge.width) < CLEARANCE_PX &&
@@ -25,7 +25,10 @@ export function crowds(label: Rect, badge: Rect): boolean {
   )
 }
 
-/** Paints labels over. Leaving them out would not do: they may lie on another canvas, or in a cached picture. */
+/**
+ * Paints over labels with the background. They cannot simply be skipped, because they may lie on another canvas or in a
+ * cached picture.
+ */
 export function blankLabels(
   { ctx, theme }: PassContext,
   labels: readonly Rect[],
@@ -38,7 +41,7 @@ export function blankLabels(
   }
 }
 
-/** Returns what has to be painted over to make the label go, in whole CSS px. */
+/** Returns the rectangle that must be painted over to hide the label, in whole CSS px. */
 export function coverOf({ x, y, width, height }: Rect): Rect {
   const left = Math.floor(x) - OVERHANG_PX
   return {

@@ -13,9 +13,9 @@ const DARK_DASH = [2, 6]
 /** Lines fade over this share of their length at both ends, down to this share of their alpha. */
 const FADE = { length: 0.12, alpha: 0.15 }
 
-/** All that decides the picture of a line. */
+/** Everything that affects how a grid line looks. */
 interface LineLook {
-  /** CSS px from the canvas's edge. */
+  /** Where the line begins, in CSS px from the canvas's edge. */
   start: number
   end: number
   color: string

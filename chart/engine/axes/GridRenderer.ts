@@ -54,7 +54,7 @@ export class GridRenderer extends RenderPass {
     return this.timeLabels
   }
 
-  /** Takes the labels that a render worker has drawn in this renderer's place. */
+  /** Stores the labels that a render worker has drawn on this renderer's behalf. */
   adoptLabels(priceLabels: readonly AxisLabel[], timeLabels: readonly AxisLabel[]): void {
     this.priceLabels = priceLabels
     this.timeLabels = timeLabels

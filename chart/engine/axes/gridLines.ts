@@ -6,7 +6,7 @@ import { barTimeReaderOf } from './time/BarTimeReader.ts'
 import type { TimeAxisMark, TimeTick } from './time/TimeTick.ts'
 
 const MAX_INTERVAL_BARS = 10_000
-/** Where no time labels say where the lines belong. */
+/** The number of grid columns when there are no time labels to align with. */
 const AUTO_COLUMNS = 6
 
 export function normalizeGridIntervalCandles(value: unknown): number {

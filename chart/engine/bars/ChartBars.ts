@@ -1,22 +1,22 @@
 import { type BarColumns, type Column, emptyColumn } from '#packages/core/bars/BarColumns.ts'
 import type { Candle, LimitFlag } from '#packages/core/bars/Candle.ts'
 
-/** How the `limitFlag` column holds a flag; 0 is none. */
+/** The numbers that stand for the flags in the `limitFlag` column. 0 means no flag. */
 export const LIMIT_CODES: Readonly<Record<LimitFlag, number>> = { up: 1, down: -1 }
 
 const REQUIRED_COLUMNS = ['time', 'open', 'high', 'low', 'close', 'volume'] as const
-/** NaN where a bar lacks the value. */
+/** These columns hold NaN where a bar lacks the value. */
 const OPTIONAL_COLUMNS = ['turnover', 'tradeCount', 'oi', 'settle', 'prevClose'] as const
 const NUMBER_COLUMNS = [...REQUIRED_COLUMNS, ...OPTIONAL_COLUMNS]
 const ALL_COLUMNS = [...NUMBER_COLUMNS, 'limitFlag'] as const
 const PACKED_BAR_FIELDS = ALL_COLUMNS.length
 
-/** Free slots behind the last bar: an eighth of the length, at least this many. */
+/** The columns keep free slots after the last bar: an eighth of their length, and at least this many. */
 const MIN_SPARE_BARS = 256
 
 type Storage = Record<(typeof NUMBER_COLUMNS)[number], Column> & { limitFlag: Int8Array }
 
-/** What a derived series remembers of the bars that it was computed from. */
+/** Identifies the state of the bars that a derived series was computed from. */
 export interface BarsMark {
   readonly generation: number
   readonly version: number
@@ -41,16 +41,19 @@ export class ChartBars implements BarColumns {
   oi = this.time
   settle = this.time
   prevClose = this.time
-  /** See `LIMIT_CODES`. */
+  /** Whether each bar closed at its price limit, encoded as in `LIMIT_CODES`. */
   limitFlag: Int8Array = new Int8Array(0)
 
-  /** Advances with every change. */
+  /** This counter increases with every change. */
   version = 0
-  /** Advances when any bar may have changed or moved. Within one generation only the tail changes. */
+  /** This counter increases when any bar may have changed or moved. Within one generation only the tail changes. */
   generation = 0
 
   #storage = createStorage(0)
-  /** The fields without a column (`_factState`, `endTime`, ...) matter only while a bar is the last. */
+  /**
+   * The last bar as a record, for the fields without a column (`_factState`, `endTime`, ...). Earlier bars do not need
+   * them.
+   */
   #lastRecord: Candle | undefined
 
   constructor(candles: readonly Candle[] = []) {

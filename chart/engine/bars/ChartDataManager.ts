@@ -18,9 +18,9 @@ import { filterRenderableBars } from './validBars.ts'
 const log = createLogger('ChartDataManager')
 
 /**
- * The one way by which bars, quotes and the instrument reach a chart. It checks what comes, completes the chart's own
- * copy with previous closes and limit flags, keeps all that goes by bar index in step, and asks for the frame.
- * What the caller hands in is never changed.
+ * The only entry point for a chart's bars, quotes and instrument. It validates the input, adds previous closes and
+ * limit flags to the chart's own copy, updates everything that refers to a bar by index, and requests a frame. It never
+ * modifies the caller's data.
  */
 export class ChartDataManager extends Owner {
   private readonly heldBack = this.own(new Slot<HeldBackBars>())
@@ -218,7 +218,7 @@ export class ChartDataManager extends Owner {
     return [0, last].every((index) => COLUMN_NAMES.every((name) => candles[index]?.[name] === shown[name][index]))
   }
 
-  /** Costs the same however many bars lie behind the cursor. */
+  /** Appends the next replay bar, at a cost that does not depend on the number of earlier bars. */
   private takeReplayStep(bar: Candle): void {
     this.live.apply([bar])
     this.context.redraw()
@@ -245,7 +245,7 @@ export class ChartDataManager extends Owner {
   /** Runs a change that moves bars to other indices, and then restores previous closes, limit flags and comparisons. */
   private rebuildSeries<Result>(change: () => Result): Result {
     const { viewport } = this.context
-    // Closes aligned to the old indices must have no say in the new price range.
+    // Comparison closes that are aligned to the old indices must not affect the new price range.
     if (this.hasComparisonSeries()) viewport.setComparePriceSources([])
     const result = change()
     fillPrevCloseInBatch(viewport.getAllCandles())

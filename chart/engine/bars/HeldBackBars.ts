@@ -4,7 +4,7 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
-/** About two seconds: enough for a layout to settle. A chart in a hidden tab waits for its resize instead. */
+/** This is about two seconds, enough for a layout to settle. A chart in a hidden tab waits for its resize instead. */
 const MAX_RETRY_FRAMES = 120
 
 const log = createLogger('ChartDataManager')

@@ -21,7 +21,7 @@ export interface ComparisonSeries {
   symbol: string
   color: string
   hidden: boolean
-  /** Its latest close at each bar of the chart; NaN before it has one. */
+  /** The comparison's latest close at each bar of the chart, or NaN before its first bar. */
   aligned: Column
 }
 

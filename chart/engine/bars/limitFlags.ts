@@ -10,13 +10,13 @@ import { LIMIT_CODES, type ChartBars } from './ChartBars.ts'
 
 const CHINA_OFFSET_MS = 8 * HOUR_MS
 const HALF_CENT = 0.005
-/** 1.15 × 1.1 is 1.2649999… to a computer, and 1.27 to the exchange. */
+/** Corrects floating-point error: 1.15 × 1.1 gives 1.2649999…, which the exchange rounds to 1.27. */
 const ROUNDING_SLACK_CENTS = 1e-6
 
 /** These assets have no price limit, although their codes look like those of stocks. */
 const WITHOUT_STOCK_LIMIT = new Set(['index', 'bond'])
 
-/** How the bars of one instrument and timeframe are held against its daily price limit. */
+/** The rule for checking the bars of one instrument and timeframe against its daily price limit. */
 export interface LimitRule {
   mode: 'daily' | 'intraday'
   limitPctForTime: (time: number) => number

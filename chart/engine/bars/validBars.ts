@@ -2,7 +2,10 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 
 /** The end of the year 9999. A later time is in the wrong unit, such as nanoseconds, and no calendar can name it. */
 const MAX_TIME_MS = Date.UTC(10_000, 0, 1)
-/** Far above any real price, and small enough that spans, margins and pixel positions made from it stay finite. */
+/**
+ * This is far above any real price, and small enough that spans, margins and pixel positions computed from it stay
+ * finite.
+ */
 const MAX_PRICE = 1e30
 
 /** Prices of zero and below are valid: spreads and some futures contracts have them. */

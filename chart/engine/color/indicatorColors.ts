@@ -7,24 +7,27 @@ import { adaptiveScriptColor, isLightTheme } from './themeColors.ts'
 
 const WHITE = '#ffffff'
 const WHITE_ON_LIGHT_GROUND = '#1f2937'
-/** Luminances at which a thin line fades: 3 : 1 against the dark ground, 1.75 : 1 against white. */
+/**
+ * The luminances beyond which a thin line is hard to see: a contrast of 3 : 1 on the dark background, 1.75 : 1 on
+ * white.
+ */
 const TOO_DIM_BELOW = 0.115
 const TOO_PALE_ABOVE = 0.55
 const MIXED_SHARE = 0.25
 const MIN_LINE_ALPHA = 0.6
-/** Its translucent colours are fills, and meant to be faint. */
+/** This indicator's translucent colours are fills, and are meant to be faint. */
 const TYPE_WITH_FILL_COLORS = 'HALFTREND'
 
-/** The same in both editions, unlike the candles' colours. */
+/** Unlike the candles' colours, this green and red are the same in both editions. */
 export const GREEN = '#089981'
 export const RED = '#ee6570'
 
 const DEFAULT_SERIES_PALETTE = ['#5b5ef4', '#ff6d00', '#00acc1', '#ab47bc', '#e91e63', '#7cb342']
 
 /**
- * Returns the colours in which an indicator is really drawn. Every instance carries a copy of the catalogue's, the
- * same for all themes: one that is still the default counts as not chosen. It is put into the product's palette, and
- * kept visible on the theme's ground.
+ * Returns the colours in which an indicator is drawn. Every instance carries a copy of the catalogue's colours, which
+ * are the same for all themes. A colour that still equals its default is mapped to the product's palette and adjusted
+ * to show on the theme's background.
  */
 export function indicatorColors(type: string, colors: readonly string[], theme: ThemeConfig): readonly string[] {
   const defaults = getIndicatorMeta(type)?.defaultColors ?? []

@@ -1,15 +1,15 @@
 import type { InertiaWindow } from '#chart/engine/time/PanInertia.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 
-/** All the time a chart knows. Nothing in the engine reads a global clock, so tests can step through frames. */
+/** The chart's only source of time. Nothing in the engine reads a global clock, so tests can step through frames. */
 export interface ChartClock {
-  /** Steady milliseconds, for motion. */
+  /** Returns monotonic milliseconds, for animation. */
   now(): number
-  /** Epoch milliseconds, for countdowns. */
+  /** Returns epoch milliseconds, for countdowns. */
   dateNow(): number
   requestFrame(callback: () => void): Release
   setTimer(callback: () => void, delayMs: number): Release
-  /** The user's system asks for no animation. */
+  /** Whether the user's system asks for reduced motion. */
   prefersReducedMotion?(): boolean
 }
 

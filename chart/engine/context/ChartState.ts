@@ -32,7 +32,7 @@ const DERIVED_TYPES: ReadonlySet<ChartType> = new Set(['renko', 'range', 'line_b
  * notice. The comment above each group of fields names who writes them.
  */
 export class ChartState extends AnalysesState {
-  // The instrument: the data manager.
+  // The instrument, written by the data manager.
   currentSymbolCode = ''
   currentSymbolName = ''
   currentMarket = ''
@@ -46,15 +46,15 @@ export class ChartState extends AnalysesState {
   comparisonSeries: readonly ComparisonSeries[] = []
   theme = CLASSIC_DARK_THEME
 
-  // Found anew for each series, see `formatPrice`.
+  // The decimals of price labels, which `formatPrice` uses. They are determined again for each series.
   priceDecimals = 2
 
-  // The screen: the options, and the frame renderer for the ratio.
+  // The screen, set from the options. The render pipeline writes the pixel ratio.
   mobile = false
   subPanelTitlesInDom = false
   pixelRatio = 1
 
-  // Display settings: the controller's setters.
+  // Display settings, written by the controller's setters.
   chartType = DEFAULTS.chartType
   showGrid = DEFAULTS.showGrid
   gridIntervalMode = DEFAULTS.gridIntervalMode
@@ -75,12 +75,12 @@ export class ChartState extends AnalysesState {
   dailyBasicIndex: DailyBasicIndex | null = null
   supportResistanceLines: readonly SupportResistanceLine[] = []
   legendContext: LegendContext | null = null
-  /** CSS px that elements of the host cover. */
+  /** How many CSS px of the chart the host's elements cover. */
   legendTopInset = 0
   legendRightInset = 0
   resonanceLampBox: Rect | null = null
 
-  // Results: the indicator manager and the scripts.
+  // Results, written by the indicator manager and the scripts.
   overlayIndicators: readonly OverlayIndicatorEntry[] = []
   subIndicators: readonly SubIndicatorEntry[] = []
   showVolumeProfile = false
@@ -103,8 +103,8 @@ export class ChartState extends AnalysesState {
   /** The bar that the tables describe, while that is not the newest. */
   scriptTablesTimeSlice: { time: number } | null = null
 
-  // Marks: the controller and the marks part.
-  /** By bar index. Bars that were put in front since the vote have none. */
+  // Marks, written by the controller and the marks part.
+  /** The votes by bar index. Bars that were prepended after the vote have none. */
   resonanceBars: readonly (ResonanceBarVote | undefined)[] = []
   resonanceCanvasMarkersEnabled = false
   resonanceThreshold = DEFAULT_RESONANCE_THRESHOLD
@@ -118,7 +118,7 @@ export class ChartState extends AnalysesState {
   wyckoffOverlay: WyckoffOverlay | null = null
   wyckoffAnnotationsEnabled = false
 
-  // Highlights: navigation.
+  // Highlights, written by navigation.
   patternHighlightRange: PatternHighlightRange | null = null
   patternArrowMarker: PatternArrowMarker | null = null
   patternCircleHighlight: PatternCircleHighlight | null = null
@@ -126,26 +126,26 @@ export class ChartState extends AnalysesState {
   patternHighlightAnimStart: number | null = null
   flashArrow: (PatternArrowMarker & { elapsedMs: number }) | null = null
 
-  // The user's wishes for the panels: input and the controller. Call `updateLayout` after a change.
+  // The user's panel settings, written by input and the controller. Call `updateLayout` after a change.
   collapsedPanels = new Set<string>()
   subPanelOrder: string[] = []
   subPanelHeightRatios: SubPanelHeightRatios = {}
 
-  // The panels as laid out: the frame renderer.
+  // The panels as laid out, written by the render pipeline.
   subPanels: SubPanel[] = []
   subPanelDividers: SubPanelDivider[] = []
 
-  // The pointer: input.
+  // The pointer, written by input.
   mousePosition: MousePosition | null = null
   isDragging = false
   isPriceAxisDragging = false
   isTimeAxisDragging = false
   subPanelDragging: { panelIndex: number } | null = null
   subPanelResizing: { dividerIndex: number } | null = null
-  /** −2 for none, since −1 is a divider. */
+  /** −2 means that no divider is hovered, because −1 is the divider below the price pane. */
   hoveredSubPanelDividerIndex = -2
   hoveredAnnotation: AnalysisAnnotation | null = null
-  /** The middle of the hovered annotation's top. */
+  /** The middle of the hovered annotation's top edge. */
   annotationTooltipPos: { x: number; y: number } | null = null
   hoveredDivergenceKey: string | null = null
   hoveredAgentNoteId: string | null = null

@@ -9,7 +9,7 @@ import type { ChartState } from './ChartState.ts'
 
 /** All that drawing code may know of a chart. It names nothing of the page, so the render worker can supply one too. */
 export interface PassContext extends Readonly<ChartState> {
-  /** Where to draw, in CSS px. The frame points it at the right canvas, so never keep it. */
+  /** The surface to draw on, in CSS px. It changes from canvas to canvas within a frame, so never store it. */
   ctx: Surface
   readonly viewport: ReadonlyViewport
   readonly renderers: PeerRenderers
@@ -23,7 +23,9 @@ export interface TrackedContext extends PassContext {
   readonly dirtyTracker: DirtyRegionTracker
 }
 
-/** What passes may ask of each other. Describe a new need here; importing the other pass would close a circle. */
+/**
+ * What passes may ask of each other. Add new needs here, because importing the other pass would create an import cycle.
+ */
 interface PeerRenderers extends SeriesRenderers {
   readonly gridRenderer: AxisLabels
   readonly priceLinePass: PriceBadge
@@ -51,7 +53,7 @@ export interface VolumeReadout {
   metric: number
   ma: number | undefined
   maPeriod: number | undefined
-  /** The visible bars have no volume, so the metric is their turnover. */
+  /** True when the visible bars have no volume, so that their turnover is shown instead. */
   turnover: boolean
 }
 

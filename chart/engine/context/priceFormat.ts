@@ -7,9 +7,12 @@ import type { ChartState } from './ChartState.ts'
 /** Multiplied by a power of ten, this gives a sample price without trailing zeros that a formatter could drop. */
 const ALL_DIGITS = 1.111_111
 
-/** CSS px, enough for the axis font and for its fallbacks. Counted, not measured: the font may not be there yet. */
+/**
+ * The width of a digit in CSS px, enough for the axis font and its fallbacks. It is not measured, because the font may
+ * not have loaded yet.
+ */
 const FIGURE_WIDTH_PX = 7.5
-/** The padding of the price badge, less what a decimal point is narrower than a figure. */
+/** The padding of the price badge, minus the amount by which a decimal point is narrower than a digit. */
 const AXIS_ROOM_PX = 8
 
 /** Returns a price as every label of the chart writes it: the instrument's decimals, a real minus, "--" for none. */

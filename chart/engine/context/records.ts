@@ -9,7 +9,9 @@ export interface MousePosition {
   time: number
   price: number
   inPricePane: boolean
-  /** Put there by another chart: it keeps to its time, where a pointer's keeps to its place. */
+  /**
+   * True when another chart placed this crosshair. It then stays at its time, whereas a pointer's stays at its pixel.
+   */
   isExternal?: true
 }
 
@@ -17,7 +19,7 @@ export interface OverlayIndicatorEntry {
   result: IndicatorResult
   colors?: string[]
   config?: IndicatorConfig
-  /** Of the bars that the result was computed on. Needed when the chart may have got older ones in the meantime. */
+  /** The time of the first bar that the result was computed on. It is needed when older bars may have arrived since. */
   firstBarTime?: number
 }
 
@@ -26,7 +28,7 @@ export interface SubIndicatorEntry extends OverlayIndicatorEntry {
   title: string
 }
 
-/** What a host may hand in for the two. */
+/** A host may pass either a full entry or a bare result. */
 export type OverlayInput = OverlayIndicatorEntry | IndicatorResult
 export type SubIndicatorInput = Omit<SubIndicatorEntry, 'title'> & { title?: string }
 
@@ -34,7 +36,7 @@ export type SubIndicatorInput = Omit<SubIndicatorEntry, 'title'> & { title?: str
 export interface LegendContext {
   conceptName: string | null
   leaderName: string | null
-  /** In units of 10,000 yuan. */
+  /** The sector's money flow, in units of 10,000 yuan. */
   conceptMoneyFlowWan: number | null
   conceptMoneyFlowTradeDate: string | null
 }

@@ -18,9 +18,9 @@ import { drawInfoPanel } from './infoPanel.ts'
 const DOT = { radiusPx: 3.5, glowPx: 6 }
 
 interface HoveredBar {
-  /** On an element of a derived type: its x and time, and the index of the bar that it comes from. */
+  /** On a derived chart type this holds the element's x and time, and the index of the bar that it comes from. */
   position: MousePosition
-  /** None over an empty slot, a bar that replay hides, or a kagi chart. */
+  /** The bar is absent over an empty slot, over a bar that replay hides, and on a kagi chart. */
   bar?: Candle
   previous?: Candle
 }

@@ -14,13 +14,13 @@ import { clamp } from '#packages/core/math/clamp.ts'
 import { timeBubbleText } from './barTimeTexts.ts'
 import type { CrosshairStyle } from './crosshairStyle.ts'
 
-/** CSS px, like every size here. */
+/** All sizes in this file are in CSS px. */
 const HEIGHT = 20
 const PRICE = { minWidth: 65, padding: 14 }
 const TIME = { blindWidth: 74, padding: 16 }
 const FIGURE_HEIGHT = 8
 
-/** Both bubbles expect the surface in the axis font. */
+/** Draws the bubble on the price axis. Like the time bubble, it expects the axis font to be set on the surface. */
 export function drawPriceBubble(context: PassContext, { y, price }: MousePosition, style: CrosshairStyle): void {
   const { viewport, renderers } = context
   const config = viewport.getConfig()

@@ -9,13 +9,13 @@ import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { calendarPeriodOf, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 
 interface DailyBasic {
-  /** In percent. */
+  /** The turnover rate in percent. */
   turnoverRate?: number | null
   volumeRatio?: number | null
 }
 
 export interface DailyBasicRow extends DailyBasic {
-  /** "2026-06-12" or "20260612". */
+  /** The date, written as "2026-06-12" or "20260612". */
   tradeDate: string
 }
 
@@ -25,7 +25,9 @@ interface DailyBasicQuery {
   instrument: SessionInstrument
   timeframe: string
   barTime: number
-  /** In replay, the time of the last revealed bar. Its day is not over, so the day's figures would tell the future. */
+  /**
+   * In replay, the time of the last revealed bar. Its day is not over, so that day's figures would reveal the future.
+   */
   knowledgeTime?: number
 }
 

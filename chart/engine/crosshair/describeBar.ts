@@ -19,11 +19,11 @@ import { lookupDailyBasicForBar } from './dailyBasic.ts'
 interface InfoRow {
   label: string
   value: string
-  /** The value takes the colour of the bar's direction. */
+  /** True when the value is coloured by the bar's direction. */
   isChange?: boolean
 }
 
-/** What the information panel says of a bar. */
+/** The texts that the information panel shows for a bar. */
 export interface BarDescription {
   header: string[]
   rows: InfoRow[]

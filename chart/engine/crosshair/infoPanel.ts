@@ -10,7 +10,7 @@ import { withAlpha } from '#packages/core/theme/colorText.ts'
 import type { CrosshairStyle } from './crosshairStyle.ts'
 import type { BarDescription } from './describeBar.ts'
 
-/** CSS px, like every size here. */
+/** All sizes in this file are in CSS px. */
 const PADDING = { x: 10, y: 8 }
 const COLUMN_GAP = 20
 const ROW_HEIGHT = 16
@@ -20,7 +20,9 @@ const DIVIDER_HEIGHT = 2
 const ROWS_BELOW_DIVIDER = 6
 const POINTER_GAP = { after: 16, before: 8 }
 
-/** By colour, one unit wide. Making a gradient costs as much as three texts. */
+/**
+ * The dividers' gradients, one unit wide, cached by colour. Creating a gradient costs as much as drawing three texts.
+ */
 const dividerFills = new BoundedCache<CanvasGradient>(16)
 
 /** Places the panel right of and below the pointer, or on the other side where the plot ends. */

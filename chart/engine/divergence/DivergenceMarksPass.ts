@@ -20,7 +20,7 @@ import {
 } from './shownDivergences.ts'
 
 const PRICE_LINE = { width: 1.2, resonantWidth: 2, dotRadius: 2, formingAlpha: 0.45 }
-/** CSS px between a row's text and its strength. */
+/** The gap in CSS px between a row's text and its strength. */
 const STRENGTH_GAP_PX = 6
 const LOCALES_WITH_SPACES: ReadonlySet<string> = new Set(['en', 'ko'])
 

@@ -3,7 +3,7 @@ import { MarksLayer } from '#chart/engine/marks/MarksLayer.ts'
 import type { ResonanceBarVote } from '#packages/core/analysis/resonance.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 
-/** CSS px. */
+/** The triangle's lengths are in CSS px. */
 const TRIANGLE = { size: 5, gap: 4, outline: 'rgba(0,0,0,0.45)', outlineWidth: 0.8 }
 
 type Votes = readonly (ResonanceBarVote | undefined)[]

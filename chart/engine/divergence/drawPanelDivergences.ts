@@ -12,7 +12,7 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { groupsOf, hoveredLast, strokeDivergenceLine, type ShownDivergence } from './shownDivergences.ts'
 
-/** Lengths are CSS px. */
+/** The style of a divergence's line in a panel. Lengths are in CSS px. */
 const PANEL_LINE = { width: 1.5, resonantWidth: 2.2, dotRadius: 2.5, formingAlpha: 0.6 }
 const TAG = { size: 10, gap: 3 }
 const CONNECTOR = { dash: [3, 3], alpha: 0.55 }
@@ -60,7 +60,10 @@ export function drawPanelDivergences(
   drawConnectors(context, [...connectors.values()])
 }
 
-/** The panel's own values count, since it may have been computed with other parameters than the divergence. */
+/**
+ * Returns the divergence's segment in a panel. It uses the panel's values, which may have been computed with other
+ * parameters.
+ */
 function segmentIn({ values, toY }: IndicatorPanel, sourceKey: string, { record, segment }: ShownDivergence): Segment {
   const yAt = (index: number, stored: number) => {
     const live = values[sourceKey]?.[index]

@@ -10,23 +10,25 @@ const HALO = { extraWidth: 2.5, alpha: 0.85, ringWidth: 1.6 }
 /** A divergence whose end is in view. */
 export interface ShownDivergence {
   record: DivergenceRecord
-  /** Made of bar times, not of indexes, so that a hovered divergence stays lit when earlier bars arrive. */
+  /**
+   * The key is made of bar times, not indices, so that a hovered divergence stays highlighted when earlier bars arrive.
+   */
   key: string
-  /** Between its two pivots on the price pane. */
+  /** The line between the two pivots on the price pane. */
   segment: Segment
   color: string
   isHovered: boolean
-  /** Its opacity. */
+  /** The opacity with which the divergence is drawn. */
   emphasis: number
 }
 
-/** Lengths are CSS px. */
+/** The style of a divergence's line. Lengths are in CSS px. */
 export interface DivergenceLineStyle {
   width: number
   resonantWidth: number
   dotRadius: number
   formingAlpha: number
-  /** A line with a halo stands clear of the indicator's own, and has hollow dots. */
+  /** The colour of a halo that sets the line apart from the indicator's own. A line with a halo has hollow dots. */
   halo?: string
 }
 
@@ -101,7 +103,7 @@ export function strokeDivergenceLine(
   }
 }
 
-/** The groups stand in the order of their first members. */
+/** Groups items by key. The groups are ordered by their first members. */
 export function groupsOf<Item>(items: readonly Item[], keyOf: (item: Item) => string): Item[][] {
   const groups = new Map<string, Item[]>()
   for (const item of items) {

@@ -6,18 +6,21 @@ export interface CanvasLayer {
   readonly ctx: CanvasRenderingContext2D
 }
 
-/** Between the main canvas and the overlay, bottom to top. */
+/** The canvases that lie between the main canvas and the overlay, from bottom to top. */
 const OPTIONAL_LAYERS = ['annotation', 'drawing'] as const
 type OptionalLayer = (typeof OPTIONAL_LAYERS)[number]
 
 const STACKED = { display: 'block', position: 'absolute', top: '0', left: '0' }
 
-/** The canvases of one chart. Each costs megabytes and a step of compositing, so the optional ones are made when first needed. */
+/**
+ * Creates, stacks and resizes the canvases of one chart. Each costs megabytes and a compositing step, so the optional
+ * ones are created when first needed.
+ */
 export class CanvasManager extends Owner {
   /** In worker mode its `ctx` belongs to a detached dummy: a canvas that has a context cannot be transferred. */
   readonly main: CanvasLayer
   readonly overlay: CanvasLayer
-  /** These two are not in the page; the main canvas's painter sizes them. */
+  /** The two cache canvases are not in the page. `MainCanvasPainter` sizes them. */
   readonly staticCache: CanvasLayer
   readonly glideCache: CanvasLayer
 
@@ -28,7 +31,7 @@ export class CanvasManager extends Owner {
     private readonly container: HTMLElement,
     private readonly options: { useWorker: boolean },
   ) {
-    // All that can fail comes before anything is put into the page.
+    // Everything that can throw happens before anything is added to the page.
     const create = () => container.ownerDocument.createElement('canvas')
     const canvas = create()
     const { ctx } = options.useWorker
@@ -76,7 +79,7 @@ export class CanvasManager extends Owner {
     return layer
   }
 
-  /** Empties them. Afterwards every context counts in CSS px. */
+  /** Resizes the canvases, which also clears them. Afterwards every context draws in CSS px. */
   resizeCanvases(width: number, height: number, pixelRatio: number): void {
     this.size = { width, height, pixelRatio }
     if (this.options.useWorker) this.setDisplaySize(this.main.canvas)

@@ -42,7 +42,7 @@ export class DirtyRegionTracker {
     this.regions = []
   }
 
-  /** Whether a rectangle was marked since this was last asked. */
+  /** Returns whether a rectangle has been marked since the last call. */
   takeFreshMark(): boolean {
     const { hasFreshMark } = this
     this.hasFreshMark = false

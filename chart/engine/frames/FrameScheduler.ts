@@ -3,7 +3,7 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
-/** "all" is the main canvas and the overlay. */
+/** "all" means the main canvas and the overlay. */
 export type RenderLayer = 'all' | 'overlay'
 
 export interface FramePainter {
@@ -17,7 +17,7 @@ const RETRY_DELAYS_MS = [200, 400, 800]
 
 const log = createLogger('RenderPipeline')
 
-/** Folds any number of requests into one animation frame, and tries a failed frame again. */
+/** Merges any number of render requests into one animation frame, and retries a frame that has failed. */
 export class FrameScheduler extends Owner {
   private readonly frame = this.own(new Slot())
   private readonly retry = this.own(new Slot())
@@ -51,7 +51,7 @@ export class FrameScheduler extends Owner {
   private flush(): void {
     this.frame.clear()
     if (this.isDisposed || !this.painter.prepare()) return
-    // Lowered first, so that what is asked for while drawing gets a frame of its own.
+    // The flag is cleared before drawing, so that a request made while drawing gets a frame of its own.
     const withMain = this.isMainDue
     this.isMainDue = false
     this.isDrawing = true
@@ -73,7 +73,7 @@ export class FrameScheduler extends Owner {
   }
 
   private scheduleRetry(): void {
-    // A live bar in motion has asked for its next frame already, which would fail at the screen's rate.
+    // An animating live bar has already requested its next frame. That is cancelled, or it would fail on every refresh.
     this.frame.clear()
     const delayMs = RETRY_DELAYS_MS[this.failures++]
     if (delayMs === undefined) log.warn('连续渲染失败 3 次，停止重试，等待下次数据变更')

@@ -2,8 +2,8 @@ import { adaptiveScriptColor, resolveThemeRoleColor, type ColorUsage } from '#ch
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 
 /**
- * Something that draws one layer. It reads theme, instrument and settings from the context at the moment it draws,
- * so nobody has to keep it informed, and it runs in a worker as it does on the page.
+ * The base class of everything that draws one layer. A pass reads theme, instrument and settings from the context when
+ * it draws, so it needs no change notifications, and it runs the same in a worker as on the page.
  */
 export abstract class RenderPass {
   constructor(protected context: PassContext) {}

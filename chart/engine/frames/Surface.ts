@@ -17,7 +17,7 @@ export interface Rect {
   height: number
 }
 
-/** Points the passes at another canvas for the length of `draw`. */
+/** Redirects the passes to another surface while `draw` runs. */
 export function drawOn(context: { ctx: Surface }, surface: Surface, draw: () => void): void {
   const previous = context.ctx
   context.ctx = surface
@@ -45,7 +45,7 @@ export function clipTo(ctx: Surface, rects: readonly Rect[], pixelRatio: number)
   ctx.beginPath()
 }
 
-/** Empties the canvas, drops any clip or style that a failed frame left on it, and counts in CSS px again. */
+/** Clears the canvas, drops any clip or style that a failed frame left on it, and restores the scale to CSS px. */
 export function clearSurface(ctx: Surface, pixelRatio: number): void {
   ctx.reset()
   ctx.scale(pixelRatio, pixelRatio)

@@ -2,7 +2,7 @@ type Radius = number | { x?: number; y?: number }
 type Radii = Radius | Iterable<Radius>
 type Corners = [topLeft: number, topRight: number, bottomRight: number, bottomLeft: number]
 
-/** As much of a 2D context as the guard needs. */
+/** The part of a 2D context that the guard uses. */
 interface PathSurface {
   roundRect?(x: number, y: number, width: number, height: number, radii?: Radii): unknown
   moveTo(x: number, y: number): void

@@ -3,7 +3,7 @@ import type { Surface } from './Surface.ts'
 
 const TEXTS_PER_FONT = 400
 
-/** By font, since a legend alternates between two of them with every pair it writes. */
+/** There is one cache for each font, because a legend switches fonts for every label and value. */
 const widthsByFont = new Map<string, BoundedCache<number>>()
 
 /** Returns the width in CSS px, in the surface's current font. */

@@ -8,7 +8,7 @@ import { placeBar, type PatternCircleHighlight } from './highlights.ts'
 
 const CIRCLE = { widthShare: 0.8, minRadiusXPx: 10, minRadiusYPx: 14, paddingYPx: 8, dash: [6, 3] }
 
-/** Points the user at bars: a framed range, an arrow, a circle and a callout. */
+/** Draws the highlights that point the user at bars: a framed range, an arrow, a circle and a callout. */
 export class PatternHighlightPass extends RenderPass {
   draw(): void {
     const { context } = this

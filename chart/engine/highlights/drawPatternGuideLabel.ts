@@ -7,7 +7,7 @@ import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { coversArrow, placeArrowMarker } from './arrows.ts'
 import { placeBar, type BarPlace, type PatternGuideLabel } from './highlights.ts'
 
-/** CSS px. The insets are the least distances from the plot's edges. */
+/** The card's sizes in CSS px. The insets are the least distances from the plot's edges. */
 const CARD = { height: 20, heightWithSubText: 34, padding: 6, radius: 4, gapToBar: 12, insetX: 2, insetY: 4 }
 const POINTER = { size: 5, cornerDistance: 8 }
 const TEXT_TOP = { main: 5, sub: 20 }

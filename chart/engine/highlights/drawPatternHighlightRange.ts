@@ -52,7 +52,7 @@ function placeBox(context: PassContext, range: PatternHighlightRange): Rect | un
   const [top, bottom] = wickEnds(viewport.priceToY(extent.high), viewport.priceToY(extent.low))
   const halfBar = viewport.getCandleWidth() / 2
   const [x, width] = padWithin(extent.firstX - halfBar, extent.lastX + halfBar, BOX.sidePaddingPx, plot.x, plot.width)
-  // Padded on the screen: padded prices could fall below zero, which a log scale cannot place.
+  // The padding is added in pixels, because padded prices could fall below zero, which a log scale cannot place.
   const [y, height] = padWithin(top, bottom, (bottom - top) * BOX.pricePadding, plot.y, plot.height)
   return { x, y, width, height }
 }
@@ -68,7 +68,7 @@ function extentOfBars(viewport: ReadonlyViewport, range: PatternHighlightRange):
     high = Math.max(high, candles.high[i]!)
     low = Math.min(low, candles.low[i]!)
   }
-  // A range that comes from out of sight stays open on that side.
+  // A range that begins outside the view has no border on that side.
   const isCut = from > Math.max(0, Math.ceil(range.start))
   return { firstX: viewport.indexToX(isCut ? from - 1 : from), lastX: viewport.indexToX(to), high, low }
 }

@@ -4,12 +4,12 @@ export type PatternDirection = 'bullish' | 'bearish' | 'neutral'
 
 export interface PatternHighlightRange {
   start: number
-  /** Inclusive. */
+  /** The index of the last bar in the range. */
   end: number
   color: string
   name?: string
   type?: string
-  /** By this the range selection knows its own highlight. */
+  /** The range selection recognises its own highlight by this id. */
   previewId?: number
 }
 
@@ -31,7 +31,7 @@ export interface PatternGuideLabel {
   color: string
 }
 
-/** `top` is the bar's upper end on the screen, which on an inverted scale is its low. */
+/** A bar's position on the screen. `top` is its upper end, which on an inverted scale is its low. */
 export interface BarPlace {
   x: number
   top: number

@@ -1,25 +1,30 @@
 import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 
-/** CSS px from the middle of a row down to the baseline of 12 px text. Mixed scripts line up only on a baseline. */
+/**
+ * The distance in CSS px from the middle of a row down to the baseline of 12 px text. Latin and CJK text line up only
+ * on a baseline.
+ */
 const BASELINE_DROP = 4
 
 export interface TextPiece {
   text: string
   font: string
   color: string
-  /** CSS px left free before it. */
+  /** The gap before this piece, in CSS px. */
   gap?: number
-  /** A number that changes: measured with every digit as 0, so that what follows stands still. */
+  /** True for a number that changes. It is measured with every digit as 0, so that the text after it does not shift. */
   ticks?: boolean
 }
 
-/** CSS px: a full-width character of the legend's 12 px type. */
+/** The width in CSS px of a full-width character in the legend's 12 px font. */
 const WIDEST_CHARACTER = 12
 
-/** One row of texts, laid out from left to right before any is drawn, so that a ground can go beneath them. */
+/**
+ * One row of texts. They are laid out from left to right before any is drawn, so that a background can be drawn first.
+ */
 export class TextLine {
-  /** A change of font costs as much as a text, so they are drawn font by font. */
+  /** The texts are grouped and drawn by font, because changing the font costs as much as drawing a text. */
   private readonly placedByFont = new Map<string, { piece: TextPiece; x: number }[]>()
 
   /** `x` is where the row starts. It advances as texts are added. */
@@ -33,7 +38,7 @@ export class TextLine {
     return pieces.reduce((width, piece) => width + (piece.gap ?? 0) + this.measure(piece), 0)
   }
 
-  /** Takes all of the pieces or, when they would cross the limit, none. */
+  /** Adds all of the pieces, or none if they would cross the limit. Returns whether they were added. */
   add(...pieces: TextPiece[]): boolean {
     let end = this.x
     const placed = pieces.map((piece) => {

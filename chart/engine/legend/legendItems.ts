@@ -13,7 +13,7 @@ export interface LegendItem {
   label: string
   value: string
   color: string
-  /** Decides the fonts; a line stands between two kinds. */
+  /** The kind selects the fonts. A separator is drawn between items of different kinds. */
   kind: 'quote' | 'change' | 'context' | 'meta'
 }
 

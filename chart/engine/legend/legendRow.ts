@@ -9,27 +9,27 @@ const LEGEND_ALPHAS = {
   dark: { ground: 0.58, outline: 0.12, separator: 0.22 },
 } as const
 
-/** The room of one row of the legend, in CSS px. */
+/** The space for one row of the legend, in CSS px. */
 export interface LegendRow {
   top: number
   centerY: number
-  /** Where its text begins, and where it must end. */
+  /** The x at which the row's text begins, and the x by which it must end. */
   x0: number
   maxX: number
   padX: number
   itemGap: number
 }
 
-/** CSS px. */
+/** The legend's sizes in CSS px. */
 export const LEGEND = {
   desktop: { padX: 6, maxWidth: 920, itemGap: 8 },
   phone: { padX: 4, maxWidth: 620, itemGap: 5 },
-  /** From the top of the plot to the first pill. */
+  /** The distance from the top of the plot to the first row's background. */
   top: 1,
   rowHeight: 22,
   rowGap: 3,
   radius: 6,
-  /** Kept free left of the price axis. */
+  /** The gap between the legend and the price axis. */
   axisGap: 12,
   labelGap: 3,
   separator: { before: 2, after: 10, height: 11 },
@@ -55,7 +55,7 @@ export function legendAlphas(theme: ThemeConfig) {
   return isLightTheme(theme) ? LEGEND_ALPHAS.light : LEGEND_ALPHAS.dark
 }
 
-/** Draws the ground that keeps a row readable over the bars. */
+/** Draws the background that keeps a row readable over the bars. */
 export function drawPill({ ctx, theme }: PassContext, { top, x0, maxX, padX }: LegendRow, textEnd: number): void {
   if (textEnd <= x0) return
   const x = x0 - padX

@@ -11,8 +11,8 @@ import type { MarksProvider } from './providers/MarksProvider.ts'
 import { MarksRegistry } from './providers/MarksRegistry.ts'
 
 /**
- * Takes what analyses have found and keeps it in the chart's state. It draws nothing, so it can be there from the
- * start while the code that draws is still loading.
+ * Stores the findings of analyses in the chart's state. It draws nothing, so it can exist from the start, while the
+ * code that draws is still loading.
  */
 export class ChartMarks extends Owner implements MarksPart {
   readonly marksRegistry: MarksRegistry
@@ -37,7 +37,7 @@ export class ChartMarks extends Owner implements MarksPart {
     this.context.redraw()
   }
 
-  /** An open card closes with the list that it belongs to. */
+  /** Replaces the annotations, and closes an open card, which belonged to the old list. */
   setAnalysisAnnotations(annotations: readonly AnalysisAnnotation[]): void {
     const { context } = this
     if (isSameList(annotations, context.analysisAnnotations)) return
@@ -82,7 +82,7 @@ export class ChartMarks extends Owner implements MarksPart {
     this.listenToLabels({ onWyckoffLabelClick: callback ?? undefined })
   }
 
-  /** Labels get their click areas when they are drawn, and only while somebody listens. */
+  /** Sets the label callbacks. Labels record click areas when they are drawn, and only while a callback is set. */
   private listenToLabels(callbacks: ChartCallbacks): void {
     if (this.isDisposed) return
     Object.assign(this.context.host, guardCallbacks(callbacks))

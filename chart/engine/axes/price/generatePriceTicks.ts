@@ -7,7 +7,7 @@ const PLOT_PX_PER_TICK = 32
 const TICK_COUNT = { min: 6, max: 20 }
 const MAX_TICKS = 200
 const MAX_PERCENT_DECIMALS = 3
-/** Without 2.5, which a label with the decimals of its step would round. */
+/** 2.5 is left out, because a label with the decimals of its step would round it. */
 const NICE_FACTORS = [1, 2, 5, 10]
 /** While the top is less than this many times the bottom, even steps still look even on a log scale. */
 const NEARLY_LINEAR_RATIO = 2
@@ -18,12 +18,12 @@ export interface PriceTickRequest {
   scaleType: ScaleType
   targetCount: number
   percentBase?: number | null
-  /** The finest step that the labels can tell. */
+  /** The smallest step that the labels' decimals can show. */
   minStep?: number
 }
 
 export interface PriceTickSet {
-  /** Ascending. */
+  /** The tick prices, in ascending order. */
   prices: number[]
   percent?: { base: number; decimals: number }
 }

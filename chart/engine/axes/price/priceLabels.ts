@@ -10,7 +10,7 @@ import { priceAxisBottom } from './scaleBadge.ts'
 
 const RIGHT_INSET_PX = 8
 const LABEL_HEIGHT_PX = 2 * AXIS_LABEL_HALF_HEIGHT
-/** From centre to centre. Only a squeezed pane brings ticks closer. */
+/** The least distance between the centres of two labels. Ticks only come closer in a very short pane. */
 const MIN_PITCH_PX = LABEL_HEIGHT_PX + 2
 
 /** Returns any price as the axis would write it: on the percent scale, as its distance from the base. */

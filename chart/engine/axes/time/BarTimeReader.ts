@@ -10,7 +10,7 @@ import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { dailyBarTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zoneOffsetMs } from '#packages/core/markets/zones/zoneOffset.ts'
 
-/** Several screens of the thinnest candles. */
+/** The cache holds enough bar times for several screens of the thinnest candles. */
 const REMEMBERED_TIMES = 16_384
 
 const readers = new WeakMap<PassContext, { timeframe: string; reader: BarTimeReader }>()
@@ -27,16 +27,19 @@ export function barTimeReaderOf(context: PassContext): BarTimeReader {
   return reader
 }
 
-/** Tells by which date and clock time the bars of one instrument and timeframe are named. */
+/**
+ * Converts bar times to the date and clock time that the chart shows for them, for one instrument and timeframe.
+ * Results are cached, since each needs a lookup in the trading hours.
+ */
 export class BarTimeReader {
-  /** In its usual spelling. */
+  /** The timeframe in its canonical spelling. */
   readonly timeframe: string
-  /** Null unless the timeframe is intraday. */
+  /** The length of a bar in minutes, or null unless the timeframe is intraday. */
   readonly barMinutes: number | null
-  /** Bars of a day and more have a date, and no time of day. */
+  /** True for bars of a day or longer, which have a date and no time of day. */
   readonly isDated: boolean
   private readonly zone: string
-  /** A pan asks for the same bars in every frame, and each answer takes a look into the trading hours. */
+  /** A cache: a pan asks for the same bars in every frame, and each needs a lookup in the trading hours. */
   private readonly wallMinutes = new Map<number, number>()
 
   constructor(
@@ -56,7 +59,9 @@ export class BarTimeReader {
     return resolveBarDisplayTime(barTime, this.instrument, this.timeframe)
   }
 
-  /** Returns the bar's name as minutes since 1970 on the wall clock, so that comparing two needs no calendar. */
+  /**
+   * Returns the bar's displayed time as wall-clock minutes since 1970, so that two can be compared without a calendar.
+   */
   wallMinute(barTime: number): number {
     // A map finds small integers much faster than the doubles that milliseconds are.
     const key = barTime / MINUTE_MS

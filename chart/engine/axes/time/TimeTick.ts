@@ -6,9 +6,12 @@ export interface TimeAxisMark {
   readonly time: number
 }
 
-/** The places that could carry a label, from left to right. Read by position, since most of a thousand never are. */
+/**
+ * The places that could carry a label, from left to right. They are read by index on demand, because most are never
+ * needed.
+ */
 export interface TickCandidates {
-  /** Inclusive; none when `last < first`. */
+  /** The range of indices includes both ends. It is empty when `last < first`. */
   first: number
   last: number
   /** Whether `first - 1` can be read as well. */
@@ -18,14 +21,14 @@ export interface TickCandidates {
 }
 
 export interface TimeTick {
-  /** The label's centre. */
+  /** The x of the label's centre. */
   x: number
   width: number
   text: string
   strong: boolean
 }
 
-/** Where labels may stand, and how wide they come out. */
+/** The span in which labels may stand, and a way to measure their width. */
 export interface LabelRoom {
   left: number
   right: number

@@ -27,16 +27,19 @@ const CLOCK_BOUNDARIES = [720, 360, 180, 60, 30, 15, 5, 1].map((minutes) => ({
   strong: false,
   minutes,
 }))
-/** The weightiest first. */
+/** The boundaries in order of importance, from the year down to the minute. */
 const BOUNDARIES: readonly Boundary[] = [YEAR, MONTH, DAY, ...CLOCK_BOUNDARIES]
 
 interface BoundarySearch {
   reader: BarTimeReader
-  /** From one bar to the next; none where the candidates do not follow the clock. */
+  /** The distance from one bar to the next. It is undefined when the candidates are not evenly spaced in time. */
   barStepPx: number | undefined
 }
 
-/** Labels the bars that open a year, month, day or round clock time. Where two collide the weightier stays, then the left. */
+/**
+ * Labels the bars that open a year, month, day or round clock time. Of two labels that collide, the more important one
+ * stays, or else the left one.
+ */
 export function pickBoundaryTicks(candidates: TickCandidates, search: BoundarySearch, room: LabelRoom): TimeTick[] {
   const ticks: TimeTick[] = []
   for (const [{ pattern, strong }, positions] of groupByBoundary(candidates, search, room)) {
@@ -60,7 +63,7 @@ function isClear(left: TimeTick | undefined, tick: TimeTick, right: TimeTick | u
   return (!left || gapBetween(left, tick) >= GAP_PX) && (!right || gapBetween(tick, right) >= GAP_PX)
 }
 
-/** Halves the candidates, and skips each stretch that has no boundary between its two ends. */
+/** Finds the boundaries by bisection, skipping each stretch that has none between its two ends. */
 function groupByBoundary(candidates: TickCandidates, search: BoundarySearch, room: LabelRoom) {
   const clocks = clockBoundariesWithRoom(search, room)
   const groups = new Map<Boundary, number[]>(BOUNDARIES.map((boundary) => [boundary, []]))

@@ -6,7 +6,7 @@ export interface TrainingBlindState {
   questionNo: number
   /** The time of the bar at which the question is asked. */
   anchorTime: number | null
-  /** Which chart of the workspace; the engine does not look at it. */
+  /** The chart's index in the workspace. The engine does not read it. */
   chartIndex?: number
   symbolCode: string | null
 }
@@ -22,7 +22,10 @@ export function isBlindForSymbol(state: TrainingBlindState | null, { symbolCode 
   return !!state?.active && (!state.symbolCode || state.symbolCode === symbolCode)
 }
 
-/** Returns what stands for a date while the chart is blind: the bars from the question's own, as in T−12, T, T+3. */
+/**
+ * Returns the label that replaces a date in blind training: the distance in bars from the question's bar, such as T−12,
+ * T or T+3.
+ */
 export function blindTimeLabel(chart: BlindChart, time: number): string | null {
   const { viewport, trainingBlind, currentSymbolCode: symbolCode } = chart
   if (!isBlindForSymbol(trainingBlind, { symbolCode })) return null

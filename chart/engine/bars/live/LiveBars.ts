@@ -11,7 +11,7 @@ interface LiveBarsHost {
   onBarAdded(): void
 }
 
-/** Told of a live bar that came too late. */
+/** Called for a live bar that is older than the last bar. */
 type OnLateBar = (times: { candleTime: number; currentLastTime: number }) => void
 
 /**
@@ -19,7 +19,7 @@ type OnLateBar = (times: { candleTime: number; currentLastTime: number }) => voi
  * bar with the latest quote, and marks what the next frame has to draw.
  */
 export class LiveBars {
-  /** By time, so the last one queued wins. */
+  /** The queued bars by time. A later update replaces an earlier one for the same bar. */
   private readonly queued = new Map<number, Candle>()
 
   constructor(

@@ -16,8 +16,8 @@ export function isQuotePrice(price: number | null | undefined): price is number 
 }
 
 /**
- * Returns the bar after a quote of its period; none when the quote is stale or tells nothing new. A timestamp of 0 is
- * unknown.
+ * Returns the bar updated by a quote of its period, or undefined when the quote is stale or changes nothing. A
+ * timestamp of 0 means unknown.
  */
 export function barAfterQuote(bar: Candle, price: number, timestamp: number): Candle | undefined {
   const quotedAt = timestamp > 0 ? timestamp : bar._quoteTimestamp

@@ -3,10 +3,13 @@ import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
 import { currentPrice } from '#chart/engine/price-line/currentPrice.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
-/** CSS px, for the joins of a line and the dot at its end. */
+/** A margin in CSS px that covers the joins of a line and the dot at its end. */
 const STROKE_MARGIN_PX = 6
 
-/** CSS px above and below the price line: room for its badge, the countdown and the labels that give way to them. */
+/**
+ * The margin in CSS px above and below the price line. It covers the badge, the countdown and the labels that they
+ * hide.
+ */
 const BAND_MARGIN_PX = { desktop: 64, phone: 54 }
 const BAND_LEFT_OVERHANG_PX = 2
 

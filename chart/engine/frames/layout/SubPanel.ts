@@ -16,19 +16,19 @@ export interface SubPanel {
   top: number
   height: number
   collapsed: boolean
-  /** The part below the title strip. */
+  /** The top of the panel's plot, which lies below the title strip. */
   plotTop: number
   plotHeight: number
   closeBtn: ButtonSquare
   collapseBtn: ButtonSquare
   dragHandle: Rect
-  /** Type and parameters in one text: tells two instances of an indicator apart. */
+  /** The type and parameters as one string, which tells two instances of an indicator apart. */
   instanceKey?: string
   instanceParams?: IndicatorParams
 }
 
 export interface SubPanelDivider {
-  /** −1 lies below the price pane, k below the k-th expanded panel. */
+  /** Divider −1 lies below the price pane, and divider k below the k-th expanded panel. */
   index: number
   x: number
   y: number
@@ -41,5 +41,5 @@ export interface SubPanelLayoutEntry extends Pick<SubPanel, 'type' | 'title' | '
   left: number
 }
 
-/** Shares of the chart's height, by panel type. */
+/** Each panel's share of the chart's height, by panel type. */
 export type SubPanelHeightRatios = Record<string, number>

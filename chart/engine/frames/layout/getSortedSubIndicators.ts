@@ -2,7 +2,10 @@ import { isDerivedChartType, type ChartState } from '#chart/engine/context/Chart
 import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
 import { VOLUME_PANEL_TYPE } from './SubPanel.ts'
 
-/** Its painter reads the bars themselves, and writes the title in the language of the moment. */
+/**
+ * The volume panel's entry is a placeholder: its painter reads the bars directly, and writes the title in the current
+ * language.
+ */
 const VOLUME_ENTRY: SubIndicatorEntry = {
   type: VOLUME_PANEL_TYPE,
   title: '',
@@ -14,8 +17,8 @@ export function showsVolumePanel(state: Readonly<ChartState>): boolean {
 }
 
 /**
- * Returns the contents of `subPanels`, top to bottom. Where the user's order is silent, volume comes first and the
- * others last, as they were added.
+ * Returns the contents of `subPanels`, top to bottom. Unless the user has ordered them, volume comes first and the
+ * others follow in the order in which they were added.
  */
 export function getSortedSubIndicators(state: Readonly<ChartState>): SubIndicatorEntry[] {
   const { subIndicators, scriptSubPanels, subPanelOrder } = state

@@ -17,7 +17,7 @@ import type { SubPanel, SubPanelDivider, SubPanelHeightRatios } from './SubPanel
 export interface PanelLayout {
   subPanels: SubPanel[]
   subPanelDividers: SubPanelDivider[]
-  /** Below the price pane: the panels and the time axis. */
+  /** The height below the price pane, which the panels and the time axis take. */
   bottomPadding: number
 }
 
@@ -64,8 +64,8 @@ function storedRatio(ratios: SubPanelHeightRatios, type: string): number | undef
 }
 
 /**
- * Fits the wished heights into the room. Every panel gets the minimum, or an equal share where even that does not fit.
- * The parts above the minimum shrink in proportion.
+ * Fits the requested heights into the available space. Every panel gets the minimum, or an equal share where even that
+ * does not fit. The parts above the minimum shrink in proportion.
  */
 function fitPanelHeights(wished: number[], available: number): number[] {
   const least = Math.min(SUB_PANEL_MIN_HEIGHT, available / wished.length)

@@ -1,8 +1,8 @@
-/** CSS px, like every size here. Layout, painting and the divider drag must agree on all of them. */
+/** All sizes in this file are in CSS px. Layout, painting and the divider drag share them. */
 export const SUB_PANEL_GAP = 4
 export const SUB_PANEL_TITLE_HEIGHT = 22
 export const COLLAPSED_PANEL_HEIGHT = 22
-/** The title strip and a plot in which a line can still be followed. */
+/** This is enough for the title strip and a plot in which a line is still readable. */
 export const SUB_PANEL_MIN_HEIGHT = 48
 
 const MAIN_PANE_MIN_HEIGHT = { desktop: 120, phone: 100 }

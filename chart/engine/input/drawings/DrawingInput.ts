@@ -2,7 +2,7 @@ import type { ChartPoint, UnfinishedDrawing } from '#chart/engine/input/snap/Cha
 import type { MagnetHost } from '#chart/engine/input/snap/magnet.ts'
 import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
 
-/** A drawing, as far as the pointer needs to know it. */
+/** The part of a drawing that pointer input needs. */
 export interface PointerDrawing extends UnfinishedDrawing {
   readonly locked: boolean
   getId(): string
@@ -16,13 +16,13 @@ export interface SelectionOptions {
   toggleSelection?: boolean
   addToSelection?: boolean
   cycleOverlaps?: boolean
-  /** How near the press must come to a drawing and to a handle. The mouse's reach unless given. */
+  /** How close the press must be to a drawing and to a handle. It defaults to the distances for a mouse. */
   reach?: { bodyPx: number; handlePx: number }
 }
 
-/** The side of the drawing manager that mouse and finger drive. */
+/** The part of the drawing manager that mouse and touch input call. */
 export interface DrawingInput extends MagnetHost {
-  /** "cursor" and "crosshair" draw nothing. */
+  /** Returns the selected tool. The tools "cursor" and "crosshair" draw nothing. */
   getCurrentTool(): string
 
   /** Returns true when a drawing was hit or a point was placed. */

@@ -11,10 +11,10 @@ import { hasDrawingTool, type PointerDrawing } from './DrawingInput.ts'
 /** Drawings whose text is edited on the chart. */
 const INLINE_EDITOR_TYPES = new Set(['text', 'noteText', 'callout', 'balloon'])
 
-/** The speed grows from nothing at the zone's inner side to the most at the plot's edge. */
+/** Scrolling near the plot's edge speeds up from zero at the zone's inner side to the maximum at the edge. */
 const EDGE_ZONE = { widthPx: 32, maxShareOfPlot: 0.1, maxPxPerFrame: 12 }
 
-/** Returns where the pointer counts as being, after the magnet and Shift. */
+/** Returns the pointer's position after the magnet and the Shift constraint have been applied. */
 export function snapPointer({ viewport, drawingManager: drawings }: ChartContext, pointer: Pointer): ChartPoint {
   const enabled = hasDrawingTool(drawings) || !!drawings?.isDraggingControlPoint()
   const options = { enabled, temporarilyInverted: pointer.command }
@@ -22,7 +22,7 @@ export function snapPointer({ viewport, drawingManager: drawings }: ChartContext
   return applyShiftConstraint(drawings?.getActiveDrawing(), point, viewport, pointer.shift)
 }
 
-/** Lets the drawings follow the pointer, on their own canvas alone. Returns the snapped point. */
+/** Passes a pointer move to the drawings and repaints only their canvas. Returns the snapped point. */
 export function moveOverDrawings(context: ChartContext, pointer: Pointer): ChartPoint {
   const drawings = context.drawingManager
   const point = snapPointer(context, drawings?.isEditing() ? keepInPlot(context, pointer) : pointer)
@@ -38,7 +38,9 @@ export function releaseDrawings(context: ChartContext): void {
   redrawDrawings(context)
 }
 
-/** Heavy drawings may still stand where the last gesture left them, so all are placed anew first. */
+/**
+ * Recomputes the screen positions of all drawings, because heavy ones may still be where the last gesture left them.
+ */
 export function projectDrawings({ drawingManager, viewport }: ChartContext): void {
   drawingManager?.syncPixelCoordinates(viewport, { skipHeavy: false })
 }

@@ -10,14 +10,14 @@ import { Slot } from '#packages/core/lifetime/Slot.ts'
  */
 export abstract class Gesture extends Owner {
   abstract readonly cursor: Cursor
-  /** Whether the mouse's crosshair goes along. */
+  /** Whether the mouse's crosshair follows the pointer during this drag. */
   readonly carriesCrosshair: boolean = false
 
   constructor(protected readonly context: ChartContext) {
     super()
   }
 
-  /** Changes the chart and asks for the frame. */
+  /** Applies a pointer move to the chart and requests a frame. */
   abstract move(pointer: Pointer): void
 
   release(): void {
@@ -37,7 +37,9 @@ export abstract class Gesture extends Owner {
   protected onCancel(): void {}
 }
 
-/** Holds the one drag that a chart has at a time, be it the mouse's or a finger's, and shows its cursor. */
+/**
+ * Owns the chart's active drag, whether by mouse or by finger, and shows its cursor. There is at most one at a time.
+ */
 export class ChartDragController extends Owner {
   private readonly gesture = this.own(new Slot<Gesture>())
 

@@ -61,7 +61,7 @@ export class SubPanelResizeController extends Gesture {
   }
 }
 
-/** A panel, held by its title, takes the place of another once its centre has passed the other's. */
+/** The drag of a panel by its title. The panel takes another's place once its centre has passed the other's. */
 export class PanelReorderDrag extends Gesture {
   readonly cursor = 'grabbing'
   private readonly type: string

@@ -5,7 +5,7 @@ import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { Gesture, stopCoasting } from './Gesture.ts'
 
-/** CSS px at the chart's bottom in which the mouse takes hold of the time axis, in either layout. */
+/** The height in CSS px of the strip at the chart's bottom in which the mouse drags the time axis, in either layout. */
 export const TIME_AXIS_DRAG_HEIGHT = 30
 
 export type ChartZone = 'priceAxis' | 'timeAxis' | 'body'
@@ -117,7 +117,7 @@ class PriceAxisDrag extends ViewDrag {
   }
 
   move({ y }: Point): void {
-    // Even a zoom by nothing would switch the automatic range off.
+    // A zoom by zero must be skipped, because it would still switch the automatic range off.
     if (y === this.lastY) return
     this.context.viewport.zoomPrice(y - this.lastY)
     this.lastY = y

@@ -13,12 +13,15 @@ import type { CanvasCoords } from '#chart/engine/input/pointer/CanvasCoords.ts'
 import { findPanelAtY } from '#chart/engine/input/targets/panels.ts'
 import { distance, type Point } from '#packages/core/math/Point.ts'
 
-/** CSS px. A press that travels further is a drag, though the browser still counts it as a click. */
+/** A press that moves more than this many CSS px is a drag, although the browser still reports a click. */
 const CLICK_SLACK_PX = 5
 
 /** Handles double clicks and the context menu. */
 export class ChartClickHandler {
-  /** The current run of quick clicks has been handled. This is remembered, because a button may be gone by the second click. */
+  /**
+   * True once the current run of quick clicks has been handled. It is remembered because a button may be gone by the
+   * second click.
+   */
   private isRunSpent = false
   private pressedAt: Point = { x: 0, y: 0 }
 

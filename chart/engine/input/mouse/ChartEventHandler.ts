@@ -26,10 +26,10 @@ export class ChartEventHandler extends Owner {
   private readonly click: ChartClickHandler
   private readonly moveFrame = this.own(new Slot())
   private pendingMove: MouseEvent | undefined
-  /** From the press to the release. */
+  /** The running gesture, from the press to the release. */
   private gesture: Gesture | undefined
   private pointerId: number | undefined
-  /** Browsers follow a touch with mouse events. The finger has been dealt with by then. */
+  /** True for the mouse events that browsers send after a touch, which has already been handled. */
   private isTouchEcho = false
 
   constructor(private readonly context: ChartContext) {
@@ -45,7 +45,7 @@ export class ChartEventHandler extends Owner {
     if (!this.moveFrame.current) this.moveFrame.set(this.context.clock.requestFrame(() => this.runMoveFrame()))
   }
 
-  /** Ends whatever runs, with no coast and no result. */
+  /** Cancels any running interaction, without coasting and without reporting a result. */
   cancelActiveInteractions(): void {
     const { context } = this
     const wasDragging = context.drag.hasActiveInteraction()
@@ -89,7 +89,7 @@ export class ChartEventHandler extends Owner {
   }
 
   private notePointer({ type, pointerType, pointerId, buttons }: PointerEvent): void {
-    // On a tablet a stylus sends touches too, and its moves on the glass belong to them.
+    // On a tablet a stylus also sends touch events, and the touch handler deals with its moves on the screen.
     if (pointerType === 'pen' && type === 'pointermove' && buttons !== 0) return
     this.isTouchEcho = pointerType === 'touch'
     this.pointerId = pointerId
@@ -98,7 +98,7 @@ export class ChartEventHandler extends Owner {
   private handleMouseDown(event: MouseEvent): void {
     if (event.button !== PRIMARY_BUTTON) return
     const pointer = this.coords.pointerOf(event)
-    // It came before the press, and must not count as the drag's first move.
+    // A pending move happened before the press, and must not count as the drag's first move.
     this.flushPendingMove()
     this.context.drag.takeHold()
     const { gesture, isControl } = routePress(this.context, pointer)
@@ -106,7 +106,7 @@ export class ChartEventHandler extends Owner {
     if (gesture) this.beginGlobalDrag(gesture)
   }
 
-  /** The gesture owns the page's listeners, so they go however it ends. */
+  /** The gesture owns the page-wide listeners, so they are removed however it ends. */
   private beginGlobalDrag(gesture: Gesture): void {
     this.gesture = gesture
     this.context.drag.begin(gesture)
@@ -183,7 +183,7 @@ function capturePointer(canvas: HTMLElement, pointerId: number): () => void {
   try {
     canvas.setPointerCapture(pointerId)
   } catch {
-    // Refused for a pointer that is no longer down; the page's listeners carry the drag all the same.
+    // Capture fails for a pointer that is no longer down. The page-wide listeners still drive the drag.
   }
   return () => canvas.hasPointerCapture(pointerId) && canvas.releasePointerCapture(pointerId)
 }

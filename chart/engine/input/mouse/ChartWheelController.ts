@@ -9,13 +9,15 @@ import { clamp } from '#packages/core/math/clamp.ts'
 const NOTCH = { deltaPx: 100, factor: 1.1 }
 const WHEEL_LINE_HEIGHT = NOTCH.deltaPx / 3
 const MAX_FACTOR_PER_EVENT = 2
-/** Browsers send a trackpad's pinch as a wheel with Ctrl: this delta for each factor e of the fingers' spread. */
+/**
+ * Browsers send a trackpad pinch as a wheel event with Ctrl. This delta means that the fingers spread by a factor of e.
+ */
 const PINCH_DELTA_PX = 100
 const MIN_PAN_PX = 0.5
-/** Longer than the pause between the notches of a wheel that is still turning. */
+/** A wheel gesture ends after this pause, which is longer than the gap between notches of a turning wheel. */
 const WHEEL_GESTURE_END_MS = 160
 
-/** Up zooms in. Equal deltas in both directions undo each other exactly. */
+/** Converts a wheel delta to a zoom factor. Scrolling up zooms in, and opposite deltas cancel out exactly. */
 function wheelDeltaToZoomFactor(deltaPx: number): number {
   return clamp(NOTCH.factor ** (-deltaPx / NOTCH.deltaPx), 1 / MAX_FACTOR_PER_EVENT, MAX_FACTOR_PER_EVENT)
 }
@@ -29,7 +31,10 @@ function pinchDeltaToZoomFactor(deltaPx: number): number {
   return clamp(Math.exp(-deltaPx / PINCH_DELTA_PX), 1 / NOTCH.factor, NOTCH.factor)
 }
 
-/** The wheel zooms around the pointer, and a sideways swipe scrolls. All events of one frame make one step. */
+/**
+ * Handles the wheel: it zooms around the pointer, and a sideways swipe scrolls. All events of one frame are merged into
+ * one step.
+ */
 export class ChartWheelController extends Owner {
   private readonly frame = this.own(new Slot())
   private readonly gestureTimer = this.own(new Slot())
@@ -70,7 +75,7 @@ export class ChartWheelController extends Owner {
     if (pendingFactor !== 1) this.zoom(pendingFactor)
     context.viewport.pan(-pendingPanPx)
     context.interaction.showViewChange()
-    // Also against the oldest bar, where the window no longer changes.
+    // History is also requested at the oldest bar, where the window no longer changes.
     context.interaction.ensureEarlierHistory()
     context.renderPipeline.drawDueFrame()
   }

@@ -10,7 +10,7 @@ import type { Point } from '#packages/core/math/Point.ts'
 
 const NO_DIVIDER = -2
 const ZONE_CURSORS: Partial<Record<ChartZone, Cursor>> = { priceAxis: 'ns-resize', timeAxis: 'ew-resize' }
-/** Their handles beyond their points set the target and the stop, up and down only. */
+/** The extra handles of these drawings set the target and the stop, and move only up and down. */
 const POSITION_TYPES = new Set(['longPosition', 'shortPosition'])
 
 /** Handles a move with no button down. It updates the crosshair, the highlights and the cursor. */
@@ -40,7 +40,7 @@ function hoverDivider(context: ChartContext, index: number): void {
   context.render('overlay')
 }
 
-/** Returns undefined where the idle cursor shows. */
+/** Returns the cursor for what lies under the point, or undefined for the idle cursor. */
 function cursorAt(context: ChartContext, point: Point): Cursor | undefined {
   if (findPanelByHandle(context, point)) return 'grab'
   const zone = zoneAt(context.viewport.getConfig(), point, TIME_AXIS_DRAG_HEIGHT)

@@ -14,11 +14,11 @@ interface PressTarget {
    * target.
    */
   press(context: ChartContext, pointer: Pointer): Gesture | boolean | undefined
-  /** Two quick presses on a control are two presses, and no double click on the chart. */
+  /** Marks a control, on which two quick presses count as two presses and not as a double click on the chart. */
   isControl?: true
 }
 
-/** From the top down. What none of them takes moves the view. */
+/** The targets of a press, topmost first. A press that none of them takes moves the view. */
 const PRESS_TARGETS: readonly PressTarget[] = [
   { press: (context, pointer) => context.rangeSelect.press(pointer), isControl: true },
   { press: pressLegend, isControl: true },

@@ -19,16 +19,16 @@ interface Placement {
 const FORCED_LANDSCAPE = '[data-forced-landscape="true"]'
 
 /**
- * The one mapping from the window to the canvas, through the page's zoom and the turn of forced landscape.
- * It measures the page at the first use after `forget`, so that a gesture does so only once.
+ * Converts window coordinates to canvas coordinates, allowing for the page's zoom and the rotation of forced landscape.
+ * It measures the page on the first use after `forget`, so a gesture measures only once.
  */
 export class CanvasCoords extends Owner {
-  /** With the chart's size at that time. */
+  /** The last measurement, with the chart's size at that time. */
   private placement: (Placement & { width: number; height: number }) | undefined
 
   constructor(private readonly context: ChartContext) {
     super()
-    // Captured, because the scrolling of an ancestor does not bubble.
+    // The listener uses the capture phase, because an ancestor's scroll event does not bubble.
     this.own(listen(window, 'scroll', () => this.forget(), { capture: true, passive: true }))
   }
 

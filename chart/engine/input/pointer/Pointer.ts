@@ -3,7 +3,7 @@ import type { Point } from '#packages/core/math/Point.ts'
 
 /** The mouse or a finger, in the canvas's CSS px. For a finger the modifier keys are absent. */
 export interface Pointer extends Point {
-  /** Ctrl or Cmd. */
+  /** True while Ctrl or Cmd is held. */
   command?: boolean
   shift?: boolean
   alt?: boolean

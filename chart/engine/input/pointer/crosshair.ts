@@ -5,7 +5,7 @@ import { rebuildPointAt, type ChartPoint } from '#chart/engine/input/snap/ChartP
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
-/** Above the rounding of a trip from price to px and back, which would spoil a price that the magnet has found. */
+/** A tolerance for the rounding error of converting a price to px and back, which would spoil a snapped price. */
 const SAME_PLACE_PX = 1e-6
 
 /** Moves the crosshair, or takes it away, and tells the host. */

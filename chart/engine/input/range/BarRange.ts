@@ -9,7 +9,7 @@ export interface BarRange {
   barCount: number
   priceLow: number
   priceHigh: number
-  /** From the first open to the last close. */
+  /** The change from the first bar's open to the last bar's close. */
   changePercent: number
 }
 

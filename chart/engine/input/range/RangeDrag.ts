@@ -11,11 +11,11 @@ interface RangeDragListener {
   onEnd(range: BarRange | null): void
 }
 
-/** Spans the bars between the press and the pointer. */
+/** The drag that selects the bars between the press and the pointer. */
 export class RangeDrag extends Gesture {
   readonly cursor = 'crosshair'
   override readonly carriesCrosshair = true
-  /** A time, because earlier bars may arrive during the drag. */
+  /** The anchor is a time rather than an index, because earlier bars may arrive during the drag. */
   private readonly anchorTime: number
   private lastX: number
 

@@ -13,7 +13,7 @@ const RANGE_PREVIEW_COLOR = '#5b5ef4'
 interface Request {
   onDone(range: BarRange | null): void
   owner: unknown
-  /** None while the request waits for the press. */
+  /** The drag is absent while the request waits for the press. */
   drag?: Gesture
 }
 
@@ -23,7 +23,7 @@ interface Request {
  */
 export class RangeSelectController extends Owner {
   private request: Request | undefined
-  /** Of the highlight shown last. */
+  /** The id and owner of the highlight that was shown last. */
   private preview: { previewId: number; owner: unknown } = { previewId: 0, owner: undefined }
 
   constructor(private readonly context: ChartContext) {
@@ -39,7 +39,7 @@ export class RangeSelectController extends Owner {
     return this.isActive() && !this.request?.drag
   }
 
-  /** The next press selects. An earlier caller that is still waiting gets null. */
+  /** Starts a selection with the next press. An earlier caller that is still waiting gets null. */
   begin(onDone: Request['onDone'], owner?: unknown): void {
     const request = { onDone, owner }
     if (this.isDisposed) return answer(request, null)
@@ -49,7 +49,7 @@ export class RangeSelectController extends Owner {
     if (earlier) answer(earlier, null)
   }
 
-  /** Without an owner it ends anybody's selection, and clears anybody's highlight. */
+  /** Cancels the owner's selection and clears its highlight. Without an owner it does so for any caller. */
   cancel(owner?: unknown): void {
     if (this.request && (owner == null || owner === this.request.owner)) this.finish(this.request, null, owner)
   }

@@ -1,7 +1,7 @@
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 
-/** A place on the canvas and what it stands for. `index` may name an empty slot. */
+/** A position on the canvas together with its bar and price. `index` may name an empty slot. */
 export interface ChartPoint extends Point {
   index: number
   time: number

@@ -3,7 +3,7 @@ export type OhlcTarget = (typeof OHLC_TARGETS)[number]
 export type SnapTarget = OhlcTarget | 'drawing'
 export type BarPrices = Record<OhlcTarget, number>
 
-/** A point that an existing drawing offers. */
+/** A point of an existing drawing that the magnet can snap to. */
 export interface DrawingSnapCandidate {
   price: number
   x: number
@@ -18,17 +18,17 @@ interface SnapCandidate {
 }
 
 interface SnapSearch {
-  /** The pointer. */
+  /** The pointer's position before snapping. */
   originalX?: number
   originalY?: number
   drawingCandidates?: readonly DrawingSnapCandidate[]
-  /** All four unless given. */
+  /** The bar's prices to snap to. The default is all four. */
   ohlcTargets?: readonly OhlcTarget[]
   priceToY?: (price: number) => number
   maxDistance?: number
 }
 
-/** Without a target, `price` is the pointer's. */
+/** The result of a search. When no target was found, `price` is the pointer's. */
 interface NearestSnapTarget extends Omit<SnapCandidate, 'target'> {
   target: SnapTarget | null
   distance: number

@@ -21,7 +21,7 @@ interface SnappedPoint extends ChartPoint {
 }
 
 export interface ToolMagnetProfile {
-  /** The tool's mode while the user's magnet is off. */
+  /** The mode that the tool uses while the user's magnet is off. */
   minMode: MagnetMode
   ohlcTargets?: readonly OhlcTarget[]
 }
@@ -40,9 +40,9 @@ export interface MagnetHost {
 }
 
 interface MagnetOptions {
-  /** A point is being placed. Otherwise the magnet is off, and shows no hint even when inverted. */
+  /** True while a point is being placed. Otherwise the magnet is off, and shows no hint even when inverted. */
   enabled: boolean
-  /** Turns an off magnet strong, and any other off. */
+  /** Inverts the magnet for the moment: off becomes strong, and any other mode becomes off. */
   temporarilyInverted?: boolean
 }
 

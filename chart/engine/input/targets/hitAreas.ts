@@ -3,10 +3,13 @@ import type { AnalysisAnnotation } from '#packages/core/analysis/annotations.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { distance, type Point } from '#packages/core/math/Point.ts'
 
-/** CSS px on either side of a line. */
+/** A line can be hit within this many CSS px on either side. */
 const SEGMENT_REACH_PX = 5
 
-/** CSS px. A larger area of an annotation, such as a line across the plot, serves hovering only. */
+/**
+ * An annotation's area that is larger than this (CSS px), such as a line across the plot, can be hovered but not
+ * clicked.
+ */
 const LARGEST_LABEL = { w: 280, h: 80 }
 
 export interface HitRect {

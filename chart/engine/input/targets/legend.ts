@@ -5,8 +5,8 @@ import type { MovableLegend } from '#chart/engine/parts.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 
 /**
- * Returns a press on the Dow theory legend: the drag that it begins, true for one of its buttons, false when it
- * missed.
+ * Handles a press on the Dow theory legend. Returns the drag that it begins, true for one of its buttons, or false for
+ * a miss.
  */
 export function pressLegend(context: ChartContext, { x, y }: Point): Gesture | boolean {
   const legend = context.renderers.analysesRenderer?.getDowTheoryLegend()
@@ -18,7 +18,7 @@ export function pressLegend(context: ChartContext, { x, y }: Point): Gesture | b
   return true
 }
 
-/** However it ends, the legend stays where it was brought. */
+/** The drag that moves the legend. The legend stays where it was dragged, even after a cancel. */
 class LegendDrag extends Gesture {
   readonly cursor = 'move'
 

@@ -3,7 +3,7 @@ import { callGuarded } from '#chart/engine/context/guardCallbacks.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { findArea, findDivergenceKey, isLabelSized } from './hitAreas.ts'
 
-/** Returns true when a mark lies there. */
+/** Handles a click on a bar mark. Returns true when there is a mark at the point. */
 export function handleBarMarkClick(context: ChartContext, point: Point): boolean {
   const mark = findArea(context.barMarkHitAreas, point)
   if (mark) callGuarded('A mark', () => mark.onClick())

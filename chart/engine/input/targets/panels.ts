@@ -5,7 +5,7 @@ import { layoutSubPanelHeaderButtons } from '#chart/engine/panels/header/layoutS
 import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { distance, type Point } from '#packages/core/math/Point.ts'
 
-/** CSS px by which a finger may miss a divider. Below it lies only a title, above it the bars. */
+/** How many CSS px a finger may miss a divider by. There is more room below, where only a title lies, than above. */
 export const DIVIDER_TOUCH_SLOP = { above: 8, below: 12 }
 
 interface SubPanelButtonHit {
@@ -37,7 +37,7 @@ export function hitSubPanelButton(context: ChartContext, point: Point): SubPanel
   return hitTestSubPanelHeaderButtons(context.subPanels, context.viewport.getConfig(), context.mobile, point)
 }
 
-/** Returns true when a button lies there. */
+/** Presses the panel button at the point. Returns false when there is none. */
 export function activateSubPanelButton(context: ChartContext, point: Point): boolean {
   const hit = hitSubPanelButton(context, point)
   if (!hit) return false

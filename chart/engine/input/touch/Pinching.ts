@@ -7,7 +7,10 @@ import { TouchPhase, type Finger, type TouchMachine } from './TouchPhase.ts'
 
 const { maxPinchStepsPerMove, minPinchSteps, minPinchPanPx } = TOUCH_OPTIONS
 
-/** The first two fingers zoom and carry the bars between them. All moves of one frame make one step. */
+/**
+ * The pinch phase: the first two fingers zoom and pan the bars between them. All moves of one frame are merged into one
+ * step.
+ */
 export class Pinching extends TouchPhase {
   private readonly frame = this.own(new Slot())
   private spreadPx: number

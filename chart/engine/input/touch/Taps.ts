@@ -29,7 +29,10 @@ export class Taps {
     if (this.isSecond(point, lastTap)) doubleTap(context, point)
   }
 
-  /** With a tool in hand a touch places a point and is no tap. Returns true when it is the second of two that end a path. */
+  /**
+   * With a drawing tool selected, a touch places a point and is not a tap. Returns true for the second of two quick
+   * touches, which ends a path.
+   */
   endsPath(point: Point): boolean {
     const { context, lastTap } = this
     if (context.drawingManager?.getCurrentTool() !== 'path') return false
@@ -37,7 +40,7 @@ export class Taps {
     return this.isSecond(point, lastTap) && doubleClickDrawings(context, point)
   }
 
-  /** A first tap is remembered. */
+  /** Returns whether this tap completes a double tap. If not, it is remembered as a first tap. */
   private isSecond(point: Point, lastTap: Taps['lastTap']): boolean {
     const atMs = this.context.clock.now()
     const { doubleTapMs, doubleTapPx } = TOUCH_OPTIONS
@@ -53,7 +56,7 @@ function tapLegend(context: ChartContext, point: Point): boolean {
   return !!taken
 }
 
-/** On the price axis it switches the automatic range off and on. */
+/** Handles a double tap. On the price axis it toggles the automatic range. */
 function doubleTap(context: ChartContext, point: Point): void {
   const zone = zoneAt(context.viewport.getConfig(), point, timeAxisHeight(context.mobile))
   if (zone === 'priceAxis') context.interaction.togglePriceAutoScale()

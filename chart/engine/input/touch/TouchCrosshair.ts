@@ -6,7 +6,10 @@ import { Slot } from '#packages/core/lifetime/Slot.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { TOUCH_OPTIONS } from './options.ts'
 
-/** The crosshair that a finger has called up. It outlasts the touch, since the finger hides what it points at. */
+/**
+ * Manages the crosshair that a long press shows. It stays after the touch ends, because the finger hides what it points
+ * at.
+ */
 export class TouchCrosshair extends Owner {
   private readonly fadeTimer = this.own(new Slot())
   private isShown = false

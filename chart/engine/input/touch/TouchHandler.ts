@@ -38,7 +38,7 @@ export class TouchHandler extends Owner implements TouchMachine {
   private on(type: string, handle: (fingers: Finger[]) => void): void {
     const listener = (event: TouchEvent) => {
       if (type === 'touchstart') this.coords.forget()
-      // A phase that has ended early, with the finger still down, leaves no click behind either.
+      // A phase that ended early, with the finger still down, must suppress the click too.
       const wasClaimed = this.phase.current?.claimsTouch ?? type !== 'touchstart'
       // Fingers elsewhere on the page, or on another chart, are not this chart's.
       handle(Array.from(event.targetTouches, (touch) => this.fingerOf(touch)))

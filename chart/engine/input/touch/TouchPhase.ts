@@ -7,7 +7,7 @@ import type { TouchCrosshair } from './TouchCrosshair.ts'
 
 export type Finger = Point & WindowPosition
 
-/** What outlives a touch, and the way from one phase to the next. */
+/** The state that outlasts a single touch, and the means to switch phases. */
 export interface TouchMachine {
   readonly context: ChartContext
   readonly crosshair: TouchCrosshair
@@ -16,21 +16,21 @@ export interface TouchMachine {
   enter(phase?: TouchPhase): void
 }
 
-/** One stretch of a touch. It is disposed of when it ends, after `lift`, `yieldToPinch` or `cancel`. */
+/** One state of the touch state machine. It is disposed of when it ends, after `lift`, `yieldToPinch` or `cancel`. */
 export abstract class TouchPhase extends Owner {
-  /** The browser is kept from making a click of the touch. */
+  /** When true, the browser is prevented from turning the touch into a click. */
   readonly claimsTouch: boolean = true
 
   constructor(protected readonly machine: TouchMachine) {
     super()
   }
 
-  /** There is at least one finger. */
+  /** Called when fingers move. The list holds at least one finger. */
   abstract move(fingers: readonly Finger[]): void
-  /** The last finger has lifted. */
+  /** Called when the last finger has lifted. */
   abstract lift(): void
-  /** The number of fingers has changed, and the touch goes on as a pinch or its remainder. */
+  /** Called when the number of fingers changes, so that the touch continues as a pinch or as what remains of one. */
   abstract yieldToPinch(): void
-  /** The system has taken the touch away. */
+  /** Called when the system cancels the touch. */
   abstract cancel(): void
 }

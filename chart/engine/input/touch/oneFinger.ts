@@ -39,7 +39,7 @@ export function firstPhase(machine: TouchMachine, finger: Finger): TouchPhase | 
   return edit ? new Dragging(machine, edit, 'edit') : new Pressing(machine, finger, 'chart')
 }
 
-/** One finger is down, and may yet turn out to tap, to drag or to hold. */
+/** The phase in which one finger is down, and it is not yet known whether it will tap, drag or hold. */
 export class Pressing extends TouchPhase {
   override readonly claimsTouch: boolean
 
@@ -93,7 +93,7 @@ export class Pressing extends TouchPhase {
   }
 }
 
-/** One finger drives a gesture that the mouse has too. */
+/** The phase in which one finger drives a `Gesture`, as the mouse does. */
 class Dragging extends TouchPhase {
   constructor(
     machine: TouchMachine,
@@ -105,7 +105,7 @@ class Dragging extends TouchPhase {
   }
 
   move([finger]: readonly Finger[]): void {
-    // The window's loss of focus, or the asker of a range, may have ended it.
+    // The gesture may have ended already, because the window lost focus or a range selection was cancelled.
     if (!this.gesture.isDisposed) this.gesture.move(finger!)
   }
 
@@ -122,7 +122,7 @@ class Dragging extends TouchPhase {
   }
 }
 
-/** A finger is on a drawing, or places a point. A finger always trembles, so only a clear move drags. */
+/** The phase in which a finger holds a drawing or places a point. Fingers tremble, so only a clear move drags. */
 class HoldingDrawing extends Dragging {
   private hasMoved = false
 
@@ -148,7 +148,7 @@ class HoldingDrawing extends Dragging {
   }
 }
 
-/** After a long press the crosshair follows the finger, and the bars stand still. */
+/** The phase after a long press, in which the crosshair follows the finger and the bars stand still. */
 class Inspecting extends TouchPhase {
   constructor(machine: TouchMachine, finger: Finger) {
     super(machine)

@@ -1,15 +1,15 @@
-/** Distances in CSS px. */
+/** The thresholds of touch input. Distances are in CSS px. */
 export const TOUCH_OPTIONS = {
   longPressMs: 500,
-  /** A finger that has moved further drags. */
+  /** A finger that moves further than this starts a drag. */
   dragStartPx: 5,
   buttonSlackPx: 10,
   doubleTapMs: 300,
   doubleTapPx: 30,
-  /** Outside the phone layout, where the crosshair stays until the next tap. */
+  /** How long the crosshair stays after a touch. In the phone layout it stays until the next tap instead. */
   crosshairFadeMs: 3000,
   maxPinchStepsPerMove: 6,
-  /** Less than this waits for the next move. */
+  /** A pinch of fewer zoom steps than this is carried over to the next move. */
   minPinchSteps: 0.01,
   minPinchPanPx: 0.1,
 } as const

@@ -13,7 +13,7 @@ import { isFuturesMarketCode } from '#packages/core/markets/codes/normalizeMarke
 
 interface BarChange {
   isUp: boolean
-  /** Both with their sign: "−1.22", "−0.94%". */
+  /** The amount and the percentage both carry a sign: "−1.22", "−0.94%". */
   amount: string
   percent: string
 }
@@ -33,15 +33,15 @@ export function getHoveredSourceIndex(context: PassContext): number | undefined 
 }
 
 /**
- * Returns the bar that legends tell: the hovered one, else the latest, and never one that a replay hides. −1 without
- * bars.
+ * Returns the index of the bar that legends describe: the hovered one, or else the latest, but never one that replay
+ * hides. It is −1 without bars.
  */
 export function getReadoutIndex(context: PassContext): number {
   const last = lastKnownIndex(context.viewport)
   return Math.min(last, Math.max(0, getHoveredSourceIndex(context) ?? last))
 }
 
-/** Returns a bar's change, as the legend and the information panel both tell it. */
+/** Returns a bar's change, as both the legend and the information panel show it. */
 export function barChange(chart: Readonly<ChartState>, bar: Candle, previous: Candle | undefined): BarChange {
   // The oldest bar has no previous close, so it is compared with its own open.
   const reference = changeReferencePrice(bar, previous, isFuturesLike(chart)) || bar.open
@@ -67,7 +67,7 @@ export function comparisonChangeAt(
   return { close, changePct: anchor < 0 ? null : percentFromBase(close, aligned[anchor]!) }
 }
 
-/** Returns a run of bars as one. Bars without any price do not count; with none that counts there is no summary. */
+/** Merges a run of bars into one. Bars without any price are skipped, and the result is undefined if none is left. */
 export function summarizeBarRange(bars: Iterable<Prices>): Prices | undefined {
   let summary: Prices | undefined
   for (const bar of bars) {

@@ -4,7 +4,7 @@ import { clamp } from '#packages/core/math/clamp.ts'
 const EXPONENT_FROM = 1e15
 const MAX_DECIMALS = 12
 
-/** Two decimals, and for a value below 1 as many as show four figures. */
+/** Formats a value with two decimals. A value below 1 gets enough decimals for four significant digits. */
 export function formatScriptValue(value: number): string {
   const size = Math.abs(value)
   if (size >= EXPONENT_FROM) return value.toExponential(2)

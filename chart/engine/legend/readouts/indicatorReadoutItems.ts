@@ -25,7 +25,7 @@ const VOLUME_TYPES: ReadonlySet<string> = new Set([
   'KLINGER',
   'ELDERFORCE',
 ])
-/** Below this, four decimals tell next to nothing. The MACD of a very cheap coin is that small. */
+/** Four decimals show almost nothing of a value below this, such as the MACD of a very cheap coin. */
 const TINY_VALUE = 0.001
 
 type ReadoutInstance = Pick<IndicatorConfig, 'type'> & Partial<Pick<IndicatorConfig, 'params' | 'style'>>
@@ -40,7 +40,7 @@ export interface LegendValueItem {
   color: string
 }
 
-/** Types whose other series only steer their drawing. */
+/** These types show only the listed series. Their other series only control the drawing. */
 const SHOWN_KEYS: ReadonlyMap<string, readonly string[]> = new Map([
   ['NORMDIST', ['zscore']],
   ['NINE_TURN', ['up', 'down']],
@@ -48,7 +48,7 @@ const SHOWN_KEYS: ReadonlyMap<string, readonly string[]> = new Map([
   ['EFFORT_RESULT', ['relVol']],
 ])
 
-/** Returns what an indicator says at one bar. A series that is empty there is left out. */
+/** Returns an indicator's values at one bar. A series that is empty there is left out. */
 export function indicatorReadoutItems(
   values: IndicatorResult['values'],
   index: number,

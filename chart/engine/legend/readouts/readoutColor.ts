@@ -18,14 +18,14 @@ interface Reading {
 type ColorRule = (reading: Reading) => string | undefined
 
 const themeBySign: ColorRule = (r) => themeColor(r, at(r) >= 0)
-/** For a value that the panel shows without a line, so that nobody looks for one. */
+/** A value that has no line in the panel is grey, so that nobody looks for one. */
 const muted: ColorRule = (r) => r.theme.colors.textSecondary
 const barsBySign: ColorRule = (r) => barColor(r, at(r) >= 0)
 const fixedMacd: ColorRule = (r) => ['#5b5ef4', '#ff6d00'][r.position] ?? themeBySign(r)
 
 /**
- * Series that are not simply drawn in the colour at their position: by "type.series", by type, or by the operation
- * that draws them. Each rule repeats a choice of its painter.
+ * Colour rules for series that do not simply take the colour at their position. The key is "type.series", a type, or
+ * the operation that draws it. Each rule must match the choice that the painter makes.
  */
 const RULES = new Map<string, ColorRule>(
   Object.entries<ColorRule>({
@@ -52,7 +52,7 @@ const RULES = new Map<string, ColorRule>(
     'DIVERGENCE.bear': (r) => themeColor(r, false),
     'QQE_MOD.secondaryHist': () => '#94a3b8',
     SUPERTREND: (r) => r.colors[at(r, 'direction') < 0 ? 1 : 0],
-    // Its third and fourth colours are the channel's fills, too faint for text.
+    // The third and fourth colours are the channel's fills, which are too faint for text.
     HALFTREND: (r) => lineColor({ ...r, position: Number.isNaN(at(r, 'up')) ? 1 : 0 }),
     HEIKIN_ASHI: (r) => r.colors[at(r, 'haClose') >= at(r, 'haOpen') ? 0 : 1],
     renderColoredHistogram: (r) => barColor(r, Number.isNaN(before(r)) ? at(r) >= 0 : at(r) > before(r)),

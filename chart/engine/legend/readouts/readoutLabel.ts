@@ -4,7 +4,7 @@ import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
 const CHINESE = /\p{Script=Han}/u
 const PERIOD_KEY = /^e?ma\d+$/
 
-/** By "type.series", or by the series alone. */
+/** The labels, keyed by "type.series" or by the series alone. */
 const LABELS = new Map<string, string | (() => string)>(
   Object.entries({
     histogram: () => t('renderUi.indicatorValue.histogram'),
@@ -64,7 +64,7 @@ const LABELS = new Map<string, string | (() => string)>(
 )
 
 /**
- * Returns a short sign that reads the same in every language. The catalogue's name of the line serves where it is one.
+ * Returns a short label that is the same in every language. The catalogue's line name is used if it is such a label.
  */
 export function readoutLabel(type: string, key: string, lineName: string | undefined): string {
   const label = LABELS.get(`${type}.${key}`) ?? LABELS.get(key)
