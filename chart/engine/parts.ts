@@ -44,24 +44,24 @@ export interface IndicatorManagerPart extends Part {
   setAllIndicators(overlays: readonly OverlayInput[], subs: readonly SubIndicatorInput[]): void
   setShowVolumeProfile(show: boolean): void
   setVolumeProfileParams(changes: Partial<VolumeProfileParams>): void
-  /** The bars were replaced or got older ones in front, so results stand at other indexes. */
+  /** Called when the bars were replaced or older ones were prepended, so that results belong at other indices. */
   syncToBars(): void
 }
 
 export interface IndicatorPainter {
-  /** Their bands and clouds, which go under the candles so that these keep their colours. */
+  /** Draws the overlays' bands and clouds. They go under the candles, so that the candles keep their colours. */
   renderOverlayFills(): void
   /** Draws the context's `overlayIndicators` and collects their value tags. */
   renderOverlays(): void
   flushOverlayValueTags(bounds: VerticalSpan, obstacles: readonly VerticalSpan[]): void
 }
 
-/** Smart money, main force, ChanLun and Dow theory. */
+/** The part that runs the analyses: smart money, main force, ChanLun and Dow theory. */
 export interface AnalysesPart extends Part {
   requestAdvancedRecalc(live?: boolean, immediate?: boolean): void
   cancelAllPending(): void
   dropResults(): void
-  /** Older bars were put in front: results move with them, or go. */
+  /** Called when older bars were prepended. Results are shifted with the bars, or dropped. */
   shiftResults(addedBars: number): void
   setAdvancedIndicatorCandles(candles: readonly Candle[] | null): void
   setSMC(show: boolean, params?: Partial<SmcParams>): void
@@ -83,16 +83,16 @@ export interface AnalysesPart extends Part {
 }
 
 export interface AnalysesPainter {
-  /** The bands and boxes that go under the candles. */
+  /** Draws the bands and boxes that go under the candles. */
   drawFills(): void
   drawAnalyses(): void
-  /** Dow theory's legend. This and the answers to the pointer are asked on the page only. */
+  /** Draws Dow theory's legend. This and the pointer methods are called on the page only, never in the worker. */
   drawLegend(): void
-  /** The tooltip of what lies under the pointer. */
+  /** Draws the tooltip of what lies under the pointer. */
   drawOverlay(): void
   hasTooltip(): boolean
   getHoveredChanLunSignal(): ChanLunSignal | ChanLunDivergence | undefined
-  /** Only while Dow theory shows, and the plot has room for its legend. Both threads ask for its box. */
+  /** Returns the legend while Dow theory shows and the plot has room for it. Both threads need its box. */
   getDowTheoryLegend(): MovableLegend | undefined
 }
 
@@ -102,12 +102,12 @@ export interface ScriptLegendPlot {
   title?: string
   values: ArrayLike<number | null>
   color: string
-  /** By bar, where the script colours each one. */
+  /** The colour at each bar, if the script colours bars individually. */
   colors?: ArrayLike<string | null>
 }
 
 export interface ScriptsPart extends Part {
-  /** Those of the price pane first, then those of the panels. */
+  /** Returns the plots of the price pane first, then those of the panels. */
   getLegendPlots(): readonly ScriptLegendPlot[]
   formatScriptValue(value: number): string
   syncScriptLayersAfterCandlesReplaced(): void
@@ -131,16 +131,19 @@ export interface ScriptsPart extends Part {
 export interface ScriptPainter {
   drawScriptBgcolors(): void
   drawPlots(): void
-  /** All outputs of one script panel on a shared scale, then its backgrounds, fills and levels. Already clipped. */
+  /**
+   * Draws all outputs of one script panel on a shared scale, then its backgrounds, fills and levels. The surface is
+   * already clipped.
+   */
   drawSubPanel(panelKey: string, plot: Rect): void
   drawDrawings(): void
-  /** The tooltip of the label under the pointer. */
+  /** Draws the tooltip of the label under the pointer. */
   drawOverlay(): void
 }
 
-/** Annotations, notes and marks at bars. */
+/** The part that holds annotations, notes and marks at bars. */
 export interface MarksPart extends Part {
-  /** Providers whose id is registered already are passed over. */
+  /** Adds providers, skipping those whose id is already registered. */
   registerProviders(providers: readonly MarksProvider[]): void
   setAnalysisAnnotations(annotations: readonly AnalysisAnnotation[]): void
   setAgentIndicatorNotes(notes: readonly AgentNotePane[]): void
@@ -153,32 +156,34 @@ export interface MarksPart extends Part {
 
 export interface HighLowPainter {
   drawHighLowMarks(plotBottom: number): void
-  /** The highest or lowest price in view is another one. */
+  /** Whether the highest or lowest price in view has changed. */
   needsFullRedraw(): boolean
 }
 
-/** Draws on the page only, because it leaves hit areas for the pointer. */
+/** The painter of the marks. It runs on the page only, because it records hit areas for the pointer. */
 export interface MarksPainter {
-  /** No layer has anything to draw or to ask for. */
+  /** Whether no layer has anything to draw or to query. */
   isIdle(): boolean
   needsFullRedraw(): boolean
   /** Forgets the hit areas and label places of the last frame. */
   beginFrame(): void
   drawAnalysisAnnotations(): void
-  /** The marks of providers, resonance, divergences, chart patterns, Wyckoff and gaps; then the labels of all. */
+  /**
+   * Draws the providers' marks, resonance, divergences, chart patterns, Wyckoff and gaps, and then all their labels.
+   */
   drawPlotMarks(): void
   drawTimeAxisMarks(): void
-  /** Divergences in the panels, and the agent's notes. */
+  /** Draws the divergences in the panels, and the agent's notes. */
   drawPanelMarks(): void
   drawAnnotationTooltip(): void
 }
 
 export interface DrawingsPart extends Part, DrawingInput {
-  /** A drawing is being dragged or created. */
+  /** Whether a drawing is being dragged or created. */
   isEditing(): boolean
   hasCandleDependentDrawings(): boolean
   hasAxisPriceLabels(): boolean
-  /** Returns true when that changed anything. */
+  /** Returns whether the setting changed. */
   setDerivedAxisHidden(hidden: boolean): boolean
   setReplayMode(isReplay: boolean): void
   setDefaultTimeframeScope(scope: ChartSettings['drawingDefaultTimeframeScope']): void
@@ -199,9 +204,9 @@ export interface RenderWorkerPart extends Part {
 /** A legend box on the canvas, with a gear and a toggle, that can be dragged by the rest of it. */
 export interface MovableLegend {
   readonly isCollapsed: boolean
-  /** Where it rests. Labels keep off this box. */
+  /** Returns the legend's box when it is not being dragged. Labels avoid this box. */
   restingBox(): Rect
-  /** With "drag", the drag has begun. */
+  /** Returns what the press hit. The result "drag" means that a drag has begun. */
   handleLegendMouseDown(x: number, y: number): 'settings' | 'toggle' | 'drag' | false
   handleLegendMouseMove(x: number, y: number): boolean
   /** Returns where the drag has brought the legend, if it has moved. */

@@ -12,7 +12,7 @@ import { wickEnds } from '#chart/engine/series/primitives/barGeometry.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { LabelBoard, LabelSide } from './labels/LabelBoard.ts'
 
-/** What a pass may know when it draws on the page only: it also leaves areas for the pointer, and reaches the host. */
+/** The context of a pass that draws only on the page. Such a pass can also record hit areas and call the host. */
 export interface MarksContext extends PassContext {
   readonly host: ChartCallbacks
   barMarkHitAreas: BarMarkHitArea[]
@@ -22,7 +22,10 @@ export interface MarksContext extends PassContext {
   redraw(): void
 }
 
-/** One layer of findings. It draws its lines and areas at once, and hands its labels to the board that all layers share. */
+/**
+ * The base class for one layer of findings. A layer draws its lines and areas immediately, and queues its labels on the
+ * `LabelBoard` that all layers share.
+ */
 export abstract class MarksLayer {
   constructor(
     protected readonly context: MarksContext,

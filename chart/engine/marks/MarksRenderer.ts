@@ -51,7 +51,7 @@ export class MarksRenderer implements MarksPainter {
     return !this.needsFullRedraw() && !this.marksPass.hasProviders()
   }
 
-  /** Every layer has slanted or round shapes, or labels that give way to the live bar. */
+  /** Any content needs a full frame: every layer has slanted or round shapes, or labels that avoid the live bar. */
   needsFullRedraw(): boolean {
     return this.layers.some((layer) => layer.hasContent())
   }

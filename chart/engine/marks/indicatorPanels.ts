@@ -28,7 +28,7 @@ export interface IndicatorPanel {
   toY: (value: number) => number
 }
 
-/** Returns undefined for a panel that is collapsed or empty, or whose scale is not known. */
+/** Returns an indicator's panel, or undefined when it is collapsed or empty, or its scale is not known. */
 export function openIndicatorPanel(
   context: PassContext,
   tools: IndicatorTools,

@@ -18,7 +18,10 @@ import { ArrowFlash } from './ArrowFlash.ts'
 type ReplayCursorPlacement = 'kept' | 'followed' | 'centered'
 
 const LOAD_MORE_THROTTLE_MS = 80
-/** How near the oldest bar the view comes before more are asked for: a share of the slots in view, within limits. */
+/**
+ * Earlier bars are requested when the view is this close to the oldest one: a share of the slots in view, within
+ * limits.
+ */
 const LOAD_MORE_BARS = { share: 0.55, least: 30, most: 200 }
 
 /**
@@ -78,7 +81,7 @@ export class ChartInteraction extends Owner {
     if (context.host.onLoadMore() === false) context._loadMoreRequested = false
   }
 
-  /** Keeps the right edge. A step widens the candles by 5 %. */
+  /** Zooms while keeping the right edge in place. Each step widens the candles by 5 %. */
   zoomByDelta(steps: number): void {
     this.navigate((viewport) => viewport.zoom(steps))
   }
@@ -91,7 +94,7 @@ export class ChartInteraction extends Owner {
     this.navigate((viewport) => viewport.scrollToLatest())
   }
 
-  /** Centres the bar. */
+  /** Scrolls so that the bar is in the centre. */
   scrollToIndex(index: number): void {
     if (Number.isNaN(index)) return
     const { start, end } = centredWindow(this.context.viewport, clamp(index, 0, this.lastIndex))
@@ -164,7 +167,7 @@ export class ChartInteraction extends Owner {
     this.context.redraw()
   }
 
-  /** Returns the new state. */
+  /** Toggles the automatic price range, and returns whether it is now on. */
   togglePriceAutoScale(): boolean {
     this.setPriceAutoScale(!this.isPriceAutoScale())
     return this.isPriceAutoScale()
@@ -190,7 +193,7 @@ export class ChartInteraction extends Owner {
     this.context.redraw()
   }
 
-  /** Also ends a flash, whose arrow would otherwise appear a moment later. */
+  /** Clears the highlights. It also stops a flash, whose arrow would otherwise appear a moment later. */
   clearPatternEnhancements(): void {
     const { context } = this
     this.cleanupFlashArrow()

@@ -17,12 +17,12 @@ import type { Point } from '#packages/core/math/Point.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { locateNotePane, type AgentNoteGeometry } from './locateNotePane.ts'
 
-/** For all panels together. */
+/** The most notes that are drawn, in all panels together. */
 const NOTE_BUDGET = 48
 /** A point is drawn when its value is this close to the panel's own, as a share of the value or of the amplitude. */
 const AGREEMENT = 0.05
 const ALPHA = { span: 0.1, zone: 0.1, level: 0.85, halo: 0.85, label: 0.92 }
-/** CSS px. */
+/** The size and inset of a band's text, in CSS px. */
 const BAND_TEXT = { size: 10, inset: 4 }
 /** Some panels write their own levels just inside the right edge. */
 const LEVEL_TEXT_INSET = 28
@@ -45,7 +45,7 @@ interface PlacedPoint extends Point {
 /** Draws the agent's notes on the volume bars and on indicator panels, and the tooltip of the hovered one. */
 export class AgentIndicatorNotesPass extends MarksLayer {
   private tooltip: { text: string; target: Rect } | undefined
-  /** The texts in the panel that is being drawn. */
+  /** The boxes of the texts already drawn in the current panel. */
   private written: Rect[] = []
 
   constructor(

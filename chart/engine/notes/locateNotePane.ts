@@ -79,7 +79,7 @@ function chooseSubPanel(candidates: readonly SubPanel[], { target, instanceKey }
   return named ?? (!target.instanceId && candidates.length === 1 ? candidates[0] : undefined)
 }
 
-/** A note may name a line by the key of its series, or as the legend does. */
+/** Finds a note's series. A note may name it by its key or by its label in the legend. */
 function seriesOf(type: string, { values }: IndicatorPanel, line: string) {
   if (Object.hasOwn(values, line)) return values[line]
   return Object.values(values)[INDICATOR_OUTPUT_LINE_NAMES.get(type)?.indexOf(line) ?? -1]

@@ -2,7 +2,7 @@ import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import { withAlpha } from '#packages/core/theme/colorText.ts'
 
-/** Sizes in CSS px. */
+/** The look of a dragged panel. Sizes are in CSS px. */
 const DRAGGED = { groundAlpha: 0.1, lineWidth: 3 }
 const HOVERED = { lineAlpha: 0.8, lineWidth: 2 }
 const CHEVRON = { base: 5, tip: 9, halfWidth: 4 }

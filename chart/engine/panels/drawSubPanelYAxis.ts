@@ -7,14 +7,14 @@ import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 
-/** CSS px. A label whose middle is nearer than this to the top or the bottom of its plot would be cut. */
+/** A label whose middle is closer than this many CSS px to the top or bottom of its plot would be cut off. */
 export const LABEL_EDGE_MARGIN = 8
 const LABEL_INSET = 4
 const MIN_LABEL_DISTANCE = 40
 const MAX_DECIMALS = 20
 const VALUE_BOX_HEIGHT = 18
 
-/** How the values of a panel lie on its plot. */
+/** The mapping between a panel's values and its plot. */
 export interface PanelScale {
   top: number
   height: number
@@ -72,7 +72,7 @@ export function panelAxisFont(): string {
   return canvasFont(12)
 }
 
-/** Sets the surface up for labels on a panel's axis, and gives their x. */
+/** Prepares the surface for labels on a panel's axis, and returns their x. */
 export function beginAxisLabels({ ctx, theme, viewport }: PassContext): number {
   const { width, padding } = viewport.getConfig()
   ctx.font = panelAxisFont()
@@ -86,7 +86,7 @@ export function valueToY({ top, height, min, max, inverted }: PanelScale, value:
   return top + ((inverted ? value - min : max - value) / (max - min)) * height
 }
 
-/** Panels cover what the price pane draws past its edge, so their ground must not shine through. */
+/** Returns an opaque background, because panels must cover whatever the price pane draws past its edge. */
 export function getOpaqueSubPanelBackground(theme: ThemeConfig): string {
   const { background, backgroundSecondary } = theme.colors
   const opaque = [background, backgroundSecondary].find((color) => !/^\s*rgba?\(/i.test(color))

@@ -1,4 +1,4 @@
-/** "Script_P2", or with the script's id between: "Script_<id>_P2". */
+/** A script panel's key is "Script_P2", or "Script_<id>_P2" with the script's id. */
 const KEY_PREFIX = 'Script_'
 const PANEL_SCRIPT = /^Script_(.+)_P\d+$/
 const PANEL_NUMBER = /_P(\d+)$/
@@ -13,7 +13,7 @@ export function scriptSubPanelKeyOf(scriptId: string, panel: number): string {
   return `${KEY_PREFIX}${encodeURIComponent(scriptId)}_P${panel}`
 }
 
-/** The ids of a script's plots begin with its own id. */
+/** Returns the script's id, with which the id of each of its plots begins. */
 export function scriptIdOfPlot(plotId: string): string | undefined {
   const end = plotId.indexOf('::')
   return end < 0 ? undefined : decodeURIComponent(plotId.slice(0, end))
@@ -28,12 +28,12 @@ export function scriptIdOfPanelKey(key: string): string | undefined {
   return id && decodeURIComponent(id)
 }
 
-/** Returns NaN when the key carries none. */
+/** Returns the panel number in a key, or NaN when it has none. */
 export function scriptPanelNumberOfKey(key: string): number {
   return Number(PANEL_NUMBER.exec(key)?.[1])
 }
 
-/** Returns of a script's candles, lines, line fills, boxes or shapes, those that this panel shows. */
+/** Filters a script's candles, lines, line fills, boxes or shapes down to those that this panel shows. */
 export function getScriptOutputsForPanel<Output extends RoutedOutput>(
   outputs: readonly Output[],
   key: string,

@@ -7,9 +7,11 @@ import { MarksLayer } from '#chart/engine/marks/MarksLayer.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 
-/** Half a percent, less a hair so that rounding cannot drop a gap of exactly that size. */
+/**
+ * The smallest gap that is marked is 0.5 %. A tiny amount is subtracted so that rounding cannot drop exactly that size.
+ */
 const LEAST_GAP = 0.005 - 1e-12
-/** Lengths are CSS px. */
+/** The lengths in this file are in CSS px. */
 const LINE = { dash: [2, 2], alpha: 0.85, reach: 4 }
 const TEXT = { fontSize: 12, height: 12, padding: 2, gap: 3, fromCandleWidth: 6, groundAlpha: 0.85 * LINE.alpha }
 const TEXT_GROUND = { dark: 'rgba(0,0,0,0.4)', light: 'rgba(255,255,255,0.7)' }
@@ -65,7 +67,10 @@ export class GapMarkPass extends MarksLayer {
   }
 }
 
-/** The bar's own figure comes first: on a day when a dividend is taken off, it is lower than the close before. */
+/**
+ * Returns the previous close. The bar's own value is preferred, because on an ex-dividend day it is lower than the
+ * close of the bar before.
+ */
 function resolvePrevClose({ prevClose, close }: ChartBars, index: number): number {
   return prevClose[index]! > 0 ? prevClose[index]! : close[index - 1]!
 }

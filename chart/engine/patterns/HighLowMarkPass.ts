@@ -22,7 +22,7 @@ const MARKED_TYPES = new Set<ChartType>([
   'high_low',
   'hlc_area',
 ])
-/** CSS px. */
+/** The lengths in this file are in CSS px. */
 const FONT_SIZE = { desktop: 11, phone: 10 }
 const LEADER = { gap: 2, length: 14, textGap: 4 }
 
@@ -34,9 +34,9 @@ interface Extreme {
 
 interface Mark extends Extreme {
   text: string
-  /** The level line from the bar to the text. */
+  /** The horizontal line from the bar to the text. */
   leader: { from: number; to: number; y: number }
-  /** Where the text would like to stand; the plot's edges may still push it inwards. */
+  /** The text's preferred box. The plot's edges may still push it inwards. */
   box: Rect
 }
 
@@ -58,7 +58,10 @@ export class HighLowMarkPass extends RenderPass implements HighLowPainter {
     return this.findExtremes().flatMap((extreme) => this.placeMark(extreme) ?? [])
   }
 
-  /** Of bars with the same price the first counts, so that a mark stays put while a new bar only equals it. */
+  /**
+   * Finds the highest and lowest bar. The first of equal bars wins, so a mark does not move when a new bar only equals
+   * it.
+   */
   private findExtremes(): Extreme[] {
     const { showHighLowMarks, chartType, viewport } = this.context
     const { candles, start, end } = viewport.getVisibleRange()

@@ -28,7 +28,7 @@ import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { drawLevels } from './drawLevels.ts'
 
 const ALPHA = { dim: 0.45, superseded: 0.2, pivotLine: 0.65, dimLabel: 0.65 }
-/** Lengths are CSS px. */
+/** The lengths in this file are in CSS px. */
 const STROKES = {
   plain: { pivotLine: 1, dot: 2, line: 1.3 },
   selected: { pivotLine: 1.6, dot: 2.6, line: 2 },
@@ -38,7 +38,9 @@ const SIGNAL = { halfWidth: 4, gap: 4, textGap: 2, outline: 1.2 }
 const NEAR_VIEW_BARS = 2
 
 const FINISHED_STATES: ReadonlySet<string> = new Set(['target_hit', 'invalidated', 'expired'])
-/** Their lines say all: a path through their pivots would only cross the bars. */
+/**
+ * These structures get no line through their pivots: their own lines describe them, and it would only cross the bars.
+ */
 const WITHOUT_PIVOT_LINE: ReadonlySet<string> = new Set([
   'bull_flag',
   'bear_flag',

@@ -33,7 +33,7 @@ const ALPHA = {
   phases: [0.28, 0.16],
   phaseText: 0.9,
 }
-/** CSS px. `reach` is how far outside the plot something may lie and still be drawn. */
+/** The lengths are in CSS px. `reach` is how far outside the plot something may lie and still be drawn. */
 const BOX = { reach: 40, edgeWidth: 1.2, selectedEdgeWidth: 1.6, titleInset: 3, titleGap: 2 }
 const PHASE_STRIP = { height: 10, fontSize: 8, minTextWidth: 12 }
 const EVENT = { reach: 20, gap: 7, radius: 2.2, highlightedRadius: 3.4, ringRadius: 6 }
@@ -82,7 +82,7 @@ export class WyckoffPass extends MarksLayer {
     const { viewport, theme } = this.context
     const { plot } = this.labels
     const { id, kind, range, events, phases } = structure
-    // Its title and levels would give away what a replay has not reached.
+    // A range that replay has not fully reached is skipped, because its title and levels would reveal the future.
     const latest = Math.max(
       range.startT,
       range.endT,
@@ -247,7 +247,7 @@ export class WyckoffPass extends MarksLayer {
     if (host.onWyckoffLabelClick) this.addClickArea(`wyckoff-${name}`, box, () => host.onWyckoffLabelClick?.(id))
   }
 
-  /** Also for a time before the first bar: a range may begin in history that is not loaded. */
+  /** Returns the x of a time, even one before the first bar: a range may begin in history that is not loaded. */
   private xAt(time: number): number {
     const { viewport } = this.context
     return viewport.indexToX(viewport.timeToIndex(time))

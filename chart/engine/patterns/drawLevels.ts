@@ -8,7 +8,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 
 const LENGTH_BARS = 12
-/** CSS px. */
+/** The lengths of a level's text, in CSS px. */
 const TEXT = { gap: 3, lift: 1, height: 12 }
 
 /** A price that the selected structure points to. */

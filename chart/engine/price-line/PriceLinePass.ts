@@ -16,7 +16,7 @@ const LINE = { alpha: 0.55, dashPx: 6, gapPx: 4 }
  * resistance levels.
  */
 export class PriceLinePass extends RenderPass {
-  /** The badge and the pill, as last drawn. */
+  /** The boxes of the price badge and the countdown pill, as last drawn. */
   private boxes: readonly Rect[] = []
   private drawnPrice: number | undefined
 
@@ -61,17 +61,17 @@ export class PriceLinePass extends RenderPass {
     }
   }
 
-  /** Returns the badge and the pill; none while the line is off. */
+  /** Returns the boxes of the badge and the pill, or none while the price line is off. */
   shownBoxes(): readonly Rect[] {
     return this.context.showCurrentPriceLine ? this.boxes : []
   }
 
-  /** Takes the boxes that a render worker has drawn in this pass's place. */
+  /** Stores the boxes that a render worker has drawn on this pass's behalf. */
   adoptBoxes(boxes: readonly Rect[]): void {
     this.boxes = boxes
   }
 
-  /** Whether this label of the price axis has given way. */
+  /** Whether this label of the price axis has been painted over. */
   hides(label: Rect): boolean {
     return [...this.shownBoxes(), ...this.coveredScaleBadge()].some((box) => crowds(label, box))
   }
@@ -93,7 +93,8 @@ export class PriceLinePass extends RenderPass {
     if (!(y >= plot.y && y <= plot.y + plot.height)) return
     const { ctx } = this.context
     ctx.save()
-    // Dash by dash, on whole pixels: the browser's own dashes end a little elsewhere under the clip of a partial frame.
+    // Each dash is drawn on whole pixels, because the browser's own dashes end slightly differently under a partial
+    // frame's clip.
     const line = beginHairline(ctx, { alpha: LINE.alpha })
     const right = plot.x + plot.width
     for (let x = plot.x; x < right; x += LINE.dashPx + LINE.gapPx)

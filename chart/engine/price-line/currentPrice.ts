@@ -13,15 +13,15 @@ interface CurrentPrice {
   isUp: boolean
 }
 
-/** CSS px, like every size here. */
+/** All sizes in this file are in CSS px. */
 const HEIGHT = { desktop: 20, phone: 18 }
 const PADDING = 6
 const TIP = 5
 const RADIUS = 3
 
 /**
- * Returns the live quote, or the close of the last bar: in replay the last revealed, when following the view the last
- * in it.
+ * Returns the live quote, or else the last bar's close. In replay that is the last revealed bar, and when the line
+ * follows the view it is the last visible one.
  */
 export function currentPrice(context: PassContext): CurrentPrice | undefined {
   const { viewport, isReplay, priceLineFollowsView, latestQuotePrice: quote } = context

@@ -54,7 +54,7 @@ export class CandlestickRenderer {
     this.tailMotion = new TailMotion(clock)
   }
 
-  /** With `fromX`, the bars to the left of it are left out. */
+  /** Draws the series. If `fromX` is given, the bars to the left of it are skipped. */
   render(chartType: string = 'candle', fromX?: number): void {
     const bars = this.getRealtimeSmoothedCandles(fromX)
     if (bars.length === 0) return

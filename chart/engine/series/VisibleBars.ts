@@ -16,11 +16,11 @@ export class VisibleBars {
   close = this.open
   volume = this.open
   prevClose = this.open
-  /** See `LIMIT_CODES`. */
+  /** Whether each bar closed at its price limit, encoded as in `LIMIT_CODES`. */
   limitFlag: Int8Array = new Int8Array(0)
   private copies = new Float64Array(0)
 
-  /** `last` is inclusive. */
+  /** Points the columns at the bars from `first` to `last`, both included. */
   show(series: ChartBars, first: number, last: number): void {
     this.first = first
     this.length = Math.max(0, last - first + 1)

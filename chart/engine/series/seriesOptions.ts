@@ -21,7 +21,7 @@ export interface KagiOptions {
 
 export interface BaselineOptions {
   mode: ChartSettings['baselinePriceMode']
-  /** 0 for none. */
+  /** The price of the baseline, or 0 when none is set. */
   price: number
 }
 
@@ -59,12 +59,12 @@ const NORMALIZERS: { [Type in keyof SeriesOptions]: (given: Partial<SeriesOption
 
 export interface RenkoOptions {
   mode: 'atr' | 'fixed' | 'percent'
-  /** Also the size of the other modes wherever they yield none. */
+  /** The fixed brick size. The other modes fall back to it when they yield no size. */
   fixedSize: number
   atrPeriod: number
   atrMultiplier: number
   percentSize: number
-  /** One box reverses the trend, in place of two. */
+  /** When true, one box reverses the trend instead of two. */
   oneStepBack: boolean
   showWicks: boolean
 }

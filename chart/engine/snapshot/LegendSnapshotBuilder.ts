@@ -12,7 +12,7 @@ import { getVolumeReadoutValues } from '#chart/engine/panels/volume/volumePanel.
 export const VOLUME_LEGEND_ITEM_ID = 'builtin_volume'
 
 interface LegendSnapshotItem {
-  /** "builtin_<type>", `VOLUME_LEGEND_ITEM_ID` or "script_<scriptId>". */
+  /** The id is "builtin_<type>", `VOLUME_LEGEND_ITEM_ID` or "script_<scriptId>". */
   id: string
   values: LegendValueItem[]
 }
@@ -22,15 +22,17 @@ interface ComparisonLegendItem extends ComparisonChange {
 }
 
 export interface IndicatorLegendSnapshot {
-  /** −1 without bars. */
+  /** The index of the bar that the values belong to, or −1 without bars. */
   hoverIndex: number
   source: 'hover' | 'latest'
   items: LegendSnapshotItem[]
-  /** Absent without bars. */
+  /** The comparisons are absent when the chart has no bars. */
   comparisons?: ComparisonLegendItem[]
 }
 
-/** Tells the page and the agent what everything on the chart shows at the hovered bar, or at the latest. */
+/**
+ * Collects the values of everything on the chart at the hovered bar, or at the latest one, for the page and the agent.
+ */
 export class LegendSnapshotBuilder {
   constructor(private readonly context: ChartContext) {}
 

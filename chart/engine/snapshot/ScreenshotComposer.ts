@@ -9,7 +9,7 @@ import { calendarDateKey } from '#packages/core/markets/zones/days.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 
-/** CSS px; `right` and `bottom` count from those edges. */
+/** The caption's sizes in CSS px. `right` and `bottom` are distances from those edges. */
 const CAPTION = {
   right: 12,
   bottom: 10,
@@ -37,7 +37,7 @@ interface ChartCanvasElements {
   main: HTMLCanvasElement
   overlay: HTMLCanvasElement
   container: HTMLElement
-  /** Bottom to top. */
+  /** Returns the canvases from bottom to top. */
   getLayers(): HTMLCanvasElement[]
 }
 
@@ -47,15 +47,15 @@ interface Picture {
   height: number
 }
 
-/** A picture is never held up longer by its wordmark. */
+/** A screenshot waits at most this long for its wordmark. */
 const LOAD_TIMEOUT_MS = 800
 
-/** From the page's own origin: a foreign image would make the canvas unreadable. */
+/** The images must come from the page's own origin, because a cross-origin image would make the canvas unreadable. */
 export const chartWatermarkImages = {
-  /** For dark themes. */
+  /** The wordmark for dark themes. */
   dark: `${import.meta.env.BASE_URL}brand/wordmark-on-dark.svg`,
   light: `${import.meta.env.BASE_URL}brand/wordmark-on-light.svg`,
-  /** Height over width. */
+  /** The image's height divided by its width. */
   aspect: 96 / 400,
   /** The wordmark's share of its nominal width. */
   widthRatio: 792 / 1177,
@@ -104,7 +104,8 @@ export class ScreenshotComposer {
     canvas.height = Math.round(height * pixelRatio)
     const ctx = canvas.getContext('2d')
     if (!ctx) throw new Error('Cannot create 2d context for screenshot')
-    // In device pixels: at a ratio of 1.25 the scaled size is a fraction off, which would blur every line.
+    // The layers are copied in device pixels: at a ratio of 1.25 the scaled size is a fraction off, which would blur
+    // every line.
     for (const layer of canvasManager.getLayers().slice(workerBridge ? 1 : 0))
       if (layer.width > 0 && layer.height > 0) ctx.drawImage(layer, 0, 0, canvas.width, canvas.height)
     ctx.scale(pixelRatio, pixelRatio)

@@ -2,7 +2,7 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { snapToWhole } from '#packages/core/math/snapToWhole.ts'
 
-/** Only the moves this shortly before a release say how fast the hand was. */
+/** Only the moves within this time before a release count towards the speed. */
 const SAMPLE_LIFETIME_MS = 100
 const MIN_SAMPLES = 2
 /** Speeds are in px per frame of this length, so that a coast is the same on every screen. */
@@ -18,7 +18,7 @@ interface Sample {
   atMs: number
 }
 
-/** As much of the window as a coast needs. */
+/** The part of the window that coasting needs. */
 export interface InertiaWindow {
   readonly performance: { now(): number }
   requestAnimationFrame(callback: () => void): number
@@ -30,7 +30,7 @@ export class PanInertia extends Owner {
   private readonly window: InertiaWindow
   private samples: Sample[] = []
   private frame: number | undefined
-  /** Px that have not made a whole bar yet. */
+  /** The pixels that do not yet add up to a whole bar. */
   private panAccumulator = 0
 
   constructor(window: InertiaWindow) {
@@ -75,7 +75,7 @@ export class PanInertia extends Owner {
       lastMs = nowMs
       velocity *= decay
       const goesOn = Math.abs(velocity) >= STOP_SPEED
-      // Asked for before the callbacks run, so that they can stop the coast.
+      // The next frame is requested before the callbacks run, so that they can stop the coast.
       this.frame = goesOn ? this.window.requestAnimationFrame(coast) : undefined
       if (goesOn) step(dxPx)
       onFrame()

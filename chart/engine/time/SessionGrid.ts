@@ -10,7 +10,7 @@ import { lastAtOrBefore, type SlotGrid } from './slotMapping.ts'
 const MAX_CACHED_WEEKS = 64
 const MAX_WEEKS_TO_REGULAR = 26
 
-/** The slots of the trading dates from a Sunday on. Clocks change on Sundays, before any market opens. */
+/** The slots of one week of trading dates, starting on Sunday. Clocks change on Sundays, before any market opens. */
 interface Week {
   readonly starts: Column
   readonly ends: Column

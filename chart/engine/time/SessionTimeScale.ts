@@ -28,7 +28,7 @@ export class SessionTimeScale {
   private minutes = MINUTES_PER_DAY
   private marketTimeZone = marketTimeZoneForMarket(DEFAULT_MARKET)
   private schedule = tradingScheduleOf({ market: DEFAULT_MARKET })
-  /** Intraday only. It knows nothing of the bars, so it outlives every tick. */
+  /** The grid of an intraday timeframe. It does not depend on the bars, so ticks never rebuild it. */
   private sessionGrid: SessionGrid | undefined
   private modelMemo:
     | { bars: ChartBars; generation: number; length: number; interval: number; model: CalendarBarModel | null }
@@ -81,7 +81,7 @@ export class SessionTimeScale {
     return calendarTimeToIndex(this.minutes > 0 ? this.withinTradingDate(time) : time, bars, model)
   }
 
-  /** Returns null without bars. */
+  /** Returns the model by which slots continue beyond the data, or null without bars. */
   getCalendarBarModel(bars: ChartBars, interval: number): CalendarBarModel | null {
     const { generation, length } = bars
     const memo = this.modelMemo

@@ -23,13 +23,18 @@ const WEEKDAY_SAMPLE_BARS = 30
 
 const PERIOD_OF_MINUTES = new Map(CALENDAR_PERIODS.map((period) => [getMinutes(period), period]))
 
-/** How bars go on beyond the data, without trading sessions. Plain values, so that a render worker can have it too. */
+/**
+ * Describes how slots continue beyond the data when trading sessions do not apply. It holds plain values, so that it
+ * can be posted to a render worker.
+ */
 export interface CalendarBarModel {
-  /** The length of a slot, unless `weekdayMask` or `period` says better. */
+  /** The length of a slot, used unless `weekdayMask` or `period` applies. */
   readonly stepMs: number
-  /** For daily bars, the UTC weekdays of their times; else 0. */
+  /** For daily bars, the mask of the UTC weekdays on which they occur. It is 0 for other timeframes. */
   readonly weekdayMask: number
-  /** For bars that follow the calendar: months differ in length, and a week's bar may start after a holiday. */
+  /**
+   * The calendar period of bars that have no fixed length: months differ, and a week's bar may start after a holiday.
+   */
   readonly period: CalendarPeriod | null
 }
 

@@ -1,15 +1,15 @@
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 
-/** Where bars lie when there are none to look at. Slots count from the bar that starts at `barTime`. */
+/** Maps slots to times where no bars are loaded. Slots count from the bar that starts at `barTime`. */
 export interface SlotGrid {
-  /** Returns the start of the slot that is `slots` away; never asked for 0. */
+  /** Returns the start of the slot that is `slots` away. It is never called with 0. */
   timeAt(barTime: number, slots: number): number
   /** Returns how far away the slot is that holds the time or, in a gap, comes next. */
   slotsTo(barTime: number, time: number): number
 }
 
-/** `times` are the bars' starts; there is at least one. */
+/** Returns the start time of a slot. `times` holds the bars' starts, and must not be empty. */
 export function slotToTime(index: number, times: Column, grid: SlotGrid): number {
   const slot = Math.round(index)
   const last = times.length - 1
@@ -22,7 +22,7 @@ export function timeToSlot(time: number, times: Column, grid: SlotGrid): number 
   if (before < 0) return Math.min(0, grid.slotsTo(times[0]!, time))
   if (times[before] === time) return before
   const slots = Math.max(0, grid.slotsTo(times[before]!, time))
-  // Between two bars, slots that got no bar take no room.
+  // Slots that have no bar take no room between two loaded bars.
   return before + (before === times.length - 1 ? slots : Math.min(1, slots))
 }
 

@@ -140,7 +140,7 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     return true
   }
 
-  /** To be called after writing to the padding of `getConfig`. */
+  /** Call this after changing the padding that `getConfig` returns. */
   recalculate(): void {
     recalcPriceRange(this.state)
     this.commit()
@@ -204,7 +204,7 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     this.jump(placeEarliestWindow)
   }
 
-  /** Fits the candle width to the range. */
+  /** Shows the slots from `start` to `end`, and fits the candle width to them. */
   setRange(start: number, end: number): void {
     this.jump((state) => {
       placeRange(state, start, end)
@@ -477,7 +477,7 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     this.recalculate()
   }
 
-  /** A tracked range would take many steps to show the new setting, so it starts afresh. */
+  /** Changes a setting of the scale. A tracked range would take many steps to adapt, so it is reset. */
   private changeScale<Key extends 'scaleType' | 'invertScale' | 'verticalScale' | 'autoScaleTopInset'>(
     key: Key,
     value: ViewportState[Key],
@@ -493,7 +493,7 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     if (this.state.priceSources.set(kind, sources)) this.recalculate()
   }
 
-  /** The only place where the transform changes, so no cache keyed by the version can miss a change. */
+  /** This is the only place where the transform changes, so no cache keyed by the version can miss a change. */
   private commit(): void {
     this.transform = computeTransformCoefficients(this.state)
     this.version++

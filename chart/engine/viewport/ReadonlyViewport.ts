@@ -3,7 +3,9 @@ import type { TimeParts } from '#chart/engine/time/TimeParts.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { ScaleType } from '#packages/core/chart/ChartSettings.ts'
 
-/** CSS px around the main plot. `right` holds the price axis, `bottom` the time axis and all sub-panels. */
+/**
+ * The padding around the main plot, in CSS px. `right` holds the price axis, `bottom` the time axis and all sub-panels.
+ */
 export interface ViewportPadding {
   top: number
   right: number
@@ -28,7 +30,10 @@ export interface ViewportRange {
   readonly maxPrice: number
 }
 
-/** The bars that show: `start` to `end` inclusive, within the data and the replay clip. None when `end < start`. */
+/**
+ * The visible bars, from `start` to `end` inclusive, within the data and the replay clip. It is empty when `end <
+ * start`.
+ */
 export interface VisibleRange {
   readonly candles: ChartBars
   readonly start: number
@@ -37,9 +42,9 @@ export interface VisibleRange {
 
 /** A series that widens the automatic price range. */
 export interface PriceSource {
-  /** By bar index; NaN, null and holes are empty. */
+  /** The values by bar index. NaN, null and holes count as empty. */
   readonly values: ArrayLike<number | null | undefined>
-  /** Scaled so that it starts at the main series' price, as a comparison symbol is drawn. */
+  /** When true, the values are scaled to start at the main series' price, as a comparison symbol is drawn. */
   readonly rebase?: boolean
 }
 
@@ -51,7 +56,7 @@ export interface CandleCoords {
   lowY: number
 }
 
-/** What renderers and passes see of a chart's view, on the page and in the render worker. All in CSS px. */
+/** The view of a chart as renderers and passes see it, on the page and in the render worker. Lengths are in CSS px. */
 export interface ReadonlyViewport {
   getConfig(): ViewportConfig
   /** Returns the width of the main plot, without the price axis. */
@@ -61,7 +66,10 @@ export interface ReadonlyViewport {
   getAllCandles(): ChartBars
   /** Returns the visible bars as indices, for loops over the columns. */
   getVisibleRange(): VisibleRange
-  /** Returns the same bars as records. Made anew after each change of the view, so not for what every frame draws. */
+  /**
+   * Returns the visible bars as records. They are rebuilt after each change of the view, so avoid this in per-frame
+   * code.
+   */
   getVisibleCandles(): readonly Candle[]
   getRange(): ViewportRange
   getStartIndex(): number
@@ -70,7 +78,7 @@ export interface ReadonlyViewport {
   getClipIndex(): number
 
   getCandleWidth(): number
-  /** Returns the gap between two bodies; with the width, the step from one bar to the next. */
+  /** Returns the gap between two bodies. Adding the candle width gives the step from one bar to the next. */
   getCandleSpacing(): number
   getScaleType(): ScaleType
   getInvertScale(): boolean
@@ -95,9 +103,9 @@ export interface ReadonlyViewport {
   getTimeParts(time: number, zone?: string): TimeParts
   getMarketTimezone(): string
 
-  /** Advances whenever the window, the size or a transform changes. */
+  /** Returns a counter that increases whenever the window, the size or a transform changes. */
   getVersion(): number
-  /** Advances whenever a bar changes. */
+  /** Returns a counter that increases whenever a bar changes. */
   getDataVersion(): number
 }
 

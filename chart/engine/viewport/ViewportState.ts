@@ -26,7 +26,7 @@ export interface ReplayClipView extends PriceRange {
   readonly height: number
 }
 
-/** The facts behind a `ChartViewport`, shared with the functions that change them and with nobody else. */
+/** The state of a `ChartViewport`. It is shared only with the functions that change it. */
 export interface ViewportState {
   readonly config: ViewportConfig
   readonly candles: ChartBars
@@ -34,7 +34,7 @@ export interface ViewportState {
   readonly inertia: PanInertia
   typicalInterval: number
 
-  /** Whole slots, inclusive; an empty window is 0 to -1. */
+  /** The window's first and last slot, as whole numbers. An empty window is 0 to -1. */
   startIndex: number
   endIndex: number
   /**
@@ -59,7 +59,7 @@ export interface ViewportState {
 
   clipIndex: number
   replayClipView: ReplayClipView | null
-  /** 0 outside replay. */
+  /** The number of bars in the whole replay, including those still to come. It is 0 outside replay. */
   replayDataLength: number
 }
 

@@ -43,7 +43,7 @@ export function replaceReplayBars(state: ViewportState, candles: readonly Candle
   state.replayDataLength = Math.max(state.replayDataLength, oldLength + added, candles.length)
 }
 
-/** Returns how many bars were really added. */
+/** Adds older bars, and returns how many were new. */
 export function prependBars(state: ViewportState, candles: readonly Candle[]): number {
   if (state.candles.length === 0) {
     replaceBarsAfresh(state, candles)
@@ -54,7 +54,9 @@ export function prependBars(state: ViewportState, candles: readonly Candle[]): n
   return added
 }
 
-/** Returns whether the price scale changed. Costs a pass over the visible bars at most. */
+/**
+ * Replaces the last bar, and returns whether the price scale changed. It costs at most one pass over the visible bars.
+ */
 export function updateLastBar(state: ViewportState, candle: Candle): boolean {
   const { candles, minPrice, maxPrice } = state
   const last = candles.length - 1

@@ -2,7 +2,7 @@ import type { ViewportPadding } from './ReadonlyViewport.ts'
 
 export const DEFAULT_PADDING: Readonly<ViewportPadding> = { top: 6, right: 64, bottom: 28, left: 4 }
 
-/** Widths in CSS px; ratios are shares of the slots that fit in the plot. */
+/** The tuning of the window. Widths are in CSS px, and ratios are shares of the slots that fit in the plot. */
 export const WINDOW_OPTIONS = {
   defaultCandleWidth: 8,
   minCandleWidth: 1,
@@ -24,7 +24,7 @@ export const WINDOW_OPTIONS = {
 export const PRICE_OPTIONS = {
   /** Room above and below the extremes, as a share of their distance. */
   paddingRatio: 0.08,
-  /** The same where all prices are equal, as a share of the price. */
+  /** The padding when all prices are equal, as a share of the price. */
   flatPaddingRatio: 0.01,
   /** A tall legend on a small chart must leave room for the bars. */
   maxTopInsetFraction: 0.4,
@@ -37,6 +37,6 @@ export const PRICE_OPTIONS = {
   minHalfSpan: 0.01,
   minLogHalfSpan: 0.0001,
   maxLogHalfSpan: 25,
-  /** Natural logarithm; keeps a dragged log range far from 0 and from infinity. */
+  /** The bound of a dragged log range, as a natural logarithm. It keeps the range far from 0 and from infinity. */
   logPriceBound: 60,
 } as const

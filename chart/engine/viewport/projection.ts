@@ -4,7 +4,10 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import type { CandleCoords, ViewportConfig } from './ReadonlyViewport.ts'
 
-/** All that the mappings need. A `ViewportSnapshot` is one, so a render worker maps with the same functions. */
+/**
+ * Everything that the coordinate mappings need. `ViewportSnapshot` extends it, so a render worker uses the same
+ * functions.
+ */
 export interface TransformCoefficients {
   readonly config: ViewportConfig
   readonly minPrice: number
@@ -12,7 +15,7 @@ export interface TransformCoefficients {
   readonly invertScale: boolean
   readonly priceToYScale: number
   readonly priceToYOffset: number
-  /** Both 0 unless the scale is logarithmic and shows positive prices. */
+  /** The logarithms of the range's ends. Both are 0 unless the scale is logarithmic and shows positive prices. */
   readonly logMin: number
   readonly logRange: number
   readonly indexToXStep: number
@@ -70,7 +73,7 @@ export function fractionalIndexAtX(transform: TransformCoefficients, x: number):
 }
 
 export function xToIndex(transform: TransformCoefficients, x: number): number {
-  // Not Math.round, which gives -0 just left of the first bar's centre.
+  // Math.round is avoided because it returns -0 just left of the first bar's centre.
   return Math.floor(fractionalIndexAtX(transform, x) + 0.5)
 }
 

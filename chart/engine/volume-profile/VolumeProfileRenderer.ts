@@ -19,7 +19,7 @@ import { computeVolumeProfile, type VolumeProfileResult } from './computeVolumeP
 import { paintProfileRows, pocColorForTheme } from './paintProfileRows.ts'
 
 const MAX_WIDTH_SHARE = 0.5
-/** Lengths are CSS px. */
+/** The lengths in this file are in CSS px. */
 const POC_LINE = { width: 1.5, alpha: 0.8, glow: 6, pillAlpha: 0.85, pillTop: -6 }
 const AREA_LINE = {
   alpha: 0.92,

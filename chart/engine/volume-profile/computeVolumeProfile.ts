@@ -11,27 +11,27 @@ import {
 const DEFAULT_ROW_COUNT = 24
 
 export interface VolumeProfileLevel {
-  /** The row's middle. */
+  /** The price at the row's middle. */
   price: number
   volume: number
-  /** Of the bars that closed at or above their open. */
+  /** The volume of the bars that closed at or above their open. */
   buyVolume: number
   sellVolume: number
 }
 
-/** Without volume there are no levels, and every number is 0. */
+/** A computed profile. Without volume it has no levels, and every number is 0. */
 export interface VolumeProfileResult extends ValueArea {
-  /** From the lowest price upward. */
+  /** The levels, from the lowest price upward. */
   levels: VolumeProfileLevel[]
 }
 
 interface VolumeProfileOptions {
   rowCount?: number
   valueAreaPct?: number
-  /** Only both together cut bars off; one alone can just widen the bars' own range. */
+  /** When both bounds are given, bars are cut off at them. One bound alone can only widen the bars' own range. */
   minPrice?: number
   maxPrice?: number
-  /** The first and the last bar counted; all bars unless given. */
+  /** The first and the last bar to count. By default all bars are counted. */
   start?: number
   end?: number
 }

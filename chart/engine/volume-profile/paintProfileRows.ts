@@ -12,7 +12,7 @@ import type { VolumeProfileResult } from './computeVolumeProfile.ts'
 const ROW_ALPHA = { side: { inside: 0.5, outside: 0.31 }, neutral: { inside: 0.55, outside: 0.32 } }
 /** A profile that was drawn by hand is what the user looks at, and only its own opacity fades it. */
 const PROMINENT_ROW_ALPHA = { inside: 1, outside: 0.6 }
-/** Lengths are CSS px. */
+/** The lengths of a row, in CSS px. */
 const ROW = { gap: 1, radius: 3 }
 
 /** Paints one row for each price. The rows grow from `baseX` towards `endX`, with the buying volume first. */
@@ -46,7 +46,10 @@ export function paintProfileRows(
   ctx.globalAlpha = globalAlpha
 }
 
-/** Amber, which is neither price colour, and dark enough for white text. */
+/**
+ * Returns the colour of the point of control: an amber that differs from both price colours and is dark enough for
+ * white text.
+ */
 export function pocColorForTheme(theme: ThemeConfig): string {
   return isLightTheme(theme) ? '#a86a00' : '#c98512'
 }

@@ -33,7 +33,7 @@ export function rowCenter({ bottom, rowHeight }: RowGrid, row: number): number {
   return bottom + (row + 0.5) * rowHeight
 }
 
-/** Adds `volume` evenly over the range of bar `index`. What lies outside the grid is lost. */
+/** Spreads `volume` evenly over the range of bar `index`. The part outside the grid is dropped. */
 export function spreadOverRows(
   rows: Float64Array,
   grid: RowGrid,
@@ -63,7 +63,10 @@ export function spreadOverRows(
   rows[endRow - 1]! += volumePerRow * (top - (endRow - 1))
 }
 
-/** Grows from the fullest row towards the fuller neighbour; the lower row wins every tie. Nothing without volume. */
+/**
+ * Grows the value area from the fullest row towards the fuller neighbour. The lower row wins every tie. Returns
+ * undefined without volume.
+ */
 export function findValueArea(rows: Float64Array, grid: RowGrid, percent: number): ValueArea | undefined {
   let totalVolume = 0
   for (let row = 0; row < rows.length; row++) totalVolume += rows[row]!

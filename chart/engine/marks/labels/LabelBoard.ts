@@ -6,10 +6,10 @@ import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 
-/** CSS px that a label keeps from the plot's edges, and from other labels. */
+/** The distances in CSS px that a label keeps from the plot's edges, and from other labels. */
 const EDGE_INSET_PX = 2
 const MARGIN_PX = 1
-/** Taken boxes are filed by columns of this width, so that a test looks at its neighbours only. */
+/** Taken boxes are indexed by columns of this width, so that a collision test checks only nearby boxes. */
 const COLUMN_PX = 64
 /** A label that had to move further than this many of its own heights no longer seems to belong to its bar. */
 const MAX_STEPS = 4
@@ -19,7 +19,7 @@ export type LabelSide = 'above' | 'below'
 export interface LabelRequest {
   anchor: Point
   side: LabelSide
-  /** CSS px between the anchor and the label's near edge. */
+  /** The distance in CSS px between the anchor and the label's near edge. */
   gap: number
   width: number
   height: number
@@ -31,8 +31,8 @@ export function cardBoxes({ renderers, resonanceLampBox }: PassContext): Rect[] 
 }
 
 /**
- * Shares the room of the price pane among the labels of all layers: who asks first is served first, and a label that
- * finds no room is left out. Labels are drawn together at the end, so that no layer's lines cross another's text.
+ * Places the labels of all layers on the price pane so that they do not overlap. Space goes to whoever asks first, and
+ * a label that finds none is left out. All labels are drawn at the end, so that no layer's lines cross another's text.
  */
 export class LabelBoard {
   plot: Rect = { x: 0, y: 0, width: 0, height: 0 }
@@ -122,7 +122,10 @@ export class LabelBoard {
     return undefined
   }
 
-  /** Returns a left edge at which the width fits the plot. Sliding, unlike flipping, does not jump during a pan. */
+  /**
+   * Returns a left edge at which this width fits in the plot. The label slides rather than flips, so it does not jump
+   * during a pan.
+   */
   keepInside(x: number, width: number): number {
     const { plot } = this
     return Math.max(plot.x + EDGE_INSET_PX, Math.min(x, plot.x + plot.width - EDGE_INSET_PX - width))
@@ -133,12 +136,12 @@ export class LabelBoard {
     return x >= this.plot.x - reach && x <= this.plot.x + this.plot.width + reach
   }
 
-  /** The callback must set every style that it relies on, except that the dash is solid. */
+  /** Queues a label's drawing. The callback must set every style that it relies on, except that the dash is solid. */
   drawLater(draw: () => void): void {
     this.queued.push(draw)
   }
 
-  /** For a label that has no place of its own, and shows only while the pointer asks for it. */
+  /** Queues a label above all others. It is for labels that have no place of their own and show only on hover. */
   drawOnTop(draw: () => void): void {
     this.onTop.push(draw)
   }

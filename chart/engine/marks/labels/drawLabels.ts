@@ -6,7 +6,7 @@ import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { parseRgba } from '#packages/core/theme/colorText.ts'
 
-/** CSS px, for the labels of every layer. */
+/** The sizes of every layer's labels, in CSS px. */
 export const LABEL = { fontSize: 10, height: 16, padding: 5, radius: 4 }
 
 const DARK_BOX = { fill: 'rgba(15, 18, 24, 0.88)', border: 'rgba(148, 163, 184, 0.5)' }
@@ -17,7 +17,7 @@ export interface LabelBoxStyle {
   alpha?: number
   /** Replaces the quiet outline by a stronger one in this colour. */
   outline?: string
-  /** Replaces the ground and the outline of dark themes. */
+  /** Replaces the background and the outline in dark themes. */
   onDark?: { fill: string; border: string }
 }
 
@@ -31,7 +31,7 @@ export function labelWidth(ctx: Surface, font: string, text: string): number {
   return Math.ceil(measureTextInFont(ctx, font, text)) + 2 * LABEL.padding
 }
 
-/** Draws the ground of a label on whole device pixels. The alpha stays set for its text. */
+/** Draws a label's background on whole device pixels. The alpha stays set for its text. */
 export function drawLabelBox({ ctx, theme, pixelRatio }: PassContext, box: Rect, style: LabelBoxStyle = {}): void {
   const { background, border } = theme.colors
   const colors = isLightTheme(theme) ? { fill: background, border } : (style.onDark ?? DARK_BOX)
@@ -108,7 +108,9 @@ export function traceTriangle(ctx: Surface, x: number, apexY: number, baseY: num
   ctx.closePath()
 }
 
-/** Returns a colour that the canvas takes. It silently ignores any other, and would draw in the previous mark's. */
+/**
+ * Returns a colour that the canvas accepts. A canvas ignores an invalid colour, and would draw in the previous mark's.
+ */
 export function acceptedColor({ ctx, theme }: PassContext, color: string): string {
   if (typeof color === 'string' && parseRgba(color)) return color
   ctx.fillStyle = theme.colors.textSecondary

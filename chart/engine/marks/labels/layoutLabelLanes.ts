@@ -2,13 +2,13 @@ import { overlapArea, overlaps, type Rect } from '#chart/engine/frames/Surface.t
 import { LABEL } from './drawLabels.ts'
 import type { LabelSide } from './LabelBoard.ts'
 
-/** CSS px, except for the number of the last lane. */
+/** The lanes' distances in CSS px. `last` is the number of the last lane. */
 const LANES = { anchorGap: 10, step: LABEL.height + 2, last: 4, shiftGap: 4 }
 /** A label that is moved aside further than this many of its widths no longer seems to belong to its anchor. */
 const MAX_SHIFT_WIDTHS = 1.5
 
 export interface LaneLabel {
-  /** The centre. */
+  /** The x of the label's centre. */
   x: number
   width: number
   anchorY: number
@@ -27,7 +27,7 @@ export interface LanePlace {
   x: number
   lane: number
   box: Rect
-  /** False when there was no room, and the place is only the one that covers least. */
+  /** False when there was no free place, and this is the one with the least overlap. */
   isFree: boolean
 }
 

@@ -14,7 +14,7 @@ import type { BarMark, ChartMark, HLineMark, RangeMark, TimescaleMark } from './
 import { MarksQuery } from './MarksQuery.ts'
 import type { MarksRegistry } from './MarksRegistry.ts'
 
-/** Lengths are CSS px. */
+/** The lengths in this file are in CSS px. */
 const FONT_SIZE = { least: 10, most: 12 }
 const DOT = { distance: 10, radius: 3.5, glow: 8 }
 const BAR_PILL = { padding: 6, offsetX: 5, gapAbove: 2, gapBelow: 5, spacing: 3, distances: 6, alpha: 0.22 }
@@ -22,7 +22,7 @@ const TIME_PILL = { padding: 5, height: 16, top: 2, radius: 7, alpha: 0.15 }
 const LINE_PILL = { padding: 4, height: 16, inset: 10, radius: 3, alpha: 0.2, textAlpha: 0.9 }
 const RANGE = { opacity: 0.12, minWidth: 2 }
 const DASHES = { solid: [], dashed: [6, 4], dotted: [2, 4] }
-/** The chart's ground goes under a pill, so that its text can be read on top of bars and lines. */
+/** The chart's background is painted under a pill, so that its text is readable on top of bars and lines. */
 const GROUND_ALPHA = 0.85
 const BAR_SHEEN = ['rgba(255,255,255,0.08)', 'rgba(0,0,0,0.04)'] as const
 const AXIS_SHEEN = ['rgba(255,255,255,0.07)', 'rgba(0,0,0,0.05)'] as const
@@ -168,7 +168,7 @@ export class MarksPass extends MarksLayer {
     const box = { x, y, width, height: TIME_PILL.height }
     if (taken.some((other) => overlaps(box, other))) return
 
-    // A date that the pill would half cover is left out. One under an earlier pill is gone already.
+    // A date that the pill would half cover is painted over. One under an earlier pill has been already.
     for (const date of renderers.gridRenderer.getTimeAxisLabels()) {
       if (overlaps(box, date, 2) && !taken.some((other) => overlaps(other, date, 2))) this.blank(date)
     }

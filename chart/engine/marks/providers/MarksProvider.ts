@@ -1,5 +1,5 @@
 interface MarkBase {
-  /** Unique among the marks of one query. */
+  /** The id must be unique among the marks of one query. */
   id: string
   color: string
 }
@@ -59,10 +59,10 @@ export interface MarksSymbolInfo {
 export interface MarksProvider {
   id: string
   name: string
-  /** The marks of a higher priority choose their label places first. Missing counts as 0. */
+  /** Marks of a higher priority place their labels first. The default is 0. */
   priority?: number
   defaultEnabled?: boolean
-  /** Both times are included. */
+  /** Returns the marks between `from` and `to`, both included. */
   getMarks(symbol: MarksSymbolInfo, from: number, to: number, timeframe: string): Promise<readonly ChartMark[]>
   dispose?(): void
 }

@@ -64,7 +64,7 @@ export class MarksQuery {
   }
 }
 
-/** A time of NaN fails every comparison. */
+/** Whether the mark reaches into the window. A time of NaN fails every comparison, so such a mark does not. */
 function touchesWindow(mark: ChartMark, from: number, to: number): boolean {
   if (mark.kind === 'hline') return Number.isFinite(mark.price)
   if (mark.kind !== 'range') return mark.time >= from && mark.time <= to

@@ -27,7 +27,7 @@ export class MarksRegistry extends Owner {
     })
   }
 
-  /** Replaces a provider of the same id, without disposing of it. */
+  /** Adds a provider. One with the same id is replaced, but not disposed of. */
   register(provider: MarksProvider): void {
     this.providers.set(provider.id, provider)
     if (provider.defaultEnabled === false) this.disabled.add(provider.id)
@@ -46,7 +46,7 @@ export class MarksRegistry extends Owner {
     else this.disabled.add(id)
   }
 
-  /** Returns them by priority, the highest first. */
+  /** Returns the enabled providers, highest priority first. */
   getEnabledProviders(): MarksProvider[] {
     return [...this.providers.values()]
       .filter(({ id }) => !this.disabled.has(id))
@@ -57,7 +57,7 @@ export class MarksRegistry extends Owner {
     return [...this.providers.values()].map((provider) => ({ ...provider, enabled: !this.disabled.has(provider.id) }))
   }
 
-  /** Never rejects: a provider that fails contributes nothing. */
+  /** Queries all enabled providers. It never rejects: a provider that fails contributes no marks. */
   async queryAll(...query: Query): Promise<ChartMark[]> {
     const answers = await Promise.all(this.getEnabledProviders().map((provider) => this.ask(provider, query)))
     return answers.flat()

@@ -13,14 +13,14 @@ import { layoutSubPanelHeaderButtons } from './layoutSubPanelHeaderButtons.ts'
 /** The variation selector keeps phones from drawing the triangle as an emoji. */
 const EXPAND_GLYPH = '▶\uFE0E'
 
-/** CSS px. */
+/** The gap in CSS px between a label and its value. */
 const LABEL_GAP = 4
 const PAIR_GAP = { desktop: 10, phone: 6 }
 
-/** CSS px from the plot's left edge, in line with the legend of the price pane. */
+/** The title begins this many CSS px from the plot's left edge, in line with the legend of the price pane. */
 const TITLE_INSET = 6
 
-/** Draws what stands still in a panel's top strip: the buttons and, when it is collapsed, its name. */
+/** Draws the static part of a panel's title strip: the buttons and, when it is collapsed, its name. */
 export function drawSubPanelHeader({ ctx, theme, viewport, mobile }: PassContext, panel: SubPanel): void {
   const config = viewport.getConfig()
   const { centerY, closeCenterX, collapseCenterX, legendRightLimit } = layoutSubPanelHeaderButtons(

@@ -3,7 +3,7 @@ import type { ButtonSquare, SubPanel } from '#chart/engine/frames/layout/SubPane
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
 
-/** CSS px, like every size here. */
+/** All sizes in this file are in CSS px. */
 const HEADER_BUTTON_SIZE = 18
 const HEADER_BUTTON_RIGHT_INSET = 4
 const HEADER_BUTTON_GAP = 2
@@ -26,7 +26,7 @@ interface HeaderButtonLayout {
   collapseBtn: ButtonSquare
   closeHit: Rect
   collapseHit: Rect
-  /** Where the title and its values must end. */
+  /** The x by which the title and its values must end. */
   legendRightLimit: number
 }
 
@@ -70,7 +70,7 @@ export function placeHeaderTargets(
   return { closeBtn, collapseBtn, dragHandle }
 }
 
-/** In a crowded chart a panel can be lower than its title strip. */
+/** Returns the height of the title strip. In a crowded chart a panel can be shorter than a full strip. */
 function stripHeight({ height, collapsed }: PanelPlace): number {
   return collapsed ? height : Math.min(height, SUB_PANEL_TITLE_HEIGHT)
 }

@@ -55,7 +55,9 @@ export type PlainOperation =
   | 'renderBBP'
   | 'renderQQE'
 
-/** What each operation is told besides the plot. Keys name series of the result; colours are fallbacks. */
+/**
+ * The options that each operation takes besides the plot. Keys name series of the result, and colours are fallbacks.
+ */
 export interface SubIndicatorOptions extends Record<PlainOperation, undefined> {
   renderSqueeze: { dotColor: string }
   renderCVD: { lineColor: string | undefined }
@@ -66,7 +68,7 @@ export interface SubIndicatorOptions extends Record<PlainOperation, undefined> {
   renderFourColorHistogram: { key: string }
   renderZoneSub: ZoneOptions
   renderAreaSub: { key: string; color: string; directionColored: boolean }
-  /** Without colours of its own it takes the plot's. */
+  /** The colours default to the plot's `up` and `down`. */
   renderSplitSub: { key: string; positive?: string; negative?: string }
   renderDualCloudSub: DualCloudOptions
   renderSignalSub: { keys: readonly [main: string, signal: string]; colors: readonly [string, string] }
@@ -80,7 +82,10 @@ export type SubIndicatorOperations = {
 
 /** Draws the content of built-in indicators' panels on the context's `ctx`. Handed in as `parts.subIndicatorRenderer`. */
 export interface SubIndicatorPainter extends SubIndicatorOperations {
-  /** The instance whose colours and style hold for the next operation; called with nothing after it. */
+  /**
+   * Sets the colours and style of the instance that the next operation draws. It is called without arguments
+   * afterwards.
+   */
   setActiveSubIndicator(colors?: readonly string[], config?: IndicatorConfig): void
 }
 

@@ -13,9 +13,9 @@ import {
 } from './SubIndicatorPainter.ts'
 import { subIndicatorCallOf } from './subIndicatorTable.ts'
 
-/** CSS px from the middle of a triangle to its tip, its base and its corners. */
+/** The distance in CSS px from the middle of a triangle to its tip, its base and its corners. */
 const MARKER_RADIUS = 5
-/** The range on which the RSI beneath them is drawn. */
+/** The range of the RSI line on which the triangles are placed. */
 const RSI_RANGE = { min: -100 * ZONE_RANGE_PADDING, max: 100 * (1 + ZONE_RANGE_PADDING) }
 
 /** Draws the content of a built-in indicator's panel. It stays empty where its painter was not handed in. */

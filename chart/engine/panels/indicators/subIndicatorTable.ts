@@ -16,7 +16,7 @@ type Row = SubIndicatorCall | ((instance: Instance, theme: ThemeConfig) => SubIn
 
 const POCKET_VOLUME_COLORS = ['#2196f3', '#4caf50', RED, '#ff9800', '#616161']
 
-/** Upper zone, lower zone. */
+/** Each pair holds the fill of the upper zone, then that of the lower zone. */
 const FAINT_FILLS: Pair<string> = ['rgba(239, 83, 80, 0.06)', 'rgba(38, 166, 154, 0.06)']
 const MEDIUM_FILLS: Pair<string> = ['rgba(239,83,80,0.12)', 'rgba(38,166,154,0.12)']
 const STRONG_FILLS: Pair<string> = ['rgba(239,83,80,0.15)', 'rgba(38,166,154,0.15)']
@@ -129,13 +129,13 @@ const ROWS: Record<string, Row> = {
 
 const KEYS_BY_MODE = ['adLine', 'mcClellan', 'trin'] as const
 
-/** Returns how this instance is drawn; nothing for a type that takes the generic renderer. */
+/** Returns how this instance is drawn, or undefined for a type that uses the generic renderer. */
 export function subIndicatorCallOf(instance: Instance, theme: ThemeConfig): SubIndicatorCall | undefined {
   const row = Object.hasOwn(ROWS, instance.type) ? ROWS[instance.type] : undefined
   return typeof row === 'function' ? row(instance, theme) : row
 }
 
-/** Of its three series, market breadth shows the one that its parameter `mode` names. */
+/** Returns which of its three series market breadth shows. The parameter `mode` selects it. */
 export function marketBreadthKey(params: IndicatorParams | undefined): (typeof KEYS_BY_MODE)[number] {
   return KEYS_BY_MODE[Math.round(Number(params?.mode))] ?? KEYS_BY_MODE[0]
 }

@@ -13,7 +13,7 @@ import { clamp } from '#packages/core/math/clamp.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { formatRgba, parseRgba } from '#packages/core/theme/colorText.ts'
 
-/** CSS px left free at the top and the bottom of the band. */
+/** The padding in CSS px at the top and the bottom of the band. */
 const PADDING = 2
 const MIN_BAR_HEIGHT = 0.8
 const FILL_ALPHA = 0.42
@@ -40,7 +40,7 @@ export class VolumeRenderer extends RenderPass {
   private readonly rising = new ShapeList()
   private readonly falling = new ShapeList()
 
-  /** Returns the plot of the volume panel; without height while there is none. */
+  /** Returns the plot of the volume panel. Its height is 0 when there is no such panel. */
   getPanelRect(): { top: number; height: number } {
     const panel = this.context.subPanels.find(({ type }) => type === VOLUME_PANEL_TYPE)
     return { top: panel?.plotTop ?? 0, height: panel?.plotHeight ?? 0 }

@@ -9,7 +9,7 @@ import { beginAxisLabels, LABEL_EDGE_MARGIN, panelAxisFont } from '#chart/engine
 import { isBullishBar } from '#chart/engine/series/VisibleBars.ts'
 import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 
-/** CSS px. */
+/** The least height, in CSS px, at which the panel gets axis labels. */
 const LABELS_MIN_HEIGHT = 32
 const LABEL_PITCH = 14
 
@@ -58,7 +58,7 @@ function drawLabels(context: PassContext, plot: Rect): void {
     if (barY === undefined) return
     const y = Math.max(barY, plot.y + LABEL_EDGE_MARGIN)
     if (y > plot.y + plot.height - LABEL_EDGE_MARGIN || y - previousY < LABEL_PITCH) continue
-    // "123.45M shares" is wider than the axis; the title has the unit too.
+    // The unit is dropped, because "123.45M shares" is wider than the axis and the title shows the unit too.
     const text = formatVolumeMetric(context, value).replace(/ .*/, '')
     const room = viewport.getConfig().width - x
     ctx.fillText(measureTextInFont(ctx, panelAxisFont(), asZeros(text)) > room ? text.replace(/\.\d+/, '') : text, x, y)

@@ -8,7 +8,7 @@ import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeT
 import { DAY_MS, twoDigits } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 
-/** Besides the intraday ones. */
+/** The timeframes that have a countdown, in addition to all intraday ones. */
 const COUNTED_TIMEFRAMES = { sessions: ['1d', '1w', '1mo'], alwaysOpen: ['1d'] }
 
 interface CountdownInstrument extends SessionInstrument {
@@ -16,7 +16,7 @@ interface CountdownInstrument extends SessionInstrument {
   isReplay?: boolean
 }
 
-/** A longer wait is told in days. */
+/** A wait longer than this is shown in days. */
 const LONG_WAIT_MS = DAY_MS
 
 export type BarCountdown =
@@ -73,7 +73,7 @@ function formatBarRemaining(remainingMs: number): BarCountdown {
   return { phase: 'bar', text: `${barDays}天 ${barClock}`, barDays, barClock }
 }
 
-/** "04:05" or "3:04:05". */
+/** Formats a duration as "04:05" or "3:04:05". */
 function formatWaitDuration(durationMs: number): string {
   const [hours, minutes, seconds] = clockParts(durationMs)
   return `${hours > 0 ? `${hours}:` : ''}${twoDigits(minutes)}:${twoDigits(seconds)}`

@@ -7,7 +7,7 @@ import type { VerticalSpan } from '#chart/engine/parts.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { computeBarCountdown, formatBarCountdownText, type BarCountdown } from './BarCountdown.ts'
 
-/** CSS px, but for the share of the badge's width. */
+/** The pill's sizes in CSS px. `badgeShare` is a share of the badge's width. */
 const PILL = { height: 13, minWidth: 28, badgeShare: 0.85, padding: 5, gap: 2, radius: 2 }
 const FILLS = { bar: 'rgba(45, 50, 60, 0.68)', session_wait: 'rgba(60, 70, 85, 0.72)' }
 const TEXT_COLOR = 'rgba(229, 231, 235, 0.78)'

@@ -4,27 +4,27 @@ export type LevelTier = 'A' | 'B' | 'C'
 
 export interface SupportResistanceLine {
   price: number
-  /** The zone around the line; 0.2 % to either side unless given. */
+  /** The bounds of the zone around the line. They default to 0.2 % on either side. */
   priceMin?: number
   priceMax?: number
   type: 'support' | 'resistance'
   /** "A" is the strongest. A level without one looks like "B" and lies under the others. */
   tier?: LevelTier
-  /** Support that has become resistance, or the reverse. */
+  /** True for support that has become resistance, or the reverse. */
   isRoleReversed?: boolean
-  /** Several timeframes agree on it. */
+  /** True when several timeframes agree on the level. */
   isConfluence?: boolean
-  /** Makes it pulse. */
+  /** True when the level is near the current price, which makes it pulse. */
   nearCurrent?: boolean
   isDimmed?: boolean
-  /** From 0 to 100; 50 unless given. */
+  /** The strength runs from 0 to 100, and defaults to 50. */
   strength?: number
-  /** The weight of its timeframe; 1 unless given. */
+  /** The weight of the level's timeframe. The default is 1. */
   tfWeight?: number
   touches?: number
-  /** The price unless given. */
+  /** The label defaults to the price. */
   label?: string
-  /** Of line and label; the zone keeps the colour of its type. */
+  /** The colour of the line and the label. The zone keeps the colour of its type. */
   color?: string
 }
 
@@ -34,9 +34,12 @@ const ZONE = { confluenceAlpha: 0.05, pulseAlpha: 0.08, maxAlpha: 0.38 }
 const LABEL_PULSE_ALPHA = 0.12
 
 interface TierLook {
-  /** The width in CSS px, what a strength of 100 adds to it, and what each step of the timeframe's weight does. */
+  /**
+   * `width` is in CSS px. A strength of 100 adds `byStrength` to it, and each step of the timeframe's weight adds
+   * `byWeight`.
+   */
   line: { width: number; byStrength: number; byWeight: number; alpha: number; pulseAlpha: number; dash: number[] }
-  /** 0 for no zone. */
+  /** The zone's opacity. With 0 no zone is drawn. */
   zoneAlpha: number
   label: { weight: number; fillAlpha: number; confluenceFillAlpha: number; outlineAlpha: number; textAlpha: number }
 }
@@ -74,7 +77,7 @@ export function levelLook(level: SupportResistanceLine, pulse: number) {
   const litZoneAlpha = zoneAlpha * dimming + (isConfluence ? ZONE.confluenceAlpha : 0) + ZONE.pulseAlpha * beat
   return {
     color: (!isRoleReversed && level.color) || zoneColor,
-    /** It glows, and near the current price it gets a dot. */
+    /** A level that stands out glows, and gets a dot when it is near the current price. */
     standsOut: tier === 'A' && !isDimmed,
     zone:
       zoneAlpha === 0

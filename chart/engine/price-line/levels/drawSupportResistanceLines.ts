@@ -16,12 +16,13 @@ const ZONE = { priceShare: 0.002, barWidthPx: 2, outline: { alpha: 0.35, dash: [
 /** The line fades in over this share of the plot's width. */
 const FADE_IN = 0.06
 const GLOW_PX = 4
-/** CSS px. */
+/** The label's sizes in CSS px. */
 const LABEL = { height: 16, padding: 5, inset: 2, radius: 3 }
 const DOT = { inset: 6, radius: 3, swell: 2, halo: 3 }
 
 /**
- * Draws all zones, then all lines, the strongest on top. The pulse asks for no frames: it moves with those that come.
+ * Draws all zones, then all lines, the strongest on top. The pulse requests no frames: it advances whenever one is
+ * drawn.
  */
 export function drawSupportResistanceLines(context: PassContext): void {
   const { ctx, viewport, clock, supportResistanceLines } = context

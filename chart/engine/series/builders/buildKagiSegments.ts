@@ -9,15 +9,15 @@ export interface KagiSegment {
   toPrice: number
   startIndex: number
   endIndex: number
-  /** It passed the highest shoulder or the lowest waist before it. */
+  /** True when the segment passed the highest shoulder or the lowest waist before it. */
   breakthrough: boolean
-  /** The last segment, which has not reversed yet. */
+  /** True for the last segment, which has not reversed yet. */
   provisional: boolean
 }
 
 interface KagiState {
   direction: 1 | 0 | -1
-  /** -1 before the first close. */
+  /** The bar at which the current segment started, or -1 before the first close. */
   startIndex: number
   fromPrice: number
   extreme: number

@@ -14,7 +14,7 @@ import { snapToWhole } from '#packages/core/math/snapToWhole.ts'
 
 export interface RangeBar extends SlottedElement {
   direction: 1 | -1
-  /** Completed by the last bar, which may still take it back. */
+  /** True when the live bar completed this range bar, so that a later tick may undo it. */
   provisional: boolean
 }
 
@@ -27,7 +27,7 @@ interface RangeRun {
   sourceIndex: number
   start: number
   count: number
-  /** From a range bar's open to its close: negative for falling ones. */
+  /** The distance from a range bar's open to its close. It is negative for falling ones. */
   step: number
 }
 
@@ -44,7 +44,7 @@ export function buildRangeBars(bars: BarColumns, options: Partial<RangeOptions> 
   return buildElements(RANGE_BUILDER, bars, normalizeSeriesOptions('range', options))
 }
 
-/** A bar does not tell in which order it reached its extremes; it is taken to go up first. */
+/** Processes one bar. The order in which it reached its high and low is unknown, so it is assumed to rise first. */
 function stepRange(state: RangeState, bars: BarColumns, index: number, options: RangeOptions, runs: RangeRun[]): void {
   if (!hasRange(bars, index)) return
   if (state.usableBarCount === 0) state.reference = positiveOr(bars.open[index], bars.close[index]!)

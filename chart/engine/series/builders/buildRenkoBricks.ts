@@ -23,16 +23,16 @@ export interface RenkoBrick {
   /** The bar that completed the brick. */
   sourceIndex: number
   time: number
-  /** Completed by the last bar, which may still take it back. */
+  /** True when the live bar completed this brick, so that a later tick may undo it. */
   provisional: boolean
 }
 
 /**
- * All that the bars so far leave behind. Flat, so that `{ ...state }` keeps the state before a bar that may
- * still change.
+ * The builder's state after the bars so far. It is flat, so that `{ ...state }` saves it before a bar that may still
+ * change.
  */
 export interface RenkoState extends AverageRangeState {
-  /** The newest brick's close; the first close until there is one. */
+  /** The newest brick's close, or the first bar's close until there is a brick. */
   reference: number
   trend: 1 | 0 | -1
 }

@@ -4,7 +4,7 @@ import { ElementSeries, type ElementBuilder } from './ElementSeries.ts'
 /** The plot is cut into at least this many slots, so that a few elements do not become very wide. */
 const MIN_SLOT_COUNT = 20
 
-/** A worker's viewport cannot be changed: the page has fitted its range already. */
+/** The setters are optional because a worker's viewport is read-only: the page has already fitted its range. */
 export interface DisplayViewport extends ReadonlyViewport {
   setChartPriceSources?(sources: readonly PriceSource[]): void
   resetPriceScale?(): void
@@ -15,7 +15,7 @@ export interface SlottedElement {
   high: number
   low: number
   close: number
-  /** Where the element has wicks besides. */
+  /** The ends of the wicks, for elements that have them. */
   wickHigh?: number
   wickLow?: number
   /** The bar that completed the element, and its time. */
@@ -25,15 +25,15 @@ export interface SlottedElement {
 
 export interface DerivedDisplayBar<Element> {
   bar: Element
-  /** The slot's centre. */
+  /** The x of the slot's centre. */
   x: number
   width: number
   time: number
 }
 
 /**
- * Lays a derived type's elements out in slots of their own: the newest one that the last visible bar has completed
- * stands at the plot's right edge. Has the viewport's automatic price range hold what is shown.
+ * Lays out the elements of a derived chart type in slots of their own. The newest element that the last visible bar has
+ * completed stands at the plot's right edge. The cache also makes the automatic price range cover the shown elements.
  */
 export class DerivedDisplayCache<Options extends object, Element extends SlottedElement> {
   readonly bars: ElementSeries<Options, Element>

@@ -2,7 +2,7 @@ import type { ChartBars } from '#chart/engine/bars/ChartBars.ts'
 import { lastAtOrBefore } from '#chart/engine/time/slotMapping.ts'
 import { createBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 
-/** Enough that scrolling back does not run out of elements. */
+/** The cap is high enough that scrolling back does not run out of elements. */
 export const ELEMENT_CAP = 100_000
 
 /**
@@ -10,17 +10,17 @@ export const ELEMENT_CAP = 100_000
  * elements: a tiny box size makes millions of bricks from one bar, and only those on screen are ever built.
  */
 export interface ElementBuilder<Options, Element, State extends object = object, Run = unknown> {
-  /** The newest so many elements are kept. */
+  /** How many of the newest elements are kept. */
   readonly cap: number
   /** Returns the state before the first bar. It must be flat, so that `{ ...state }` is a full copy. */
   start(): State
   /** Moves `state` past one bar and appends the runs that it completes. */
   step(state: State, bars: BarColumns, index: number, options: Options, runs: Run[]): void
-  /** What is still open after the last bar. */
+  /** Returns the run that is still open after the last bar. */
   unfinished?(state: State, lastIndex: number, options: Options): Run | undefined
-  /** One, unless this says otherwise. */
+  /** Returns the number of elements in a run. Without this method each run is one element. */
   countOf?(run: Run): number
-  /** `age` 0 is the run's last element. */
+  /** Builds one element of a run. `age` 0 is the run's last element. */
   elementOf(run: Run, age: number, bars: BarColumns, lastIndex: number): Element
 }
 
@@ -40,7 +40,7 @@ export function buildElements<Options, Element>(
  * that a tick costs one step.
  */
 export class ElementSeries<Options, Element> {
-  /** Advances whenever the elements may have changed. */
+  /** This counter increases whenever the elements may have changed. */
   version = 0
 
   private bars = createBarColumns(0)
@@ -74,7 +74,7 @@ export class ElementSeries<Options, Element> {
     this.advance(bars, options, lastIndex)
   }
 
-  /** Takes the last bar's work back, and goes on from there. */
+  /** Undoes the last bar's step, and continues from there. */
   advance(bars: BarColumns, options: Options, lastIndex: number): void {
     const { builder, runs, settled } = this
     this.bars = bars

@@ -17,7 +17,9 @@ export function hasRange({ high, low, close }: BarColumns, index: number): boole
   return Number.isFinite(high[index]! + low[index]! + close[index]!)
 }
 
-/** Takes in a bar that `hasRange`: the plain mean while the period fills, Wilder's average from then on. */
+/**
+ * Adds a bar that passes `hasRange`. The average is a plain mean until the period is full, and Wilder's from then on.
+ */
 export function stepAverageRange(state: AverageRangeState, bars: BarColumns, index: number, period: number): void {
   const high = bars.high[index]!
   const low = bars.low[index]!

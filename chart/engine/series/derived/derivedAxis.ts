@@ -9,10 +9,10 @@ import type { DerivedDisplayBar, SlottedElement } from './DerivedDisplayCache.ts
 export interface HoveredElement {
   bar: Candle
   previousBar: Candle | undefined
-  /** The centre of its slot. */
+  /** The x of the centre of the element's slot. */
   x: number
   time: number
-  /** Of its source bar. */
+  /** The index of the element's source bar. */
   index: number
 }
 

@@ -6,7 +6,7 @@ const NEW_BAR_MOTION: Partial<MotionOptions> = { durationMs: 220 }
 
 /** Eases the live bar from tick to tick. A bar that has just opened grows out of its open. */
 export class TailMotion {
-  /** Of the bar that is followed; NaN for none. */
+  /** The time of the bar that is being animated, or NaN for none. */
   private time = NaN
   private readonly tweens: Record<(typeof PRICES)[number], ValueTween>
 

@@ -1,14 +1,14 @@
 import { clamp } from '#packages/core/math/clamp.ts'
 
 export interface MotionClock {
-  /** Monotonic milliseconds. */
+  /** Returns monotonic milliseconds. */
   now(): number
   prefersReducedMotion?(): boolean
 }
 
 export interface MotionOptions {
   durationMs: number
-  /** A change by a larger share of the value is a gap or other data, not a tick: it is shown at once. */
+  /** A change by a larger share of the value is shown at once, because it is a gap or new data rather than a tick. */
   maxJumpRatio: number
 }
 

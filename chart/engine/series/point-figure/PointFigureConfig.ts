@@ -7,7 +7,7 @@ import { positiveOr } from '#packages/core/math/positiveOr.ts'
 
 export interface PointFigureConfig {
   autoBoxSize: boolean
-  /** Also the automatic size of bars that never move. */
+  /** The fixed box size. The automatic mode also uses it when the bars never move. */
   boxSize: number
   reversalBoxes: number
 }

@@ -13,7 +13,7 @@ import { boxSizeOf, normalizePointFigureConfig, type PointFigureConfig } from '.
 /** Draws the chart type "point_figure", and keeps its columns in step with the viewport's bars. */
 export class PointFigureRenderer {
   private config = normalizePointFigureConfig({})
-  /** Replaced only when a value changes, since that builds all columns anew. */
+  /** The rule is replaced only when a value changes, because a new object rebuilds all columns. */
   private rule: BoxRule = this.config
   private ruleKey = ''
   private readonly display: DerivedDisplayCache<BoxRule, PointFigureColumn>

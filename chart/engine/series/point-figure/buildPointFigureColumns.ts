@@ -27,7 +27,7 @@ interface ColumnState {
   type: 'X' | 'O' | null
   topRow: number
   bottomRow: number
-  /** -1 before the first bar. */
+  /** The bar at which the column started, or -1 before the first bar. */
   startSourceIndex: number
   endSourceIndex: number
   boxSize: number

@@ -7,7 +7,7 @@ import { rowOf, type PointFigureColumn } from './buildPointFigureColumns.ts'
 
 const GRID = { color: 'rgba(128, 128, 128, 0.08)', widthPx: 0.5, minRowPx: 3 }
 const MARK_LINE_PX = 1.4
-/** Of the slot's width. */
+/** An X or an O takes this share of its slot's width. */
 const MARK_SHARE = 0.82
 /** Marks in flatter rows would run together, and a tiny box size makes millions of them. */
 const MIN_MARKED_ROW_PX = 1
@@ -16,12 +16,12 @@ interface Scene {
   ctx: Surface
   viewport: ReadonlyViewport
   theme: ThemeConfig
-  /** At least one. */
+  /** The columns to draw. There is at least one. */
   columns: readonly DerivedDisplayBar<PointFigureColumn>[]
   boxSize: number
 }
 
-/** Both ends belong to it. */
+/** A range of rows, including both ends. */
 interface Rows {
   lowest: number
   highest: number

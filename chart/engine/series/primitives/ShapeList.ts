@@ -21,7 +21,7 @@ export class ShapeList {
     this.addBox(x, y, width, height)
   }
 
-  /** Four strips inside the rectangle; all of it where they would leave no hole. */
+  /** Adds four strips along the inside of the rectangle, or the whole rectangle if they would leave no hole. */
   addFrame({ x, y, width, height }: Rect, thickness: number): void {
     if (Math.min(width, height) <= 2 * thickness + 1e-6) return this.addBox(x, y, width, height)
     this.addBox(x, y, width, thickness)

@@ -10,9 +10,9 @@ export interface BarDeviceWidths {
 const REACH_PX = 100_000
 
 /**
- * Body and wick are both odd or both even, or the wick could not stand in the middle. The body is never wider than
- * its slot, so that neighbours keep a gap. `referenceWidth` is the chart's candle width where a bar has a width of its
- * own: all wicks of a chart are equally thick.
+ * Returns the widths of body and wick in device pixels. Both are odd or both even, so that the wick is centred. The
+ * body is never wider than its slot, so that neighbours keep a gap. For a bar with its own width, pass the chart's
+ * candle width as `referenceWidth`, so that all wicks are equally thick.
  */
 export function barDeviceWidths(
   metrics: CrispLineMetrics,

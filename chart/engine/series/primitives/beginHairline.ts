@@ -2,7 +2,7 @@ import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import { crispLineMetrics } from './crispLineMetrics.ts'
 
 export interface HairlineStyle {
-  /** CSS px. */
+  /** The line's width in CSS px. */
   width?: number
   alpha?: number
   dash?: readonly number[]
@@ -30,7 +30,7 @@ export function beginHairline(ctx: Surface, { width = 1, alpha = 1, dash = [] }:
       ctx.moveTo(snapped, metrics.edgeY(top))
       ctx.lineTo(snapped, metrics.edgeY(bottom))
     },
-    /** The line runs inside the rectangle. */
+    /** Adds a rectangle's outline, which runs inside its edge. */
     box(rect: Rect, radius = 0): void {
       const left = metrics.edgeX(rect.x) + cssWidth / 2
       const top = metrics.edgeY(rect.y) + cssWidth / 2

@@ -2,18 +2,21 @@ export interface CrispLineWidth {
   /** The width to stroke with. */
   cssWidth: number
   deviceWidth: number
-  /** Gives back the ink that rounding took or added: draw with min(1, alpha × `alphaScale`). */
+  /** Compensates for the rounding of the width: draw with min(1, alpha × `alphaScale`). */
   alphaScale: number
 }
 
 type Transform = Record<'a' | 'b' | 'c' | 'd' | 'e' | 'f', number>
 
-/** Reads the surface's present transform: ask again after it has changed, and once per pass rather than per line. */
+/**
+ * Returns the metrics for the surface's current transform. Call it once per pass, and again after the transform
+ * changes.
+ */
 export function crispLineMetrics(surface: { getTransform(): Transform }): CrispLineMetrics {
   return new CrispLineMetrics(surface.getTransform())
 }
 
-/** Moves CSS coordinates onto a surface's device pixels. A turned or mirrored surface has no such grid: nothing moves. */
+/** Snaps CSS coordinates to a surface's device pixels. On a rotated or mirrored surface they are returned unchanged. */
 export class CrispLineMetrics {
   readonly snaps: boolean
   /** Device pixels per CSS pixel. */

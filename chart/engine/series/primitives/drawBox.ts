@@ -1,7 +1,7 @@
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import { beginHairline } from './beginHairline.ts'
 
-/** Lengths in CSS px. */
+/** The style of a box. Lengths are in CSS px. */
 export interface BoxStyle {
   radius: number
   fill: string
@@ -11,7 +11,9 @@ export interface BoxStyle {
   borderWidth?: number
 }
 
-/** Draws the ground of a text: a rounded box with a crisp outline inside its edge. Leaves the surface's alpha at 1. */
+/**
+ * Draws a text's background: a rounded box with a crisp outline inside its edge. It leaves the surface's alpha at 1.
+ */
 export function drawBox(ctx: Surface, rect: Rect, style: BoxStyle): void {
   beginHairline(ctx, { width: style.borderWidth, alpha: style.borderAlpha }).box(rect, style.radius)
   const borderAlpha = ctx.globalAlpha

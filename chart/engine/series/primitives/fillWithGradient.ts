@@ -1,7 +1,9 @@
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import { BoundedCache } from '#packages/core/records/BoundedCache.ts'
 
-/** Each runs from 0 to 1, and is stretched over its box. Making a gradient costs more than drawing a label. */
+/**
+ * The cached gradients run from 0 to 1 and are stretched over their box. Creating one costs more than drawing a label.
+ */
 const unitGradients = new BoundedCache<CanvasGradient>(64)
 
 /** Fills the current path with a gradient that runs across the box, from its left or its top edge. */

@@ -18,7 +18,7 @@ export function traceBrokenLine(ctx: Surface, ys: Float64Array, count: number, s
   }
 }
 
-/** Starts such a path through a series by bar index, from the bar `first` to the last visible one. */
+/** Starts a new path through a series, from the bar `first` to the last visible one. A NaN breaks the line. */
 export function traceSeries(
   ctx: Surface,
   viewport: ReadonlyViewport,

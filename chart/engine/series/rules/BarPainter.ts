@@ -3,7 +3,9 @@ import type { CrispLineMetrics } from '#chart/engine/series/primitives/crispLine
 import type { ScreenBars } from './ScreenBars.ts'
 import type { PositionList } from './SeriesBuffers.ts'
 
-/** A little over a half, so that float noise cannot send a wick and its body different ways. */
+/**
+ * This is a little over a half, so that floating-point error cannot round a wick and its body in different directions.
+ */
 const ROUNDING = 0.5 + 1e-4
 
 /**

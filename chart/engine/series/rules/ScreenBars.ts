@@ -6,7 +6,7 @@ const COLUMNS = ['x', 'openY', 'highY', 'lowY', 'closeY'] as const
 
 type Prices = Partial<Record<'open' | 'high' | 'low' | 'close', Column>>
 
-/** Where a frame's bars stand, by position, in CSS px. The columns are reused and may be longer than needed. */
+/** The screen positions of a frame's bars, in CSS px. The columns are reused and may be longer than needed. */
 export class ScreenBars {
   x = new Float64Array(0)
   openY = this.x
@@ -38,7 +38,7 @@ export class ScreenBars {
   }
 }
 
-/** On an even scale two prices give the whole mapping, which saves a call for each price. */
+/** On a linear scale two prices determine the whole mapping, which saves a call for each price. */
 function projectColumn(viewport: ReadonlyViewport, prices: Column, count: number, into: Column): void {
   const { minPrice, maxPrice } = viewport.getRange()
   if (viewport.getScaleType() === 'log' || !(maxPrice > minPrice)) {

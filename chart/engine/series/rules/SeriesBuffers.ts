@@ -31,7 +31,7 @@ export class PositionList {
 export class SeriesBuffers {
   readonly bullish = new GroupLists()
   readonly bearish = new GroupLists()
-  /** By the `index` of `GROUPS`. */
+  /** The four groups, in the order of their `index` in `GROUPS`. */
   readonly groups = [this.bullish, this.bearish, new GroupLists(), new GroupLists()] as const
   readonly screen = new ScreenBars()
   /** The bodies of the recoloured bars, in the order of first use. */
@@ -62,6 +62,6 @@ export function groupIndexOf(open: number, close: number, prevClose: number, lim
 /** The bars of one direction, or at one price limit. */
 class GroupLists {
   readonly positions = new PositionList()
-  /** Those that have only their wick in the group's colour. */
+  /** The bars whose body has another colour, so that only their wick has the group's. */
   readonly recolored = new PositionList()
 }

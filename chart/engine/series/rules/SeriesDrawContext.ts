@@ -7,7 +7,7 @@ import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.t
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 import type { SeriesBuffers } from './SeriesBuffers.ts'
 
-/** By index in the whole series. */
+/** The colours that a script gives to bars, by index in the whole series. */
 export type ScriptBarcolors = readonly (string | null | undefined)[]
 
 /** What a draw rule gets for one frame. */
@@ -18,9 +18,9 @@ export interface SeriesDrawContext {
   style: CandleRenderStyle
   options: Readonly<SeriesOptions>
   caches: SeriesCaches
-  /** The positions that thinning keeps, ascending; null when all bars are drawn. */
+  /** The positions that thinning keeps, in ascending order. It is null when all bars are drawn. */
   dsSortedIndices: Int32Array | null
-  /** Empty when the rule starts. */
+  /** These buffers are empty when the rule starts. */
   buffers: SeriesBuffers
   scriptBarcolors: ScriptBarcolors | null
 }

@@ -7,14 +7,17 @@ import { BarPainter } from './BarPainter.ts'
 import { BULLISH, groupIndexOf, GROUPS, type BarGroup } from './SeriesBuffers.ts'
 import type { SeriesDrawContext } from './SeriesDrawContext.ts'
 
-/** Body widths in slots: without volume, and with the greatest one in view. */
+/** The body widths, in slots, of a bar without volume and of the bar with the most volume in view. */
 const MIN_WIDTH = 0.2
 const MAX_WIDTH = 1.5
 const SHARE_WITHOUT_VOLUMES = 0.5
 
 const SLOT_SHARE = 0.4
 
-/** A script's colour takes the body or the doji's stroke; the wick keeps telling direction and limit. */
+/**
+ * Draws candles. A script's colour applies to the body or the doji's stroke, while the wick still shows direction and
+ * limit.
+ */
 export function drawCandles(context: SeriesDrawContext, bars: VisibleBars): void {
   const { ctx, metrics, viewport, style, buffers } = context
   const { high, low } = downsampleExtremes(bars, context.dsSortedIndices) ?? bars
@@ -59,7 +62,7 @@ export function drawVolumeCandles(context: SeriesDrawContext, bars: VisibleBars)
   const { ctx, metrics, viewport, buffers } = context
   const slot = viewport.getCandleWidth()
   const painter = new BarPainter(ctx, metrics, buffers.screen.place(viewport, bars, bars))
-  // While even the widest body is no wider than its wick, all are alike.
+  // When even the widest body is no wider than its wick, all bodies have the same width.
   const { bodyDev: widestDev, wickDev } = barDeviceWidths(metrics, slot * MAX_WIDTH, slot)
   sortByDirection(context, bars)
   paintByDirection(context, painter, { wickDev, bodyDev: widestDev === wickDev ? wickDev : bodyWidths(context, bars) })
@@ -80,7 +83,7 @@ export function drawOhlcBars(context: SeriesDrawContext, bars: VisibleBars): voi
   const { ctx, metrics, viewport, style, buffers } = context
   const { high, low } = downsampleExtremes(bars, context.dsSortedIndices) ?? bars
   const { deviceWidth } = metrics.lineWidth(1)
-  // In whole device pixels, so that both ticks are equally long.
+  // The reach is in whole device pixels, so that both ticks are equally long.
   const reach = Math.floor((viewport.getCandleWidth() * metrics.scaleX - deviceWidth) / 2)
   // Without room for ticks the line is a body, so that a bar that never moved still shows.
   const prices = reach < 1 ? { open: low, close: high } : { open: bars.open, high, low, close: bars.close }
@@ -149,7 +152,7 @@ function bodyWidths({ metrics, viewport }: SeriesDrawContext, { volume, length }
 function smoothBars({ caches }: SeriesDrawContext, bars: VisibleBars, high: Float64Array, low: Float64Array): void {
   const { first, length, open, close } = bars
   const { haOpen, haClose } = caches.heikinAshiValues()
-  // From the eased live bar, or its body would jump while its wick glides.
+  // The last close comes from the eased live bar, or its body would jump while its wick glides.
   const lastClose = heikinAshiClose(bars, length - 1)
   open.set(haOpen.subarray(first, first + length))
   close.set(haClose.subarray(first, first + length))

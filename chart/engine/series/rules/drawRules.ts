@@ -12,7 +12,7 @@ import { drawKagi, drawLineBreak, drawRangeBars, drawRenko } from './elementRule
 import { drawArea, drawBaseline, drawHlcArea, drawLine, drawMarkers, drawStepLine } from './lineRules.ts'
 import type { DrawRule } from './SeriesDrawContext.ts'
 
-/** Point and figure has a renderer of its own. */
+/** The draw rule of each chart type. Point and figure is missing because it has its own renderer. */
 const DRAW_RULES: ReadonlyMap<string, DrawRule> = new Map(
   Object.entries({
     candle: drawCandles,

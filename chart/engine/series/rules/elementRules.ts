@@ -16,7 +16,7 @@ interface Look {
 
 const WIDTH_PX = { breakthrough: 2.2, ordinary: 1.1 }
 
-/** Of an element that the live bar may still take back. */
+/** The opacity of an element that a later tick may still undo. */
 const PROVISIONAL_ALPHA = 0.55
 
 export function drawRenko(context: SeriesDrawContext, bars: VisibleBars): void {
@@ -98,7 +98,7 @@ function projectSlots({ viewport, buffers }: SeriesDrawContext, slots: Slots, { 
   return buffers.screen.project(viewport, slots.length, hasWicks ? { open, high, low, close } : { open, close })
 }
 
-/** Returns one bit for each of the eight looks. */
+/** Returns a number from 0 to 7 for the segment's look, with one bit for each of its three properties. */
 function lookOf({ direction, breakthrough, provisional }: KagiSegment): number {
   return 1 << ((direction === 1 ? 1 : 0) + (breakthrough ? 2 : 0) + (provisional ? 4 : 0))
 }

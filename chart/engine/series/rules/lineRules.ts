@@ -40,7 +40,7 @@ export function drawMarkers(context: SeriesDrawContext, bars: VisibleBars): void
 export function drawStepLine(context: SeriesDrawContext, bars: VisibleBars): void {
   const { ctx, metrics, style } = context
   const { x, y, length } = projectPrices(context, bars, bars.close)
-  // Level and upright lines that fall between pixels would each have another weight.
+  // Horizontal and vertical lines are snapped, because between pixels each would have a different weight.
   const grid = Math.ceil(LINE_WIDTH_PX * metrics.scaleX)
   let level = metrics.lineY(y[0]!, grid)
   ctx.beginPath()
@@ -130,7 +130,7 @@ function drawLevel({ ctx, metrics, viewport }: SeriesDrawContext, levelY: number
   const { cssWidth, deviceWidth } = metrics.lineWidth(1)
   const y = metrics.lineY(levelY, deviceWidth)
   ctx.beginPath()
-  // Dash by dash, on whole pixels: the browser's own dashes end a little differently on a worker's canvas.
+  // Each dash is drawn on whole pixels, because the browser's own dashes end slightly differently on a worker's canvas.
   const right = Math.min(viewport.indexToX(viewport.getEndIndex()), viewport.getConfig().width)
   for (let x = Math.max(0, viewport.indexToX(viewport.getStartIndex())); x < right; x += LEVEL.dashPx + LEVEL.gapPx) {
     ctx.moveTo(metrics.edgeX(x), y)

@@ -11,7 +11,7 @@ export interface FadeEnd {
   alpha: number
 }
 
-/** The columns may be longer than `length`. */
+/** The points of a line. The columns may be longer than `length`. */
 export interface Points {
   x: Column
   y: Column

@@ -1,6 +1,6 @@
 import type { PriceSource } from '#chart/engine/viewport/ReadonlyViewport.ts'
 
-/** Overlay indicators; script plots; derived chart types; comparison symbols. */
+/** The kinds are, in order: overlay indicators, script plots, derived chart types and comparison symbols. */
 export type PriceSourceKind = 'supplemental' | 'script' | 'chart' | 'compare'
 
 export interface PlacedPriceSource extends PriceSource {
@@ -18,7 +18,7 @@ export class PriceSources {
     compare: [],
   }
 
-  /** Compares by the identity of the values; returns whether the list changed. */
+  /** Replaces the sources of one kind, and returns whether they changed. Their values are compared by identity. */
   set(kind: PriceSourceKind, sources: readonly PriceSource[]): boolean {
     const held = this.lists[kind]
     if (sources.length === held.length && sources.every(({ values }, i) => values === held[i]!.values)) return false

@@ -20,7 +20,7 @@ export function computeVisiblePriceExtremes(state: ViewportState): PriceRange {
   for (const source of state.priceSources.all) {
     const { values, firstIndex } = source
     const factor = source.rebase ? rebaseFactor(source, visible, anchorPrice) : 1
-    // Past the last bar too: some indicators plot into the future.
+    // The range extends past the last bar, because some indicators plot into the future.
     const last = Math.min(clippedEnd(endIndex, clipIndex) - firstIndex, values.length - 1)
     for (let i = Math.max(0, visible.start - firstIndex); i <= last; i++) {
       const value = (values[i] ?? NaN) * factor

@@ -7,7 +7,10 @@ import { shownRange, showRange } from './recalcPriceRange.ts'
 
 const { maxZoomPx, zoomFactorPerPx, minHalfSpan, minLogHalfSpan, maxLogHalfSpan, logPriceBound } = PRICE_OPTIONS
 
-/** Currency pairs and cheap coins live within the fixed least span, so it gives way to this share of theirs. */
+/**
+ * Currency pairs and cheap coins move less than the fixed minimum span, so the minimum is at most this share of their
+ * automatic span.
+ */
 const MIN_SHARE_OF_AUTO_SPAN = 0.1
 
 export function zoomPriceRange(state: ViewportState, dyPx: number): void {
@@ -32,7 +35,7 @@ export function panPriceRange(state: ViewportState, dyPx: number): void {
   })
 }
 
-/** `change` works in the units of the scale. */
+/** Applies a manual change to the price range. `change` works in the scale's units: logarithms or prices. */
 function changeByHand(state: ViewportState, change: (range: PriceRange, isLog: boolean) => PriceRange): void {
   const shown = shownRange(state)
   const isLog = isLogRange(shown, state.scaleType)

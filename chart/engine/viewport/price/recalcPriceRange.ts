@@ -23,7 +23,9 @@ export function recalcPriceRange(state: ViewportState): void {
   showRange(state, state.yAxisMode === 'tracking' ? trackedRange(state, auto) : auto)
 }
 
-/** Tracks from the automatic range on. Within a zoom gesture a tracked range only eases towards it. */
+/**
+ * Switches from the automatic range to tracking. During a zoom gesture a tracked range only eases towards its target.
+ */
 export function startTracking(state: ViewportState): void {
   state.replayClipView = null
   if (keepsItsRange(state)) return

@@ -18,7 +18,10 @@ export function clampCandleWidth(candleWidth: number): number {
   return clamp(candleWidth, minCandleWidth, maxCandleWidth)
 }
 
-/** The inverse of `candleStep`: narrow candles have the least gap, not their share. */
+/**
+ * Returns the candle width at which the slots fill the width. It inverts `candleStep`, including the minimum gap of
+ * narrow candles.
+ */
 export function fitCandleWidth(widthPx: number, slots: number): number {
   const step = widthPx / slots
   return clampCandleWidth(Math.min(step / (1 + spacingRatio), step - minSpacing))
@@ -28,7 +31,7 @@ export function visibleCandleCount({ config, candleWidth }: ViewportState): numb
   return countSlots(plotWidth(config), candleWidth)
 }
 
-/** Returns the size of a full window: one slot even where none fits. */
+/** Returns the number of slots in a full window, which is at least 1. */
 export function fullWindowSize(state: ViewportState): number {
   return Math.max(1, visibleCandleCount(state))
 }

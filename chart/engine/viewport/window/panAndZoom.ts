@@ -42,7 +42,7 @@ export function panWindow(state: ViewportState, dxPx: number): boolean {
   return true
 }
 
-/** What lies at `anchorX`, or else at the plot's right edge, stays there. Returns whether the width changed. */
+/** Zooms around `anchorX`, or else the plot's right edge. Returns whether the candle width changed. */
 export function zoomWindow(state: ViewportState, steps: number, anchorX?: number): boolean {
   const widthPx = plotWidth(state.config)
   const oldWidth = state.candleWidth
@@ -65,7 +65,7 @@ function logicalStart(state: ViewportState): number {
 }
 
 function placeLogicalWindow(state: ViewportState, logical: number): void {
-  // Snapped, so that zooming in and out again ends on the very same slots.
+  // The start is snapped, so that zooming in and out again ends on the same slots.
   const start = snapToWhole(logical) + 0
   const step = candleStep(state.candleWidth)
   const end = Math.floor(snapToWhole(start + plotWidth(state.config) / step - 1))

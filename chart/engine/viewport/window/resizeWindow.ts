@@ -10,7 +10,7 @@ import {
 } from './geometry.ts'
 import { placeLatestWindow, placeWindow } from './placeWindow.ts'
 
-/** The candle width stays; a wider chart shows more bars on the left. */
+/** Adapts the window to a new size. The candle width stays, so a wider chart shows more bars on the left. */
 export function resizeWindow(
   state: ViewportState,
   width: number,
@@ -21,7 +21,7 @@ export function resizeWindow(
   const oldWidth = config.width
   const isOtherWidth = width !== oldWidth || axisWidth !== config.padding.right
   const oldSlots = fullWindowSize(state)
-  // By the old size: a chart that only gets narrower must not lose its place for the margins shrinking with it.
+  // This is judged by the old size, so that a chart does not lose its place only because its margins shrank with it.
   const wasLost = state.startIndex < -leftMarginBars(oldSlots) || state.endIndex > highestEnd(state)
   config.width = width
   config.height = height
