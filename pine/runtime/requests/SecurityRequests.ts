@@ -1,3 +1,8 @@
+import {
+  isAShareMarket,
+  marketFromSymbol,
+  normalizeMarketCode,
+} from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { parsePineTimeframe, type PineTimeframeInfo } from '#pine/engine/pineTimeframe.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
@@ -202,5 +207,8 @@ export function isOwnRequestSymbol(
     .filter(Boolean)
     .map((name) => name.trim().toUpperCase())
   const name = text.toUpperCase()
+  // Mainland exchanges share codes: 000001 is an index in Shanghai and a stock in Shenzhen.
+  const [asked, own] = [normalizeMarketCode(/^([^:]+):/.exec(name)?.[1]), marketFromSymbol(tickerid)]
+  if (isAShareMarket(asked) && isAShareMarket(own) && asked !== own) return false
   return name === '' || spellings.includes(name) || spellings.includes(name.replace(/^[^:]+:/, ''))
 }

@@ -6,6 +6,7 @@ import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 import type { PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import { runScript } from '#pine/samples/runScript.testing.ts'
+import { isOwnRequestSymbol } from './SecurityRequests.ts'
 
 /** The bars before it cross the Spring Festival and New York's change of the clocks. */
 const NOW = Date.parse('2026-03-18T06:10Z')
@@ -128,4 +129,10 @@ test('a request that is new on every bar stops at the limit', () => {
   const { plots, logs } = runScript(code, { timeframe: '1h' }, { bars: chart.bars, options: {} })
   expect([...plots[0]!.values].slice(199)).toEqual([200, NaN, NaN, NaN])
   expect(logs).toMatchObject([{ message: 'request.security 动态请求超过 200 次上限' }])
+})
+
+test("the same code on another mainland exchange is not the chart's own symbol", () => {
+  const texts = ['000001', 'SSE:000001', 'SH:000001', 'SZSE:000001', 'SZ:000001', '000001.SZ']
+  const own = texts.filter((text) => isOwnRequestSymbol(text, { ticker: '000001', tickerid: '000001.SH' }))
+  expect(own).toEqual(['000001', 'SSE:000001', 'SH:000001'])
 })
