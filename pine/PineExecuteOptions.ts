@@ -36,7 +36,7 @@ export type FinancialData = Readonly<Record<string, readonly FinancialPoint[]>>
 export type RealtimeLastBarMode = 'stream_new_bar' | 'stream_update' | 'ohlc_simulate'
 
 export interface PineExecuteOptions {
-  /** By the input's title. */
+  /** The values to use for inputs, by the input's title. */
   inputOverrides?: ReadonlyMap<string, number | string>
   symbolInfo?: PineSymbolInfo
   /** The chart's timeframe, written as in `PineBarSeries`. */
@@ -45,16 +45,16 @@ export interface PineExecuteOptions {
   auxiliaryBarReservation?: number
   /** Asked at most once for each symbol. */
   getCrossSymbolCandles?: (symbol: string) => PineBarSeries | undefined
-  /** By Pine period. */
+  /** The bars of lower timeframes, by Pine period. */
   lowerTimeframeCandles?: Readonly<Record<string, PineBarSeries>>
   financialData?: FinancialData
   /** Returns a library's source. Without a resolver no import is loaded, not even a shipped library. */
   resolveImport?: (path: string) => string | null | undefined
   /** Without a mode the last bar is confirmed history. */
   realtimeLastBarMode?: RealtimeLastBarMode
-  /** For `chanlun.*`. */
+  /** The parameters for the `chanlun.*` functions. */
   chanLunParams?: Partial<ChanLunParams>
   strategyConfig?: StrategyRunConfig
-  /** For strategies that declare `use_bar_magnifier`. */
+  /** This is used by strategies that declare `use_bar_magnifier`. */
   replayProvider?: ReplayProvider
 }

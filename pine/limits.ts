@@ -1,6 +1,6 @@
 // What one run of a script may use. A "cell" is one value: one bar of a series, or one element of a collection.
 
-/** Characters. */
+/** The limit is in characters. */
 export const MAX_PINE_SCRIPT_LENGTH = 200_000
 /** Brackets, blocks and `else if` branches within one another. The parser's stack holds several times as many. */
 export const MAX_NESTING_DEPTH = 500
@@ -14,7 +14,7 @@ export const MAX_FINANCIAL_DATA_POINTS = 100_000
 
 /** A slow script ends by itself before the pool kills its worker after 15 s. */
 export const RUN_TIME_BUDGET_MS = 10_000
-/** For one execution of one loop. */
+/** The limit applies to one execution of one loop. */
 export const MAX_LOOP_ITERATIONS = 1_000_000
 export const MAX_CALL_DEPTH = 200
 
@@ -25,7 +25,7 @@ export const MAX_COLLECTION_CELLS = 50_000_000
 /** Elements of one array, map or matrix. */
 export const COLLECTION_ELEMENT_LIMIT = 100_000
 
-/** Characters of one text. */
+/** The most characters that one string may have. */
 export const MAX_STRING_CHARS = 100_000
 export const MAX_TOTAL_STRING_CHARS = 100_000_000
 /** Levels of collections within collections that are turned into text. */

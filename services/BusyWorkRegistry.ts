@@ -26,7 +26,7 @@ export const BusyWorkRegistry = {
 
   hasAny: (): boolean => entries.size > 0,
 
-  /** In the order of first registration. */
+  /** Returns the work in the order in which it was first registered. */
   list: (): BusyWork[] => [...entries.values()],
 
   reset: (): void => entries.clear(),

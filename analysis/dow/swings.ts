@@ -49,7 +49,7 @@ export function detectProvisionalSwings(bars: BarColumns, params: DowTheoryParam
   return swings
 }
 
-/** Of several swings on one bar, that of the earliest list stays. */
+/** Merges the lists. When several swings lie on one bar, the one from the earliest list is kept. */
 export function mergeAndDedupeSwings(...lists: DowSwingPoint[][]): DowSwingPoint[] {
   const byBar = new Map<number, DowSwingPoint>()
   for (const swing of lists.flat()) if (!byBar.has(swing.idx)) byBar.set(swing.idx, swing)

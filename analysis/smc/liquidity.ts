@@ -13,7 +13,7 @@ const MIN_TOLERANCE = 1e-9
 export function findFairValueGaps(bars: BarColumns, params: SmcParams): SmcFairValueGap[] {
   const { high, low, close, time } = bars
   const isTouchEnough = params.fvgMitigationMode === 'touch'
-  // Of the open gaps on one side, the newest lies nearest to the price. So only the end of each list needs a test.
+  // The newest open gap on each side lies nearest to the price, so only the end of each list needs a test.
   const bullish: SmcFairValueGap[] = []
   const bearish: SmcFairValueGap[] = []
   const bullishEdge = isTouchEnough ? 'top' : 'bottom'

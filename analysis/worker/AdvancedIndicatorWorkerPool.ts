@@ -82,7 +82,7 @@ export class AdvancedIndicatorWorkerPool {
   private readonly pending = new Map<string, Request>()
   /** The answered requests that a refined result may still follow. */
   private readonly refinedPending = new Map<string, Request>()
-  /** By worker and scope, the bars that the worker holds. */
+  /** The bars that each worker holds, by worker and scope. */
   private readonly heldSeries = new WeakMap<PoolWorker, Map<string, { bars: WeakRef<TrackedBars>; mark: SeriesMark }>>()
   private readonly timelineHomes = new Map<string, PoolWorker>()
   private counter = 0

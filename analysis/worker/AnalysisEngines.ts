@@ -18,7 +18,7 @@ export class AnalysisEngines {
   private readonly smcCalculator = new SmcCalculator()
   private readonly mainForceCalculator = new MainForceCalculator()
   private readonly dowTheoryCalculator = new DowTheoryCalculator()
-  /** In the order of creation. */
+  /** The timelines, in the order in which they were created. */
   private readonly timelines = new Map<string, ChanLunTimeline>()
   private readonly rebuilds = new Map<string, Timer>()
 

@@ -5,7 +5,7 @@ export type Locale = (typeof SUPPORTED_LOCALES)[number]
 
 export const DEFAULT_LOCALE = byEdition<Locale>({ cn: 'zh-CN', global: 'en' })
 
-/** As written into the document and into request headers. */
+/** The language tags that are written into the document and into request headers. */
 export const LOCALE_LANGUAGE_TAGS: Record<Locale, string> = {
   'zh-CN': 'zh-CN',
   'zh-TW': 'zh-TW',
@@ -14,7 +14,7 @@ export const LOCALE_LANGUAGE_TAGS: Record<Locale, string> = {
   ko: 'ko',
 }
 
-/** The first match decides. */
+/** The first rule that matches a language tag decides its locale. */
 const TAG_RULES: [RegExp, Locale][] = [
   [/^zh-(hant(-|$)|tw|hk|mo)/, 'zh-TW'],
   [/^zh/, 'zh-CN'],

@@ -21,7 +21,7 @@ export interface ChartContainerProps {
   useWorker?: boolean
   /** A compact chart has no legend, no menus and no dialogs. */
   compact?: boolean
-  /** Without the legend, the engine writes the panels' titles itself. */
+  /** When the legend is off, the engine draws the panels' titles itself. */
   showsLegend?: boolean
   /** Lies over the whole chart, as a banner or a watermark does. */
   stageOverlay?: ReactNode

@@ -33,7 +33,7 @@ export interface Surroundings {
   baselineOptions: SeriesOptions['baseline']
   pointFigureConfig: PointFigureConfig
   scriptBarcolors: ScriptBarcolors | null
-  /** Only those that have replaced a built-in one. */
+  /** Only the calendars that have replaced a built-in one are sent. */
   holidayCalendars: ReadonlyMap<SessionProfileId, HolidayCalendar>
   locale: Locale
   font: { family: string; files: readonly FontFile[] }

@@ -139,7 +139,7 @@ function Guide({ task }: { task: FirstRunTask }) {
       () => clearInterval(search),
       () => endPulse?.(),
       listen(window, 'pointerdown', closeFirstSteps, { capture: true }),
-      // For somebody who works with the keyboard alone.
+      // A finished task closes the guide too, for users who work with the keyboard alone.
       useOnboardingStore.subscribe(
         (state, before) => state.firstRunTasks !== before.firstRunTasks && closeFirstSteps(),
       ),

@@ -12,7 +12,7 @@ export interface FirstRunTask {
   descriptionKey: string
   category: (typeof TASK_CATEGORIES)[number]
   actionType: string
-  /** From the outermost control to the one that does the deed. */
+  /** The controls to point at, from the outermost one to the one that completes the task. */
   guideTargets: GuideTarget[]
   /** An edition without this feature lacks the task. */
   surface?: EditionFeature

@@ -45,7 +45,7 @@ export function countDoneTasks({ firstRunTasks }: OnboardingRecord): number {
   return LISTED_TASKS.filter(({ id }) => firstRunTasks[id]).length
 }
 
-/** Done, or put away. */
+/** Whether the user has finished or dismissed the first steps. */
 export function areFirstStepsOver(record: OnboardingRecord): boolean {
   return record.firstRunDismissed || countDoneTasks(record) === LISTED_TASKS.length
 }

@@ -27,7 +27,7 @@ export const useIndicatorScreens = create(() => CLOSED)
 
 onStartFresh(closeIndicatorScreens)
 
-/** Answers the requests of other screens, and closes everything when the account changes. */
+/** Handles the requests of other screens, and closes everything when the account changes. */
 export function startIndicatorScreens(): Release {
   return releaseAll(
     eventBus.on('indicator:open-picker', openIndicatorPicker),

@@ -193,7 +193,7 @@ function setItems(items: AppNotification[], serverCount: number): void {
   setState({ items, serverUnreadCount, unreadCount: serverUnreadCount + countUnreadLocal(items) })
 }
 
-/** Of two items with one id, the first list's wins. */
+/** Merges two lists. When both have an item with the same id, the first list's wins. */
 function merge(first: AppNotification[], second: AppNotification[]): AppNotification[] {
   const others = second.filter(({ id }) => !first.some((item) => item.id === id))
   return [...first, ...others].sort((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))

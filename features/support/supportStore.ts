@@ -24,7 +24,7 @@ interface SupportState {
   isOpen: boolean
   /** The form of a new ticket shows while there is one. */
   draft: TicketDraft | null
-  /** By the id of the ticket. */
+  /** The replies, by the id of their ticket. */
   replies: Record<string, string>
 }
 

@@ -27,7 +27,7 @@ export type PromptState =
 
 interface PromptActions {
   performUpgrade: (detail: UpgradeAvailableDetail) => Promise<void>
-  /** For an upgrade that hangs. */
+  /** Reloads the page, for when an upgrade hangs. */
   reload: () => void
 }
 

@@ -27,7 +27,7 @@ interface WatchlistPanelMenuProps {
   /** The group on show, unless all are. */
   group: WatchlistGroup | undefined
   onImport: () => void
-  /** Without a group, it names a new one. */
+  /** When called without a group, it asks for the name of a new one. */
   onNameGroup: (group?: WatchlistGroup) => void
 }
 

@@ -24,7 +24,7 @@ interface Release {
   cards: ReleaseCard[]
 }
 
-/** Oldest first. */
+/** The releases, oldest first. */
 export const RELEASES: readonly Release[] = [
   {
     id: NEWEST_RELEASE_ID,

@@ -1,7 +1,7 @@
 import type { TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
 
-/** YYYYMMDD. */
+/** Formats a day as YYYYMMDD. */
 export function compactDate(day: Day): string {
   return dateKeyOfDay(day).replaceAll('-', '')
 }

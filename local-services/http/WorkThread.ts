@@ -11,7 +11,7 @@ interface ThreadEntry {
   name: string
   /** The address of a module in the entry's folder. */
   beside: string
-  /** For one run, with the time to load the thread. */
+  /** The time allowed for one run, including the time to load the thread. */
   deadlineMs: number
 }
 

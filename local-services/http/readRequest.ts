@@ -69,7 +69,7 @@ export function readList(name: string, value: unknown, maxLength = Infinity): un
   return value
 }
 
-/** Without repetitions. */
+/** Reads a list of texts and drops duplicates. */
 export function readTexts(name: string, value: unknown, maxLength?: number): string[] {
   return [...new Set(readList(name, value, maxLength).map((item) => readText(`Each item of ${name}`, item)))]
 }

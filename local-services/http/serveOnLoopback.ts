@@ -6,7 +6,7 @@ import { getRequestListener } from '@hono/node-server'
 export interface LoopbackServer {
   port: number
   origin: string
-  /** Also cuts open connections: a stream would never end by itself. */
+  /** Closes the server and its open connections, because a stream would never end by itself. */
   close(): Promise<void>
 }
 

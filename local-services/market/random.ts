@@ -16,7 +16,7 @@ export function mix(key: number, value: number): number {
   return bits ^ (bits >>> 15)
 }
 
-/** From 0 up to 1. */
+/** Returns a number from 0 up to 1. */
 export function uniform(key: number, index: number): number {
   return (mix(key, index) >>> 0) / UINT32
 }

@@ -30,7 +30,7 @@ const MAX_CONCURRENT_READS = 6
 const PAUSE_BETWEEN_READS_MS = 50
 
 interface ReadOptions extends FirstPageOptions {
-  /** For the log, such as "first-paint". */
+  /** A reason for the log, such as "first-paint". */
   requestReason?: string
 }
 

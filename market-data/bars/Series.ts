@@ -9,7 +9,7 @@ import { requestedInstrumentOf, resolveEffectiveAdjustment, type PriceAdjustment
 /** One series of bars, with the keys under which the caches hold it. */
 export interface Series {
   symbol: StockInfo
-  /** As the caller wrote it. Listeners get this text back. */
+  /** The timeframe as the caller wrote it. Listeners get this text back. */
   timeframe: string
   /** The normalised timeframe. */
   period: string

@@ -63,7 +63,7 @@ export class CandleFactStore {
     return this
   }
 
-  /** Oldest first. */
+  /** Returns the bars, oldest first. */
   materialize(): Candle[] {
     return [...this.byTime.values()].sort((a, b) => a.time - b.time)
   }

@@ -23,7 +23,7 @@ export interface CalendarServices {
   isSignedIn(): boolean
   onLogin(listener: () => void): () => void
   startVisibilityAwarePoll(task: () => void, intervalMs: number): () => void
-  /** Dates as YYYYMMDD. */
+  /** The dates are written YYYYMMDD. */
   fetchTradeCal(exchange: CalendarExchange, startDate: string, endDate: string): Promise<readonly unknown[]>
   fetchInfowayReference(type: 'infoway_trading_days', parameters: Record<string, string>): Promise<readonly unknown[]>
   readInfowayCoverage(rows: readonly unknown[]): InfowayCoverage | undefined

@@ -26,7 +26,7 @@ const RECENT_PERIOD_MS = 2 * DAY_MS
 const ABORTED = 'AbortError'
 
 export interface PeriodParams {
-  /** In seconds, like `to`. */
+  /** Both `from` and `to` are in seconds. */
   from: number
   to: number
   /** Takes the place of `to` for an earlier page. */
@@ -49,7 +49,7 @@ export interface BarsMeta extends Partial<CandleQualityMeta> {
 }
 
 export interface BarsAnswer {
-  /** Oldest first. */
+  /** The bars, oldest first. */
   bars: Candle[]
   meta: BarsMeta
 }

@@ -42,7 +42,7 @@ interface Failure {
   message: string
   /** 0 for a failure that has none. */
   status: number
-  /** In lower case, and empty unless the failure has a status. */
+  /** The code is in lower case, and empty unless the failure has a status. */
   code: string
 }
 

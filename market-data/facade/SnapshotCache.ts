@@ -13,7 +13,7 @@ export interface SnapshotReadOptions<Value> {
   /** Several keys may share one cooldown. The default is the key itself. */
   cooldownKey?: string
   cooldownMs?: number
-  /** Goes before `cooldownMs`. */
+  /** A cooldown that this returns takes precedence over `cooldownMs`. */
   cooldownFromError?: (failure: Error) => number | undefined
   /** Unless this is false, an expired value answers after a failure and during a cooldown. */
   allowStaleOnError?: boolean
@@ -46,7 +46,7 @@ export class SnapshotCooldownError extends Error {
  * and so is using one key for one type of value.
  */
 export class SnapshotCache {
-  /** In the order of storing, as are the failures. */
+  /** The entries are in the order in which they were stored, and so are the failures. */
   private readonly cache = new Map<string, { value: unknown; expiresAt: number }>()
   private readonly inflight = new Map<string, { value: Promise<unknown>; signal: AbortSignal | undefined }>()
   private readonly failures = new Map<string, { until: number; error: Error }>()

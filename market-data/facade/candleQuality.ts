@@ -10,7 +10,7 @@ declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
     /** For the status bar. `resolved` withdraws the warning that had the same `key`. */
     'datasource:warning': { message: string; key?: string; resolved?: boolean }
-    /** For a toast. */
+    /** The user sees this warning as a toast. */
     'data:warning': { type: 'adjustment_failed'; message: string }
     /** The service has sent a series that it calls stale itself. `symbol` is a `symbolCodeKey`. */
     'data:backend-stale': { symbol: string; timeframe: string; generatedAt: number }

@@ -28,7 +28,7 @@ export const QUOTE_FAILURE_COOLDOWN_MS = 15_000
 
 export type FacadeQuote = Omit<AggregatedQuote, 'state' | 'reason' | 'retryAfterMs'>
 
-/** By `quoteMapKey`. */
+/** The quotes, by `quoteMapKey`. */
 export type QuotesMap = Record<string, FacadeQuote>
 
 export interface QuoteSnapshotResult {

@@ -31,7 +31,7 @@ interface HttpQuote {
   error?: string
 }
 
-/** With its candles the caller renders at every tick. */
+/** With `includeCandles`, the calling component renders again at every tick. */
 export function useActiveChartSession({ includeCandles = true } = {}) {
   return {
     chartId: useAppStore((state) => chartIdOf(state.activeChartIndex)),

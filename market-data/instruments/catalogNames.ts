@@ -7,7 +7,7 @@ import { EDITION } from '#packages/core/markets/edition.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 
 export interface CatalogNames {
-  /** By locale. */
+  /** The names, by locale. */
   localizedNames: Record<string, string>
   /** Only of US equities in the mainland edition, whose Chinese name is often just one of their aliases. */
   aliases?: string[]

@@ -33,7 +33,7 @@ const JOINED_PAIR = new RegExp(`^(${CURRENCY})(?!\\1)(?:${CURRENCY})$`)
 const SHANGHAI_INDEX_AS_CSI = /^(000\d{3})\.CSI$/
 
 export interface ChartSymbolInfo extends StockInfo, PriceScale {
-  /** Such as "0930-1130,1300-1500". */
+  /** The trading hours, such as "0930-1130,1300-1500". */
   session: string
   timezone: string
   hasIntraday: boolean

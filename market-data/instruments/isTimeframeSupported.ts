@@ -30,7 +30,7 @@ const VENUE_TFS = new Map([
 const EQUITY_PERP_TFS = BINANCE_TFS
 /** Market FX trades around the clock, and its provider has every length of bar. */
 const PROVIDER_NATIVE_TFS = BINANCE_TFS
-/** Only the types of `hasMinuteHistory` have these. */
+/** Only the instrument types that pass `hasMinuteHistory` have these timeframes. */
 const TYPE_RESTRICTED_TFS = ['intraday', ...INTRADAY_TFS]
 const LISTED_TYPES = ['stock', 'etf', 'index']
 

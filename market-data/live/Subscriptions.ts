@@ -17,9 +17,9 @@ const log = createLogger('RealtimeDataManager')
 export type ScopedChannel = (typeof SCOPED_CHANNEL_KEYS)[number]
 
 export interface RealtimeSubscriptionRecord {
-  /** Its `canonicalSymbolKey`. */
+  /** The instrument's `canonicalSymbolKey`. */
   readonly key: string
-  /** As the first subscriber gave it. */
+  /** The instrument as the first subscriber gave it. */
   readonly stock: StockInfo
   /** Its `symbolCodeKey`, by which quotes, bars and notices name it. */
   readonly displayCode: string
@@ -52,7 +52,7 @@ export class Subscriptions {
 
   constructor(private readonly options: SubscriptionsOptions) {}
 
-  /** In the order of their first subscription. */
+  /** Returns the records in the order in which they were first subscribed. */
   get all(): RealtimeSubscriptionRecord[] {
     return [...this.records.values()]
   }

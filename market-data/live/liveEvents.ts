@@ -8,7 +8,7 @@ export const REALTIME_BAR_EVENT = 'kestrune:realtime-bar'
 /** The window event by which the service takes a bar back. Its detail is a `RealtimeBarInvalidation`. */
 export const REALTIME_BAR_INVALIDATED_EVENT = 'kestrune:realtime-bar-invalidated'
 
-/** Prices are unadjusted. */
+/** A live bar. Its prices are unadjusted. */
 export interface RealtimeBarDetail {
   protocolVersion: number
   instrumentId: string

@@ -4,7 +4,7 @@ import { queryReferenceDataset } from './referenceClient.ts'
 export interface BoardMembership {
   tsCode: string
   name: string
-  /** YYYYMMDD, or empty. */
+  /** The date is written YYYYMMDD, or is empty. */
   inDate: string
   outDate: string
 }

@@ -29,7 +29,7 @@ export const BOARD_KINDS = {
 export type BoardKind = keyof typeof BOARD_KINDS
 export type BoardTaxonomy = ReturnType<typeof boardTaxonomy>
 
-/** Amounts are in 亿元. */
+/** A board's money flow. Amounts are in 亿元 (100 million yuan). */
 export interface BoardFlowRow {
   code: string
   name: string

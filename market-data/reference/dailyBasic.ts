@@ -7,9 +7,9 @@ import { queryReferenceDataset } from './referenceClient.ts'
 import { toTsCode } from './toTsCode.ts'
 
 export interface DailyBasicPoint {
-  /** YYYYMMDD. */
+  /** The date is written YYYYMMDD. */
   tradeDate: string
-  /** In percent. */
+  /** The turnover rate in percent. */
   turnoverRate: number | null
   volumeRatio: number | null
 }

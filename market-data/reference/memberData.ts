@@ -20,7 +20,7 @@ export interface LimitMeta {
   limit?: string
   limitTimes: number | null
   firstTime?: string
-  /** In 元. */
+  /** The amount is in yuan. */
   fdAmount: number | null
   openTimes: number | null
 }
@@ -54,7 +54,7 @@ export const loadLimitListMeta = cachedByDate((date) =>
   }),
 )
 
-/** Net inflows in 万元. */
+/** Loads the net inflows, in 万元 (10,000 yuan). */
 export const loadStockMoneyFlow = cachedByDate((date) =>
   readByCode('moneyflow', date, (row) => numberOrNull(row['net_mf_amount'])),
 )

@@ -7,7 +7,7 @@ import { trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 
 const VENUE_PREFIXED = /^([a-z\d]{1,6}):([a-z\d]{1,24})$/i
 
-/** The first match decides. */
+/** The first pattern that matches decides the suffix. */
 const SUFFIXES: [RegExp, string][] = [
   [/^(SH|SSE|XSHG)$/, 'SH'],
   [/^(SZ|SZSE|XSHE|)$/, 'SZ'],

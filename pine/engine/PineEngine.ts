@@ -30,7 +30,7 @@ export interface PineValidationIssue {
   line?: number
   column?: number
   type: 'parse'
-  /** Only for syntax errors. */
+  /** Only syntax errors have a hint. */
   hint?: string
 }
 

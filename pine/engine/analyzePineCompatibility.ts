@@ -11,7 +11,7 @@ import { dottedNameOf, walk } from '#pine/syntax/walk.ts'
 export interface PineCompatibilityIssue extends SourcePosition {
   name: string
   kind: 'unsupported_function' | 'unsupported_import'
-  /** In the interface language. */
+  /** The suggestion is in the interface language. */
   suggestion?: string
 }
 

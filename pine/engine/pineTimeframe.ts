@@ -1,5 +1,5 @@
 export interface PineTimeframeInfo {
-  /** As scripts write it: "5", "240", "15S", "D", "2W", "3M". */
+  /** The period as scripts write it: "5", "240", "15S", "D", "2W", "3M". */
   period: string
   multiplier: number
   unit: 'seconds' | 'minutes' | 'days' | 'weeks' | 'months'

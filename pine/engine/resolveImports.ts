@@ -6,7 +6,7 @@ import { resolveBuiltinLibrarySource, stripLibraryExportSyntax } from '#pine/run
 import type { ImportStatement, PineAst } from '#pine/syntax/PineAst.ts'
 
 export interface ResolvedImports {
-  /** By "<alias>.<name>". */
+  /** The imported functions, by "<alias>.<name>". */
   functions: FunctionTable
   /** One line for each import. An import that fails is a warning; the run goes on without it. */
   logs: PineLogEntry[]

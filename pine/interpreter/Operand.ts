@@ -50,13 +50,13 @@ export class Variable {
     return this
   }
 
-  /** NaN is na. */
+  /** Sets a number. NaN stands for na. */
   setNumber(number: number): void {
     this.number = number
     this.other = Number.isNaN(number) ? null : undefined
   }
 
-  /** For a number that is known not to be NaN. */
+  /** Sets a number that is known not to be NaN. */
   setKnownNumber(number: number): void {
     this.number = number
     this.other = undefined

@@ -25,7 +25,7 @@ import { compileStatement } from './statements/compileStatement.ts'
 export interface BarExecutionOptions {
   /** The prices of a tick. Without them the script sees the stored bar. */
   candle?: BarPrices
-  /** Without one the bar is history. */
+  /** Without a state, the bar counts as history. */
   executionState?: BarExecutionState
 }
 

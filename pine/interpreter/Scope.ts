@@ -18,7 +18,7 @@ export interface Compilers {
  */
 export interface Definitions {
   readonly variable: Variable
-  /** Without one, only the variable's value is known. */
+  /** Without a binding, only the variable's value is known. */
   readonly binding: ExpressionBinding | undefined
   readonly earlier: Definitions | undefined
 }

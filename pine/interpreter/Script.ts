@@ -14,7 +14,7 @@ import type { PineRun } from './run/PineRun.ts'
 import { surveyScript, type ScriptSurvey } from './surveyNames.ts'
 import { VariableStore } from './VariableStore.ts'
 
-/** By the name under which they are called. */
+/** The user's functions, by the name under which they are called. */
 export type FunctionTable = ReadonlyMap<string, UserFunction>
 
 export interface UserFunction {
@@ -37,7 +37,7 @@ export class Script {
   readonly udtTypes = new Map<string, ScriptType>()
   readonly survey: ScriptSurvey
   readonly variables: VariableStore
-  /** Only then is it worth noting how each variable was defined. */
+  /** The definitions of variables are only worth recording when this is true. */
   readonly hasDeferredArguments: boolean
   /** Cleared once the script has been told. */
   warnsOfNumberAsBool: boolean

@@ -28,7 +28,7 @@ const UNKNOWN_COLOR = '#787B86'
 interface ConstantFamily {
   /** The start of each name. */
   prefix: string
-  /** Separated by blanks. */
+  /** The members' names, separated by spaces. */
   members: string
   /** The start of each value, where it is not the prefix with "_" for its dot. */
   valuePrefix?: string

@@ -13,7 +13,7 @@ export interface StrategyPolicy {
   /** A fraction of the traded value for the type "percent", otherwise an amount. */
   commission: number
   commissionType: CommissionType
-  /** Ticks. */
+  /** The slippage in ticks. */
   slippage: number
   tickSize: number
   /** The most entries in one direction. */
@@ -37,9 +37,9 @@ export interface StrategyPolicy {
   warmupBars: number
   /** The value of one price unit of one contract. */
   pointValue: number
-  /** 0 for none. */
+  /** 0 means that there is no minimum. */
   minQty: number
-  /** 0 to use `lotSize`. */
+  /** 0 means that `lotSize` is the step. */
   qtyStep: number
   symbolCode?: string
   pointValueMissing?: boolean

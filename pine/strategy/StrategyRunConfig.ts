@@ -7,7 +7,7 @@ export interface StrategyRunConfig {
   /** A fraction of the traded value for the type "percent", otherwise an amount. */
   commission?: number
   commissionType?: CommissionType
-  /** Ticks. */
+  /** The slippage in ticks. */
   slippage?: number
   pyramiding?: number
   processOrdersOnClose?: boolean

@@ -50,7 +50,7 @@ export interface StrategyRuntime extends Record<AccountFigure, number> {
   /** The fill that opened the position; 0 while flat. */
   _openEntryPrice: number
   _openEntryBar: number
-  /** Oldest first. */
+  /** The open trades, oldest first. */
   _openTradesList: OpenTrade[]
   _closedTradesList: ClosedTrade[]
 }

@@ -56,7 +56,7 @@ export interface ExpressionStatement extends Node<'ExpressionStatement'> {
 }
 
 export interface VariableDeclaration extends Node<'VariableDeclaration'> {
-  /** Of `[a, b] = …`, the first name. */
+  /** For `[a, b] = …` this is the first name. */
   name: string
   varType: VarType
   typeAnnotation?: string

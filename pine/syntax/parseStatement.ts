@@ -178,7 +178,7 @@ function parseExpressionStatement(reader: TokenReader, start: SourcePosition): E
   return { type: 'ExpressionStatement', expression, ...(isClosed && { end: positionAfter(last) }), ...start }
 }
 
-/** From the type, or the name when there is none. */
+/** Parses from the type on, or from the name when there is no type. */
 function parseVariableDeclaration(reader: TokenReader, varType: VarType, start: SourcePosition): Statement {
   const typeAnnotation = reader.readTypeBeforeName()
   const name = reader.expect('Identifier').value

@@ -106,7 +106,7 @@ export function announceAuthIdentityChange(reason: string): void {
   announcements.emit('identity', reason)
 }
 
-/** Supersedes every earlier operation. */
+/** Begins an operation that supersedes every earlier one. */
 export function beginAuthOperation(kind: string): AuthOperation {
   const superseded = operations
   operations = new AbortController()

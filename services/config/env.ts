@@ -32,7 +32,7 @@ export const env = {
   DATA_MARKET_URL: resolveDataMarketOrigin(setting),
   OFFICIAL_SITE_URL: getDefaultOfficialSiteUrl(setting),
   ENABLE_PUSH_NOTIFICATIONS: true,
-  /** Milliseconds. */
+  /** The duration in milliseconds. */
   CACHE_DURATION: 300_000,
   /** Milliseconds that an operations request may take. */
   API_TIMEOUT: 30_000,

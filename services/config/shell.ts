@@ -55,7 +55,7 @@ export function findShellKeyboard(): ShellKeyboard | undefined {
   return findShell()?.Plugins?.Keyboard
 }
 
-/** The shell's in-app browser. */
+/** Returns the shell's in-app browser, if it has one. */
 export function findShellBrowser(): ShellBrowser | undefined {
   return findShell()?.Plugins?.Browser
 }

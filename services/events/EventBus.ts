@@ -68,7 +68,7 @@ export class EventBus<Events> {
     return this.lastStickyEvents.get(key) as Events[Key] | undefined
   }
 
-  /** Oldest first. */
+  /** Returns the recent events, oldest first. */
   getRecentEvents(key?: keyof Events): RecentEvent<Events>[] {
     return this.recentEvents.filter((entry) => key === undefined || entry.key === key)
   }

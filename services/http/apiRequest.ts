@@ -49,7 +49,7 @@ export interface ApiRequestOptions {
   /** Form data and text are sent as they are, anything else as JSON. */
   body?: unknown
   headers?: Record<string, string>
-  /** By default the path decides. */
+  /** The default priority depends on the path. */
   priority?: RequestPriority
   /** Runs the call at once, outside the queue. */
   skipThrottle?: boolean
@@ -57,7 +57,7 @@ export interface ApiRequestOptions {
   noRetry?: boolean
   /** With false the call belongs to no session: no token is added, and a 401 leads to no refresh. */
   requireAuth?: boolean
-  /** For one attempt. */
+  /** The timeout applies to each attempt. */
   timeoutMs?: number
   signal?: AbortSignal
   cache?: RequestCache

@@ -32,7 +32,7 @@ interface EventsPortState {
   running: boolean
   /** From "topics". They are kept apart from the others, which that message must not replace. */
   declaredTopics: string[]
-  /** From "init" and "sub". */
+  /** The topics that "init" and "sub" messages have named. */
   topics: Set<string>
 }
 

@@ -122,7 +122,7 @@ export class ErrorReporter extends Owner {
     log.info('错误上报命名空间已更新', namespace)
   }
 
-  /** Oldest first. */
+  /** Returns the records, oldest first. */
   getRecords(): ErrorRecord[] {
     return this.records.toArray()
   }

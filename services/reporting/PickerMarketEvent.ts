@@ -31,7 +31,7 @@ const RESULTS = [
   'client_cancelled',
 ] as const
 
-/** In characters. */
+/** The limits are in characters. */
 const TEXT_LIMITS = {
   interactionId: 128,
   failureClass: 128,

@@ -15,7 +15,7 @@ export type Breadcrumb = Record<string, unknown>
 export type ReportedUser = { id: string } & Record<string, unknown>
 
 export interface ErrorRecord {
-  /** ISO 8601. */
+  /** The time is in ISO 8601 format. */
   timestamp: string
   type: 'exception' | 'message'
   level: MessageLevel
@@ -80,7 +80,7 @@ export class RingBuffer<Entry> {
     if (this.entries.push(entry) > this.capacity) this.entries.shift()
   }
 
-  /** Oldest first. */
+  /** Returns the entries, oldest first. */
   toArray(): Entry[] {
     return [...this.entries]
   }

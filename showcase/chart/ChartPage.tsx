@@ -19,7 +19,7 @@ export function ChartPage() {
         onWorkerFallback: () => chooseThread('page'),
       })
       setBuilt((last) => ({ chart, number: (last?.number ?? 0) + 1 }))
-      // For journeys, and for the console.
+      // Exposes the chart to journeys and to the console.
       Object.assign(window, { chart })
       return () => chart.destroy()
     },

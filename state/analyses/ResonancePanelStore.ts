@@ -42,7 +42,7 @@ interface ResonancePanelState {
   setIndicatorExpanded: (type: string, isExpanded: boolean) => void
   /** Returns false when the type is not mounted. */
   toggleIndicator: (type: string) => boolean
-  /** Without a value the override goes. */
+  /** Passing undefined removes the override. */
   setRuleOverride: (type: string, key: string, value: number | undefined) => void
   resetRuleOverrides: (type: string) => void
   enableAllIndicators: () => void

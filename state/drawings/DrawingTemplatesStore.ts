@@ -22,7 +22,7 @@ export type CompositionError = 'invalid_name' | 'duplicate_name' | 'empty_drawin
 export type CompositionResult = { success: true; id: string } | { success: false; error: CompositionError }
 
 interface StoredCompositions {
-  /** The newest first. */
+  /** The compositions, newest first. */
   compositions: DrawingComposition[]
 }
 

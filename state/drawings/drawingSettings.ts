@@ -11,7 +11,7 @@ import { registerUserStore } from '#state/persistence/userStores.ts'
 
 type Key = (typeof L2_USER_TOOLS)[number]
 
-/** Where an earlier version kept a value, for the whole device. */
+/** The keys under which an earlier version stored these values, for the whole device. */
 const LEGACY_KEYS: Partial<Record<Key, string>> = { 'drawing-style-named-templates': 'ks_drawing_style_templates' }
 
 const log = createLogger('drawingSettings')

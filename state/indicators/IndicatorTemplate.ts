@@ -9,7 +9,7 @@ import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { normalizeIndicatorList } from '#state/workspace/charts/indicatorLists.ts'
 
-/** For templates and for presets. */
+/** The limit applies to the names of templates and presets. */
 export const INDICATOR_TEMPLATE_NAME_MAX = 40
 export const INDICATOR_TEMPLATE_VERSION = 1
 
@@ -39,7 +39,7 @@ export interface IndicatorTemplate extends IndicatorTemplateContent {
   version: number
 }
 
-/** `name` is trimmed. */
+/** The caller must trim `name` first. */
 export function isValidTemplateName(name: string): boolean {
   return name !== '' && name.length <= INDICATOR_TEMPLATE_NAME_MAX
 }

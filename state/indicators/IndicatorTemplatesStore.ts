@@ -15,7 +15,7 @@ export type TemplateError = 'invalid_name' | 'duplicate_name' | 'empty_indicator
 export type TemplateResult = { success: true; id: string } | { success: false; error: TemplateError }
 
 interface StoredTemplates {
-  /** The newest first. */
+  /** The templates, newest first. */
   templates: IndicatorTemplate[]
   /** The one that was last saved or applied. */
   activeTemplateId: string | null

@@ -23,7 +23,7 @@ export interface IndicatorUserPreset {
 export type PresetError = 'invalid_name' | 'duplicate_name' | 'too_many'
 
 interface StoredPresets {
-  /** Of all types, the oldest first. */
+  /** The presets of all indicator types, oldest first. */
   presets: IndicatorUserPreset[]
 }
 

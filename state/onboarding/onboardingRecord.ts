@@ -19,7 +19,7 @@ export interface OnboardingJourney {
   openedAt: number
   door: JourneyDoor | null
   doorAt: number
-  /** Done or skipped. */
+  /** The steps that were done or skipped. */
   steps: Partial<Record<JourneyStep, number>>
   skipped: Partial<Record<JourneyStep, number>>
   actions: Partial<Record<JourneyAction, number>>

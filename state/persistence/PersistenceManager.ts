@@ -33,7 +33,7 @@ const log = createLogger('PersistenceManager')
 export interface PersistenceOptions {
   /** The current context when absent. Work of several steps captures one and passes it to every call. */
   context?: NamespaceContext
-  /** Without it, a failure is logged and swallowed. */
+  /** By default a failure is only logged. */
   throwOnError?: boolean
   /** "user" marks a change that the user made, which lets an empty value reach the cloud. */
   intent?: string

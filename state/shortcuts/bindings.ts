@@ -59,7 +59,7 @@ const SEPARATOR = /\+(?!$)/
 
 type Modifier = (typeof MODIFIERS)[number]
 
-/** By action id: a binding, or `UNBOUND_SHORTCUT`. */
+/** Maps an action's id to its binding, or to `UNBOUND_SHORTCUT`. */
 export type CustomShortcuts = Readonly<Record<string, string>>
 
 type ModifierFacts = Partial<Pick<KeyboardEvent, 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey' | 'getModifierState'>>
@@ -122,7 +122,10 @@ export function sanitizeCustomShortcuts(raw: unknown): Record<string, string> {
   return custom
 }
 
-/** Of the actions on one binding, the one that has it by default keeps it, or else the first in the table. */
+/**
+ * Returns the actions that lose a shared binding. It stays with the action that has it by default, or else with the
+ * first in the table.
+ */
 function collisionLosers(custom: CustomShortcuts): ShortcutId[] {
   const ids = DEFAULT_SHORTCUTS.map(({ id }) => id)
   return ids.filter((id) => {

@@ -1,6 +1,6 @@
 import type { Edition } from '#packages/core/markets/parseEdition.ts'
 
-/** In display order. */
+/** The categories in display order. */
 export const SHORTCUT_CATEGORIES = [
   'navigation',
   'chart',

@@ -13,7 +13,7 @@ import type { SyncOperation, TrustedCloudIdentity } from './SyncOperation.ts'
 
 /** Browsers refuse a request that is to outlive its page when its body has more than 64 KiB. */
 const MAX_KEEPALIVE_BYTES = 60 * 1024
-/** For the braces and the key around an entry. */
+/** An allowance for the braces and the key around an entry. */
 const ENTRY_FRAME_BYTES = 128
 
 interface Outgoing {

@@ -19,7 +19,7 @@ export const ALL_GROUPS = 'all'
  * when the service refuses it. A symbol is a bare or a qualified code.
  */
 export interface WatchlistSlice {
-  /** In display order. */
+  /** The instruments in display order. */
   watchlist: readonly StockInfo[]
   watchlistGroups: WatchlistGroup[]
   watchlistGroupAssign: WatchlistGroupAssign

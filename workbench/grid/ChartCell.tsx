@@ -19,7 +19,7 @@ import { requestStockPicker } from './requestStockPicker.ts'
 
 interface ChartCellProps {
   chartIndex: number
-  /** Of the charts that are shown. */
+  /** The number of charts that are shown. */
   chartCount: number
   isActive: boolean
 }

@@ -8,7 +8,7 @@ export interface RailGroup {
   labelKey: string
 }
 
-/** In display order. A line divides the groups of a zone. */
+/** The groups in display order. A line divides the groups of a zone. */
 export const RAIL_GROUPS: readonly RailGroup[] = [
   { id: 'markets', zone: 'top', labelKey: 'chrome.rightPanelMarketsAria' },
   { id: 'study', zone: 'top', labelKey: 'chrome.rightPanelStudyAria' },

@@ -97,7 +97,7 @@ export interface MenuItemRow extends ButtonRow {
 export interface HelpRow extends MenuItemRow {
   /** A line stands above it. */
   startsGroup?: boolean
-  /** For a condition that `when` cannot read from the workspace. */
+  /** A hook for a condition that `when` cannot read from the workspace. */
   useIsOffered?: () => boolean
 }
 
@@ -106,7 +106,7 @@ export interface AnalysisRow extends Omit<MenuItemRow, 'run'> {
 }
 
 interface RailButtonRow extends ButtonRow {
-  /** One of `RAIL_GROUPS`. */
+  /** The group must be one of `RAIL_GROUPS`. */
   group: string
   /** A longer text for the tooltip. */
   titleKey?: string
@@ -163,7 +163,7 @@ export interface ActionRow {
   event?: keyof PageEvents
   deepLinkTarget?: string
   shortcutId?: ShortcutId
-  /** Only an event brings a payload. */
+  /** There is a payload only when an event triggered the call. */
   run(payload?: unknown): void
 }
 

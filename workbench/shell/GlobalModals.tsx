@@ -11,7 +11,7 @@ import { useShownRows } from '#workbench/places/useShownRows.ts'
 
 const FAILURE = ':scope > :is(.ks-lazy-error, .pane-failure)'
 const IDLE_TIMEOUT_MS = 1500
-/** For browsers that have no idle callback. */
+/** This delay is used in browsers that have no idle callback. */
 const IDLE_SUBSTITUTE_MS = 800
 
 export function GlobalModals({ rows }: { rows: readonly ModalRow[] }) {

@@ -5,7 +5,7 @@ import {
 } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import type { ChanLunSignalProfile } from './assisted/profiles.ts'
 
-/** Of points that crowd together, keeps one and lists the others among its `alternates`. */
+/** Keeps one of each group of points that crowd together, and lists the others among its `alternates`. */
 export function compactSignals(points: readonly ChanLunSignal[], profile: ChanLunSignalProfile): ChanLunSignal[] {
   const kept: ChanLunSignal[] = []
   for (const point of points.toSorted(byIndexThenType)) {

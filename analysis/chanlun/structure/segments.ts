@@ -100,7 +100,9 @@ function endsInFractal(sequence: ChanLunFeatureElement[], direction: ChanLunDire
   )
 }
 
-/** Of the strokes merged into the element, the first that starts furthest in the direction. */
+/**
+ * Returns the stroke that starts furthest in the direction, among those merged into the element. The first wins a tie.
+ */
 function findTurningBi(bis: ChanLunBi[], element: ChanLunFeatureElement, direction: ChanLunDirection): number {
   let turn = element.startBiIndex
   for (let i = turn + 2; i <= element.endBiIndex; i += 2) {

@@ -13,7 +13,7 @@ interface CandleShape {
   matches(bars: [Bar, Bar, Bar], atr: number): boolean
 }
 
-/** In the order of precedence. */
+/** The shapes, in order of precedence. */
 export const CANDLE_SHAPES: CandleShape[] = [
   {
     barCount: 3,

@@ -37,7 +37,7 @@ interface Shape {
   necklineStart: number
   height: number
   invalidation: number
-  /** In heights. */
+  /** The move that must precede the shape, in multiples of its height. */
   priorTrend: number
   detectionDistance: number
   maxWait: number

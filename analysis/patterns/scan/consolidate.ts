@@ -8,7 +8,10 @@ import type { PatternId } from '#packages/core/analysis/patternVocabulary.ts'
 import type { Finding } from './Detection.ts'
 import { SCAN } from './options.ts'
 
-/** Of two findings, the one that explains more turning points is preferred. These count for other than their pivots. */
+/**
+ * The finding that explains more turning points is preferred. These patterns count as this weight instead of their
+ * number of pivots.
+ */
 const WEIGHTS: Partial<Record<PatternId, number>> = {
   triple_top: 5.5,
   triple_bottom: 5.5,

@@ -7,7 +7,7 @@ export const FLAGS = {
   /** The longest pole. Its top must also be the highest price of this many bars. */
   poleLookback: 15,
   minPoleHeight: { small: 4, medium: 5.5, large: 7 } satisfies PerScale<number>,
-  /** For each bar. */
+  /** The least slope of the pole, per bar. */
   minPoleSlope: 0.55,
   /** Shares of the pole's height: a fall of the closes inside it, a wick at its ends, a bend, and the flag's depth. */
   maxPullback: 0.2,
@@ -28,7 +28,7 @@ export const BOXES = {
   atrLookback: 20,
   /** The mean ATR inside, over the reference. */
   maxContraction: 1,
-  /** Shares of the price. */
+  /** The limits of a box's height, as shares of the price. */
   minHeight: 0.003,
   maxHeight: 0.15,
   /** In heights: the move into the box, its drift from end to end, and how near to an edge a close touches it. */
@@ -72,7 +72,7 @@ export const SPIKES = {
     large: { maxLegBars: 15, minMoveATR: 8 },
   } satisfies PerScale<object>,
   minLegBars: 3,
-  /** For each bar. */
+  /** The least slope of a spike, per bar. */
   minSlope: 0.9,
   /** Shares of the rise. The fall through `nearTop` completes a spike, and the one through `neckline` confirms it. */
   maxBend: 0.25,

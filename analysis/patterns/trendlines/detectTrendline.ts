@@ -22,7 +22,7 @@ interface Run {
 interface Band extends Run, BandKind {
   upper: Line
   lower: Line
-  /** At the first pivot. */
+  /** The band's height at the first pivot. */
   height: number
   quality: number
 }

@@ -59,7 +59,7 @@ export function formatTurnoverText(value: MaybeNumber): string {
 /** Turnover per trade. */
 export const formatAverageTradeText = formatTurnoverText
 
-/** At most two decimals, and commas between the thousands. */
+/** Formats a number with at most two decimals, and commas between the thousands. */
 function formatFigure(value: number): string {
   return String(Number(formatFixed(value, 2))).replace(/\B(?=(\d{3})+(?!\d))/g, ',')
 }

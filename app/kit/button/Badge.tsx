@@ -12,7 +12,7 @@ export interface BadgeProps extends ComponentProps<'span'> {
   tone?: BadgeTone
   size?: 'sm' | 'md'
   icon?: ReactNode
-  /** Only a coloured dot, without content. */
+  /** When true, the badge is only a coloured dot, without content. */
   dot?: boolean
   onRemove?: () => void
   removeLabel?: string

@@ -5,7 +5,7 @@ import { UprightLayer } from '#app/platform/rotation/rotatedLayer.tsx'
 import { DialogContext } from './DialogContext.ts'
 import { dialogStack } from './dialogStack.ts'
 
-/** As long as the stylesheet's exit motion. */
+/** This must match the duration of the exit animation in the stylesheet. */
 export const DIALOG_EXIT_MS = 120
 
 let dialogCount = 0

@@ -4,7 +4,7 @@ interface DialogState {
   id: string
   titleId: string
   descriptionId: string
-  /** On the clock of `performance.now()`; 0 while closed. */
+  /** When the dialog opened, by `performance.now()`. It is 0 while the dialog is closed. */
   openedAtMs: number
   order: number
   /** Closed, but still on the screen while it fades. */

@@ -15,7 +15,7 @@ export function DialogTitle({ className, ...rest }: Omit<ComponentProps<'h2'>, '
   return <h2 id={useDialog().titleId} className={classNames('ks-dialog__title', className)} {...rest} />
 }
 
-/** With the class `sr-only` it is read but not seen. */
+/** Give it the class `sr-only` for a description that only screen readers get. */
 export function DialogDescription({ className, ...rest }: Omit<ComponentProps<'p'>, 'id'>) {
   return <p id={useDialog().descriptionId} className={classNames('ks-dialog__description', className)} {...rest} />
 }

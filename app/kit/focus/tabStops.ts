@@ -10,7 +10,7 @@ export function hasLayoutBox(element: Element): boolean {
   return element.getClientRects().length > 0
 }
 
-/** Where the Tab key stops inside the container, in order. */
+/** Returns the elements inside the container at which the Tab key stops, in order. */
 export function findTabStops(container: Element): HTMLElement[] {
   const candidates = [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(takesTab)
   return candidates.filter((element) => !isUnchosenRadio(element, candidates))

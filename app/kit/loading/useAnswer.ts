@@ -8,7 +8,7 @@ interface Answer<Value> {
   error?: string | undefined
   isLoading: boolean
   reload: () => void
-  /** For a newer value that another request has returned. */
+  /** Replaces the value with a newer one that another request has returned. */
   replace: (value: Value) => void
 }
 

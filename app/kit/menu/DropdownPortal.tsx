@@ -34,7 +34,7 @@ export interface DropdownPortalProps extends DropdownPlacement {
   closeOnEscape?: boolean
   /** Called in place of `onClose` when Tab moves the focus out. */
   onTabExit?: () => void
-  /** With this, a menu's arrow keys are the caller's job. */
+  /** A caller that passes this must handle the menu's arrow keys itself. */
   onKeyDown?: KeyboardEventHandler<HTMLDivElement>
   /** Focuses a menu's start item, or the first control of other content. */
   autoFocus?: boolean

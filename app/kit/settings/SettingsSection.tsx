@@ -21,7 +21,7 @@ interface SettingsSectionProps {
   settingKey?: string
   collapsible?: boolean
   defaultOpen?: boolean
-  /** For a section inside a section. */
+  /** True for a section inside another section. */
   sub?: boolean
   className?: string
   contentClassName?: string

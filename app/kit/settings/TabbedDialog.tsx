@@ -13,7 +13,7 @@ const NARROW_QUERY = '(max-width: 767px)'
 
 interface TabbedDialogProps<Id extends string> {
   title: string
-  /** For screen readers only. */
+  /** The description is only for screen readers. */
   description: string
   closeLabel?: string
   /** A single tab is shown without a list. */

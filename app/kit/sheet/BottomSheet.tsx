@@ -31,7 +31,7 @@ export interface BottomSheetProps extends SheetHeaderProps, SheetGeometry {
   ariaLabel?: string
   autoFocus?: boolean
   className?: string
-  /** Not turned with a forced landscape. */
+  /** When true, the sheet is not rotated in forced landscape. */
   upright?: boolean
   /** A finger on an element with `data-sheet-no-drag` never pulls the sheet. */
   children?: ReactNode

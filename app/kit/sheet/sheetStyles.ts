@@ -8,7 +8,7 @@ export interface SheetGeometry {
   height?: number | string
   /** A fraction of the visible height. */
   maxHeight?: number
-  /** For a sheet that must cover dialogs or system overlays. */
+  /** Overrides the z-index, for a sheet that must cover dialogs or system overlays. */
   layerZIndex?: number | string
 }
 

@@ -5,9 +5,9 @@ import './FadeContent.css'
 interface FadeContentProps {
   show?: boolean
   blur?: boolean
-  /** Seconds. */
+  /** The duration in seconds. */
   duration?: number
-  /** Seconds. */
+  /** The delay in seconds. */
   delay?: number
   /** A new key mounts the content anew, and the fade plays again. */
   contentKey?: Key

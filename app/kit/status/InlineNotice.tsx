@@ -6,7 +6,7 @@ import './InlineNotice.css'
 
 interface InlineNoticeProps {
   tone?: 'warning' | 'info' | 'neutral'
-  /** In place of the tone's own glyph. */
+  /** Replaces the tone's own icon. */
   icon?: Glyph
   className?: string
   children: ReactNode

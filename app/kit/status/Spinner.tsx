@@ -4,7 +4,7 @@ import './Spinner.css'
 
 interface SpinnerProps {
   size?: 'sm' | 'md' | 'lg'
-  /** In the accent colour. */
+  /** When true, the spinner has the accent colour. */
   brand?: boolean
   label?: string
   /** Hides it from screen readers, for when a surrounding element already announces the wait. */

@@ -24,7 +24,7 @@ export interface ToastRecord {
 }
 
 interface ToastStore {
-  /** Newest last. */
+  /** The toasts, oldest first. */
   toasts: ToastRecord[]
   add(toast: ToastRecord): void
   /** False when the toast has closed or is closing. */

@@ -10,7 +10,7 @@ const STAYS_WARM_MS = 400
 let openCount = 0
 let lastClosedAtMs = -Infinity
 
-/** As long as the fade in Tooltip.css. */
+/** This must match the duration of the fade in Tooltip.css. */
 const CLOSING_MS = 80
 
 type Phase = 'closed' | 'waiting' | 'open' | 'closing'

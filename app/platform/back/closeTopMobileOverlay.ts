@@ -2,7 +2,7 @@ const OVERLAYS = '.m2-fullscreen, .m-sheet--open, [role="dialog"], [data-dropdow
 const CLOSE_CONTROLS =
   '.m2-fullscreen__back, .m-sheet__dismiss, .ks-dialog__close, [aria-label="返回"], [aria-label^="关闭"]'
 
-/** For the phone's back gesture. False when nothing is open. */
+/** Closes the topmost overlay, for the phone's back gesture. Returns false when nothing is open. */
 export function closeTopMobileOverlay(): boolean {
   const overlay = [...document.querySelectorAll<HTMLElement>(OVERLAYS)].findLast(isOnScreen)
   if (!overlay) return false

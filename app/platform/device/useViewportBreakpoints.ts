@@ -7,7 +7,7 @@ import { describeViewport, type ViewportLayout } from './viewportLayout.ts'
 /** A window that is being dragged to a new size should not render the page for every pixel. */
 const IGNORED_CHANGE_PX = 10
 
-/** Also mirrors `density` and `viewport` on the root element. */
+/** Returns the layout for the window's size, and mirrors `density` and `viewport` on the root element. */
 export function useViewportBreakpoints(): ViewportLayout {
   const [size, setSize] = useState(readWindowSize)
   const layout = useMemo(() => describeViewport(size, window.screen, hasTouchInput()), [size])

@@ -22,7 +22,7 @@ export function isQuarterTurnTransform(computedTransform: string): boolean {
   return QUARTER_TURN.every((expected, index) => Math.abs((values[index] ?? NaN) - expected) <= MATRIX_TOLERANCE)
 }
 
-/** By layout offsets, which unlike bounding boxes ignore the turn. */
+/** Returns the element's position from layout offsets, which unlike bounding boxes ignore the rotation. */
 export function offsetWithin(container: HTMLElement, element: HTMLElement): Point {
   const sum = { x: 0, y: 0 }
   let step: Element | null = element

@@ -125,7 +125,7 @@ export class HighlighterDrawing extends FreehandDrawing {
   }
 }
 
-/** Both ends always stay. */
+/** Drops points from a long stroke. Both ends are always kept. */
 function thin(points: DrawingPoint[]): DrawingPoint[] {
   const { length } = points
   const stride = Math.max(length > 500 ? 3 : length > 200 ? 2 : 1, Math.ceil(length / MAX_PAINTED_POINTS))

@@ -11,7 +11,7 @@ export type DrawingToolGroupId = keyof typeof GROUPS
 export interface DrawingToolEntry {
   type: DrawingToolId
   labelKey: string
-  /** In the current language. */
+  /** The label is in the current language. */
   readonly label: string
 }
 

@@ -91,7 +91,7 @@ class DrawingDrag implements Drag {
     this.board.project(drawing)
   }
 
-  /** With the lock, the first movement chooses the axis. */
+  /** With `axisLock`, the first movement chooses the axis to which the point is held. */
   private constrain(point: DrawingPoint, axisLock: boolean): DrawingPoint {
     const [dx, dy] = [Math.abs(point.x - this.last.x), Math.abs(point.y - this.last.y)]
     if (!axisLock) this.lockedAxis = null

@@ -28,7 +28,7 @@ export abstract class FibonacciDrawing extends Figure {
       .map(({ value, color }) => ({ value, color: color ?? this.defaultLevelColor() }))
   }
 
-  /** For a level that has no colour of its own. */
+  /** Returns the colour for a level that has none of its own. */
   defaultLevelColor(): string {
     return NEUTRAL_LEVEL_COLOR
   }

@@ -20,7 +20,7 @@ const PREVIEW_OFFSET_PX = 100
 const OPACITY = { channel: 0.06, fan: 0.03, wedge: 0.08 }
 /** How far along its ray a label stands, as a share of the way to the anchors. */
 const LABEL_SHARE = { speedFan: 0.3, pitchfan: 0.4 }
-/** To each side, at level 1. */
+/** The angle by which the wedge opens to each side at level 1. */
 const WEDGE_OPENING = Math.PI / 6
 
 export class FibChannelDrawing extends FibonacciDrawing {

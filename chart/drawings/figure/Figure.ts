@@ -19,7 +19,7 @@ export abstract class Figure extends DrawingObject {
 
   protected abstract isHit(probe: Probe, anchors: Anchors): boolean
 
-  /** For a shape that reaches beyond its handles. */
+  /** Implement this for a shape that reaches beyond its handles. */
   protected boundsOf?(anchors: Anchors): DrawingBounds | null
 
   render(ctx: Surface): void {

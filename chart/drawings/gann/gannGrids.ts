@@ -18,7 +18,7 @@ const CENTRE_CROSS_COLOR = '#4caf50'
 const GRID_DASH = [4, 3]
 
 abstract class GannGrid extends Figure {
-  /** Of the lines that can be hit, with the edges. */
+  /** The levels of the grid lines that can be hit, including the edges. */
   protected abstract readonly gridLevels: readonly number[]
 
   protected abstract paintGrid(pen: Pen, box: DrawingBounds): void

@@ -240,7 +240,7 @@ export class DrawingBoard extends Owner {
     return true
   }
 
-  /** For a change of tool that the manager makes by itself. */
+  /** Call this when the manager changes the tool by itself. */
   switchTool(tool: string): void {
     this.currentTool = tool
     this.magnetSnapHint = null

@@ -167,7 +167,7 @@ export class DrawingManager extends Owner implements DrawingsPart {
     this.#board.peekHiddenOnTimeframe = peeks
   }
 
-  /** The lowest first. */
+  /** Returns the drawings from bottom to top. */
   getDrawings(): readonly DrawingObject[] {
     return this.#board.drawings
   }
@@ -282,7 +282,7 @@ export class DrawingManager extends Owner implements DrawingsPart {
     this.#board.recorder.runTransaction(null, work)
   }
 
-  /** Also called for each move of a drag or a placement. */
+  /** The listener is also called for each move of a drag or a placement. */
   onDrawingContentChange(listener: () => void): Release {
     return this.#board.contentListeners.add(listener)
   }

@@ -21,7 +21,7 @@ export function deleteByIds(board: DrawingBoard, ids: readonly string[]): boolea
   return remove(board, doomed, step(doomed.length > 1 ? 'deleteSelectedDrawings' : 'deleteDrawing'))
 }
 
-/** Locked drawings stay. */
+/** Deletes the selected drawings, except the locked ones. */
 export function deleteSelected(board: DrawingBoard): boolean {
   const ids = board.selection.getSelected().flatMap(({ id, locked }) => (locked ? [] : [id]))
   if (!deleteByIds(board, ids)) return false

@@ -53,7 +53,7 @@ export function restoreGlobalHistorySnapshot(board: DrawingBoard, snapshot: Inst
   return true
 }
 
-/** Only what is being dragged or placed. */
+/** Returns only the drawings that are being dragged or placed. */
 export function exportPreviewDrawings({ drag, activeDrawing }: DrawingBoard): DrawingRecord[] {
   return (activeDrawing ? [activeDrawing] : (drag?.drawings ?? [])).map(toDrawingRecord)
 }

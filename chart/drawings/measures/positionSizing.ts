@@ -9,7 +9,7 @@ export interface PositionConfig {
   /** The distance to the target over the distance to the stop. */
   riskRewardRatio: number
   accountSize: number
-  /** Of the account, lost at the stop. */
+  /** The percentage of the account that is lost at the stop. */
   riskPercent: number
   /** The quantity is a multiple of it. Below 1 it counts as 1, and so does the leverage. */
   lotSize: number

@@ -14,7 +14,7 @@ import type { DrawingPoint } from './geometry.ts'
 const MAX_TIME_MS = 8.64e15
 
 interface RecordMemory {
-  /** Absent after an edit. */
+  /** The drawing's record. An edit clears it. */
   record: DrawingRecord | undefined
   /** The fields of the loaded record that the drawing's class does not write. */
   foreign: Record<string, unknown>

@@ -47,7 +47,7 @@ export function growBounds({ minX, maxX, minY, maxY }: DrawingBounds, px: number
   return { minX: minX - px, maxX: maxX + px, minY: minY - px, maxY: maxY + px }
 }
 
-/** Touching counts. */
+/** Whether the bounds overlap or touch. */
 export function boundsOverlap(a: DrawingBounds, b: DrawingBounds): boolean {
   return a.minX <= b.maxX && a.maxX >= b.minX && a.minY <= b.maxY && a.maxY >= b.minY
 }

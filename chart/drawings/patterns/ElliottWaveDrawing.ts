@@ -13,7 +13,9 @@ interface WaveCount {
   /** One for each point. A blank stands for a start without a label. */
   labels: string
   disc: typeof LARGE
-  /** Of line and discs. A count without one has the user's line colour, and the impulse's discs. */
+  /**
+   * The colour of the line and the discs. Without it, the line has the user's colour and the discs have the impulse's.
+   */
   color?: string
   /** The pivots that the converging boundaries join. */
   boundaries?: [number, number][]

@@ -10,7 +10,7 @@ const SNAP_REACH_PX = 12
 /** A smaller marquee is a click on the empty chart. */
 const MIN_MARQUEE_PX = 4
 
-/** The topmost first. */
+/** Returns the drawings at the point, topmost first. */
 export function hitTestAll(board: DrawingBoard, x: number, y: number, tolerancePx = HIT_TOLERANCE_PX): DrawingObject[] {
   const isHit = (drawing: DrawingObject) => canReach(board, drawing, { x, y }) && drawing.hitTest(x, y, tolerancePx)
   return drawingsNear(board, { x, y }, tolerancePx).filter(isHit).reverse()

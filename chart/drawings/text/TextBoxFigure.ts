@@ -18,10 +18,10 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 
 const RESIZE_HANDLE_PX = 8
-/** Larger than any screen. */
+/** This limit is larger than any screen. */
 const MAX_SIZE_PX = 10_000
 
-/** In CSS px. */
+/** The measurements of a text box, in CSS px. */
 export interface BoxMetrics {
   width: number
   height: number

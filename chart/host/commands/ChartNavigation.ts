@@ -15,7 +15,7 @@ const PATTERN_COLOR = '#5b5ef4'
 
 type Payload<Name extends keyof NavigationCommands> = Partial<NavigationCommands[Name]>
 
-/** Answers the navigation commands for one chart. A command that is incomplete, or finds no bars, is dropped. */
+/** Handles the navigation commands for one chart. A command that is incomplete, or finds no bars, is dropped. */
 export class ChartNavigation extends Owner {
   /** Counts the jumps. One that still waits for history ends when another has begun, or the series has changed. */
   private jumpCount = 0

@@ -26,7 +26,7 @@ function useCompareSeries(chart: HostedChart): void {
 }
 
 class CompareFeed extends Owner {
-  /** By entry id. */
+  /** The compared bars, by entry id. */
   private readonly cache = new Map<string, ComparedBars>()
   private reloadKey = ''
 

@@ -1,4 +1,4 @@
-// Where instruments can be compared, and which may be added.
+// The rules for which charts can compare instruments, and which instruments may be added.
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'

@@ -49,7 +49,7 @@ export class DrawingEditor extends Owner implements OpenText {
     )
   }
 
-  /** Answers a double click. */
+  /** Handles a double click: edits the drawing's text in place if possible, and otherwise shows its properties. */
   open(id: string): void {
     const drawing = this.manager.getDrawingById(id)
     if (drawing && supportsInlineText(drawing.type) && !drawing.locked) this.editText(drawing)

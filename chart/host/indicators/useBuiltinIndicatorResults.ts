@@ -21,7 +21,7 @@ import { indicatorsOnChart, switchAnalyses } from './switchAnalyses.ts'
 const LIVE_UPDATE_DELAY_MS = 100
 const DEPRECATED_TYPE = 'ICT'
 
-/** By `keyOf` their entries. */
+/** The results, keyed by the `keyOf` of their entries. */
 type ShownResults = Map<string, { result: IndicatorResult; firstBarTime: number }>
 
 const log = createLogger('ChartIndicators')

@@ -13,7 +13,7 @@ import {
   type SessionOpens,
 } from './intraDayUtils.ts'
 
-/** Minutes since midnight. */
+/** The times are in minutes since midnight. */
 const CN_CLOCK = {
   auctionWatch: 9 * 60 + 15,
   open: 9 * 60 + 30,

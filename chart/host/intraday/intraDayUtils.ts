@@ -32,7 +32,7 @@ export interface IntradayPlotBar {
   quantityKnown: boolean
 }
 
-/** By trading date, "YYYY-MM-DD". */
+/** The keys are trading dates, written "YYYY-MM-DD". */
 export type SessionOpens = ReadonlyMap<string, number>
 
 export type SlotValues = (number | null)[]

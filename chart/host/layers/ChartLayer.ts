@@ -26,14 +26,14 @@ export interface LayerSituation extends LayerProps {
 
 export interface ChartLayer {
   id: string
-  /** From `lazyLayer`. It reaches its chart through `useHostedChart`. */
+  /** The component, made with `lazyLayer`. It reaches its chart through `useHostedChart`. */
   Layer: ComponentType<LayerProps>
   /** The layer is mounted only while this holds. It is asked at every tick, so it should only read fields. */
   when?: (situation: LayerSituation) => boolean
   /** A further condition, for a fact that another store than the workspace owns. */
   useIsNeeded?: (chartIndex: number) => boolean
   feature?: ChartFeatureKey
-  /** Without this, a compact chart leaves the layer out. */
+  /** A compact chart shows the layer only if this is set. */
   inCompact?: true
 }
 

@@ -8,7 +8,7 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 const THROTTLE_MS = 50
 
 interface ChartLegendState {
-  /** Both by chart id. */
+  /** This record and the next are keyed by chart id. */
   snapshots: Record<string, IndicatorLegendSnapshot>
   subPanelLayouts: Record<string, SubPanelLayoutEntry[]>
   /** Null removes the chart's entry. */

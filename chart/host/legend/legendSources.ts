@@ -34,7 +34,7 @@ export interface LegendItem {
 interface Contribution {
   chartId: string
   items?: readonly LegendItem[]
-  /** By item id. */
+  /** The status lines, by item id. */
   statusLines?: Readonly<Record<string, StatusLine>>
 }
 

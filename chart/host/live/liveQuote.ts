@@ -12,7 +12,7 @@ import { isExternalFeed } from '#state/workspace/externalFeeds.ts'
 /** A quote in the prices of the chart, which differ from the market's on a backward-adjusted one. */
 export interface LiveQuote {
   price: number
-  /** 0 when unknown. */
+  /** The quote's time, or 0 when it is unknown. */
   timestamp: number
   /** The day's total so far. */
   volume: number | null

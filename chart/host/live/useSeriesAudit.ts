@@ -22,7 +22,7 @@ const AUDIT = {
   maxFindings: 3,
   attemptsPerSeries: 3,
   cooldownMs: 30_000,
-  /** For all series together. */
+  /** This limit applies to all series together. */
   attemptsPerMinute: 6,
   rememberedSeries: 200,
 }

@@ -15,7 +15,7 @@ const CACHE_CLEAR_DELAY_MS = 100
 interface CursorPosition {
   /** Names the replayed series. */
   seriesKey: string
-  /** Of the replay's own bar. The bars that a drill reveals come after it, and do not move the view. */
+  /** The time of the replay's own bar. The bars that a drill reveals come after it, and do not move the view. */
   barTime: number | null
   index: number
 }

@@ -11,7 +11,7 @@ export interface SeriesKnowledge {
   timeframe: string
   adjustment: string
   phase: 'live' | 'replay'
-  /** Of the newest bar. In a replay that is the last revealed one. */
+  /** The time of the newest bar. In a replay that is the last revealed one. */
   time: number
   /** The result's bar indexes count in these. */
   bars: Origin

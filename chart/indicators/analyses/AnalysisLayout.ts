@@ -32,7 +32,7 @@ export type Side = -1 | 1
  * the page can do it for the pointer while a worker draws. An instance is used for one layout and then only read.
  */
 export abstract class AnalysisLayout<Result> {
-  /** Go under the candles. */
+  /** The fills are drawn under the candles. */
   readonly fills: Shape[] = []
   readonly shapes: Shape[] = []
   /** Go over the shapes of all analyses. */

@@ -27,9 +27,9 @@ const MERE_KEY = /_|^(?!STOCHRSI).{8,}$|^BETA$/
 
 export interface IndicatorInfoTexts {
   readonly name: string
-  /** What is measured. */
+  /** Says what the indicator measures. */
   readonly brief: string
-  /** How it is read. */
+  /** Says how to read the indicator. */
   readonly usage: string
 }
 

@@ -122,7 +122,7 @@ export class IndicatorCache {
     this.entries.deleteWhere((key) => key.includes(text))
   }
 
-  /** Also forgets the statistics. */
+  /** Empties the cache and resets its statistics. */
   clear(): void {
     this.invalidateAll()
     this.hits = 0

@@ -21,7 +21,7 @@ export interface Run {
 
 const MAX_CACHE_SIZE = 100
 
-/** Receives normalised parameters. */
+/** A handler receives parameters that are already normalised. */
 type IndicatorHandler = (bars: BarColumns, params: IndicatorParams) => IndicatorResult
 
 /** What the engine needs of the worker pool, which lies above it. */

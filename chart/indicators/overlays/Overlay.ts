@@ -2,7 +2,7 @@ import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import type { PricePane } from './PricePane.ts'
 
-/** For an overlay that comes without colours. */
+/** The colours for an overlay that has none of its own. */
 export const DEFAULT_OVERLAY_COLORS: readonly string[] = ['#5b5ef4', '#ff6d00', '#e91e63', '#00bcd4', '#9c27b0']
 
 /** One indicator to draw. A series' position in `values` is its position in the colours and in the style's lists. */
@@ -15,13 +15,13 @@ export interface Overlay extends IndicatorResult {
 type OverlayHandler = (pane: PricePane, overlay: Overlay) => void
 
 export interface OverlayLook {
-  /** Under the candles. */
+  /** Draws what lies under the candles. */
   fill?: OverlayHandler
-  /** Over them. */
+  /** Draws what lies over the candles. */
   draw: OverlayHandler
 }
 
-/** Where there are more lines than colours, the colours start again. */
+/** Returns a line's colour. When there are more lines than colours, the colours repeat. */
 export function cycledColor({ colors }: Overlay, position: number): string {
   return colors[position % colors.length] || DEFAULT_OVERLAY_COLORS[position % DEFAULT_OVERLAY_COLORS.length]!
 }

@@ -34,7 +34,7 @@ export class PanelStyle {
     return this.colors?.[position] || fallback
   }
 
-  /** Ignores the catalogue's colours. */
+  /** Returns the instance's own colour or the fallback, ignoring the catalogue's colours. */
   subColorExplicit(position: number, fallback: string): string {
     return this.config?.style.colors[position] || fallback
   }

@@ -11,7 +11,6 @@ export const HELD_SERIES_COUNT = 4
 /** The form that the pool sends. */
 export interface PackedIndicatorRequest {
   id: string
-  /** The indicator's type. */
   type: string
   /** May be left out when the worker holds the bars of `signature`. */
   packedCandles?: Float64Array

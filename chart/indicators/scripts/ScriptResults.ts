@@ -39,7 +39,7 @@ export class ScriptResults extends Owner implements ScriptsPart {
     this.own(() => (this.content = this.artifacts = this.lastBatch = undefined))
   }
 
-  /** Without the second argument the artifacts stay; null clears them. */
+  /** Replaces all results. If `artifacts` is omitted the current ones are kept, and null clears them. */
   setAllScriptResults(
     batch: ScriptOutputBatch,
     artifacts?: BacktestExecutionArtifacts | null,

@@ -5,7 +5,7 @@ import { crispLineMetrics } from '#chart/engine/series/primitives/crispLineMetri
 const HALF_FIGURE_HEIGHT = 0.35
 
 interface LabelLook {
-  /** Of the surface's font, which the caller has set to measure the text. */
+  /** The size of the surface's font, which the caller has set to measure the text. */
   fontSizePx: number
   radiusPx: number
   /** Goes under a translucent `fill`, so that what lies behind the box does not run through the text. */

@@ -3,7 +3,7 @@ import { lastValueIn, type IndexRange, type Series } from './seriesValues.ts'
 
 /** Which entries of a series are drawn, and where, in CSS px. */
 export interface SeriesProjection extends IndexRange {
-  /** Bars stand evenly apart. */
+  /** Returns the x of a bar. Bars are evenly spaced. */
   readonly xOf: (index: number) => number
   readonly yOf: (value: number) => number
   /** `yOf` is a straight line, and need not be asked for every point. */

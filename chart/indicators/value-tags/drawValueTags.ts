@@ -18,7 +18,7 @@ const TEXT_ON_PALE = '#1f2937'
 
 /** The last value of a line, at the right edge of the plot. */
 export interface ValueTag {
-  /** Of the value. */
+  /** The y of the tagged value. */
   centerY: number
   text: string
   color: string

@@ -1,7 +1,7 @@
 import type { VerticalSpan } from '#chart/engine/parts.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
-/** CSS px. */
+/** The height of a tag in CSS px. */
 export const VALUE_TAG_HEIGHT = 16.5
 /** CSS px between two tags, and around an obstacle. */
 export const VALUE_TAG_GAP = 1
@@ -12,7 +12,7 @@ const STEP = VALUE_TAG_HEIGHT + VALUE_TAG_GAP
 /** Tags that touch, and so move as one. */
 interface Cluster {
   count: number
-  /** Of the wanted centres. */
+  /** The sum of the tags' preferred centres. */
   sum: number
   top: number
 }
@@ -64,7 +64,7 @@ export function findFreeTagIntervals(bounds: VerticalSpan, obstacles: readonly V
   return intervals.filter(({ top, bottom }) => bottom - top >= VALUE_TAG_HEIGHT)
 }
 
-/** Of two that are equally near, the upper. */
+/** Returns the nearest interval. Of two that are equally near, it is the upper one. */
 function nearestInterval(centre: number, intervals: readonly VerticalSpan[]): number {
   const distances = intervals.map(({ top, bottom }) =>
     Math.abs(clamp(centre, top + HALF_HEIGHT, bottom - HALF_HEIGHT) - centre),

@@ -127,7 +127,7 @@ export function Alert({ text }: { text: string }) {
 
 interface ContractFieldsProps {
   contract: PayeeContract | null
-  /** At least one. */
+  /** The list holds at least one account. */
   banks: PayoutAccount[]
   isBusy: boolean
   submitText: string

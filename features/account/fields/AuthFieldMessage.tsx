@@ -15,7 +15,7 @@ const MARKS = {
 }
 
 type AuthFieldMessageProps = { [Kind in (typeof KINDS)[number]]?: string | false | undefined } & {
-  /** For the `aria-describedby` of the field. */
+  /** The field names this id in its `aria-describedby`. */
   id?: string
   action?: ReactNode
 }

@@ -19,7 +19,7 @@ import { bindPhone, sendCode } from '#services/auth/actions/accountActions.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 
 const MAINLAND_PHONE_LENGTH = 11
-/** With its plus sign and country code. */
+/** The length includes the plus sign and the country code. */
 const INTERNATIONAL_PHONE_LENGTH = 16
 
 export function BindPhoneDialog({ onClose }: { onClose: () => void }) {

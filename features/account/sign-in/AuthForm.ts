@@ -23,14 +23,14 @@ export interface AuthFormState extends AuthFieldState {
   /** The field that should take the focus. It is a new object each time, so that the same field can be asked twice. */
   attention: { field: AuthField } | null
   running: 'send' | 'submit' | null
-  /** Where the last code went. */
+  /** The address or number to which the last code was sent. */
   codeTarget: string | null
   /** The account that the service refused as already registered. */
   registeredAccount: string | null
   /** The service wants these two before a code may create an account. */
   consentPending: boolean
   captchaPending: boolean
-  /** Good for one attempt. */
+  /** A challenge is valid for one attempt only. */
   challenge: (SliderChallenge & { fetchedAtMs: number }) | null
   isChallengeLoading: boolean
   solution: { captchaId: string; x: number } | null
@@ -86,7 +86,7 @@ export class AuthForm {
     isSliderShown: false,
   }))
   readonly set: (changes: Partial<AuthFormState>) => void = this.store.setState
-  /** By the name in lower case. */
+  /** The results of the checks, by username in lower case. */
   readonly usernameChecks = new Map<string, { available: boolean; at: number }>()
   /** Rises whenever the user turns to another view. */
   private visit = 0

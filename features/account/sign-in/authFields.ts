@@ -35,7 +35,7 @@ export interface AuthFieldState {
   contactKind: 'phone' | 'email'
   step: RegistrationStep
   values: AuthValues
-  /** In lower case. */
+  /** The name that turned out to be taken, in lower case. */
   takenUsername: string | null
 }
 
@@ -71,7 +71,7 @@ const ERROR_PLACES: [RegExp, AuthErrorPlace][] = [
   [/账号|账户|用户不存在|未注册|account/i, { field: 'account', step: 'contact' }],
 ]
 
-/** In the order in which they stand. */
+/** Returns the fields in the order in which the form shows them. */
 export function shownFields({ layout, mode, loginMethod, step }: AuthFieldState): AuthField[] {
   if (mode === 'login') return ['account', loginMethod === 'code' ? 'verifyCode' : 'password']
   if (mode === 'forgot') return ['account', 'verifyCode', 'newPassword']

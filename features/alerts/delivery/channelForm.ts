@@ -23,7 +23,7 @@ export interface AlertChannelFormState extends Pick<
   /** What the user has typed in place of the secret that `webhookSecret` stands for. It is never stored. */
   typedSecret: string
   emailCode: string
-  /** In seconds, until another code may be asked for. */
+  /** The seconds left until another code may be requested. */
   emailCodeCountdown: number
   desktopNotification: boolean
   persistent: boolean

@@ -22,7 +22,7 @@ interface LinePreset {
   /** Absent for an indicator with one line, whose name may hold the period. */
   line?: string
   operator: ValueOperator
-  /** Without it, the closing price is compared with the line. */
+  /** Without a threshold, the closing price is compared with the line. */
   threshold?: number
 }
 

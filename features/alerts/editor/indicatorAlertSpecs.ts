@@ -27,7 +27,7 @@ export interface IndicatorAlertSpec {
   condition: (typeof INDICATOR_CONDITION_TYPES)[number]
   indicator: {
     timeframe: string
-    /** In upper case. */
+    /** The indicator's type, in upper case. */
     indicator: string
     periods?: number[]
     direction?: CrossConfig['direction']

@@ -48,7 +48,7 @@ interface TriggerEntry {
 
 export interface AlertNotificationEntry extends TriggerEntry {
   type: string
-  /** The threshold. */
+  /** The threshold that the alert compares with. */
   value: number
   time: number
   read: boolean
@@ -72,7 +72,7 @@ export interface ExternalAlertTrigger extends Omit<TriggerEntry, 'id' | 'name'> 
 }
 
 interface StoredAlerts {
-  /** In the order of their creation. */
+  /** The alerts, in the order in which they were created. */
   alerts: Alert[]
   /** Newest first, like the history. */
   notifications: AlertNotificationEntry[]

@@ -196,7 +196,7 @@ function Preview({ composition, onApplied }: { composition: DrawingComposition; 
   )
 }
 
-/** "Trend line ×3, Rectangle" */
+/** Returns a summary such as "Trend line ×3, Rectangle". */
 function summarize({ drawings }: DrawingComposition): string {
   const counts = new Map<string, number>()
   for (const label of drawings.map(({ type }) => typeLabelOf(type))) counts.set(label, (counts.get(label) ?? 0) + 1)

@@ -6,12 +6,12 @@ import './guide.css'
 
 const GUIDE_SPOTLIGHT_MARGIN = 4
 const GUIDE_SPOTLIGHT_RADIUS = 6
-/** As long as the stylesheet's fade of the spotlight. */
+/** This must match the duration of the spotlight's fade in the stylesheet. */
 const GUIDE_HIGHLIGHT_MS = 1800
 const HIGHLIGHT_CLASS = 'guide-highlight'
 const WHOLE_WINDOW = { width: '100%', height: '100%' }
 
-/** For each element that is beating, what ends it. */
+/** Maps each pulsing element to the function that stops its pulse. */
 const pulses = new WeakMap<Element, Release>()
 let overlay: SVGElement | undefined
 let hideTimer: ReturnType<typeof setTimeout> | undefined

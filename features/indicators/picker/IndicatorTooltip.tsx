@@ -22,7 +22,7 @@ interface IndicatorTooltipProps {
 }
 
 export interface HoverCardHandle {
-  /** Without an argument, the pointer is on no row. */
+  /** Call it without an argument when the pointer is on no row. */
   hover(hovered?: IndicatorTooltipProps): void
 }
 

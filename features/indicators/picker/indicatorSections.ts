@@ -7,7 +7,7 @@ import { isVolumeRowVisible, scoreIndicatorMatch } from './indicatorSearch.ts'
 /** Stands for the chart's volume display, which is a setting and no instance. */
 export const VOLUME_TYPE = 'VOL'
 
-/** As good as the start of a name's initials. */
+/** A match on an alias scores the same as a match on the start of a name's initials. */
 const ALIAS_SCORE = 70
 
 export const GROUP_ORDER: readonly IndicatorGroup[] = ['trend', 'momentum', 'volume', 'volatility']

@@ -70,7 +70,7 @@ function Inputs(settings: IndicatorSettings) {
   const chart = useHostedChart()
   const [availableBars, setAvailableBars] = useState(() => barsOf(chart).length)
   useEffect(() => chart.barsChanged.add(() => setAvailableBars(barsOf(chart).length)), [chart])
-  // `indicatorsOnChart` reads these two.
+  // Subscribes to the two values that `indicatorsOnChart` reads.
   useAppStore((state) => state.indicators)
   useChartSession((session) => session.timeframe)
   return <IndicatorInputTab {...settings} availableBars={availableBars} activeIndicators={indicatorsOnChart(chart)} />

@@ -26,7 +26,7 @@ const LABELS: Record<string, [key: string, count?: number]> = {
 interface IndicatorVisibilityTabProps {
   visible: boolean
   handleVisibleChange: (visible: boolean) => void
-  /** Empty means none. */
+  /** An empty list means that the indicator shows on no timeframe. */
   visibleTimeframes: readonly string[]
   handleTimeframeToggle: (id: string, isChosen: boolean) => void
   handleToggleAllTimeframes: (isChosen: boolean) => void

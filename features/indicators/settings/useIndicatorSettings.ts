@@ -48,7 +48,7 @@ export function useIndicatorSettings(indicator: IndicatorConfig) {
     indicator,
     entry,
     params,
-    /** As the chart uses them. */
+    /** The parameters as the chart uses them. */
     chartParams,
     setParams,
     ...timeframes,

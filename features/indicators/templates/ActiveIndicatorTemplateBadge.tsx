@@ -76,7 +76,7 @@ export function TemplateNameField({ onClose }: { onClose: () => void }) {
 }
 
 export function useChartContent(): IndicatorTemplateContent {
-  // `readChartContent` reads these.
+  // Subscribes to the values that `readChartContent` reads.
   useAppStore(useShallow((state) => [state.indicators, state.chanLunParams, state.dowTheoryParams]))
   useTemplateSources()
   ResonancePanelStore((state) => state.config)

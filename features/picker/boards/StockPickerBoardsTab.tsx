@@ -30,7 +30,7 @@ import './StockPickerBoardsTab.css'
 
 const KIND_ICONS = { industry: Factory, concept: Lightbulb }
 const KINDS: BoardKind[] = ['industry', 'concept']
-/** In trading days. */
+/** The windows are counted in trading days. */
 const WINDOWS = [1, 5, 20]
 
 interface StockPickerBoardsTabProps {

@@ -15,7 +15,7 @@ const DAILY_LIFETIME_MS = 300_000
 const MEMBERS_LIFETIME_MS = 1_800_000
 
 export interface BoardMoneyFlowSnapshot {
-  /** By the board's code. */
+  /** The rows, by the board's code. */
   data: Map<string, { name: string; netAmount: number | null; memberCount: number }>
   /** YYYYMMDD, or empty when no day had flows. */
   tradeDate: string
@@ -25,7 +25,7 @@ export interface BoardMoneyFlowSnapshot {
 export interface BoardMember {
   tsCode: string
   name: string
-  /** YYYYMMDD. */
+  /** The date is written YYYYMMDD. */
   inDate?: string
 }
 

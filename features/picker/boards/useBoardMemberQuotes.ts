@@ -15,7 +15,7 @@ import type { LoadOutcome, MemberQuote } from './boardLoaders.ts'
 const POLL_INTERVAL_MS = 6000
 
 interface MemberQuotes extends LoadOutcome {
-  /** By ts code. */
+  /** The quotes, by ts code. */
   lookup: ReadonlyMap<string, MemberQuote>
   partial: boolean
 }

@@ -17,7 +17,7 @@ export interface PickerBoard {
   code: string
   name: string
   kind: BoardKind
-  /** In 亿元. */
+  /** The net amount in 亿元 (100 million yuan). */
   netAmount: number | null
   /** The share of members that rose, from 0 to 1. */
   upRatio?: number

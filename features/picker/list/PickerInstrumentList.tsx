@@ -31,7 +31,7 @@ export interface PickerInstrumentListProps {
   /** Puts a keyword into the picker's search field. */
   onUseKeyword?: (keyword: string) => void
   historyScope?: string
-  /** With these, nothing is fetched. */
+  /** When these items are given, nothing is fetched. */
   providedItems?: readonly PickerInstrument[]
   providedLoading?: boolean
   providedError?: string | null

@@ -30,7 +30,7 @@ export interface PickerRowQuote {
 }
 
 interface RowsProps {
-  /** Also the identifier of the list itself. */
+  /** The prefix is also the id of the list itself. */
   rowIdPrefix: string
   items: readonly PickerInstrument[]
   selectedIndex: number
@@ -40,7 +40,7 @@ interface RowsProps {
   showKindBadge?: boolean
   /** Without a title there is no such column. */
   subColumnTitle?: string
-  /** By qualified code. */
+  /** The quotes, by qualified code. */
   quotes?: ReadonlyMap<string, PickerRowQuote>
   onRowClick: (item: PickerInstrument) => void
   onSelectIndex: (index: number) => void

@@ -1,7 +1,7 @@
-/** In CSS px. */
+/** The measurements of the tabs, in CSS px. */
 interface TabMeasures {
   groupIds: readonly string[]
-  /** One for each group. */
+  /** The width of each group's tab. */
   widths: readonly number[]
   allTabWidth: number
   /** 0 until it has been measured. */

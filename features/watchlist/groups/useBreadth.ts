@@ -19,7 +19,7 @@ const SAMPLE_INTERVAL_MS = 2000
 export type BreadthSide = 'up' | 'down'
 
 interface Breadth {
-  /** By `canonicalSymbolKey`. A row without a change has no entry. */
+  /** The keys are `canonicalSymbolKey` values. A row without a change has no entry. */
   sides: Readonly<Record<string, BreadthSide | 'flat'>>
   hasHistoryFallbackQuotes: boolean
 }

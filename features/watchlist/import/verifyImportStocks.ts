@@ -16,7 +16,7 @@ import { US_STOCK_NAMES } from './usStockNames.ts'
 const SEARCH_ROWS = 12
 
 export interface ImportVerification {
-  /** As it will be added. */
+  /** The instrument as it will be added. */
   stock: StockInfo
   verified: boolean
   reason?: 'not-found' | 'catalog-unavailable'

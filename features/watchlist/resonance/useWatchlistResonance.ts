@@ -27,7 +27,7 @@ const REFRESH_INTERVAL_MS = 300_000
 const MIN_AGE_ON_RETURN_MS = 60_000
 
 interface WatchlistResonanceState {
-  /** By `canonicalSymbolKey`. */
+  /** The tags, by `canonicalSymbolKey`. */
   map: ReadonlyMap<string, ResonanceTag>
   status: 'idle' | 'loading' | 'loaded' | 'error'
   error: string | null

@@ -9,7 +9,7 @@ const DATED_SYMBOL = /^([a-z]+)(\d{4})(\.[a-z]+)$/
 const CHINESE = /\p{Script=Han}/u
 const MAY_BE_PINYIN = /^[a-z][a-z\d]*$/
 
-/** Best first. */
+/** The ways in which a text can match, best first. */
 const MATCHES: ((spellings: string[], text: string) => boolean)[] = [
   (spellings, text) => spellings.includes(text),
   (spellings, text) => spellings.some((spelling) => spelling.startsWith(text)),
@@ -59,7 +59,7 @@ function findExpired(catalogue: Catalogue, symbol: string): Instrument | undefin
   return index ? catalogue.find(index.instrumentId.replace(INDEX_CONTRACT_DIGITS, digits)) : undefined
 }
 
-/** In lower case, the symbol first. */
+/** Returns the instrument's spellings in lower case, the symbol first. */
 function spellingsOf(instrument: Instrument): string[] {
   let spellings = spellingsByInstrument.get(instrument)
   if (!spellings) {

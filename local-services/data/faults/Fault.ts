@@ -16,7 +16,7 @@ interface Counted {
   times?: number
 }
 
-/** In force until it is lifted. */
+/** A fault that stays in force until it is lifted. */
 export type LastingFault =
   | ({ kind: 'missingFromHttp'; startsMs: number[] } & SeriesName & Counted)
   | ({ kind: 'missingFromStream'; startsMs: number[] } & SeriesName)
@@ -29,7 +29,7 @@ export type LastingFault =
   | { kind: 'silence' }
   | { kind: 'streamLimit'; max: number }
   | { kind: 'instrumentLimit'; max: number }
-  /** On the stream and in the readiness probe. */
+  /** This state is reported on the stream and by the readiness probe. */
   | { kind: 'status'; state: Exclude<FreshnessState, 'live'> }
   /** Without a status, the route answers as usual after the delay. */
   | ({

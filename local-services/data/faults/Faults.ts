@@ -32,7 +32,7 @@ export class Faults {
     for (const fault of this.inForce.keys()) this.lift(fault)
   }
 
-  /** Oldest first. */
+  /** Returns the matching faults, oldest first. */
   all<K extends Kind>(kind: K, matches: (fault: FaultOf<K>) => boolean = () => true): FaultOf<K>[] {
     if (this.inForce.size === 0) return []
     return [...this.inForce.keys()].filter((fault): fault is FaultOf<K> => fault.kind === kind).filter(matches)

@@ -12,7 +12,7 @@ export interface DatasetRequest {
   nowMs: number
 }
 
-/** Both ends count. */
+/** A range of days, including both ends. */
 export interface DayRange {
   first: Day
   last: Day
@@ -42,7 +42,7 @@ export function readDay(query: Query, name: string): Day | undefined {
   return day
 }
 
-/** Oldest first. */
+/** Returns the days of the range, oldest first. */
 export function daysOf({ first, last }: DayRange): Day[] {
   return Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
 }

@@ -12,7 +12,7 @@ import { clockText, describeBreaks, describeHours } from './describeHours.ts'
 
 const MAX_RANGE_DAYS = 30 * 366
 
-/** As each dataset spells them, with our own market codes. */
+/** Maps each exchange, as the datasets spell it, to our own market code. */
 const EXCHANGES: Record<string, string> = { SSE: 'SH', SZSE: 'SZ', BSE: 'BJ', HKEX: 'HK' }
 const MARKETS: Record<string, string> = { CN: 'SH', HK: 'HK', US: 'US', JP: 'JP', KS: 'KR', IN: 'IN', TW: 'TW' }
 

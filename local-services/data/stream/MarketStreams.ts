@@ -22,7 +22,7 @@ import { StreamWriter } from './StreamWriter.ts'
  * send its new bars and quotes.
  */
 export class MarketStreams extends Owner {
-  /** By connection id. */
+  /** The writers, by connection id. */
   private readonly writers = new Map<string, StreamWriter>()
   private readonly pulse = this.own(new Slot())
   private readonly sequencer: Sequencer

@@ -28,7 +28,7 @@ export interface Interest {
 
 export interface SubscriptionPlan {
   interests: Interest[]
-  /** By shard, for the shards of the interests. */
+  /** The cursor of each shard that the interests touch. */
   cursors: Map<number, string>
   ack: Omit<SubscribedAck, 'resumeShards'>
 }

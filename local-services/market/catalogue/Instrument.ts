@@ -60,7 +60,7 @@ type FuturesRole = { kind: 'index' } | { kind: 'main' } | { kind: 'dated'; deliv
 
 export interface Instrument {
   instrumentId: InstrumentId
-  /** As users write it: 600519.SH, AAPL, RB9999.SHF, EUR/USD. */
+  /** The symbol as users write it: 600519.SH, AAPL, RB9999.SHF, EUR/USD. */
   displaySymbol: string
   names: Names
   aliases: string[]

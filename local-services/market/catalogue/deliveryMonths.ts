@@ -27,7 +27,7 @@ export function volumeShare(month: number, day: Day): number {
   return VOLUME_SHARES[month - nearestMonth(day)] ?? FAR_VOLUME_SHARE
 }
 
-/** As in RB2705. */
+/** Returns the year and month digits of a contract's code, such as the 2705 of RB2705. */
 export function contractDigits(month: number): string {
   return String((Math.floor(month / 12) % 100) * 100 + (month % 12) + 1).padStart(4, '0')
 }

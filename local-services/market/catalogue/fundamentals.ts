@@ -2,7 +2,7 @@ import { hashText, uniform } from '#local-services/market/random.ts'
 import type { Instrument } from './Instrument.ts'
 
 interface Fundamentals {
-  /** Per share and year. */
+  /** The yearly earnings per share. */
   earnings: number
   sales: number
   bookValue: number

@@ -73,7 +73,9 @@ export class PriceHistory {
     return path
   }
 
-  /** In ticks. Before the first day it is the issue price. */
+  /**
+   * Returns the previous day's close in ticks. Before the first day it is the issue price, or a future's first open.
+   */
   closeBefore(index: number): number {
     if (index > 0) return this.days.figuresAt(index - 1).close
     return this.instrument.futures && this.days.length > 0 ? this.days.figuresAt(0).open : this.walk.issuePrice

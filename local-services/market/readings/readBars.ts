@@ -28,7 +28,7 @@ export interface BarQuery {
   nowMs: number
   /** The newest so many; a forming bar counts. */
   limit: number
-  /** Only bars that start before this. */
+  /** Only bars that start before this time are read. */
   beforeMs?: number
 }
 
@@ -121,7 +121,7 @@ function sumDays(history: PriceHistory, { first, last, startMs, holds }: DayRang
 interface BarSpan {
   startMs: number
   endMs: number
-  /** Of its last day. */
+  /** The index of the bar's last day. */
   index: number
   ticks: number
   openInterest: number | null

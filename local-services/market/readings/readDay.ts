@@ -7,7 +7,7 @@ import { AUCTION_LEAD_MS } from './readQuote.ts'
 export interface DayReport extends Prices {
   day: Day
   previousClose: number
-  /** A-shares only. */
+  /** The daily price limits, which only A-shares have. */
   limits: { up: number; down: number } | undefined
 }
 

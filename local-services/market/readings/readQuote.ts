@@ -9,7 +9,7 @@ export const AUCTION_LEAD_MS = 5 * MINUTE_MS
 export interface MarketQuote {
   /** The time of the last tick. It changes exactly when the figures do. */
   asOfMs: number
-  /** Rises with `asOfMs`. */
+  /** The revision increases with `asOfMs`. */
   revision: number
   last: number
   /** Null before a new listing's first price. */
@@ -17,7 +17,7 @@ export interface MarketQuote {
   high: number | null
   low: number | null
   previousClose: number
-  /** Futures only. */
+  /** Only futures have a settlement price. */
   previousSettlement: number | null
   openInterest: number | null
   volume: number

@@ -15,7 +15,7 @@ const MAY_HOLD_SECRET = /(?:secret|password|passwordHash|token)\\*"\s*:/i
 const log = createLogger('Export')
 
 /**
- * Answers with a `DataExport` of every kind of document that the user has. The reply is joined from the JSON of single
+ * Responds with a `DataExport` of every kind of document that the user has. The reply is joined from the JSON of single
  * documents, so that a large account never holds the thread for long.
  */
 export async function exportAccount(

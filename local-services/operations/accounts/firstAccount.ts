@@ -10,7 +10,7 @@ const USERNAME = 'owner'
 const EMAIL = 'owner@kestrune.example'
 const LINK_LIFETIME_MINUTES = 15
 const PASSWORD_LENGTH = 16
-/** Without the characters that are easily taken for one another. */
+/** The alphabet leaves out characters that are easily confused. */
 const PASSWORD_ALPHABET = 'abcdefghijkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 
 const RESET_HINT = `A lost password of "${USERNAME}" is reset with the address ${EMAIL}; codes appear here.`

@@ -27,7 +27,7 @@ import { findVersion, type StoredRule } from './storedAlerts.ts'
 
 /** Room for a full account's rules and for those that its device cannot store here. */
 const MAX_ITEMS = 4 * MAX_ALERTS_OF_ACCOUNT
-/** As JSON, without a strategy's code. */
+/** The limit applies to the parameters as JSON, without a strategy's code. */
 const MAX_PARAMS_LENGTH = 20_000
 
 /**

@@ -29,7 +29,7 @@ export interface StoredScript {
   kind: ScriptKind
   status: PublishedStatus
   version: number
-  /** The newest comes first. */
+  /** The viewers, newest first. */
   viewers: { userId: string; addedAt: number }[]
   createdAt: number
   updatedAt: number
@@ -89,7 +89,7 @@ export class Community {
     return this.scripts.get(id)
   }
 
-  /** The newest comes first. */
+  /** Returns the matching scripts, newest first. */
   filter(matches: (script: StoredScript) => boolean): StoredScript[] {
     return [...this.scripts.values()].filter(matches).reverse()
   }
@@ -118,7 +118,7 @@ export class Community {
     this.follow(() => this.scripts.delete(id))
   }
 
-  /** By user, the time of the mark. */
+  /** Returns the time at which each user set the mark, by user id. */
   marksOf(mark: Mark, subjectId: string): ReadonlyMap<string, number> {
     return this.marks.get(`${mark}/${subjectId}`) ?? NO_MARKS
   }
@@ -131,7 +131,7 @@ export class Community {
     return true
   }
 
-  /** Returns the new state. */
+  /** Sets or removes the user's mark, and returns whether it is now set. */
   toggle(mark: Mark, subjectId: string, userId: string): boolean {
     const isNew = this.mark(mark, subjectId, userId)
     if (!isNew) this.unmark(mark, subjectId, userId)

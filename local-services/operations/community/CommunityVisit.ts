@@ -49,7 +49,7 @@ export class CommunityVisit {
     return script
   }
 
-  /** The newest comes first. */
+  /** Returns the matching scripts, newest first. */
   scripts(matches: (script: StoredScript) => boolean): StoredScript[] {
     return this.community.filter((script) => canSee(script, this.userId) && matches(script))
   }
@@ -89,7 +89,7 @@ export class CommunityVisit {
     }
   }
 
-  /** Answers the page that the query asks for. One past the end, as after a removal, gives the last. */
+  /** Responds with the page that the query asks for. A page past the end, as after a removal, gives the last one. */
   page(scripts: readonly StoredScript[]): Response {
     const { query } = this.call
     const pageSize = readWhole('pageSize', query['pageSize'], 1, COMMUNITY_LIMITS.pageSize) ?? DEFAULT_PAGE_SIZE
@@ -101,7 +101,7 @@ export class CommunityVisit {
     } satisfies ScriptPage)
   }
 
-  /** For a reply whose fields stand beside `success`. */
+  /** Builds a reply whose fields stand beside `success`. */
   envelope(fields: object): Response {
     return Response.json({ success: true, ...fields }, { headers: { 'Cache-Control': 'no-store' } })
   }

@@ -14,7 +14,7 @@ const CREDENTIAL_KEY = /^(?:authorization|accessToken|refreshToken|password|cook
 export interface StoredEvent {
   seq: number
   type: string
-  /** JSON text. */
+  /** The payload as JSON text. */
   payload: string
 }
 

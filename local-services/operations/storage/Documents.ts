@@ -34,7 +34,7 @@ export class Documents {
     return row && toDoc(row)
   }
 
-  /** In the order in which the documents were first written. */
+  /** Returns the documents in the order in which they were first written. */
   list<Body>(kind: string): Doc<Body>[] {
     const sql = 'SELECT key, rev, at, body FROM docs WHERE owner = ? AND kind = ? AND NOT gone ORDER BY rowid'
     return this.database.all<Row>(sql, this.owner, kind).map((row) => toDoc(row))

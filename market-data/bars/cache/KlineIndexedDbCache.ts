@@ -144,7 +144,7 @@ export class KlineIndexedDbCache extends Owner {
     return this.database.run(operation, storeName, 'readonly', (store) => store.get(key) as IDBRequest<Stored>)
   }
 
-  /** Of several writes of one series that wait together, only the last is made. */
+  /** When several writes of one series are waiting, only the last is made. */
   private async write(key: string): Promise<void> {
     const record = this.unwritten.get(key)
     this.unwritten.delete(key)

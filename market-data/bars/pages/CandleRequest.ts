@@ -17,7 +17,7 @@ export type PriceAdjustment = Adjustment | 'none'
 export interface PageOptions {
   prepost?: boolean | undefined
   adjust?: PriceAdjustment | undefined
-  /** Only bars that start before this time. */
+  /** Only bars that start before this time are returned. */
   to?: number | undefined
   dataPlane?: DataPlane | undefined
 }
@@ -42,7 +42,7 @@ interface RequestedInstrument extends Pick<StockInfo, CopiedField> {
 /** What the page loader is asked for. */
 export interface CandleRequest extends RequestedInstrument, PageOptions {
   timeframe: string
-  /** The forming bar counts. */
+  /** The number of bars, including the forming one. */
   countBack: number
   signal?: AbortSignal | undefined
 }

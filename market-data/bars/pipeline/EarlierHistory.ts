@@ -42,9 +42,9 @@ interface PageInFlight {
  * Pages grow while the user keeps scrolling, and the next two are fetched into memory before they are asked for.
  */
 export class EarlierHistory {
-  /** By request key. */
+  /** The pages being loaded, by request key. */
   private readonly inflightLoadMoreRequests = new Map<string, PageInFlight>()
-  /** These two by `seriesKeyOf`. */
+  /** These two maps are keyed by `seriesKeyOf`. */
   private readonly earlierHistorySessions = new Map<string, EarlierHistorySession>()
   private readonly earlierHistoryPrefetchControllers = new Map<string, AbortController>()
 

@@ -32,7 +32,7 @@ export class KlineBackgroundUpdater {
     private readonly caches: SeriesCaches,
     private readonly throttler: RequestThrottler,
     private readonly getListener: () => IncrementalListener | null,
-    /** Ends every refresh. */
+    /** Aborting this signal ends every refresh. */
     private readonly lifetime: AbortSignal,
   ) {}
 

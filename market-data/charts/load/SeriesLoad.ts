@@ -57,7 +57,7 @@ const log = createLogger('AppDataRuntime')
  */
 export class SeriesLoad extends Owner {
   lastSuccessAt = -Infinity
-  /** Of the last load, if it failed. */
+  /** The error of the last load, if it failed. */
   errorCode: MarketDataErrorCode | undefined
   private readonly lifetime = new AbortController()
   private readonly retryTimer = new Timer()
@@ -88,7 +88,7 @@ export class SeriesLoad extends Owner {
     })
   }
 
-  /** For log lines. */
+  /** A name for log lines. */
   get name(): string {
     return `${this.item.symbol.code}/${this.item.timeframe}`
   }

@@ -25,7 +25,7 @@ interface TrainingFutureState {
   future: TrainingFuture | null
   shown: boolean
   revealed: RevealedFuture | null
-  /** Also hides what was revealed of the last future. */
+  /** Setting a future also hides what was revealed of the previous one. */
   setTrainingFuture: (future: TrainingFuture | null) => void
   setTrainingRevealed: (revealed: RevealedFuture | null) => void
 }

@@ -22,7 +22,7 @@ const AUDIT = {
   /** The share of an interval for which it must have lagged. It is below 1, because timers are never exact. */
   laggingShare: 0.8,
   cooldownMs: 3 * MINUTE_MS,
-  /** So many reloads of one series are allowed within the window. */
+  /** How many reloads of one series are allowed within the window. */
   triggerBudget: 3,
   budgetWindowMs: 30 * MINUTE_MS,
   roundLimit: 2,
@@ -33,7 +33,7 @@ export interface AuditedItem extends ChartDataItem {
   loading: boolean
 }
 
-/** By series key. `triggers` are the times of the reloads. */
+/** The state of each series, by series key. `triggers` holds the times of its reloads. */
 export type TailAuditState = Map<string, { staleSince: number | null; triggers: number[] }>
 
 interface AuditRound {

@@ -13,7 +13,7 @@ interface CategoryRow {
   mixed?: readonly string[]
 }
 
-/** In the order of the picker's tabs. */
+/** The categories, in the order of the picker's tabs. */
 export const PICKER_CATEGORIES = {
   'a-stock': { source: 'tqsdk', subcategories: ['main-board', 'chinext', 'star', 'bse'] },
   etf: { source: 'tqsdk', subcategories: ['broad', 'industry', 'thematic', 'commodity', 'qdii', 'bond', 'other'] },
@@ -38,7 +38,7 @@ export interface PickerCategory {
 }
 
 export interface PickerCatalogItem extends StockInfo {
-  /** By locale. */
+  /** The names, by locale. */
   localizedNames: Record<string, string>
   pickerSubcategoryKey?: string
   pickerSubcategoryLabel?: string

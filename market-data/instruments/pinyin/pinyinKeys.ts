@@ -6,7 +6,7 @@ import { LruMap } from '#packages/core/records/LruMap.ts'
 const REMEMBERED_NAMES = 20_000
 
 export interface PinyinKeys {
-  /** Toneless and without separators. */
+  /** The full pinyin, without tones or separators. */
   full: string
   initials: string
 }

@@ -49,7 +49,7 @@ export function isHttpQuotable(instrument: SourcedSymbol & { assetType?: string 
   return resolveMarketDataSource(instrument) !== 'unsupported'
 }
 
-/** 600519.SH, RB2410.SHF or EUR/USD. */
+/** Returns a key such as 600519.SH, RB2410.SHF or EUR/USD. */
 export function quoteKeyForSecurity(security: Security): string {
   if (security.displaySymbol) return upperText(security.displaySymbol)
   const [symbol, market] = [upperText(security.symbol), upperText(security.market)]

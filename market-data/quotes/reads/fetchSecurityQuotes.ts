@@ -25,7 +25,7 @@ export interface AggregatedQuotesResult {
     asOfMs: number
     requested: number
     returned: number
-    /** Quote keys. */
+    /** The quote keys for which no quote came. */
     missingSymbols: string[]
     permissionDenied: DeniedInstrument[]
     /** Present when the answer comes from the fallback: why the read itself failed. */

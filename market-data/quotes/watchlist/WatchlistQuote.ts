@@ -34,7 +34,7 @@ export interface WatchlistQuote {
   isPermissionDenied?: boolean
 }
 
-/** By `canonicalSymbolKey`. */
+/** The quotes, by `canonicalSymbolKey`. */
 export type WatchlistQuotes = Record<string, WatchlistQuote>
 
 export interface StreamCoverage {

@@ -31,7 +31,7 @@ export interface QuoteOverlay {
 }
 
 interface SnapshotPlane {
-  /** By lower-case identifier. */
+  /** The quotes, by identifier in lower case. */
   quotes: ReadonlyMap<string, QuoteV3>
   asOfMs: number
   loadedAt: number

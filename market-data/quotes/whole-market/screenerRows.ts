@@ -33,7 +33,7 @@ export interface ScreenerRow extends Figures {
   listingBoard: string
   sector: string
   industry: string
-  /** YYYYMMDD. */
+  /** The date is written YYYYMMDD. */
   listDate?: string
   listingTradingDays: number
   isNewListing: boolean

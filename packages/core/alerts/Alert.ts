@@ -107,7 +107,7 @@ export interface Alert extends IndicatorFields {
   /** Without it the service keeps its own `enabled`, so that a device with an old copy cannot re-arm a rule. */
   enablementIntent?: EnablementIntent
 
-  /** With `value`, a copy from the first of `conditions`. */
+  /** `type` and `value` are copies from the first of `conditions`. */
   type: string
   value: number
   conditions: AlertCondition[]

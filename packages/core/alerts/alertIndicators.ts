@@ -49,7 +49,7 @@ export const CROSS_PAIR_INDICATORS: Record<CrossPair, AlertIndicator> = {
 export const CROSS_DIRECTIONS = ['golden', 'death', 'both'] as const
 
 export const DIVERGENCE_INDICATORS = DIVERGENCE_SOURCES.map(({ type }) => type.toLowerCase())
-/** In the order in which they are stored and shown. */
+/** The kinds, in the order in which they are stored and shown. */
 export const DIVERGENCE_KINDS = ['bullish', 'bearish', 'hidden_bullish', 'hidden_bearish'] as const
 export type DivergenceKind = (typeof DIVERGENCE_KINDS)[number]
 

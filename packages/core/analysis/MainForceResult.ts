@@ -31,7 +31,7 @@ export interface MainForceFigures {
   confidence: MainForceConfidence
   firstClose: number
   lastClose: number
-  /** In percent; absent when the bars have no turnover rates. */
+  /** The turnover rates in percent. They are absent when the bars have none. */
   turnover?: { average: number; total: number }
 }
 

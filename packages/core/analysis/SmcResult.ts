@@ -35,7 +35,7 @@ export interface SmcOrderBlock {
   low: number
   /** The block's own bar, whose time is `time`. */
   startIndex: number
-  /** The breaking bar. */
+  /** The index of the bar that made the break. */
   endIndex: number
   time: number
   mitigated: boolean

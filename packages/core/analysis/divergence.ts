@@ -53,7 +53,7 @@ export interface DivergenceRecord {
   endPrice: number
   startValue: number
   endValue: number
-  /** From 0 to 1. */
+  /** The strength runs from 0 to 1. */
   strength: number
   /** It continues the divergence before it, so that three pivots diverge. */
   triple?: true

@@ -1,7 +1,7 @@
 // What the pattern engine finds. Every time is the open time of a bar.
 import type { CandleContext, CandlePatternId, CandleSignalState, PatternId, PatternState } from './patternVocabulary.ts'
 
-/** From the lowest rank to the highest. */
+/** The scales, from the lowest rank to the highest. */
 export const PATTERN_SCALES = ['small', 'medium', 'large'] as const
 
 export type PatternScale = (typeof PATTERN_SCALES)[number]
@@ -36,7 +36,7 @@ export interface PatternStructure {
   direction: PatternDirection
   scale: PatternScale
   state: PatternState
-  /** From 0 to 1. */
+  /** The quality runs from 0 to 1. */
   quality: number
   pivots: PatternPivot[]
   lines: PatternLine[]
@@ -78,6 +78,6 @@ export interface PatternScanResult {
 export interface PatternOverlay {
   structures: readonly PatternStructure[]
   candles: readonly CandleSignal[]
-  /** Of a structure or of a signal. */
+  /** The id of the selected structure or signal. */
   selectedId: string | null
 }

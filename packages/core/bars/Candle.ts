@@ -8,7 +8,7 @@ export interface Candle {
   /** The bar's start, unless `timeLabel` says otherwise. */
   time: number
   startTime?: number
-  /** Exclusive. */
+  /** The time at which the bar ends. That moment is not part of the bar. */
   endTime?: number
   timeLabel?: 'open' | 'close' | 'unspecified'
   open: number

@@ -35,7 +35,7 @@ export type GridIntervalMode = 'auto' | 'fixed'
 export interface ChartSettings {
   chartType: ChartType
   scaleType: ScaleType
-  /** Vertical stretch, see `clampVerticalScale`. */
+  /** The vertical stretch, within the limits of `clampVerticalScale`. */
   verticalScale: number
   showGrid: boolean
   gridIntervalMode: GridIntervalMode

@@ -7,7 +7,7 @@ export interface IndicatorStyle {
   /** Empty means the catalogue's colours. */
   colors: string[]
   lineWidth: number
-  /** Take precedence over `lineWidth`. */
+  /** These widths take precedence over `lineWidth`. */
   lineWidths?: number[]
   lineVisibility?: boolean[]
   lineStyles?: IndicatorLineStyle[]
@@ -18,9 +18,9 @@ export interface IndicatorConfig {
   type: string
   params: IndicatorParams
   style: IndicatorStyle
-  /** Absent counts as visible. */
+  /** An indicator is visible unless this is false. */
   visible?: boolean
-  /** Absent counts as "sub". */
+  /** The default is "sub". */
   panelId?: 'main' | 'sub'
   /** The input series chosen in the settings. */
   source?: string

@@ -13,10 +13,10 @@ export interface VolumeProfileParams {
   showValueArea: boolean
   /** Splits each row into buying and selling volume. */
   colorBySide: boolean
-  /** "#rrggbb". */
+  /** The colour is written "#rrggbb". */
   valueAreaLineColor: string
   valueAreaLineStyle: 'solid' | 'dashed'
-  /** CSS px. */
+  /** The width in CSS px. */
   valueAreaLineWidth: number
 }
 

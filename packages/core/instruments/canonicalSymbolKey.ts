@@ -16,7 +16,7 @@ type SymbolRef = KeyedSymbol | string | null | undefined
 export interface SymbolKeySet {
   /** Instrument identifiers in their canonical form. */
   ids: ReadonlySet<string>
-  /** Values of `canonicalSymbolKey`. */
+  /** The keys are `canonicalSymbolKey` values. */
   keys: ReadonlySet<string>
 }
 

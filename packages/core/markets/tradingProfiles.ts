@@ -14,11 +14,11 @@ export interface MarketTradingProfile {
   lotSize: number
   hasPriceLimit: boolean
   inferPriceLimitPct: (code?: string) => number
-  /** Hours, in winter. */
+  /** The offset in hours, in winter time. */
   utcOffset: number
-  /** Monday is 1. */
+  /** The weekdays that trade. Monday is 1. */
   tradingDays: readonly number[]
-  /** In decimal hours of local time. */
+  /** The sessions, in decimal hours of local time. */
   tradingHours: readonly (readonly [from: number, to: number])[]
   /** A fraction of the traded value, on each side. */
   defaultCommission: number

@@ -9,7 +9,7 @@ export class LruMap<Key, Value> {
     return this.map.size
   }
 
-  /** Counts as a use. */
+  /** Reading an entry makes it the most recently used. */
   get(key: Key): Value | undefined {
     const value = this.map.get(key)
     if (value !== undefined) this.set(key, value)

@@ -29,11 +29,11 @@ export interface PineScriptMeta {
   /** A fraction of the traded value for the type "percent", otherwise an amount. */
   commission?: number
   commissionType?: CommissionType
-  /** Ticks. */
+  /** The slippage in ticks. */
   slippage?: number
   processOrdersOnClose?: boolean
   pyramiding?: number
-  /** Always equal to `defaultQtyValue`. */
+  /** This always equals `defaultQtyValue`. */
   defaultQty?: number
   defaultQtyType?: DefaultQtyType
   defaultQtyValue?: number
@@ -118,7 +118,7 @@ export interface PineScriptResult {
   alertEvents: PineAlertEvent[]
   logs: PineLogEntry[]
   errors: PineDiagnostic[]
-  /** Milliseconds. */
+  /** The time in milliseconds. */
   executionTime: number
   inputDeclarations?: PineInputDeclaration[]
   aiFeatures?: PineAiFeatures

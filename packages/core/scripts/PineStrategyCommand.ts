@@ -13,7 +13,7 @@ export interface PineOrderCommand extends Command {
   id: string
   direction: TradeDirection
   qty?: number
-  /** The limit. */
+  /** The order's limit price. */
   price?: number
   stop?: number
   ocaName?: string

@@ -22,7 +22,7 @@ export interface ScriptSubPanelResult {
   result: IndicatorResult
   /** The sub-panel's key. */
   type: string
-  /** The script's. */
+  /** The script's title. */
   title?: string
 }
 

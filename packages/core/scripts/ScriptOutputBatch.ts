@@ -49,7 +49,7 @@ export interface ScriptShape extends Routed, Themed {
   title: string
   style: PineShapeStyle
   location: PineShapeLocation
-  /** For the location "absolute". */
+  /** The price is used with the location "absolute". */
   price?: number
   color: string
   size: PineShapeSize
@@ -82,7 +82,7 @@ export interface ScriptOutputBatch {
   fills: readonly ScriptFill[]
   labels: readonly ScriptLabel[]
   tables: readonly ScriptTable[]
-  /** For the chart's own bars. */
+  /** The colours for the chart's own bars. */
   barcolors: BarColors | null
 }
 

@@ -64,9 +64,9 @@ export interface ReportedFill {
   qty: number
   /** "long" buys and "short" sells. */
   direction: TradeDirection
-  /** Of a reversal, the fees for closing the old position and for opening the new one. */
+  /** For a reversal this includes the fees for closing the old position and for opening the new one. */
   commission: number
-  /** Ticks. */
+  /** The slippage in ticks. */
   slippage: number
   isExit: boolean
   isOrder?: boolean
@@ -84,7 +84,7 @@ export interface ClosedTrade {
   exitPrice: number
   direction: TradeDirection
   qty: number
-  /** Net of `commission`. */
+  /** The profit after `commission`. */
   pnl: number
   /** The closed quantity's share of the entry fees, and the exit's fee. */
   commission: number
@@ -127,7 +127,7 @@ export interface StrategyExecutionReport {
   barSnapshots: BarSnapshot[]
   riskSettings: StrategyRiskSettings
   rejections: StrategyRejection[]
-  /** Counted before the liquidation. */
+  /** The pending orders are counted before the final liquidation. */
   pendingOrdersAtEnd: number
   liquidatedAtEnd: boolean
   marginCallBars: number[]

@@ -61,7 +61,7 @@ export interface PinePlotCandleOutput {
 export interface PineShapeOutput {
   kind: 'plotshape'
   conditions: boolean[]
-  /** Only for the location "absolute". */
+  /** The prices are present only with the location "absolute". */
   prices?: Column
   title: string
   style: PineShapeStyle
@@ -192,7 +192,7 @@ export interface PineMergedArea {
 
 export interface PineTableOutput {
   kind: 'table'
-  /** Such as "top_right". */
+  /** A position such as "top_right". */
   position: string
   columns: number
   rows: number

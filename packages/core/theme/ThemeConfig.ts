@@ -3,13 +3,13 @@ export type ThemeId = (typeof THEME_IDS)[number]
 
 /** Each is "#rrggbb" or an rgba text. Candle, line and highlight colours are always the first: drawing code appends an alpha. */
 export interface ThemeColors {
-  /** The chart's canvas. */
+  /** The background of the chart's canvas. */
   background: string
   /** Panels, toolbars and side bars. */
   backgroundSecondary: string
-  /** Inputs and hover states. */
+  /** The background of inputs and hover states. */
   backgroundTertiary: string
-  /** Floating layers. */
+  /** The background of floating layers. */
   backgroundElevated: string
   text: string
   textSecondary: string
@@ -27,20 +27,20 @@ export interface ThemeColors {
   crosshair: string
   /** Ground of the crosshair's axis labels. */
   crosshairLabel: string
-  /** Accent and selection. */
+  /** The colour of accents and selections. */
   highlight: string
   volumeBullish: string
   volumeBearish: string
   /** A candle that closes at its daily limit; `bullish` when absent. */
   limitUp?: string
-  /** `bearish` when absent. */
+  /** The default is `bearish`. */
   limitDown?: string
   /** The line of line charts; `bullish` when absent. */
   line?: string
 }
 
 export interface ThemeConfig {
-  /** The brightness family. */
+  /** Whether this is a dark or a light theme. */
   name: 'dark' | 'light'
   colors: ThemeColors
 }

@@ -11,13 +11,13 @@ export type LegalConsents = Record<keyof typeof LEGAL_CONSENT_VERSIONS, string>
 export interface ServiceUser {
   id: string
   username?: string
-  /** The nickname. */
+  /** The user's nickname. */
   name?: string
   email?: string
   phone?: string
   /** Relative to the service's origin. */
   avatar?: string
-  /** ISO 8601. */
+  /** The time is in ISO 8601 format. */
   createdAt: string
   role?: string
   isDistributor?: boolean
@@ -63,7 +63,7 @@ export interface CodeLoginRequest extends CaptchaAnswer {
   account: string
   code: string
   clientType?: string
-  /** With these, an unknown account is created. */
+  /** When consents are given, an account that does not exist yet is created. */
   legalConsents?: LegalConsents
   invitationCode?: string
 }
@@ -122,12 +122,12 @@ export const HANDOFF_FRAGMENT_KEY = 'handoff'
 
 export interface HandoffReply {
   token: string
-  /** Seconds. */
+  /** The lifetime in seconds. */
   expiresIn: number
 }
 
 export interface DataTicket {
   ticket: string
-  /** Seconds. */
+  /** The lifetime in seconds. */
   expiresIn?: number
 }

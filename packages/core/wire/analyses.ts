@@ -17,7 +17,7 @@ export interface PatternsRequest {
   instrumentId: string
   timeframe: string
   adjustment: Adjustment
-  /** In closed bars. */
+  /** The lookback is counted in closed bars. */
   lookback: number
 }
 
@@ -65,6 +65,6 @@ export interface InstrumentResonance {
 }
 
 export interface ResonanceReply {
-  /** By each item's symbol, as it was sent. */
+  /** The results, keyed by each item's symbol as it was sent. */
   results: Record<string, InstrumentResonance>
 }

@@ -22,7 +22,7 @@ export type BarInterval = (typeof BAR_INTERVALS)[number]
 /** What a viewer without a token may read. */
 export const ANONYMOUS_INTERVALS: readonly BarInterval[] = ['1d', '1w']
 
-/** The forming bar counts. */
+/** The limit includes the forming bar. */
 export const MAX_BARS_PER_PAGE = 5000
 
 export const ADJUSTMENTS = ['qfq', 'hfq', 'raw'] as const
@@ -73,7 +73,7 @@ export interface BarV3 {
   open_interest: number | null
   settle: number | null
   state: CandleFactState
-  /** At least 1, and the same over HTTP and the stream. */
+  /** The revision is at least 1, and is the same over HTTP and the stream. */
   revision: number
   origin: string
   quality: Quality

@@ -23,7 +23,7 @@ export interface CatalogInstrument {
   instrumentId: InstrumentId
   displaySymbol: string
   name: string
-  /** By locale. */
+  /** The names, by locale. */
   localizedNames: Record<string, string>
   aliases: string[]
   assetClass: string

@@ -48,7 +48,7 @@ export interface PublishedFields {
   tags: string[]
   /** A private script is for its author and its viewers. */
   visibility: (typeof VISIBILITIES)[number]
-  /** With false, only the author gets the code. */
+  /** When false, only the author gets the code. */
   sourceVisible: boolean
   license: (typeof LICENSES)[number]
 }
@@ -60,7 +60,7 @@ export interface CommunityScript extends PublishedFields {
   language: 'pine'
   author: CommunityPerson
   status: PublishedStatus
-  /** A whole number. */
+  /** The version is a whole number, written as text. */
   version: string
   installs: number
   favoriteCount: number
@@ -103,7 +103,7 @@ export interface CommunityScriptVersion {
 }
 
 export interface CommunityVersions {
-  /** The newest comes first. */
+  /** The versions, newest first. */
   versions: CommunityScriptVersion[]
   currentVersion: number
 }

@@ -1,6 +1,6 @@
 /** The payout programme of a hosted service. Amounts are in yuan unless their name or comment says cents or fen. */
 
-/** In cents. */
+/** The amounts are in cents. */
 export interface CommissionAmounts {
   monthly?: number
   yearly?: number
@@ -14,9 +14,9 @@ export interface DistributorCentreInfo {
   commissionMonths?: number
   packageRules?: { commissionCents?: Record<string, CommissionAmounts> }
   effectiveCommission?: { type: 'percent'; rate?: number } | ({ type: 'fixed' } & CommissionAmounts)
-  /** In percent. */
+  /** The rate in percent. */
   commissionRate?: number
-  /** In cents. */
+  /** The amount in cents. */
   commissionPerOrder?: number
 }
 
@@ -67,7 +67,7 @@ export interface Withdrawal extends Partial<PayoutEstimateResult> {
   id: string
   amount: number
   createdAt: string
-  /** Only "flex" has a tax breakdown. */
+  /** Only the channel "flex" has a tax breakdown. */
   channel: string
 }
 

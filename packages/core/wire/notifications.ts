@@ -38,7 +38,7 @@ export interface AppNotification extends Omit<PushedNotification, 'userId' | 'ty
 }
 
 export interface NotificationPage {
-  /** Newest first. */
+  /** The notifications, newest first. */
   items: AppNotification[]
   pagination: { total: number; page: number; totalPages: number }
 }

@@ -1,6 +1,6 @@
 import type { Quality } from './bars.ts'
 
-/** By the dataset's column names. Dates are YYYYMMDD. */
+/** A row, keyed by the dataset's column names. Dates are written YYYYMMDD. */
 export type ReferenceRow = Record<string, unknown>
 
 export interface ReferenceReply {

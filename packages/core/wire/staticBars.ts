@@ -2,9 +2,9 @@ export const STATIC_BARS_SCHEMA = 1
 
 export interface StaticBarsManifest {
   schema: typeof STATIC_BARS_SCHEMA
-  /** With `{instrument_id}` and the `{version}` of the instrument's market. */
+  /** The pattern contains `{instrument_id}` and the `{version}` of the instrument's market. */
   hot_pattern: string
-  /** With `{instrument_id}` and a year's `{hash8}` from the hot file. */
+  /** The pattern contains `{instrument_id}` and a year's `{hash8}` from the hot file. */
   cold_pattern: string
   markets: Record<string, { version: string; trade_date: string; generated_at: string }>
 }

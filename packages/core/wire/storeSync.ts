@@ -1,6 +1,6 @@
 /** The records with which pages exchange the synced keys and the drawings with the operations service. */
 
-/** For one request to the sync and drawing routes. */
+/** The size limit of one request to the sync and drawing routes. */
 export const MAX_SYNC_BODY_BYTES = 16 * 2 ** 20
 export const MAX_SYNCED_VALUE_BYTES = 4 * 2 ** 20
 export const MAX_DRAWING_DOCUMENT_BYTES = 8 * 2 ** 20

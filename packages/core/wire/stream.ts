@@ -69,7 +69,7 @@ export type ReceivedEnvelope = MarketStreamEnvelope<{ type: string; data: unknow
 
 export interface MarketStreamFreshnessStatus {
   state: FreshnessState
-  /** Required unless live. */
+  /** A reason is required unless the state is live. */
   reason?: (typeof FRESHNESS_REASONS)[number]
   lastDataAtMs?: number
   retryAfterMs?: number
@@ -77,7 +77,7 @@ export interface MarketStreamFreshnessStatus {
 
 export interface MarketResyncRequest {
   reason: string
-  /** Without one, every subscription reloads. */
+  /** Without an instrument, every subscription reloads. */
   instrumentId?: string
   /** A stream channel, or "events" for the business events. */
   channel?: string
@@ -106,7 +106,7 @@ export interface MarketSubscribeRequest {
   topics?: string[]
   batch?: boolean
   features?: string[]
-  /** By shard. */
+  /** The last sequence numbers, by shard. */
   lastSequences?: Record<string, number>
   lastCursors?: Record<string, string>
   lastRevisions?: Record<string, number>
@@ -121,7 +121,7 @@ export interface SubscribedAck {
   deniedInstrumentIds: string[]
   deniedReasons?: Record<string, DeniedReason>
   deniedChannels: string[]
-  /** By instrument, the intervals that the stream will not bring. */
+  /** The intervals that the stream will not deliver, by instrument. */
   barPollSeries?: Record<string, string[]>
   symbols: string[]
   topics: string[]

@@ -6,7 +6,7 @@ export type TicketCategory = (typeof TICKET_CATEGORIES)[number]
 export type TicketStatus = (typeof TICKET_STATUSES)[number]
 
 export const TICKET_SUBJECT_MAX_LENGTH = 100
-/** Of what the user writes, in a ticket or in a reply. */
+/** The longest text that the user may write in a ticket or a reply. */
 export const TICKET_CONTENT_MAX_LENGTH = 2000
 /** What the form may append to a ticket's content. */
 export const TICKET_CONTACT_LINE_MAX_LENGTH = 200

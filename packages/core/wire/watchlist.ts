@@ -13,18 +13,18 @@ export interface WatchlistAddRequest {
   stockKind?: string
   instrumentId?: string
   catalogSource?: string
-  /** Without it, a known entry keeps its groups. */
+  /** When this is absent, a known entry keeps its groups. */
   groupIds?: readonly string[]
   /** Where a new entry is inserted. A known one keeps its place. */
   order: number
-  /** ISO 8601. */
+  /** The time is in ISO 8601 format. */
   addedAt?: string
 }
 
 export interface WatchlistItem extends Omit<WatchlistAddRequest, 'addedAt'> {
   /** Older records name a single group in place of `groupIds`. */
   groupId?: string
-  /** ISO 8601. */
+  /** The time is in ISO 8601 format. */
   createdAt?: string
   displaySymbol?: string
   marketGroup?: string

@@ -9,7 +9,7 @@ export interface CallArgument {
   readonly operand: Operand
   /** The history of the variable that was written as the argument. */
   readonly history?: Variable['history']
-  /** Only in scripts that make requests. */
+  /** The binding is present only in scripts that make requests. */
   readonly binding?: ExpressionBinding
 }
 

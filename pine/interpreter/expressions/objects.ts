@@ -11,7 +11,7 @@ import { walk } from '#pine/syntax/walk.ts'
 import { gatherArguments, namesOf, type CallArgument } from './CallArgument.ts'
 import { enterCall } from './compileUserCall.ts'
 
-/** `array.new<Point>(size, initial_value)` */
+/** Compiles `array.new<Point>(size, initial_value)`. */
 export function compileArrayNew(args: readonly CallArgument[], { run }: Scope): Evaluate {
   const gather = gatherFor(['size', 'initial_value'], args)
   return () => {
@@ -44,7 +44,7 @@ export function compileObjectNew(
   }
 }
 
-/** `Point.copy(point)` and `point.copy()` */
+/** Compiles `Point.copy(point)` and `point.copy()`. */
 export function compileObjectCopy(args: readonly CallArgument[], { run }: Scope): Evaluate {
   const gather = gatherFor(['id'], args)
   const reserveCells = (count: number) => run.budgets.reserveCollectionCells(count, 'udt.copy')

@@ -22,7 +22,7 @@ import type { RunBudgets } from './RunBudgets.ts'
  */
 export class DrawingRegistry {
   readonly drawingLimits: DrawingLimits = { ...DEFAULT_DRAWING_LIMITS }
-  /** By id. */
+  /** The polylines, by id. */
   readonly polylines = new Map<number, PinePolyline>()
 
   private readonly lists: { [Kind in DrawingKind]: DrawingsByKind[Kind][] } = {

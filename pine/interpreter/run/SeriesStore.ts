@@ -3,7 +3,7 @@ import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
 import type { PineValue } from '#pine/runtime/values/PineValue.ts'
 import { SERIES_LIMIT_MESSAGE, type RunBudgets } from './RunBudgets.ts'
 
-/** Where a run stands. */
+/** The position of a run in its bars. */
 export interface BarCursor {
   readonly barIndex: number
   readonly barCount: number
@@ -34,7 +34,7 @@ export class SeriesStore implements BarMemory {
     private readonly budgets: RunBudgets,
   ) {}
 
-  /** For looking back a number of bars. */
+  /** Creates a series, for state that looks back a number of bars. */
   createSeries(): BarSeries {
     return this.track(new BarSeries(this.cursor, this.budgets))
   }
@@ -44,7 +44,7 @@ export class SeriesStore implements BarMemory {
     return this.track(new ValueWindow(this.cursor, this.budgets))
   }
 
-  /** For one running number, such as an average or a total. */
+  /** Creates the state for one running number, such as an average or a total. */
   createState(): RunningState {
     return this.track(new RunningState(this.cursor))
   }
@@ -68,7 +68,7 @@ export class SeriesStore implements BarMemory {
 
 /** One slot for each bar. An offset counts bars back from the current one; below 0 there is nothing. */
 export class BarSeries implements BarMemory {
-  /** By bar index. Empty until the first write. */
+  /** The values by bar index. The column is empty until the first write. */
   numbers: Column = NO_NUMBERS
   /** Whatever is neither a number nor na. Most series never need it. */
   private others: PineValue[] | undefined = undefined
@@ -78,7 +78,7 @@ export class BarSeries implements BarMemory {
     private readonly budgets: RunBudgets,
   ) {}
 
-  /** NaN is na. */
+  /** Records the current bar's value. NaN stands for na. */
   record(value: number): void {
     if (this.numbers !== NO_NUMBERS || this.allocate()) this.numbers[this.cursor.barIndex] = value
   }

@@ -10,10 +10,10 @@ import type { PineArgument } from '#pine/runtime/values/PineValue.ts'
 
 export interface CalendarFields {
   year: number
-  /** 1 to 12. */
+  /** The month runs from 1 to 12. */
   month: number
   day: number
-  /** 0 is Sunday. */
+  /** Weekday 0 is Sunday. */
   weekday: number
   hour: number
   minute: number

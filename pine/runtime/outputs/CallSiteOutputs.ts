@@ -7,7 +7,7 @@ import { plotOutputId, textOf } from './plotArguments.ts'
  * the last is kept at hand and an ordinary bar builds no id.
  */
 export class CallSiteOutputs<Output> {
-  /** Of the latest call. */
+  /** The title and id of the latest call. */
   title = ''
   id = ''
 

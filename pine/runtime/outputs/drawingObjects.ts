@@ -87,7 +87,7 @@ export interface PineTable {
   position: string
   readonly columns: number
   readonly rows: number
-  /** By "<column>,<row>". */
+  /** The cells, by "<column>,<row>". */
   readonly cells: Map<string, PineTableCell>
   borderColor: string
   borderWidth: number

@@ -53,7 +53,7 @@ export function plotNumber(value: PineArgument): number {
   return pineOptNum(value) ?? NaN
 }
 
-/** In bars. */
+/** Returns the offset in bars. */
 export function offsetOf(value: PineArgument): number {
   return value === undefined ? 0 : Math.floor(pineNum(value))
 }

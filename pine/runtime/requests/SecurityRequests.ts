@@ -32,7 +32,7 @@ import { evaluateRequest, type RequestSeries } from './RequestEvaluator.ts'
 const MAX_DYNAMIC_REQUESTS = 200
 
 export interface SecurityRequest {
-  /** As written; empty for the chart's own. */
+  /** The symbol as the script wrote it. It is empty for the chart's own. */
   symbol: string
   timeframe: PineTimeframeInfo
   expression: DeferredExpression
@@ -53,9 +53,9 @@ type RequestedBars =
   | { missing: 'timeframe'; symbol: string; supplied: PineTimeframeInfo }
 
 /**
- * Answers the requests of one run for other timeframes and symbols. An expression is evaluated once on all requested
- * bars and laid onto the chart's bars once; each bar then only reads its value. What can't be answered is logged once
- * and gives nothing. The other symbols and lower timeframes come with the run's options.
+ * Serves the requests of one run for other timeframes and symbols. An expression is evaluated once on all requested
+ * bars and mapped onto the chart's bars once; each bar then only reads its value. A request that cannot be served is
+ * logged once and yields nothing. The other symbols and lower timeframes come with the run's options.
  */
 export class SecurityRequests {
   private readonly chart: TimedBars

@@ -15,7 +15,7 @@ const BARE_NAMES =
   percentrank percentile_nearest_rank highest lowest highestbars lowestbars pivothigh pivotlow change cum barssince
   valuewhen rising falling crossover crossunder cross`.split(/\s+/)
 
-/** By the function that they stand for. */
+/** The aliases of each function. */
 const OTHER_NAMES = {
   'ta.willr': ['ta.williamsR', 'ta.wpr', 'wpr', 'williamsr'],
   'ta.sar': ['ta.psar', 'psar'],

@@ -55,7 +55,7 @@ export function nearestRankOf(values: readonly number[], percent: number): numbe
   return Float64Array.from(values).sort()[Math.max(1, Math.ceil((percent * values.length) / 100)) - 1] ?? NaN
 }
 
-/** Of equally frequent values, the smallest. */
+/** Returns the most frequent value. The smallest wins a tie. */
 function modeOf(values: readonly number[]): number {
   const sorted = Float64Array.from(values).sort()
   let best = { value: NaN, count: 0 }

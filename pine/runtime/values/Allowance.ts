@@ -38,7 +38,7 @@ export class Allowance {
     return text
   }
 
-  /** For a text that grows piece by piece. */
+  /** Checks the length of a text that grows piece by piece. */
   checkTextLength(length: number): void {
     if (length <= MAX_STRING_CHARS) return
     throw new PineRuntimeError(`${this.functionName} 字符串结果超过单值上限 ${MAX_STRING_CHARS}（请求 ${length}）`)

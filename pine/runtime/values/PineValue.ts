@@ -31,12 +31,12 @@ export interface PineMatrix {
   readonly tag: '__matrix__'
   rows: number
   columns: number
-  /** Row after row. */
+  /** The cells, stored row after row. */
   cells: PineValue[]
 }
 
 export interface PineEnumMember {
-  /** "<Enum>.<member>" */
+  /** The value is written "<Enum>.<member>". */
   readonly value: string
   readonly title: string
 }

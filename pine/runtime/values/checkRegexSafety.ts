@@ -4,7 +4,7 @@
 const REGEX_MAX_PATTERN_LENGTH = 256
 const REGEX_MAX_VARIABLE_QUANTIFIERS = 3
 
-/** By the number of variable quantifiers. */
+/** The limits of the input, by the pattern's number of variable quantifiers. */
 const REGEX_INPUT_LIMITS = [
   { length: 1000, reason: '输入超过 1000 字符' },
   { length: 1000, reason: '输入超过 1000 字符' },

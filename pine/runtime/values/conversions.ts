@@ -21,7 +21,7 @@ export function pineNum(value: PineArgument): number {
   return pineOptNum(value) ?? 0
 }
 
-/** Like `pineNum`, rounded down. */
+/** Converts like `pineNum`, and rounds down. */
 export function pineWhole(value: PineArgument): number {
   return Math.floor(pineNum(value))
 }

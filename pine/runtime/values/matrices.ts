@@ -219,7 +219,7 @@ function rowsOf(m: PineMatrix, width: number): Float64Array[] {
   )
 }
 
-/** -1 outside the matrix. */
+/** Returns the cell's index, or -1 outside the matrix. */
 function cellIndex({ rows, columns }: PineMatrix, row: number, column: number): number {
   return row >= 0 && row < rows && column >= 0 && column < columns ? row * columns + column : -1
 }

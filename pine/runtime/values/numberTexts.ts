@@ -42,7 +42,7 @@ function withSignificantDigits(value: number): string {
   return text.includes('.') && !text.includes('e') ? text.replace(/\.?0+$/, '') : text
 }
 
-/** As many decimals as the pattern has characters after its point. */
+/** Formats the value with as many decimals as the pattern has characters after its point. */
 function withDecimalsOf(pattern: string, value: number): string {
   const decimals = pattern.includes('.') ? pattern.length - pattern.indexOf('.') - 1 : 0
   if (decimals > MAX_DECIMALS)

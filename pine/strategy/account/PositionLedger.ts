@@ -51,7 +51,7 @@ export class PositionLedger {
     return this.positionSize > 0 ? 'long' : this.positionSize < 0 ? 'short' : 'flat'
   }
 
-  /** Oldest first. */
+  /** Returns the open trades, oldest first. */
   get openTrades(): readonly OpenTrade[] {
     return this.runtime._openTradesList
   }

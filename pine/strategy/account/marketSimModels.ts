@@ -13,7 +13,7 @@ export type SimRefusal =
   | 't1_not_sellable'
 
 export interface SimFillRequest {
-  /** After slippage. */
+  /** The price after slippage. */
   price: number
   qty: number
   side: TradeDirection
@@ -68,7 +68,7 @@ export function createMarketSimModel(options: AShareSimOptions & { mode?: Market
   return options.mode === 'ashare' ? createAShareSimModel(options) : createResearchSimModel()
 }
 
-/** Applies no market rule. */
+/** Returns a model that applies no market rule. */
 export function createResearchSimModel(): MarketSimModel {
   return {
     mode: 'off',

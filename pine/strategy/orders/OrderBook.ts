@@ -22,7 +22,7 @@ interface ExitReservation {
  * with an entry that is still to fill.
  */
 export class OrderBook {
-  /** In the order of their submission. */
+  /** The orders, in the order in which they were submitted. */
   pendingOrders: StrategyOrder[] = []
   exitGroups: ExitGroup[] = []
   private readonly reservations = new Map<string, ExitReservation>()

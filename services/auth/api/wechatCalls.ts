@@ -42,7 +42,7 @@ interface WechatRelay {
   pollToken: string
   /** A path under this origin. */
   confirmPath: string
-  /** Seconds. */
+  /** The lifetime in seconds. */
   expiresIn: number
 }
 

@@ -31,7 +31,7 @@ export function Choice<Value extends string>(props: SettingProps<Value> & { opti
   return <Select label={props.label} choice={choice} />
 }
 
-/** For a section that needs the value itself, from `useChoice`. */
+/** A select for a section that needs the value itself, and gets it from `useChoice`. */
 export function Select({ label, choice }: { label: string; choice: ChoiceState<string> }) {
   return (
     <label className="control-row">

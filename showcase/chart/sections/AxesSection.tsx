@@ -7,7 +7,7 @@ import { Choice, Section, Toggle, type SectionProps } from '#showcase/chart/cont
 
 const DAILY_ROWS = 1000
 
-/** By their height in the visible range, from the bottom. */
+/** Each level comes with its height in the visible range, counted from the bottom. */
 const LEVELS: [number, Omit<SupportResistanceLine, 'price'>][] = [
   [0.12, { type: 'support', tier: 'C' }],
   [0.25, { type: 'support', tier: 'B', touches: 2 }],

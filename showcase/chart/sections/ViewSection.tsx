@@ -4,7 +4,7 @@ import { Actions, Choice, Section, Toggle, type SectionProps } from '#showcase/c
 const SCROLL_PX = 240
 const ZOOM_STEPS = 6
 
-/** Of the chart's container. */
+/** The sizes of the chart's container. */
 const SIZES = {
   fill: { width: '', height: '' },
   half: { width: '50%', height: '50%' },

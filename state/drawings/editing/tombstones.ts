@@ -8,9 +8,9 @@ const TOMBSTONE_LIFETIME_MS = 7 * 86_400_000
 const log = createLogger('DrawingsStore')
 
 export interface Tombstones {
-  /** Per instrument key, the oldest first. */
+  /** The ids of deleted drawings by instrument key, oldest first. */
   deletedDrawingIds: Readonly<Record<string, string[]>>
-  /** Per instrument key and id, the time of the deletion. */
+  /** The time of each deletion, by instrument key and drawing id. */
   tombstoneTimestamps: Readonly<Record<string, Readonly<Record<string, number>>>>
 }
 

@@ -24,7 +24,7 @@ const log = createLogger('DrawingsStore')
  * that were changed here; an instrument that another tab has changed too is merged. Writes run one after another.
  */
 export class DrawingsCache {
-  /** Per instrument, the list from which this tab's changes count. */
+  /** For each instrument, the list against which this tab's changes are computed. */
   private readonly bases = new Map<string, DrawingRecord[]>()
   private readonly unwritten = new Map<string, DrawingRecord[]>()
   private readonly overwriteChecks = new WeakMap<DrawingRecord[], () => boolean>()

@@ -35,7 +35,7 @@ export function openPageStorage(onNothingKept: () => void): PageStorage {
   }
 }
 
-/** For code that runs outside a page. */
+/** Returns an in-memory storage, for code that runs outside a page. */
 export function createMemoryStorage(): PageStorage {
   const entries = new PageEntries(new MemoryKeyValueStore())
   const adapter = new WebStorage(entries, () => new MemoryStorageAdapter())

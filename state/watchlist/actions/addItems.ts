@@ -28,7 +28,7 @@ export interface WatchlistBatchAddResult {
   grouped: number
   noData: number
   failed: number
-  /** Each as "<symbol>: <message>". */
+  /** Each error is written "<symbol>: <message>". */
   errors?: string[]
   /** Why the first item failed, in words for the user. */
   reason?: string

@@ -33,9 +33,9 @@ export interface WatchlistSyncMeta {
   dirty: boolean
   lastMutationAt: number
   lastReconciledAt: number
-  /** By symbol, the items that were added or regrouped here. */
+  /** The items that were added or regrouped on this device, by symbol. */
   unsentItems: Record<string, UnsentItem>
-  /** By symbol, the removals that the service has not confirmed. */
+  /** The removals that the service has not confirmed, by symbol. */
   deletionOutbox: Record<string, WatchlistDeletionEntry>
 }
 

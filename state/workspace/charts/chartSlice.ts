@@ -24,7 +24,7 @@ export interface ChartSlice {
   pinnedTimeframes: readonly string[]
   /** Templates and other devices carry this list along; no screen reads it. */
   panels: unknown[]
-  /** By panel. */
+  /** Each panel's share of the chart's height. */
   subPanelHeightRatios: Record<string, number>
   /** The analysis fills in what this record lacks. `enabled` follows whether a visible CHANLUN indicator is on the chart. */
   chanLunParams: Partial<ChanLunParams>
@@ -37,7 +37,7 @@ export interface ChartSlice {
 
   updateChartSettings: (patch: Partial<ChartSettings>) => void
   addCustomTimeframe: (timeframe: CustomTimeframe) => void
-  /** Also removes its pin. */
+  /** Removes a custom timeframe, and unpins it. */
   removeCustomTimeframe: (id: string) => void
   /** A pin beyond the limit is refused with a toast. */
   togglePinnedTimeframe: (id: string) => void

@@ -13,7 +13,7 @@ const VOLUME_KEY = '__volume__'
 
 /** Each action on the list is one step of the undo history. With a layer id, it concerns that layer's instances only. */
 export interface IndicatorSlice {
-  /** In display order. */
+  /** The indicators in display order. */
   indicators: IndicatorConfig[]
   favoriteIndicators: string[]
   /** What the last "hide all" switched off, so that the next toggle shows just that again. It is not stored. */

@@ -69,7 +69,7 @@ export async function mergeAppStoreFromCloud(startedAt?: number, mergedAt = star
     log.info(`Cloud sync skipped ${localKeys.length} locally modified keys: ${localKeys.join(', ')}`)
 }
 
-/** For keys that another tab or the sync has just stored. */
+/** Reloads keys that another tab or the sync has just stored. */
 export async function reloadAppStoreKeys(keys: readonly PersistedKey[]): Promise<void> {
   const stored = await readKeys(keys)
   if (stored) applyStoredFields(stored)

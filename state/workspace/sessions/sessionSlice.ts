@@ -56,7 +56,7 @@ export interface PrependCandlesOptions extends SessionWriteOptions {
 export interface SessionSlice {
   /** By chart id. `reconcileChartSessions` keeps one session for each chart of the grid. */
   chartSessions: Record<string, ChartSession>
-  /** By `symbolCodeKey`. A symbol that is not loading has no entry. */
+  /** The keys are `symbolCodeKey` values. A symbol that is not loading has no entry. */
   loadingSymbols: Record<string, boolean>
   /** The qualified code of a symbol whose bars are to be read again. */
   forceRefreshSymbol: string | null

@@ -16,7 +16,7 @@ export interface ChartLayout {
   cols: number
 }
 
-/** By chart index. */
+/** One value for each chart, by its index. */
 export type BySlot<Value> = Record<number, Value>
 
 type SlotState = Pick<AppState, 'currentSymbol' | 'chartOverrides' | 'chartTransientOverrides' | 'watchlist'>

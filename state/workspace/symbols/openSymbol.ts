@@ -28,7 +28,7 @@ export interface OpenSymbolOptions {
   /** The active chart when absent. */
   chartIndex?: number
   transient?: boolean
-  /** Only tells whether the instrument could be opened. */
+  /** When true, nothing is opened: the call only tells whether the instrument could be. */
   checkOnly?: boolean
   /** False suppresses the warning about an instrument that cannot be opened. */
   notify?: boolean

@@ -4,7 +4,7 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 
 const MAX_SAVED_ITEMS = 50
-/** In code points. */
+/** The length is counted in code points. */
 const MAX_TITLE_LENGTH = 20
 const MIN_CLAUSE_LENGTH = 4
 /** A title is cut back to a whole word only when at least this much of it stays. */

@@ -20,7 +20,7 @@ export type StockPickerMode = (typeof STOCK_PICKER_MODES)[number]
 /** The layout of the workbench, which is stored, and its open dialogs, which are not. */
 export interface UiSlice extends Pick<ThemeState, 'setTheme' | 'toggleTheme'> {
   themeOverrides: Record<string, string>
-  /** In percent. */
+  /** The zoom in percent. */
   uiZoom: number
   sidebarCollapsed: boolean
   rightPanelVisible: boolean
@@ -29,7 +29,7 @@ export interface UiSlice extends Pick<ThemeState, 'setTheme' | 'toggleTheme'> {
   watchlistPanelSide: 'left' | 'right'
   workspaceMode: WorkspaceMode
   extendedPinnedTimeframesEnabled: boolean
-  /** By action id: a binding, or `UNBOUND_SHORTCUT`. */
+  /** Maps an action's id to its binding, or to `UNBOUND_SHORTCUT`. */
   customShortcuts: Record<string, string>
   stockPickerMode: StockPickerMode
   /** The category on which the picker was last left. */

@@ -43,13 +43,13 @@ export interface Candidate {
   enterArea: number
   exitArea: number
   divergenceRatio: number
-  /** In pivot heights. */
+  /** The distance of the break, in pivot heights. */
   breakDistancePct: number
   riskReward: number
   strength: number
 }
 
-/** The strongest first. */
+/** Returns the candidates, strongest first. */
 export function scanOneTypeCandidates(setup: Setup, entering: Entering): Candidate[] {
   const { context, macdHistogram, profile, zhongShu } = setup
   const enterArea = calcMacdArea(macdHistogram, entering.movement)

@@ -3,7 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { classNames } from '#app/kit/classNames.ts'
 import './Skeleton.css'
 
-/** Numbers are pixels. */
+/** A CSS length. A number means pixels. */
 type Length = number | string
 
 interface BarShape {

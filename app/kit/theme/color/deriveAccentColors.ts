@@ -14,7 +14,7 @@ export interface AccentColors {
   focusRingColor: string
   /** A box shadow: a gap in the canvas colour, then the ring. */
   focusRing: string
-  /** The accent as text. */
+  /** The accent colour, adjusted for use as text. */
   accentOnTint: string
 }
 

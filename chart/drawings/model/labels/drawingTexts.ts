@@ -17,7 +17,7 @@ export function formatPriceDelta({ chart }: DrawingScene, delta: number): string
   return withSign(formatPrice(chart, delta))
 }
 
-/** "+5.00 (+2.50%)". */
+/** Formats a price move as "+5.00 (+2.50%)". */
 export function formatPriceMove(scene: DrawingScene, from: number, to: number): string {
   return `${formatPriceDelta(scene, to - from)} (${withSign(formatDecimal(percentChange(from, to), 2))}%)`
 }
@@ -31,7 +31,7 @@ export function formatDecimal(value: number, decimals: number): string {
   return withRealMinus(formatFixed(value, decimals))
 }
 
-/** 0.618 is "61.8%". */
+/** Formats a share as a percentage: 0.618 becomes "61.8%". */
 export function formatShare(share: number, decimals = 1): string {
   return `${formatDecimal(share * 100, decimals)}%`
 }

@@ -40,7 +40,7 @@ export interface FloatingLabel extends Point {
   text: string
   align: LabelAlign
   vertical: LabelSide
-  /** Of the accent bar. */
+  /** The colour of the accent bar. */
   color: string
   textColor?: string | undefined
   fontSize?: number | undefined

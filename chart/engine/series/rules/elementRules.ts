@@ -98,7 +98,7 @@ function projectSlots({ viewport, buffers }: SeriesDrawContext, slots: Slots, { 
   return buffers.screen.project(viewport, slots.length, hasWicks ? { open, high, low, close } : { open, close })
 }
 
-/** Returns a number from 0 to 7 for the segment's look, with one bit for each of its three properties. */
+/** Returns a flag for the segment's look. Each of the eight combinations of its three properties has its own bit. */
 function lookOf({ direction, breakthrough, provisional }: KagiSegment): number {
   return 1 << ((direction === 1 ? 1 : 0) + (breakthrough ? 2 : 0) + (provisional ? 4 : 0))
 }

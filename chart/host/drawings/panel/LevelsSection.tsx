@@ -64,7 +64,7 @@ export function LevelsSection({ editor: { manager }, drawing: { id, fibLevels = 
   )
 }
 
-/** For the tools whose levels are prices. */
+/** The section for tools whose levels are prices. */
 export function LevelBandsSection(section: SectionProps) {
   const { t } = useI18n()
   return (

@@ -19,7 +19,7 @@ const OTHER_WINDOW = -1
 export interface DrawingPreview {
   symbolKey: string
   sourceChartIndex: number
-  /** Only what is being edited. An empty list ends the preview. */
+  /** The drawings that are being edited. An empty list ends the preview. */
   drawings: DrawingRecord[]
 }
 

@@ -27,7 +27,7 @@ import {
   VOLUME_LOOKS,
 } from './dowTexts.ts'
 
-/** Of several areas under the pointer, the one with the lowest number answers. */
+/** When several areas lie under the pointer, the one with the lowest number wins. */
 const HIT_PRIORITY = { pattern123: 0, pattern2b: 1, swing: 2, volume: 3, trend_line: 4 }
 const TREND_LINE_HIT_TOLERANCE = 5
 const DOW_GUIDE_DASH = [2, 4]

@@ -216,7 +216,7 @@ function calculateNormDist(bars: BarColumns, params: CalculatorParams): Indicato
   })
 }
 
-/** Abramowitz and Stegun, 26.2.17. */
+/** Uses the approximation of Abramowitz and Stegun, formula 26.2.17. */
 function normalProbability(z: number): number {
   const t = 1 / (1 + 0.2316419 * Math.abs(z))
   const polynomial = t * (0.3193815 + t * (-0.3565638 + t * (1.781478 + t * (-1.821256 + t * 1.330274))))

@@ -113,7 +113,7 @@ function calculateAroon(bars: BarColumns, params: CalculatorParams): IndicatorRe
   return toResult('AROON', { aroonUp: aroonLine(bars, period, 'high'), aroonDown: aroonLine(bars, period, 'low') })
 }
 
-/** Of equal extremes the current bar wins, else the earliest. */
+/** Among equal extremes the current bar wins, and otherwise the earliest. */
 function aroonLine(bars: BarColumns, period: number, side: Side): Column {
   const prices = bars[side]
   const extremeAt = windowExtremeIndex(prices, period + 1, side)

@@ -71,7 +71,7 @@ interface WeisWave {
   startIdx: number
   endIdx: number
   volume: number
-  /** From the previous wave's last close. */
+  /** The change from the previous wave's last close. */
   priceChange: number
   /** All waves but the last. */
   completed: boolean

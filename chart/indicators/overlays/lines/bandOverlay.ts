@@ -11,7 +11,7 @@ const FILL_FOR_UNREADABLE_COLOR = '#2962ff'
 const EDGE_WIDTH_PX = 1.2
 const MIDDLE_WIDTH_PX = 1.5
 
-/** Names of series. */
+/** The names of the series that make up a band. */
 interface BandKeys {
   upper: string
   middle?: string

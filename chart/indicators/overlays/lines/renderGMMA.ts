@@ -14,7 +14,7 @@ const BEARISH_BAND = 'rgb(207,111,115)'
 const SHORT_GROUP = { from: 0, to: 6, bandAlpha: 0.055, color: '#5b8def', widthPx: 1 }
 const LONG_GROUP = { from: 6, to: Infinity, bandAlpha: 0.035, color: '#8a8aa3', widthPx: 1.5 }
 
-/** Two ribbons of averages. */
+/** Draws two ribbons of averages. */
 export function renderGMMA(pane: PricePane, { values, colors, config }: Overlay): void {
   const series = Object.values(values)
   const reach = { ...pane, startIndex: pane.startIndex - 1 }

@@ -5,7 +5,7 @@ import { valueAt } from '#chart/indicators/strokes/seriesValues.ts'
 import { BarBatch } from './BarBatch.ts'
 
 const OPACITY = 0.55
-/** Of the candles' width. */
+/** A body's width as a share of the candle width. */
 const BODY_SHARE = 0.85
 
 /** Translucent candles over the real ones. */

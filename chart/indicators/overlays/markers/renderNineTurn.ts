@@ -12,7 +12,7 @@ const DEFAULT_COMPLETION_COUNT = 9
 /** CSS px from bar to bar, below which running counts would touch. */
 const DENSE_STEP_PX = 7
 const ANCHOR_GAP_PX = 4
-/** Of the font's size. */
+/** A digit's width as a share of the font size. */
 const FIGURE_WIDTH = 0.6
 
 const RUNNING = { fontSizePx: 11, weight: 500, haloPx: 3 }
@@ -22,7 +22,7 @@ interface Sequence {
   counts: Series | undefined
   anchors: Series | undefined
   color: string
-  /** The sign of y. */
+  /** The direction on the y axis that leads away from the bar: 1 or −1. */
   awayFromBar: number
 }
 

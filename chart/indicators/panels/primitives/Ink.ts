@@ -3,7 +3,7 @@ import { parseRgba, withAlpha } from '#packages/core/theme/colorText.ts'
 
 export interface Ink {
   color: string
-  /** Replaces the colour's own. */
+  /** Replaces the colour's own alpha. */
   alpha?: number
 }
 

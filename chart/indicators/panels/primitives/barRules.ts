@@ -8,7 +8,7 @@ export function reader(series: Series | undefined): Bars['valueOf'] {
   return (index) => valueAt(series, index)
 }
 
-/** For volumes: a negative one gets no bar. */
+/** Returns a reader for volumes, in which a negative value gets no bar. */
 export function positiveReader(series: Series | undefined): Bars['valueOf'] {
   return (index) => Math.max(0, valueAt(series, index))
 }

@@ -12,7 +12,7 @@ const ZONES = {
   percentB: { min: 0, max: 1, upper: 0.8, lower: 0.2, levels: [1, 0.8, 0.5, 0.2, 0], ...zoneFills(0.15) },
 } satisfies Record<string, Zones>
 
-/** For all stochastics, however they spell their series. */
+/** Draws any of the stochastics, whether its series are named in upper or lower case. */
 export function renderSTOCH(panel: Panel): void {
   const { K, k, D, d } = panel.values
   const main = K ?? k

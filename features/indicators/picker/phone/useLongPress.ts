@@ -4,7 +4,7 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 
 interface LongPressOptions {
-  /** Milliseconds. */
+  /** How long the press must last, in milliseconds. */
   threshold?: number
   /** CSS px that the pointer may drift before the press counts. */
   moveTolerance?: number

@@ -12,7 +12,7 @@ import './MobileBuiltinIndicatorSettings.css'
 const SHEET_SHARE = 0.5
 /** CSS px. In a lower chart no line could be followed. */
 const MIN_CHART_HEIGHT = 160
-/** Of the shrunken chart, while the sheet is open. With its usual share a panel would be a mere strip. */
+/** The edited panel's share of the shrunken chart while the sheet is open. Its usual share would leave a mere strip. */
 const EDITED_PANEL_SHARE = 0.45
 
 /** The settings as a sheet. The chart shrinks to the room above it, so that its lowest panel stays in view too. */

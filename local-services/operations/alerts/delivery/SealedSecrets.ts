@@ -18,7 +18,7 @@ export class SealedSecrets {
     this.key = readKeyFile(keyFile, 'every webhook secret must then be entered again')
   }
 
-  /** Returns the handle. */
+  /** Stores a secret sealed, and returns the handle that stands for it. */
   seal(owner: string, secret: string): string {
     const sql = 'SELECT count(*) AS count FROM sealedSecrets WHERE owner = ?'
     if (this.database.get<{ count: number }>(sql, owner)!.count >= MAX_SECRETS_OF_ACCOUNT) {

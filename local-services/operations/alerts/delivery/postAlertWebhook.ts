@@ -24,7 +24,7 @@ export interface WebhookNetwork {
   /** Takes a name or an address as a `URL` writes it. */
   isRefused(hostname: string): boolean
   attemptMs: number
-  /** Doubles with each retry. */
+  /** The delay before the first retry. It doubles with each further one. */
   firstRetryMs: number
 }
 
@@ -41,7 +41,7 @@ interface PostOptions {
   network: WebhookNetwork
   /** Ends the work, which then throws. */
   signal: AbortSignal
-  /** Made before a restart. */
+  /** The number of attempts that were made before a restart. */
   attemptsMade: number
   /** Hears of every attempt. `isRetryable` is false for the last. */
   onAttempt: (attempt: number, outcome: SendOutcome) => void

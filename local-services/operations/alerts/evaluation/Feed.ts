@@ -89,7 +89,7 @@ export class ClosedBars {
   private readonly results = new Map<string, IndicatorResult>()
 
   constructor(
-    /** With the forming one. */
+    /** The bars include the one that is still forming. */
     readonly bars: MarketBar[],
     readonly fromMs: number,
     readonly untilMs: number,

@@ -21,7 +21,7 @@ export interface Condition {
   hitsAtOnce: boolean
   /** `sinceMs` is the time of the check before. */
   judge(feed: Feed, atMs: number, sinceMs: number): Verdict
-  /** What a hit reports. */
+  /** Returns the value that is reported when the condition is hit. */
   read(feed: Feed, atMs: number): number
   /** For a condition on the quote: whether the reading is below (−1), at (0) or above (1) its level. */
   sideOf?: (feed: Feed, quote: MarketQuote) => number

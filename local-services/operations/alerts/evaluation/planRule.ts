@@ -48,7 +48,7 @@ const MAX_TIME_MS = 8.64e15
 interface Repetition {
   isOnce: boolean
   cooldownMs: number
-  /** Infinite without an end. */
+  /** This is infinite for a rule that never expires. */
   expiresAtMs: number
 }
 

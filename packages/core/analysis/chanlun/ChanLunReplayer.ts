@@ -12,7 +12,7 @@ export interface ChanLunEvent {
 /** ChanLun as it stood at one bar. The lists are the replay's own, and change when it moves on. */
 export interface ChanLunMoment {
   bis: readonly ChanLunBi[]
-  /** Without local cores. */
+  /** The pivots, leaving out the local cores. */
   zhongShus: readonly ChanLunZhongShu[]
   events: readonly ChanLunEvent[]
 }

@@ -12,7 +12,7 @@ export interface ChanLunMergedKline {
   highIndex: number
   low: number
   lowIndex: number
-  /** Only the first line has 0. */
+  /** The direction is 0 only for the first merged K-line. */
   direction: 1 | -1 | 0
   klineCount: number
 }
@@ -25,13 +25,13 @@ export interface ChanLunFenxing {
   index: number
   price: number
   time: number
-  /** At least two merged K-lines follow it. */
+  /** True once at least two merged K-lines follow it. */
   isSure: boolean
 }
 
 /** A stroke from one fractal to the next of the other type. Only the last stroke can be unsure. */
 export interface ChanLunBi {
-  /** Its position in `bis`. */
+  /** The stroke's position in `bis`. */
   id: number
   direction: ChanLunDirection
   startFx: ChanLunFenxing
@@ -56,7 +56,7 @@ export interface ChanLunUnfinishedBi {
 
 /** A segment: three or more strokes. It takes the direction of the first. */
 export interface ChanLunXianDuan {
-  /** Its position in `xianDuans`. */
+  /** The segment's position in `xianDuans`. */
   id: number
   direction: ChanLunDirection
   startBi: ChanLunBi
@@ -93,7 +93,7 @@ export interface ChanLunZhongShu {
   segmentId?: number
   /** A further overlap of three strokes inside a longer pivot. It carries no signals. */
   isLocalCore?: true
-  /** Where it lies against the previous pivot of its family. */
+  /** Where this pivot lies relative to the previous one of its family. */
   channelDirection?: ChanLunDirection | 'consolidation'
 }
 

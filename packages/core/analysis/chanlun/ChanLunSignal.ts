@@ -21,7 +21,7 @@ export interface ChanLunMark extends ChanLunBarRef {
 
 export interface ChanLunSignal extends ChanLunMark {
   type: ChanLunSignalType
-  /** From 0 to 1; always 1 in theory mode. */
+  /** The strength runs from 0 to 1, and is always 1 in theory mode. */
   strength: number
   invalidated?: true
   /** The first close that broke one of the invalidation rules. */
@@ -57,7 +57,7 @@ export interface ChanLunEvidence {
   confidence: 'high' | 'medium' | 'low'
   triggers: string[]
   missing: string[]
-  /** `invalidationRules` in words. */
+  /** The `invalidationRules`, put into words. */
   invalidation: string[]
   invalidationRules: ChanLunInvalidationRule[]
   selectionMeta?: { selectedRank: number; candidates: string[]; discarded: string[] }

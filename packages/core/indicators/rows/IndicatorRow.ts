@@ -10,7 +10,7 @@ export type IndicatorTier = 'core' | 'standard' | 'advanced'
 /** How the settings offer one parameter. A legal value lies within the limits, on the grid `min` + k × `step`. */
 export interface ParamSettings {
   readonly label: string
-  /** The tooltip. */
+  /** The text of the parameter's tooltip. */
   readonly description?: string
   /** "multi-period" is a list of legal values without repeats. */
   readonly type: 'number' | 'multi-period'
@@ -27,7 +27,7 @@ export interface ParamSettings {
 /** What an entry of the catalogue takes over from its row as it stands. */
 export interface IndicatorTraits {
   readonly name: string
-  /** Absent counts as "standard". */
+  /** The default is "standard". */
   readonly tier?: IndicatorTier
   /** Never listed by the pickers, but valid everywhere else. */
   readonly hidden?: true

@@ -61,7 +61,7 @@ export function absolute(values: Column): Column {
   return result
 }
 
-/** 1, 0 or −1. */
+/** Returns the sign of each value: 1, 0 or −1. */
 export function signs(values: Column): Column {
   const result = new Float64Array(values.length)
   for (let i = 0; i < result.length; i++) {
@@ -101,7 +101,7 @@ export function change(values: Column, barCount = 1): Column {
   return result
 }
 
-/** In percent of the older value. */
+/** Returns the change as a percentage of the older value. */
 export function rateOfChange(values: Column, barCount: number, whenZero = NaN): Column {
   const older = delay(values, barCount)
   return percentRatio(subtract(values, older), older, whenZero)

@@ -10,7 +10,7 @@ import { addScaled, finiteColumn, startColumn } from './columns.ts'
 
 interface RollingMoments {
   mean: Column
-  /** Of the population: divided by the period. */
+  /** The population standard deviation: the variance is divided by the period. */
   deviation: Column
   /** The newest value less the mean, with more digits than that subtraction would leave. */
   distance: Column

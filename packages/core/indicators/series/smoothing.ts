@@ -13,7 +13,7 @@ export function emaSeededWithSmaStrict(values: Column, period: number, into?: Co
   return smoothFromMean(values, period, emaAlpha(period), into)
 }
 
-/** Wilder's average. */
+/** Returns Wilder's average. */
 export function rmaSeededWithSmaStrict(values: Column, period: number): Column {
   return smoothFromMean(values, period, rmaAlpha(period))
 }

@@ -1,7 +1,7 @@
 export interface SarState {
   /** The stop lies below the price: a long phase. */
   isBelow: boolean
-  /** The stop. */
+  /** The stop price. */
   result: number
   /** The highest high of a long phase, the lowest low of a short one. */
   maxMin: number

@@ -1,7 +1,7 @@
 export interface SuperTrendState {
   finalUpper: number
   finalLower: number
-  /** As scripts expect it: 1 while falling, −1 while rising. */
+  /** The direction as scripts expect it: 1 while falling, −1 while rising. */
   direction: 1 | -1
   close: number
   /** The band that trails the price. */

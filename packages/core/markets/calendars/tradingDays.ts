@@ -4,7 +4,7 @@ import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { isHoliday } from './holidayCalendars.ts'
 
-/** Date keys, both included. */
+/** A range of date keys, including both ends. */
 interface CoveredRange {
   begin: string
   end: string

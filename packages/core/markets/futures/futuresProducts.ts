@@ -14,7 +14,7 @@ export interface FuturesProduct {
   priceTick: number
   /** "HH:MM" in China time, possibly after midnight; null without a night session. */
   nightEnd: string | null
-  /** Only where it is not the exchanges' usual start. */
+  /** This is set only when the night session does not start at the exchanges' usual time. */
   nightStart?: string
   mainSymbol: string
   indexSymbol: string | null

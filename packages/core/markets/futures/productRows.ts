@@ -2,7 +2,7 @@ import type { FuturesExchange } from './futuresExchanges.ts'
 
 export type ProductRow = [code: string, name: string, multiplier: number, priceTick: number, nightEnd: string | null]
 
-/** In the order of the pickers. */
+/** The products, in the order in which the pickers list them. */
 export const FUTURES_ROWS: Record<Exclude<FuturesExchange, 'SGE'>, ProductRow[]> = {
   SHF: [
     ['CU', '沪铜', 5, 10, '01:00'],

@@ -9,7 +9,7 @@ import { joinedWindowEnd, nextSessionOpen, weeklySegmentsOn, windowsOnDay } from
 export type SessionReason = 'open' | 'post-close-buffer' | 'holiday' | 'weekend' | 'pre-open' | 'closed' | 'maintenance'
 
 export interface MarketSessionStatus {
-  /** Also during the post-close buffer. */
+  /** This is also true during the buffer after the close. */
   open: boolean
   reason: SessionReason
   currentWindowEndMs?: number

@@ -1,7 +1,7 @@
 export const CUSTOM_TIMEFRAME_PREFIX = 'custom_'
 export const CUSTOM_TIMEFRAME_REGEX = /^custom_([1-9]\d*)([mHDWM])$/
 
-/** In menu order. "m" is minutes, "M" months. */
+/** The units in menu order. "m" is minutes, "M" months. */
 export const CUSTOM_TIMEFRAME_UNITS = ['m', 'H', 'D', 'W', 'M'] as const
 type CustomTimeframeUnit = (typeof CUSTOM_TIMEFRAME_UNITS)[number]
 

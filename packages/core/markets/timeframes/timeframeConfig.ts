@@ -2,7 +2,7 @@ export const MINUTES_PER_HOUR = 60
 export const MINUTES_PER_DAY = 1440
 
 interface TimeframeConfig {
-  /** Chinese. Screens show `translateTimeframeLabel`. */
+  /** The label in Chinese. Screens show the result of `translateTimeframeLabel`. */
   label: string
   /** Nominal for months and longer: good for ordering and budgeting, not for finding where a bar ends. */
   minutes: number

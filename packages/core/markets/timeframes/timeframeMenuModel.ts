@@ -2,7 +2,7 @@ import { CUSTOM_TIMEFRAME_PREFIX, CUSTOM_TIMEFRAME_UNITS, CUSTOM_UNIT_TRAITS } f
 import { getMinutes, TF_MINUTES } from './timeframeAdapter.ts'
 import { MINUTES_PER_DAY } from './timeframeConfig.ts'
 
-/** In menu order. */
+/** The timeframes in menu order. */
 export const BUILTIN_TIMEFRAME_IDS: readonly string[] =
   'intraday 1m 5m 15m 30m 1h 2h 4h 6h 8h 12h 1d 1w 1mo 1q 1y'.split(' ')
 

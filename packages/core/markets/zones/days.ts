@@ -3,7 +3,7 @@ export type Day = number
 
 export interface CalendarDate {
   year: number
-  /** 1 to 12. */
+  /** The month runs from 1 to 12. */
   month: number
   day: number
 }

@@ -16,7 +16,7 @@ export function periodStartDate(dateKey: string, period: CalendarPeriod): string
   return Number.isNaN(day) ? dateKey : dateKeyOfDay(periodStartDay(day, period))
 }
 
-/** Weeks start on Monday. */
+/** Returns the first day of the period. Weeks start on Monday. */
 export function periodStartDay(day: Day, period: CalendarPeriod): Day {
   if (period === '1w') return day - ((weekdayOfDay(day) + 6) % 7)
   const { year, month } = dateOfDay(day)

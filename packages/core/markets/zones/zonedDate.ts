@@ -2,7 +2,7 @@ import { dayOfDate, DAY_MS, MINUTE_MS, twoDigits, type CalendarDate } from './da
 import { instantOnDay, zoneOffsetMs } from './zoneOffset.ts'
 
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'] as const
-/** In the order of `weekdayOfDay`. */
+/** The keys are indexed by the result of `weekdayOfDay`. */
 export const WEEKDAY_KEYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'] as const
 
 type Weekday = (typeof WEEKDAYS)[number]

@@ -34,7 +34,7 @@ export interface OperationsEventsOptions {
   onMessage: (event: OperationsEvent) => void
   /** The scope of the stored cursor: the account's key. */
   namespace?: string | undefined
-  /** These are always requested. */
+  /** These topics are always requested. */
   topics?: string[]
   store?: KeyValueStore | undefined
   /** The seeds replace the stored cursor. */

@@ -7,7 +7,7 @@ export class WantedTopics {
 
   constructor(private readonly fixed: readonly string[] = []) {}
 
-  /** Sorted, without repetitions. */
+  /** Returns the topics sorted and without duplicates. */
   get all(): string[] {
     return [...new Set([...asStringList(this.fixed), ...this.declaredTopics, ...this.topicRefs.keys()])].sort()
   }

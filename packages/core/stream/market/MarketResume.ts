@@ -12,10 +12,10 @@ const utf8 = new TextEncoder()
 
 /** Where each shard of the stream resumes, as it is stored and as subscribe requests carry it. */
 export interface MarketResumeState {
-  /** By shard. */
+  /** The sequence numbers, by shard. */
   sequences: Record<string, number>
   cursors: Record<string, string>
-  /** By `eventRevisionKey`, oldest first. */
+  /** The revisions by `eventRevisionKey`, oldest first. */
   revisions: Record<string, number>
 }
 
@@ -61,7 +61,7 @@ export class MarketResume {
     return structuredClone(this.state)
   }
 
-  /** Revisions stay. */
+  /** Forgets the positions of these shards, but keeps the revisions. */
   forgetShards(shards: readonly number[]): void {
     for (const shard of shards) {
       delete this.state.sequences[shard]

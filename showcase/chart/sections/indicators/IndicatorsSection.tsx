@@ -135,7 +135,7 @@ function instanceFromQuery(type: string): IndicatorConfig {
     const asked = numbers(key)
     if (asked.length > 0) params[key] = Array.isArray(value) ? asked : asked[0]!
   }
-  // Not by commas alone: rgba() has some of its own.
+  // Splitting at every comma would break rgba() colours.
   const colors = readSetting(`${type}.colors`)?.split(/,(?![^(]*\))/)
   const widths = numbers('widths')
   const hiddenLines = numbers('hiddenLines')

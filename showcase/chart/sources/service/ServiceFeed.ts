@@ -16,7 +16,7 @@ import { isSignedIn } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { answerHistoryRequests } from '#showcase/chart/sources/historyRequests.ts'
 
-/** The markets' own tick. */
+/** The feed polls as often as the markets tick. */
 const POLL_MS = 3000
 const FRESH: FirstPageOptions = { bypassLocalCache: true }
 

@@ -1,6 +1,6 @@
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 
-/** Levels counted in ticks. */
+/** The profile's levels, counted in ticks. */
 interface TpoLevels {
   poc: number
   high: number
@@ -40,7 +40,7 @@ export class TpoProfile {
     this.countBar(index, 1)
   }
 
-  /** Of the full window that ends at `index`; nothing when it covers no level. */
+  /** Returns the levels of the full window that ends at `index`, or undefined when it covers no level. */
   read(index: number, valueAreaShare: number): TpoLevels | undefined {
     if (this.runsEnd === 0) return undefined
     for (; ; this.peakCount--) {
@@ -90,7 +90,9 @@ export class TpoProfile {
     this.runsEnd -= RUN_SIZE
   }
 
-  /** Of the runs with the peak count, the lowest within the oldest bar that covers one; −1 without any. */
+  /**
+   * Returns a run with the peak count: the lowest within the oldest bar that covers one. It is −1 when there is none.
+   */
   private fullestRun(oldestBar: number): number {
     const { firstLevels, endLevels, runs, runsEnd, peakCount } = this
     let bestBar = Infinity
