@@ -19,7 +19,7 @@ export interface RunningServices {
   operations: Operations
   clock: MarketClock
   faults: Faults
-  /** For the trial of every route. The lists hold each service's middleware too. */
+  /** The routes of both services, for the trial that calls every one. The lists include the middleware. */
   routes: Record<'operations' | 'data', Hono['routes']>
   close(): Promise<void>
 }

@@ -7,7 +7,7 @@ import { IndicatorRenderer } from './overlays/IndicatorRenderer.ts'
 import { SubIndicatorRenderer } from './panels/SubIndicatorRenderer.ts'
 import { getSubIndicatorYMapper } from './strokes/scales/getSubIndicatorYMapper.ts'
 
-/** For `marksParts`, so that divergences and notes find their places in the indicators' panels. */
+/** The tools that `marksParts` needs to place divergences and notes in the indicators' panels. */
 export const INDICATOR_TOOLS: IndicatorTools = { getSubIndicatorYMapper, indicatorParamsMatch }
 
 /** Lets a chart show indicators: `new ChartController({ parts: indicatorParts(), … })`. */

@@ -114,7 +114,7 @@ export class ChartWorker {
     )
   }
 
-  /** These belong to the whole thread, not to the engine. */
+  /** Applies the settings that belong to the whole thread rather than to the engine. */
   private adoptSurroundings({ locale, font, holidayCalendars = new Map() }: Partial<Surroundings>): void {
     for (const [id, calendar] of holidayCalendars) registerHolidayCalendar(id, calendar)
     if (font) this.syncFont(font)

@@ -64,7 +64,9 @@ export class Operations extends Owner {
     this.own(every(HOUR_MS, () => this.deleteExpired()))
   }
 
-  /** For work outside a signed-in call, and for documents that belong to no single user. */
+  /**
+   * Returns an owner's documents, for work outside a signed-in call and for documents that belong to no single user.
+   */
   readonly documentsOf = (owner: string): Documents => new Documents(this.database, owner, this.now)
 
   private deleteExpired(): void {

@@ -8,7 +8,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
-    /** For the status bar. `resolved` withdraws the warning that had the same `key`. */
+    /** A warning for the status bar. `resolved` withdraws the warning that had the same `key`. */
     'datasource:warning': { message: string; key?: string; resolved?: boolean }
     /** The user sees this warning as a toast. */
     'data:warning': { type: 'adjustment_failed'; message: string }

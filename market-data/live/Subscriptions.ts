@@ -21,7 +21,7 @@ export interface RealtimeSubscriptionRecord {
   readonly key: string
   /** The instrument as the first subscriber gave it. */
   readonly stock: StockInfo
-  /** Its `symbolCodeKey`, by which quotes, bars and notices name it. */
+  /** The instrument's `symbolCodeKey`, by which quotes, bars and notices name it. */
   readonly displayCode: string
   refs: number
   /** The references to each of the page's timeframes. Several of them may share one interval of the stream. */

@@ -30,7 +30,7 @@ type FillRequest = Omit<
   'barIndex' | 'time' | 'commission' | 'slippage' | 'timing' | 'reversalCloseCommission'
 >
 
-/** These fill at their price or a better one. */
+/** These kinds of order fill at their price or a better one. */
 const KINDS_WITHOUT_SLIPPAGE = new Set<StrategyOrder['type'] | ExitKind>(['limit', 'stop_limit', 'take_profit'])
 
 const SIM_REJECT_REASONS: Record<SimRefusal, StrategyRejectReason> = {

@@ -66,7 +66,7 @@ export interface DrawingCloudSlice {
     options?: { onResolution?: (hasAnswered: boolean) => void },
   ) => Promise<DrawingRecord[]>
   loadDrawingsFromCloud: (isCurrent?: () => boolean) => Promise<void>
-  /** It rejects with a message for the user, and the conflict then stays. */
+  /** On failure it rejects with a message for the user, and the conflict remains. */
   resolveDrawingSyncConflict: (key: string, choice: 'local' | 'remote') => Promise<void>
   /** Takes in what a detached chart window has changed. Resolves to null for an instrument whose drawings are not kept. */
   mergeDrawingChanges: (code: string, market: Market, changes: DrawingChanges) => Promise<DrawingRecord[] | null>

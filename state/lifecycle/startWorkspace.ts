@@ -37,7 +37,7 @@ function exchangeWorkspace(): void {
   beginWorkspaceLoad()
 }
 
-/** Its outcome shows in the store. After a failure, calling it again loads again. */
+/** Starts loading the workspace. The outcome shows in the store, and after a failure it can be called again. */
 export function beginWorkspaceLoad(): void {
   loadAppStoreFromPersistence().catch((error) => {
     if (!(error instanceof NamespaceChangedError)) log.warn('The workspace could not be loaded.', error)

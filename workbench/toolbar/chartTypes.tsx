@@ -12,7 +12,7 @@ export interface ChartTypeOption {
   icon: Glyph
 }
 
-/** In menu order: the last word of each type's message keys, and its icon. */
+/** The last word of each type's message keys, and its icon, in menu order. */
 const LOOKS: Record<ChartType, [word: string, icon: Glyph]> = {
   ohlc: ['ohlc', drawn('M7 5v16M3 17h4M7 9h4M17 3v15M13 7h4M17 14h4')],
   candle: ['candle', ChartCandlestick],

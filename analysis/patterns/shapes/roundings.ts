@@ -22,7 +22,7 @@ interface Dome {
   range: number
 }
 
-/** Its x runs from 0 at the first bar to 1 at the last. */
+/** A parabola whose x runs from 0 at the first bar to 1 at the last. */
 interface Parabola {
   at(x: number): number
   opensDownwards: boolean

@@ -10,7 +10,7 @@ export const TRENDLINES = {
   /** Shares of the span: the longest gap between two pivots, and the least that each line's pivots cover. */
   maxGap: 0.45,
   minCoverage: 0.35,
-  /** In reference ranges: a pivot's distance from its line, and a close's beyond it. */
+  /** The limits for a pivot's distance from its line, and for a close's beyond it, in reference ranges. */
   maxResidual: 0.55,
   containment: 0.4,
   /** The limits of a slope, which is a line's rise over the whole span in heights of the band. */

@@ -27,7 +27,7 @@ export function withRealMinus(numberText: string): string {
   return numberText.startsWith('-') && numberText !== MISSING_NUMBER ? `−${numberText.slice(1)}` : numberText
 }
 
-/** At most `decimals`, without trailing zeros; a fraction keeps its significant digits. */
+/** Formats a number with at most `decimals` and no trailing zeros. A fraction keeps its significant digits. */
 export function formatPlainNumber(value: number, decimals: number): string {
   const isFraction = Math.abs(value) < 1
   return isFraction ? formatFixed(value, decimalsToTell(value, 0)) : String(Number(value.toFixed(decimals)))

@@ -29,7 +29,7 @@ const log = createLogger('ErrorBoundary')
 export function RecoveryScreen(props: RecoveryScreenProps) {
   const { t } = useI18n()
   const [showStack, setShowStack] = useState(false)
-  // It counts copies, so that each one starts the timer anew.
+  // The state counts copies, so that each one restarts the timer.
   const [recentCopies, setRecentCopies] = useState(0)
   useEffect(() => {
     if (recentCopies === 0) return undefined

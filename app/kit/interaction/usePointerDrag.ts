@@ -5,7 +5,7 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 
 interface DragHandlers {
-  /** From where the pointer was pressed, in the pixels of styles at any interface zoom. */
+  /** Receives the distance from where the pointer was pressed, in CSS px at any interface zoom. */
   onMove: (travel: Point) => void
   /** Runs once. The drag is cancelled by the system, by `cancel` and by unmounting. */
   onEnd?: (end: 'released' | 'cancelled') => void

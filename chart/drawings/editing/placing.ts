@@ -69,7 +69,7 @@ export function cancelActiveDrawing(board: DrawingBoard): void {
   board.notify()
 }
 
-/** Null with a tool that draws nothing. */
+/** Returns null when the current tool draws nothing. */
 export function getDrawingGuideInfo({ activeDrawing, currentTool }: DrawingBoard): DrawingGuideInfo | null {
   const drawing = activeDrawing ?? createDrawingByType(currentTool)
   if (!drawing) return null

@@ -12,7 +12,7 @@ export type Anchors = readonly [DrawingPoint, DrawingPoint, ...(DrawingPoint | u
  * shape: two anchors or all that it needs, each with a place on the scale. Its handles are painted for it.
  */
 export abstract class Figure extends DrawingObject {
-  /** Its lines run on to the edges of the plot. */
+  /** True for a figure whose lines extend to the edges of the plot. */
   protected readonly isEndless: boolean = false
 
   protected abstract paint(pen: Pen, anchors: Anchors): void

@@ -254,7 +254,7 @@ export abstract class DrawingObject {
     ctx.setLineDash(LINE_DASH_PATTERNS[lineStyle] as number[])
   }
 
-  /** Where a level or upright stroke of this width covers whole device pixels. */
+  /** Returns the nearby position at which a horizontal or vertical stroke of this width covers whole device pixels. */
   alignToPixel(position: number, lineWidth = 1): number {
     const { pixelRatio } = this.scene.chart
     const half = (Math.round(lineWidth * pixelRatio) % 2) / 2

@@ -13,7 +13,7 @@ export interface DrawingBounds {
   maxY: number
 }
 
-/** For a drawing that runs on to the edges of the plot. */
+/** The bounds of a drawing that extends to the edges of the plot. */
 export const UNBOUNDED_DRAWING_BOUNDS: Readonly<DrawingBounds> = {
   minX: -Infinity,
   maxX: Infinity,

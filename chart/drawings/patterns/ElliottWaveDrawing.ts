@@ -4,7 +4,7 @@ import { isNear } from '#chart/drawings/model/geometry.ts'
 import { drawingFont } from '#chart/drawings/model/labels/drawingTexts.ts'
 import { PivotFigure } from './PivotFigure.ts'
 
-/** In CSS px. The offset keeps a disc clear of the handle on its pivot. */
+/** The sizes are in CSS px. The offset keeps a disc clear of the handle on its pivot. */
 const LARGE = { radius: 10, fontSize: 12, offset: 17 }
 const SMALL = { radius: 9, fontSize: 11, offset: 16 }
 const IMPULSE_COLORS = ['#2196f3', '#4caf50', '#ff9800', '#4caf50', '#ff9800', '#4caf50']

@@ -68,7 +68,7 @@ export class CalloutDrawing extends TextBoxFigure {
     this.points.push(this.scene.pointUnder(inView))
   }
 
-  /** It stays where it was pressed. */
+  /** The drawing stays where it was placed, and does not follow the pointer. */
   override updateLastPoint(): void {}
 
   override hitTest(x: number, y: number, tolerance = HIT_TOLERANCE_PX): boolean {

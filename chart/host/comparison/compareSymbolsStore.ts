@@ -12,7 +12,7 @@ export const MAX_COMPARE_SYMBOLS = 4
 export interface CompareEntry {
   id: string
   symbol: StockInfo
-  /** Its place in the palette of `useChartTheme`, so that the colour follows the theme. */
+  /** The colour's index in the palette of `useChartTheme`, so that it follows the theme. */
   color: number
   hidden: boolean
 }

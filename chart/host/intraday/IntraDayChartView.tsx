@@ -53,7 +53,7 @@ interface IntraDayChartViewProps {
   symbol: StockInfo
   chartIndex?: number
   isActive?: boolean
-  /** They lie over the plot, as the watermarks do. */
+  /** The children lie over the plot, as the watermarks do. */
   children?: ReactNode
 }
 

@@ -55,7 +55,7 @@ export interface IntradayPlot {
  * in timing and completeness. The three are kept apart, and `plotData` decides for each minute which is the newest.
  */
 export class IntradayBarStore {
-  /** These three go by bar key. */
+  /** These three maps are keyed by bar key. */
   private readonly history = new Map<number, IntradayBarEntry>()
   private readonly live = new Map<number, IntradayBarEntry>()
   private readonly quotes = new Map<number, { price: number; timestamp: number; revision: number }>()

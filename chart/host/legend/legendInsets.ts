@@ -4,7 +4,7 @@ import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 
 interface Inset {
-  /** Both rectangles count in the window, which the interface zoom scales. */
+  /** Both rectangles are in window coordinates, which the interface zoom scales. */
   measure(element: DOMRect, canvas: DOMRect, controller: ChartController): number
   apply(controller: ChartController, insetPx: number): void
 }

@@ -5,7 +5,7 @@ import './ChartSkeleton.css'
 
 const HEADER_WIDTHS_PX = [120, 80, 100]
 const AXIS_LABELS = [0, 1, 2, 3, 4, 5]
-/** In percent of the row's height. Each candle opens at the close before it. */
+/** The closes are in percent of the row's height. Each candle opens at the close before it. */
 const CLOSES = [
   30, 34, 31, 38, 44, 41, 47, 43, 37, 40, 34, 29, 33, 39, 36, 45, 52, 49, 56, 62, 58, 53, 57, 50, 46, 51, 48, 55, 61,
   66, 63, 70, 65, 60, 64, 58, 62, 68, 73, 69, 75,

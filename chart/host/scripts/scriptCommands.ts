@@ -22,7 +22,7 @@ export type ScriptRejection =
 export interface ScriptApplyReceipt {
   requestId: string
   chartId: string
-  /** For a clearing, that of the output that was on the chart. */
+  /** When the output is cleared, this is the hash of the output that was on the chart. */
   sourceHash: string | null
   operation: 'apply' | 'clear'
   state: 'applied' | 'cleared' | 'rejected' | 'failed'

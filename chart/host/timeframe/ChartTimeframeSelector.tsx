@@ -15,7 +15,7 @@ import { chartIndexOf, DEFAULT_TIMEFRAME } from '#state/workspace/sessions/Chart
 interface ChartTimeframeSelectorProps {
   chartId: string
   currentTimeframe: string
-  /** Those of the chart's instrument, unless given. */
+  /** The default is the timeframes that the chart's instrument does not support. */
   unsupportedTimeframes?: ReadonlySet<string>
 }
 

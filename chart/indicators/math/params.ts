@@ -18,7 +18,7 @@ export function periodListParam(value: unknown, fallback: readonly number[]): re
   return periods.length > 0 ? [...new Set(periods.map((period) => periodParam(period, 1)))] : fallback
 }
 
-/** For a parameter that goes by several names: the first that holds a number counts. */
+/** Reads a parameter that has several names. The first name that holds a number is used. */
 export function numberParamFromKeys(
   params: CalculatorParams,
   keys: readonly string[],

@@ -36,7 +36,7 @@ export interface AlertDraft {
   timeframe: string
   frequency: AlertFrequency
   cooldownMs: number
-  /** As a date field holds it, in the device's zone. Empty for no end. */
+  /** The date as a date field holds it, in the device's time zone. It is empty when the alert has no end. */
   lastDay: string
   message: string
 }

@@ -70,7 +70,7 @@ function reportBox(chart: HostedChart, lamp: HTMLElement): Release {
   function update(): void {
     const [own, canvas] = [lamp.getBoundingClientRect(), main.getBoundingClientRect()]
     if (chart.isDisposed || canvas.width === 0) return
-    // Both rectangles count in the window, which the interface zoom scales.
+    // Both rectangles are in window coordinates, which the interface zoom scales.
     const toChart = (px: number) => Math.round((px * controller.getViewport().getConfig().width) / canvas.width)
     const [x, y] = [toChart(own.x - canvas.x), toChart(own.y - canvas.y)]
     controller.setResonanceLampBox({ x, y, width: toChart(own.width), height: toChart(own.height) })

@@ -16,7 +16,7 @@ import { pickTool } from './toolbarActions.ts'
 
 interface DrawingToolSearchProps {
   onPicked: () => void
-  /** For a window without the favourites bar: the empty field offers the starred tools first. */
+  /** When true, the empty field offers the starred tools first. This is for windows without the favourites bar. */
   offersFavorites?: boolean
 }
 

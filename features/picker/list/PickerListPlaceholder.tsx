@@ -9,7 +9,7 @@ import './PickerRows.css'
 
 const MAX_EXAMPLES = 5
 
-/** By category. The catalogue holds every one of them, in both editions. */
+/** Example instruments for each category. The catalogue holds all of them, in both editions. */
 const EXAMPLES = new Map([
   ['a-stock', ['600519', '000001', '300001']],
   ['etf', ['510300', '159915', '518880']],

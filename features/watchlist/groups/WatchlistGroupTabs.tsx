@@ -13,7 +13,7 @@ import { computeGroupTabOverflow } from './computeGroupTabOverflow.ts'
 import { GroupDot } from './groupMenuParts.tsx'
 import './WatchlistGroupTabs.css'
 
-/** Both stand in the styles too. */
+/** These two values must match the style sheet. */
 const TAB_GAP_PX = 16
 const MORE_BUTTON_PX = 16
 

@@ -51,7 +51,7 @@ export interface StockItem {
   type: 'stock'
   key: string
   stock: StockInfo
-  /** Its place among the shown rows, headers not counted. */
+  /** The row's index among the shown rows, not counting headers. */
   index: number
   /** Absent in a list without sections. */
   sectionKey?: WatchlistMarketGroup

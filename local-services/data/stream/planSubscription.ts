@@ -13,7 +13,7 @@ import { SERVED_CHANNELS } from './options.ts'
 
 /** More than a stream carries, so that the surplus of a real client is denied for capacity instead of refused. */
 const MAX_ASKED_INSTRUMENTS = 5000
-/** For lists of intervals and channels. The reply repeats the unknown ones for every instrument. */
+/** The limit for lists of intervals and channels, because the reply repeats the unknown ones for every instrument. */
 const MAX_NAMES = 32
 const MAX_NAME_LENGTH = 32
 

@@ -85,7 +85,7 @@ export interface Instrument {
   lastDay: Day
   /** After `lastDay` it stays listed, but does not trade. */
   isSuspended?: boolean
-  /** Its first days close at the upper limit. */
+  /** A new listing closes at the upper limit on its first days. */
   isNewListing?: boolean
   industry?: string
   concepts?: string[]

@@ -14,7 +14,7 @@ export interface DayReport extends Prices {
 export interface AuctionReport {
   price: number
   previousClose: number
-  /** Those of the day's first tick, which trades at the open. */
+  /** These figures are those of the day's first tick, which trades at the open. */
   volume: number
   turnover: number
 }

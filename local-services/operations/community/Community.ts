@@ -78,7 +78,7 @@ export class Community {
     this.parser.dispose()
   }
 
-  /** Null for code with syntax errors. */
+  /** Returns the script's kind, or null for code with syntax errors. */
   async kindOf(code: string): Promise<ScriptKind | null> {
     const reply = code.length > MAX_CODE_PARSED_IN_PLACE ? await this.parser.run(code) : findScriptKind(code)
     if ('error' in reply) throw new Error(reply.error)

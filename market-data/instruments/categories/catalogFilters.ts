@@ -46,7 +46,7 @@ const GLOBAL_ASSET_CLASSES = [
   ...[...EDITION_COUNTRY_STOCK_MARKETS].map((market) => `${market.toLowerCase()}-stock`),
 ]
 
-/** By "category/subcategory", else by "category/*" for any subcategory, else by the category alone. */
+/** A filter is looked up by "category/subcategory", then by "category/*", then by the category alone. */
 const CATEGORY_FILTERS = new Map(
   Object.entries<CatalogFilter>({
     'a-stock': { assetClass: 'cn-stock' },

@@ -33,7 +33,7 @@ export interface QuoteRefreshResult {
   totalBatches: number
   succeededBatches: number
   failedBatches: number
-  /** These count as failed too. */
+  /** Batches that timed out also count as failed. */
   timedOutBatches: number
   errors: unknown[]
 }

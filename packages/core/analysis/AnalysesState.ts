@@ -29,7 +29,7 @@ export class AnalysesState {
   dowTheoryResult: DowTheoryResult | null = null
   /** The top left corner of its legend, where the user has once moved it. */
   dowLegendPosition: Point | null = null
-  /** Null leaves it to the size of the plot. */
+  /** When this is null, the size of the plot decides. */
   isDowLegendCollapsed: boolean | null = null
 }
 

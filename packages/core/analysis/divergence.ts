@@ -55,7 +55,7 @@ export interface DivergenceRecord {
   endValue: number
   /** The strength runs from 0 to 1. */
   strength: number
-  /** It continues the divergence before it, so that three pivots diverge. */
+  /** True when this divergence continues the one before it, so that three pivots diverge. */
   triple?: true
   /** Several indicators diverge alike here. `anchorIndex` is where the first of them ends. */
   resonance?: { indicators: string[]; anchorIndex: number }

@@ -2,7 +2,7 @@ export function deepClone<Value>(value: Value): Value {
   return typeof structuredClone === 'function' ? structuredClone(value) : deepCloneFallback(value)
 }
 
-/** For runtimes without a structured clone. `copies` keeps shared references shared and lets cycles end. */
+/** A fallback for runtimes without `structuredClone`. `copies` preserves shared references and handles cycles. */
 export function deepCloneFallback<Value>(value: Value, copies = new Map<object, unknown>()): Value {
   if (typeof value !== 'object' || value === null) return value
   if (!copies.has(value)) copyInto(copies, value)

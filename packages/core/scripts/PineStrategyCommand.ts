@@ -1,6 +1,6 @@
 export type TradeDirection = 'long' | 'short'
 
-/** As an id: every entry, the whole position or every waiting order. */
+/** A special id that stands for every entry, the whole position or every waiting order. */
 export const ALL_ENTRIES = '__ALL__'
 
 interface Command {

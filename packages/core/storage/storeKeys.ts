@@ -108,7 +108,7 @@ export const REBUILDABLE_CACHE_KEYS = [
   'analysis-panel:cache-v3',
 ] as const
 
-/** These never leave the device. */
+/** These keys never leave the device. */
 export const LOCAL_ONLY_STORE_KEYS = [
   'sidebarCollapsed',
   'rightPanelVisible',

@@ -48,7 +48,7 @@ export class DrawingRegistry {
     if (this.budgets.reserveOutputEvents(1, 'label_object')) this.addWithin('label', label, this.drawingLimits.labels)
   }
 
-  /** It replaces a linefill between the same two lines, in either order. */
+  /** A new linefill replaces one between the same two lines, in either order. */
   registerLinefill(linefill: PineLinefill): void {
     if (!this.budgets.reserveOutputEvents(1, 'linefill')) return
     const { line1, line2 } = linefill

@@ -49,7 +49,7 @@ export class SeriesStore implements BarMemory {
     return this.track(new RunningState(this.cursor))
   }
 
-  /** For a state of several numbers, such as that of a trailing stop. */
+  /** Creates a state of several numbers, such as that of a trailing stop. */
   createRecord<State>(): RunningRecord<State> {
     return this.track(new RunningRecord<State>(this.cursor))
   }

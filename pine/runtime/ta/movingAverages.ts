@@ -168,7 +168,7 @@ function bindLinreg({ run }: BuiltinCallContext): PineBuiltinHandler {
   }
 }
 
-/** It begins anew at midnight in the script's zone, also within a night session. */
+/** The VWAP restarts at midnight in the script's time zone, even within a night session. */
 function bindVwap({ run }: BuiltinCallContext): PineBuiltinHandler {
   const [lastTime, turnover, volume] = [run.series.createState(), run.series.createState(), run.series.createState()]
   return (source) => {

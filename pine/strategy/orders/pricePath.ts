@@ -49,7 +49,7 @@ export function firstPriceBeyond({ from, to }: Leg, level: number, sign: number)
   return sign * to >= sign * level ? level : undefined
 }
 
-/** For a fill on the leg that ends at the path's point `index`. */
+/** Returns the timing of a fill on the leg that ends at the path's point `index`. */
 export function intrabarFillTiming(path: readonly number[], index: number, price: number): FillTiming {
   const timing: FillTiming = {
     barTiming: index === 0 ? 'open' : 'intrabar',

@@ -2,7 +2,7 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 
 export interface RememberedAccount {
   remember: boolean
-  /** As it was typed: an e-mail address, a phone number or a user name. */
+  /** The account as it was typed: an e-mail address, a phone number or a user name. */
   account: string
   /** Empty when none is kept. */
   password: string

@@ -127,7 +127,7 @@ export class DrawingsCloud {
     if (this.isCurrent) void this.savePending()
   }
 
-  /** It rejects with a message for the user, and the conflict then stays. */
+  /** On failure it rejects with a message for the user, and the conflict remains. */
   async resolve(key: string, choice: 'local' | 'remote'): Promise<void> {
     const { ledger } = this
     const hasChanged = ledger.watchChanges()

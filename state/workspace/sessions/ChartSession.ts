@@ -53,7 +53,7 @@ export interface ChartSession {
   /** Rises by one whenever the bars change. */
   dataVersion: number
   marketAuthority: MarketAuthority | null
-  /** As the service's last answer had it. Only the service knows of a suspension. */
+  /** The state from the service's last response. Only the service knows of a suspension. */
   marketState: MarketState | null
   noMoreHistory: boolean
   freshness: ChartFreshness

@@ -54,7 +54,7 @@ export interface PrependCandlesOptions extends SessionWriteOptions {
 
 /** The actions that return a boolean return whether the write was accepted. Bars are passed oldest first. */
 export interface SessionSlice {
-  /** By chart id. `reconcileChartSessions` keeps one session for each chart of the grid. */
+  /** The sessions by chart id. `reconcileChartSessions` keeps one for each chart of the grid. */
   chartSessions: Record<string, ChartSession>
   /** The keys are `symbolCodeKey` values. A symbol that is not loading has no entry. */
   loadingSymbols: Record<string, boolean>

@@ -5,7 +5,7 @@ import { drawZeroLine } from './levels.ts'
 import { renderIndicatorLine, type PanelLine } from './lines.ts'
 
 interface CentredContent {
-  /** Null, as for a view of nothing but zeros, draws nothing. */
+  /** Nothing is drawn when the span is null, as it is when all values in view are zero. */
   span: ValueSpan | null
   bars: readonly Bars[]
   lines?: readonly PanelLine[]

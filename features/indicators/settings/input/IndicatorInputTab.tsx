@@ -38,7 +38,7 @@ const SOURCE_LABELS: Record<PriceSourceName, { key: string; code?: string }> = {
 
 interface SourceProps {
   indicator: IndicatorConfig
-  /** Those that the chart computes on its timeframe. */
+  /** The indicators that the chart computes on its timeframe. */
   activeIndicators: readonly IndicatorConfig[]
   handleSourceChange: (source: string) => void
 }

@@ -21,7 +21,7 @@ const LINE_STYLES: Record<IndicatorLineStyle, { dash?: string; labelKey: string 
 
 interface IndicatorStyleTabProps {
   rows: readonly StyleRow[]
-  /** By the index of a row, in the colours that the chart draws. */
+  /** The styles by row index, with the colours that the chart really draws. */
   lineStyles: readonly LineStyleEntry[]
   updateLineStyle: (index: number, patch: Partial<LineStyleEntry>) => void
 }

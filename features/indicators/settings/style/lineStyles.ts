@@ -6,7 +6,7 @@ import { formatRgba, parseRgba } from '#packages/core/theme/colorText.ts'
 
 const FALLBACK_LINE_COLORS = ['#f5a623', '#2196f3', '#e91e63', '#9c27b0', '#00bcd4', '#4caf50', '#ff5722', '#795548']
 
-/** Their painters dash the second line unless the instance says otherwise. */
+/** These types draw their second line dashed unless the instance says otherwise. */
 const TYPES_WITH_DASHED_SIGNAL =
   'SLOWKD STOCHRSI KST FISHER TSI RVI QQE WAVETREND SMIERGODIC RS SMI PMO WOODIES_CCI'.split(' ')
 

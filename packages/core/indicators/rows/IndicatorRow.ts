@@ -17,7 +17,7 @@ export interface ParamSettings {
   readonly min: number
   readonly max: number
   readonly step: number
-  /** Absent means those of `step`. */
+  /** The default is the number of decimals in `step`. */
   readonly decimals?: number
   readonly unit?: string
   /** Stays folded away until the user opens the advanced settings. */
@@ -41,7 +41,7 @@ export interface IndicatorTraits {
 export interface IndicatorRow extends IndicatorTraits {
   /** In the order of the settings. Keys and defaults must be the calculator's. */
   params?: Record<string, ParamSettings & { value: IndicatorParams[string] }>
-  /** By name, each with only the values in which it differs from the defaults. */
+  /** The presets by name. Each holds only the values that differ from the defaults. */
   presets?: Record<string, IndicatorParams>
   /** Parameters that choosing a preset leaves alone. */
   outsidePresets?: string[]

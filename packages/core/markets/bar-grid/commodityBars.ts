@@ -15,7 +15,7 @@ interface BarSegmentContext {
 
 const GRID_MINUTES = new Map(Object.entries({ '1m': 1, '5m': 5, '15m': 15, '30m': 30, '60m': 60, '1h': 60 }))
 
-/** Null outside the sessions; their breaks count as inside. */
+/** Returns null outside the sessions. Their breaks count as inside. */
 export function commodityFuturesSegmentContext(timeMs: number, symbol: string): BarSegmentContext | null {
   const schedule = commodityScheduleOf(symbol)
   const windows = schedule && sessionAt(schedule, timeMs)

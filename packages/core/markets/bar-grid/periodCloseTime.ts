@@ -29,7 +29,7 @@ function lastTradingDay(schedule: TradingSchedule, timeframe: string, firstDay: 
   return day
 }
 
-/** Null for the timeframes that count trading days. */
+/** Returns null for the timeframes that count trading days. */
 function nextPeriodStart(timeframe: string, day: Day): Day | null {
   const custom = splitCustomTimeframe(timeframe)
   const period = custom?.unit === 'W' ? '1w' : custom?.unit === 'M' ? '1mo' : calendarPeriodOf(timeframe)
