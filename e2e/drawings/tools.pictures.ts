@@ -32,7 +32,7 @@ test('the screens around the tools', async () => {
   await page.keyboard.type('fib')
   for (const row of [0, 1])
     await page
-      .getByRole('button', { name: /to favorites$/ })
+      .getByRole('menuitemcheckbox', { name: /to favorites$/ })
       .nth(row)
       .click()
   await shoot('search')

@@ -10,7 +10,7 @@ test('a tool is found, starred, placed and edited; its drawing is renamed, kept 
 
   await button('Search drawing tools').click()
   await page.keyboard.type('fibRetr')
-  await page.getByRole('button', { name: /to favorites$/ }).click()
+  await page.getByRole('menuitemcheckbox', { name: /to favorites$/ }).click()
   await page.keyboard.press('Escape')
   await page.getByRole('group', { name: 'Favorite drawing tools' }).getByRole('button').click()
   await page.mouse.click(...at({ x: 450, y: 330 }))

@@ -6,7 +6,7 @@ export const LAYERS = '[role="dialog"], [role="alertdialog"], [role="menu"]'
 const BARS = '.title-bar, .top-toolbar, .rail, .status-bar, .narrow-header, .bottom-bar'
 const PRESSABLE =
   ':not(:disabled, [aria-disabled="true"], [aria-current="true"], [role="menuitemradio"][aria-checked="true"])'
-const MENU_ITEMS = '[role^="menuitem"]:not(.timeframe-menu__pin)'
+const MENU_ITEMS = '[role^="menuitem"]:not(.timeframe-menu__pin, [data-beside-item])'
 const DOW_THEORY = /Dow theory|道氏|ダウ理論|다우 이론/
 
 /**

@@ -1,4 +1,4 @@
-import { Plus, Settings2 } from 'lucide-react'
+import { AlarmClock, Plus, Settings2 } from 'lucide-react'
 import { Suspense, useCallback, useEffect, useRef, useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -73,7 +73,11 @@ function Panel({ hasUser }: { hasUser: boolean }) {
 
   const signIn = { label: t('shellUi.userStatus.login'), onClick: () => requestLogin() }
   const forUser = (content: ReactNode) =>
-    hasUser ? content : <EmptyState title={t('alertsPanel.signInFirst')} action={signIn} />
+    hasUser ? (
+      content
+    ) : (
+      <EmptyState icon={<Icon icon={AlarmClock} size="lg" />} title={t('alertsPanel.signInFirst')} action={signIn} />
+    )
   return (
     <Tabs className="alerts-panel" value={tab} onValueChange={setTab}>
       <PanelHeader

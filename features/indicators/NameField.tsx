@@ -1,4 +1,5 @@
 import { useRef, useState, type KeyboardEvent } from 'react'
+import { findTabStops } from '#app/kit/focus/tabStops.ts'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { INDICATOR_TEMPLATE_NAME_MAX } from '#state/indicators/IndicatorTemplate.ts'
@@ -32,6 +33,7 @@ export function NameField({ label, placeholder, initialName = '', className, onC
     if (isComposingKeyEvent(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return
     event.preventDefault()
     event.stopPropagation()
+    focusSuccessorOf(event.currentTarget.closest('.ks-input-wrapper')!)
     if (event.key === 'Enter') commit()
     else close()
   }
@@ -51,4 +53,18 @@ export function NameField({ label, placeholder, initialName = '', className, onC
       onBlur={() => (name.trim() ? commit() : close())}
     />
   )
+}
+
+/** If the field is gone in the next frame, the control that has taken its place gets the focus. */
+function focusSuccessorOf(field: Element): void {
+  const parent = field.parentElement!
+  const earlierStops = findTabStops(parent).filter(
+    (stop) => field.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_PRECEDING,
+  )
+  requestAnimationFrame(() => {
+    if (document.activeElement !== document.body) return
+    const stops = findTabStops(parent)
+    const successor = stops[earlierStops.length] ?? stops.at(-1)
+    successor?.focus()
+  })
 }

@@ -6,14 +6,15 @@ import { PINE_LANGUAGE_ID, registerPineLanguage } from './language/pineEditorLan
 
 export { editor, MarkerSeverity, PINE_LANGUAGE_ID }
 
-/** A rule also colours the classes that extend its own with a dot. */
+/** A rule also colours the classes that extend its own with a dot. Each colour reaches 4.5:1 on the current line too. */
 const TOKEN_COLORS: [token: string, dark: string, light?: string][] = [
   ['keyword', '6ba3f7', '1565c0'],
   ['support.function', 'e2c97a', '795e26'],
   ['constant.color', 'd4976c', 'a31515'],
-  ['number', 'b5d4a8', '098658'],
+  ['number', 'b5d4a8', '08784f'],
   ['string', 'd4976c', 'a31515'],
-  ['comment', '5a7a55', '6a9955'],
+  ['comment', '74966e', '4a7337'],
+  ['type', '3dc9b0', '007373'],
   ['operator', 'c8ccd8'],
 ]
 
@@ -26,8 +27,9 @@ editor.defineTheme('ks-dark', {
   colors: {
     'editor.background': '#0f0f0f',
     'editor.foreground': '#dbdbdb',
-    'editorLineNumber.foreground': '#3d3d3d',
-    'editorLineNumber.activeForeground': '#8c8c8c',
+    'editorLineNumber.foreground': '#808080',
+    'editorLineNumber.activeForeground': '#dbdbdb',
+    'editorLineNumber.dimmedForeground': '#8c8c8c',
     'editor.selectionBackground': '#2e2e2e',
     'editor.lineHighlightBackground': '#1f1f1f',
     'editorCursor.foreground': '#5b5ef4',
@@ -44,8 +46,9 @@ editor.defineTheme('ks-light', {
   colors: {
     'editor.background': '#ffffff',
     'editor.foreground': '#0f0f0f',
-    'editorLineNumber.foreground': '#b8b8b8',
-    'editorLineNumber.activeForeground': '#707070',
+    'editorLineNumber.foreground': '#707070',
+    'editorLineNumber.activeForeground': '#0f0f0f',
+    'editorLineNumber.dimmedForeground': '#686868',
     'editor.selectionBackground': '#e3effd',
     'editor.lineHighlightBackground': '#f2f2f2',
   },

@@ -44,7 +44,7 @@ export function GalleryRow({ kind, title, marks, description, facts, open, child
   return (
     <li className="gallery-row">
       {open ? (
-        <button type="button" className="gallery-row__body" aria-label={open.label} onClick={open.run}>
+        <button type="button" className="gallery-row__body" aria-description={open.label} onClick={open.run}>
           {texts}
         </button>
       ) : (

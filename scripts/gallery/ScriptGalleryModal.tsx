@@ -142,13 +142,16 @@ function Gallery({ initialTab = 'templates', initialScriptId }: Omit<ScriptGalle
   )
 }
 
-/** When the last page closes, the focus returns to the row that opened the first. */
+/** When the last page closes, the focus returns to the row that opened the first, or to the tabs if that has gone. */
 function usePages(initial: Page[]) {
   const [pages, setPages] = useState(initial)
   const opener = useRef<Element | null>(null)
   const page = pages.at(-1)
   useEffect(() => {
-    if (!page && opener.current instanceof HTMLElement) opener.current.focus()
+    if (page || !(opener.current instanceof HTMLElement)) return
+    const chosenTab = document.querySelector<HTMLElement>('.script-gallery__tabs [aria-selected="true"]')
+    const successor = opener.current.isConnected ? opener.current : chosenTab
+    successor?.focus()
   }, [page])
   return {
     page,

@@ -143,7 +143,11 @@ function WalkForwardSection(props: ReturnType<typeof useScriptOptimizer> & { onS
         <p>{t('scriptStudio.panels.wf.hint')}</p>
       </header>
       <div className="optimizer__run">
-        <Button disabled={wfRunning || isOptimizing} onClick={() => void validate()}>
+        <Button
+          disabled={isOptimizing}
+          aria-disabled={wfRunning}
+          onClick={wfRunning ? undefined : () => void validate()}
+        >
           {wfRunning
             ? t('scriptStudio.backtestExport.wfRunning', { progress })
             : t('scriptStudio.backtestExport.wfValidate')}

@@ -25,7 +25,7 @@ export function CompatibilityBanner({ report }: { report: PineCompatibilityRepor
     <div className="script-compatibility">
       <button
         type="button"
-        aria-label={t(isExpanded ? 'scriptStudio.panels.collapseDetails' : 'scriptStudio.panels.expandDetails')}
+        aria-description={t(isExpanded ? 'scriptStudio.panels.collapseDetails' : 'scriptStudio.panels.expandDetails')}
         aria-expanded={isExpanded}
         onClick={() => setExpanded(!isExpanded)}
       >

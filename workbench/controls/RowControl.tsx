@@ -4,6 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -158,7 +159,7 @@ function RowButton({ row, face, isInSheet, onClick, ...rest }: RowButtonProps) {
           {...button}
           variant="ghost"
           className="bar-button"
-          aria-label={name}
+          aria-label={nameWithShownText(name, row.showsLabel ? label : '')}
           iconRight={showsChevron && <Chevron />}
         >
           {row.showsLabel && label}

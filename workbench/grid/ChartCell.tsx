@@ -80,11 +80,10 @@ function IdentityHeader({ chartIndex }: { chartIndex: number }) {
       <Button
         variant="ghost"
         className="chart-cell__instrument"
-        aria-label={t('toolbar.topbar.instrumentAria', { name: title })}
+        aria-label={t('toolbar.topbar.instrumentAria', { name: subtitle ? `${title} ${subtitle}` : title })}
         onClick={() => requestStockPicker(chartIndex)}
       >
-        <strong>{title}</strong>
-        {subtitle && <span>{subtitle}</span>}
+        <strong>{title}</strong> {subtitle && <span>{subtitle}</span>}
       </Button>
       <ChartTimeframeSelector
         chartId={chartIdOf(chartIndex)}

@@ -17,7 +17,7 @@ export function UserAvatar({ user, size = 24 }: { user: AuthUser; size?: number 
     >
       <AvatarImg
         src={user.avatar}
-        fallback={initial}
+        fallback={<span data-initial={initial} />}
         imgProps={{ alt: t('shellUi.userStatus.avatarAlt'), width: size, height: size }}
       />
     </span>

@@ -25,7 +25,9 @@ export function InstrumentButton() {
     : { title: t('toolbar.topbar.chooseInstrument'), subtitle: '' }
   const spinner = opening && <Spinner size="sm" decorative />
   const button = {
-    'aria-label': symbol ? t('toolbar.topbar.instrumentAria', { name: title }) : title,
+    'aria-label': symbol
+      ? t('toolbar.topbar.instrumentAria', { name: isNarrow ? `${title} ${subtitle}`.trim() : title })
+      : title,
     'data-guide-target': 'stock-picker-btn',
     'aria-busy': opening !== null,
     onPointerEnter: preloadStockPicker,
@@ -35,8 +37,7 @@ export function InstrumentButton() {
   if (isNarrow) {
     return (
       <button type="button" className="instrument-headline" {...button}>
-        <strong>{title}</strong>
-        {spinner ?? <Icon icon={ChevronDown} aria-hidden />}
+        <strong>{title}</strong> {spinner ?? <Icon icon={ChevronDown} aria-hidden />}
         {subtitle && <small>{subtitle}</small>}
       </button>
     )

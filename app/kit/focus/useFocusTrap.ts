@@ -96,6 +96,9 @@ function keepTabInside(container: HTMLElement, event: KeyboardEvent): void {
 function giveFocusBack(openers: Element[], order: number): void {
   const opener = openers.find((element) => element.isConnected)
   const current = latestOf(traps)
-  if (!(opener instanceof HTMLElement)) return
-  if (!current || (current.order < order && holds(current.containerRef.current, opener))) opener.focus()
+  if (current && current.order > order) return
+  const below = current?.containerRef.current ?? null
+  if (opener instanceof HTMLElement && (!current || holds(below, opener))) opener.focus()
+  // The opener may have gone meanwhile, as a dialog does that leads to another.
+  else if (below && document.activeElement === document.body) chooseFirstFocus(below, null).focus()
 }

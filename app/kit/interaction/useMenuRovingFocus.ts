@@ -4,7 +4,8 @@ import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { hasCommandModifier, takesTypedText } from './keyEvents.ts'
 import { nextNavIndex } from './nextNavIndex.ts'
 
-export const ENABLED_MENU_ITEM = '[role^="menuitem"]:not(:disabled, [aria-disabled="true"])'
+/** An item with `data-beside-item`, such as a star, shares a row with another. Up and down pass over it. */
+export const ENABLED_MENU_ITEM = '[role^="menuitem"]:not(:disabled, [aria-disabled="true"], [data-beside-item])'
 
 interface MenuRovingFocusOptions {
   enabled?: boolean
@@ -49,8 +50,10 @@ function moveTabStop(menu: HTMLElement, stop: HTMLElement | undefined): void {
 function moveByKey(menu: HTMLElement, event: KeyboardEvent): void {
   if (hasCommandModifier(event) || event.defaultPrevented || takesTypedText(event.target)) return
   const items = findItems(menu)
+  const focused = document.activeElement
+  const row = focused?.matches('[data-beside-item]') ? focused.parentElement : null
   const next = nextNavIndex(
-    items.findIndex((item) => item === document.activeElement),
+    items.findIndex((item) => item === focused || item.parentElement === row),
     items.length,
     event.key,
   )

@@ -58,7 +58,15 @@ export function Tabs<Value extends string>({
   )
 }
 
-export function Tab({ value, disabled = false, children }: { value: string; disabled?: boolean; children: ReactNode }) {
+interface TabProps {
+  value: string
+  disabled?: boolean
+  /** False where the tabs only filter a list that stands elsewhere, and no `TabPanel` belongs to them. */
+  hasPanel?: boolean
+  children: ReactNode
+}
+
+export function Tab({ value, disabled = false, hasPanel = true, children }: TabProps) {
   const { value: chosen, onValueChange, tabsId, register, unregister, fallbackValue } = useTabs()
   // Two effects, so that a tab keeps its place in the order when it is disabled or enabled.
   useLayoutEffect(() => register(value, disabled), [register, value, disabled])
@@ -70,7 +78,7 @@ export function Tab({ value, disabled = false, children }: { value: string; disa
       role="tab"
       className="ks-tab"
       id={`${tabsId}-tab-${key}`}
-      aria-controls={`${tabsId}-panel-${key}`}
+      aria-controls={hasPanel ? `${tabsId}-panel-${key}` : undefined}
       aria-selected={value === chosen}
       disabled={disabled}
       data-tab-key={key}

@@ -5,6 +5,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { VOLUME_LEGEND_ITEM_ID } from '#chart/engine/snapshot/LegendSnapshotBuilder.ts'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
@@ -98,7 +99,7 @@ function Name({ item: { name, shortName = name, icon, description = [], onSettin
         <button
           type="button"
           className="legend-row__name"
-          aria-label={t('chartUi.indicator.openSettingsAria', { name })}
+          aria-label={nameWithShownText(t('chartUi.indicator.openSettingsAria', { name }), shortName)}
           onClick={(event) => onSettings(event.currentTarget)}
         >
           {content}

@@ -4,6 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
@@ -39,7 +40,7 @@ export function ActiveIndicatorsPanel({ items }: { items: LegendItem[] }) {
               variant="ghost"
               size="xs"
               icon={<Icon icon={isCollapsed ? ChevronDown : ChevronUp} size="sm" />}
-              aria-label={toggleLabel}
+              aria-label={nameWithShownText(toggleLabel, isCollapsed ? String(items.length) : '')}
               aria-expanded={!isCollapsed}
               onClick={() => setCollapsed(!isCollapsed)}
             >

@@ -5,6 +5,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { Input } from '#app/kit/form/field/Input.tsx'
+import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 
 /** The dates are written "YYYY-MM-DD". */
 export interface DateJumpProps {
@@ -15,6 +16,7 @@ export interface DateJumpProps {
 
 export function ScissorsHint({ onCancel, ...jump }: DateJumpProps & { onCancel: () => void }) {
   const { t } = useI18n()
+  const isPhone = usePhoneLayout()
   useEscapeClose(onCancel)
   return (
     <div className="scissors-hint">
@@ -28,7 +30,7 @@ export function ScissorsHint({ onCancel, ...jump }: DateJumpProps & { onCancel: 
       </span>
       <span className="replay-bar__divider" />
       <Button variant="ghost" size="sm" onClick={onCancel}>
-        {t('chartUi.scissors.cancelEsc')}
+        {t(isPhone ? 'common.cancel' : 'chartUi.scissors.cancelEsc')}
       </Button>
     </div>
   )

@@ -76,24 +76,28 @@ function DrawingToolMenuItem({ tool: { type, labelKey }, onPicked }: Picking & {
         onDoubleClick={() => pick({ stays: true })}
       />
       <IconButton
+        role="menuitemcheckbox"
+        data-beside-item
         size="sm"
         tabIndex={-1}
         icon={<Icon icon={Star} size="sm" />}
         aria-label={t(isFavorite ? 'configUi.common.toolFavoriteRemove' : 'configUi.common.toolFavoriteAdd', {
           label,
         })}
-        aria-pressed={isFavorite}
+        aria-checked={isFavorite}
         onClick={() => useDrawingsStore.getState().toggleFavoriteTool(type)}
       />
       {!isPointerTool(type) && (
         <IconButton
+          role="menuitemcheckbox"
+          data-beside-item
           size="sm"
           tabIndex={-1}
           icon={<Icon icon={Pin} size="sm" />}
           aria-label={t(isPinned ? 'configUi.common.toolStayDrawingOff' : 'configUi.common.toolStayDrawingOn', {
             label,
           })}
-          aria-pressed={isPinned}
+          aria-checked={isPinned}
           onClick={() => (isPinned ? useDrawingsStore.getState().setStayDrawingMode(false) : pick({ stays: true }))}
         />
       )}

@@ -97,19 +97,17 @@ export function PickerRows({ label, isBusy, isStale, ...rows }: PickerRowsProps)
         {!globalLayout && subColumnTitle && <span className="picker-row__sub">{subColumnTitle}</span>}
         <span className="picker-star" />
       </div>
-      <div
-        ref={scrollRef}
-        id={rowIdPrefix}
-        className="picker-rows__list"
-        role="listbox"
-        tabIndex={0}
-        aria-label={label}
-        aria-busy={isBusy}
-        aria-activedescendant={`${rowIdPrefix}-${selectedIndex}`}
-        onKeyDown={handleKeyDown}
-        onScroll={star.closeGroupMenu}
-      >
-        <div style={{ height: list.getTotalSize() }} role="presentation">
+      <div ref={scrollRef} className="picker-rows__list" onScroll={star.closeGroupMenu}>
+        <div
+          id={rowIdPrefix}
+          style={{ height: list.getTotalSize() }}
+          role="listbox"
+          tabIndex={0}
+          aria-label={label}
+          aria-busy={isBusy}
+          aria-activedescendant={`${rowIdPrefix}-${selectedIndex}`}
+          onKeyDown={handleKeyDown}
+        >
           {list.getVirtualItems().map(({ index, start, size }) => (
             <PickerInstrumentRow
               key={toQualifiedCode(items[index]!)}
@@ -120,6 +118,22 @@ export function PickerRows({ label, isBusy, isStale, ...rows }: PickerRowsProps)
             />
           ))}
         </div>
+        {/* A screen reader cannot reach a button within an option, so the stars lie over the rows. */}
+        {list.getVirtualItems().map(({ index, start, size }) => (
+          <div
+            key={toQualifiedCode(items[index]!)}
+            className="picker-rows__star"
+            style={{ top: start, height: size }}
+            onMouseMove={() => hover(index)}
+          >
+            <RowStar
+              item={items[index]!}
+              star={star}
+              rowId={`${rowIdPrefix}-${index}`}
+              isSelected={index === selectedIndex}
+            />
+          </div>
+        ))}
       </div>
       {star.groupMenu}
     </div>
@@ -143,12 +157,11 @@ export function StarButton({
 }
 
 function PickerInstrumentRow({ index, style, ...rows }: RowsProps & { index: number; style: CSSProperties }) {
-  const { t, locale } = useI18n()
-  const { items, star, globalLayout } = rows
+  const { locale } = useI18n()
+  const { items, globalLayout } = rows
   const item = items[index]!
   const key = toQualifiedCode(item)
   const isSelected = index === rows.selectedIndex
-  const isWatched = star.watchlistCodes.has(key)
   const venue = venueTextOf(item)
   const code = <span className="picker-row__code">{displayCodeOf(item)}</span>
 
@@ -180,16 +193,33 @@ function PickerInstrumentRow({ index, style, ...rows }: RowsProps & { index: num
           {subTextOf(item)}
         </span>
       )}
-      <StarButton
-        isWatched={isWatched}
-        aria-label={t(starTextKey(isWatched, star.hasWatchlistGroups))}
-        tabIndex={isSelected ? 0 : -1}
-        {...(star.hasWatchlistGroups
-          ? { 'aria-haspopup': 'menu', 'aria-expanded': star.groupMenuStockKey === key }
-          : { 'aria-pressed': isWatched })}
-        onClick={(event) => star.handleStarClick(event, item)}
-      />
+      <span className="picker-star" />
     </div>
+  )
+}
+
+interface RowStarProps {
+  item: PickerInstrument
+  star: PickerStar
+  rowId: string
+  isSelected: boolean
+}
+
+function RowStar({ item, star, rowId, isSelected }: RowStarProps) {
+  const { t } = useI18n()
+  const key = toQualifiedCode(item)
+  const isWatched = star.watchlistCodes.has(key)
+  return (
+    <StarButton
+      isWatched={isWatched}
+      aria-label={t(starTextKey(isWatched, star.hasWatchlistGroups))}
+      aria-describedby={rowId}
+      tabIndex={isSelected ? 0 : -1}
+      {...(star.hasWatchlistGroups
+        ? { 'aria-haspopup': 'menu', 'aria-expanded': star.groupMenuStockKey === key }
+        : { 'aria-pressed': isWatched })}
+      onClick={(event) => star.handleStarClick(event, item)}
+    />
   )
 }
 

@@ -1,5 +1,6 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
 import type { BreadthSide } from './useBreadth.ts'
 
 const SIDES = [
@@ -35,7 +36,7 @@ export function WatchlistBreadthBar({ summary, filter, onFilterClick }: Watchlis
       size="xs"
       variant="ghost"
       className="watchlist__side"
-      aria-label={t(label, summary)}
+      aria-label={nameWithShownText(t(label, summary), `${t(text)} ${summary[count]}`)}
       aria-pressed={filter === side}
       title={t(filter === side ? whenOn : whenOff, summary)}
       onClick={() => onFilterClick(side)}

@@ -64,7 +64,7 @@ export function WatchlistGroupTabs({ groups, activeGroup, countOf, onChange }: W
       <Tabs value={activeGroup} onValueChange={onChange}>
         <TabList aria-label={t('rightPanel.groups.tabsAria')}>
           {[all, ...groups.filter(({ id }) => visibleIds.includes(id))].map(({ id, name }) => (
-            <Tab key={id} value={id}>
+            <Tab key={id} value={id} hasPanel={false}>
               <span className="group-tabs__word" title={`${name} · ${countOf(id)}`}>
                 {name}
               </span>

@@ -191,9 +191,10 @@ function RunControls(props: OptimizerParamPanelProps) {
     <div className="optimizer__run">
       <Button
         variant="primary"
-        disabled={isOptimizing}
+        // A disabled button would drop the focus.
+        aria-disabled={isOptimizing}
         aria-label={isOptimizing ? t('scriptStudio.panels.optimizer.optimizingAria', { progress }) : undefined}
-        onClick={props.onOptimize}
+        onClick={isOptimizing ? undefined : props.onOptimize}
       >
         {isOptimizing
           ? t('scriptStudio.panels.optimizer.optimizing', { progress })

@@ -79,9 +79,15 @@ function TradeTable({ rows, ...context }: RowContext & { rows: TradeMarkerRow[] 
   const layout = useMemo(() => layOutRows(rows, expanded), [rows, expanded])
   const start = Math.max(0, layout.rowAt(firstLine) - OVERSCAN_ROWS)
   const end = Math.min(rows.length, layout.rowAt(firstLine + lineCount) + OVERSCAN_ROWS)
+  const mounted = rows.slice(start, end)
+  // The list is one stop of the Tab key, which would otherwise walk through every trade. The arrows move within it.
+  const [focusedRow, setFocusedRow] = useState<TradeMarkerRow>()
+  const tabStop =
+    focusedRow && mounted.includes(focusedRow) ? focusedRow : (rows[layout.rowAt(firstLine)] ?? mounted[0])
   return (
     <div
       ref={setScroller}
+      onKeyDown={moveBetweenRows}
       className="report-trades"
       onScroll={(event) => setFirstLine(Math.floor(event.currentTarget.scrollTop / LINE_HEIGHT_PX))}
     >
@@ -99,8 +105,16 @@ function TradeTable({ rows, ...context }: RowContext & { rows: TradeMarkerRow[] 
           </tr>
         </thead>
         <Spacer lines={layout.lineOf(start)} />
-        {rows.slice(start, end).map((row) => (
-          <TradeRow key={row.key} row={row} isExpanded={expanded.includes(row)} onToggle={toggle} {...context} />
+        {mounted.map((row) => (
+          <TradeRow
+            key={row.key}
+            row={row}
+            isExpanded={expanded.includes(row)}
+            isTabStop={row === tabStop}
+            onToggle={toggle}
+            onFocus={setFocusedRow}
+            {...context}
+          />
         ))}
         <Spacer lines={layout.lineOf(rows.length) - layout.lineOf(end)} />
       </table>
@@ -128,6 +142,14 @@ function layOutRows(rows: TradeMarkerRow[], expanded: readonly TradeMarkerRow[])
   }
 }
 
+function moveBetweenRows(press: KeyboardEvent<HTMLElement>): void {
+  if (press.key !== 'ArrowDown' && press.key !== 'ArrowUp') return
+  press.preventDefault()
+  const lines = [...press.currentTarget.querySelectorAll<HTMLElement>('tr[tabindex]')]
+  const at = lines.findIndex((line) => line.contains(document.activeElement))
+  lines[at + (press.key === 'ArrowDown' ? 1 : -1)]?.focus()
+}
+
 function Spacer({ lines }: { lines: number }) {
   return (
     <tbody aria-hidden>
@@ -139,10 +161,14 @@ function Spacer({ lines }: { lines: number }) {
 interface TradeRowProps extends RowContext {
   row: TradeMarkerRow
   isExpanded: boolean
+  isTabStop: boolean
   onToggle: (row: TradeMarkerRow) => void
+  onFocus: (row: TradeMarkerRow) => void
 }
 
-const TradeRow = memo(function TradeRow({ row, isExpanded, onToggle, ...context }: TradeRowProps) {
+const TradeRow = memo(function TradeRow(props: TradeRowProps) {
+  const { row, isExpanded, isTabStop, onToggle, onFocus, ...context } = props
+  const tabIndex = isTabStop ? 0 : -1
   const { t } = useI18n()
   const { result, displayMode, format } = context
   const { trade, tradeIndex, events } = row
@@ -153,11 +179,12 @@ const TradeRow = memo(function TradeRow({ row, isExpanded, onToggle, ...context 
   const pnl =
     trade && (displayMode === 'percent' ? formatSignedPercent(trade.returnPct) : format.signedMoney(trade.netPnl))
   return (
-    <tbody>
+    <tbody onFocus={() => onFocus(row)}>
       <tr
         aria-label={t('scriptStudio.report.rowAria', { label })}
         title={t('scriptStudio.summary.trades.rowTitle')}
         {...leadingTo(first, result)}
+        tabIndex={tabIndex}
       >
         <td className="report-dim">{tradeIndex ?? '·'}</td>
         <td>{t(row.direction === 'long' ? 'scriptStudio.report.sideLong' : 'scriptStudio.report.sideShort')}</td>
@@ -174,6 +201,7 @@ const TradeRow = memo(function TradeRow({ row, isExpanded, onToggle, ...context 
               label,
             })}
             aria-expanded={isExpanded}
+            tabIndex={tabIndex}
             onClick={(event) => {
               event.stopPropagation()
               onToggle(row)
@@ -235,7 +263,7 @@ function leadingTo(event: TradeMarkerEvent, result: BacktestReport) {
     press.preventDefault()
     scrollChart()
   }
-  return { tabIndex: 0, onClick: scrollChart, onKeyDown }
+  return { tabIndex: -1, onClick: scrollChart, onKeyDown }
 }
 
 function timeOf({ time, barIndex }: TradeMarkerEvent, { candles }: BacktestReport): number {

@@ -7,6 +7,7 @@ import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
 import { useAction, useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
@@ -45,6 +46,7 @@ export function FavoriteStrategiesMenu() {
     requestLogin()
   }
 
+  const label = t(loading.isRunning ? 'scriptStudio.common.loadingDots' : 'scriptStudio.backtestExport.favorite')
   return (
     <>
       <Tooltip content={name} disabled={isOpen}>
@@ -53,13 +55,13 @@ export function FavoriteStrategiesMenu() {
           variant="ghost"
           size="sm"
           icon={<Icon icon={Star} size="sm" />}
-          aria-label={name}
+          aria-label={nameWithShownText(name, label)}
           aria-haspopup="menu"
           aria-expanded={isOpen}
           disabled={loading.isRunning}
           onClick={loading.isRunning ? undefined : () => setOpen(!isOpen)}
         >
-          {t(loading.isRunning ? 'scriptStudio.common.loadingDots' : 'scriptStudio.backtestExport.favorite')}
+          {label}
         </Button>
       </Tooltip>
       {isOpen && (
