@@ -42,7 +42,7 @@ async function runAxe(options: axeCore.RunOptions): Promise<string[]> {
       .filter(({ impact }) => impact === 'serious' || impact === 'critical')
       .map(({ element, failureSummary }) => {
         const place = element?.closest('[class]')?.getAttribute('class')
-        return `${id}: <${element?.localName}> in "${place}". ${failureSummary?.split('\n')[1]?.trim()}`
+        return `${id}: <${element?.localName}> in "${place}"${element?.ariaLabel ? `, "${element.ariaLabel}"` : ''}. ${failureSummary?.split('\n')[1]?.trim()}`
       }),
   )
 }

@@ -143,3 +143,13 @@ plotshape(bar_index < 2)`)
   await expect.element(summary()).toHaveTextContent('Plots and drawings2Shape signals2')
   await expect.element(page.getByRole('row')).toHaveTextContent('Early3 values0.0023')
 })
+
+test('the arrows move through the trades, and Tab leaves the list after one row', async () => {
+  await show(twoTrades())
+  const rows = document.querySelectorAll<HTMLElement>('.report-trades tr[tabindex]')
+  rows[0]!.focus()
+  await userEvent.keyboard('{ArrowDown}')
+  expect(document.activeElement).toBe(rows[1])
+  await userEvent.keyboard('{Tab}{Tab}')
+  expect(document.activeElement?.closest('.report-trades')).toBeNull()
+})

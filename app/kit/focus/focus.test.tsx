@@ -154,3 +154,27 @@ test('scroll locks nest, fill the scroll bar’s room and put the styles back', 
   second()
   expect([style.overflow, style.paddingRight]).toEqual(['', '5px'])
 })
+
+test('the trap below takes the focus when the opener of the closed one has gone', async () => {
+  const layers = (upper: ReactNode) => (
+    <>
+      <Trap>
+        <button>below</button>
+        {upper === 'opener' && <button autoFocus>opener</button>}
+      </Trap>
+      {upper !== 'opener' && upper}
+    </>
+  )
+  const { rerender } = await render(layers('opener'))
+  await expect.element(button('opener')).toHaveFocus()
+  await rerender(
+    layers(
+      <Trap>
+        <button>above</button>
+      </Trap>,
+    ),
+  )
+  await expect.element(button('above')).toHaveFocus()
+  await rerender(layers(null))
+  await expect.element(button('below')).toHaveFocus()
+})

@@ -72,3 +72,15 @@ test('beside a name the pointer reaches the chart', async () => {
   const { x, y } = document.querySelector('.legend-number')!.getBoundingClientRect()
   expect(document.elementFromPoint(x + 2, y + 4)?.tagName).toBe('CANVAS')
 })
+
+test('a list that does not fit fades out where it has more rows', async () => {
+  for (let period = 2; period < 22; period++) {
+    workspace().addIndicator(createIndicatorInstance('MA', { params: { periods: [period] } }))
+  }
+  await mountChart(BARS)
+  const list = () => document.querySelector<HTMLElement>('.indicator-panel__rows')
+  const fadedEdges = () => Object.keys(list()?.dataset ?? {})
+  await expect.poll(fadedEdges).toEqual(['moreBelow'])
+  list()!.scrollTop = list()!.scrollHeight
+  await expect.poll(fadedEdges).toEqual(['moreAbove'])
+})
