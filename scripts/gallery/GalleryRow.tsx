@@ -35,7 +35,7 @@ export function GalleryRow({ kind, title, marks, description, facts, open, child
       </span>
       {description && (
         <Tooltip content={description} placement="bottom-start">
-          <span className="gallery-row__line">{description}</span>
+          <span className="gallery-row__line gallery-row__description">{description}</span>
         </Tooltip>
       )}
       <span className="gallery-row__line gallery-row__facts">{facts.filter(Boolean).join(' · ')}</span>
