@@ -1,6 +1,7 @@
 // Finds the frame's buttons and menu items without knowing their texts, so that a new row is found without further work.
 import type { Locator, Page } from 'playwright'
 import { expect } from 'vitest'
+import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 
 export const LAYERS = '[role="dialog"], [role="alertdialog"], [role="menu"]'
 const BARS = '.title-bar, .top-toolbar, .rail, .status-bar, .narrow-header, .bottom-bar'
@@ -10,9 +11,9 @@ const MENU_ITEMS = '[role^="menuitem"]:not(.timeframe-menu__pin, [data-beside-it
 const DOW_THEORY = /Dow theory|道氏|ダウ理論|다우 이론/
 
 /**
- * Yields the buttons that can be pressed, last first. Each is found by a number written on it, since its position
- * changes whenever another button comes or goes. The data source's button is left out: it stands only while a probe has
- * failed, as one does on a busy machine.
+ * Yields the buttons that can be pressed, last first, and tidies up after each. A button is found by a number written on
+ * it, since its position changes whenever another comes or goes. The data source's button is left out: it stands only
+ * while a probe has failed, as one does on a busy machine.
  */
 export async function* eachBarButton(page: Page, bars = BARS): AsyncGenerator<Locator> {
   const count = await page
@@ -21,7 +22,16 @@ export async function* eachBarButton(page: Page, bars = BARS): AsyncGenerator<Lo
     .evaluateAll((buttons) => buttons.map((button, index) => button.setAttribute('data-number', String(index))).length)
   for (let index = count - 1; index >= 0; index--) {
     const button = page.locator(bars).locator(`[data-number="${index}"]${PRESSABLE}`)
-    if ((await button.count()) > 0) yield button
+    if ((await button.count()) === 0) continue
+    // The button that resets the view needs something to reset.
+    await page.evaluate(() => hostedChart.controller.zoomByDelta(2))
+    yield button
+    await closeLayers(page)
+    await page.evaluate(() => {
+      workspaceState().setChartLayout({ rows: 1, cols: 1 })
+      workspaceState().setTimeframe('1d')
+    })
+    await waitForSeries(page)
   }
 }
 
@@ -44,6 +54,36 @@ export async function* eachMenuItem(button: Locator, kind = ''): AsyncGenerator<
     if (isDowTheory) await page.locator('.dow-onboarding').waitFor()
     await closeLayers(page)
   }
+}
+
+/** Presses the control, and waits until something has opened or changed. */
+export async function press(control: Locator): Promise<void> {
+  const name = (await control.getAttribute('aria-label')) ?? (await control.textContent())
+  await control.evaluate((element) =>
+    element.closest('[role="dialog"], [role="menu"]')?.setAttribute('data-pressed-in', ''),
+  )
+  const before = await visibleState(control.page())
+  await control.click()
+  await expect.poll(() => visibleState(control.page()), { message: `"${name}" did nothing` }).not.toBe(before)
+}
+
+/** What a press may change. A menu that only closes does not count, nor does anything that changes with a tick. */
+function visibleState(page: Page): Promise<string> {
+  return page.evaluate((layers) => {
+    const workspace = { ...workspaceState(), chartSessions: null, loadingSymbols: null }
+    const opened = [...document.querySelectorAll(layers)].filter(
+      (layer) => !layer.matches('[data-pressed-in], :has([data-pressed-in])'),
+    )
+    const view = hostedChart.controller.getViewport().getCandleWidth()
+    const tool = hostedChart.status.getState().drawings?.manager.getCurrentTool()
+    const page = [
+      document.documentElement.dataset['theme'],
+      !!document.fullscreenElement,
+      !!document.querySelector('.narrow-pane'),
+      [...document.querySelectorAll('.ks-toast--success')].map((toast) => toast.textContent),
+    ]
+    return JSON.stringify([workspace, opened.length, view, tool, page])
+  }, LAYERS)
 }
 
 export async function closeLayers(page: Page): Promise<void> {

@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright'
 import { PHONE, type PageOptions } from '#e2e/harness/openPage.ts'
 import { AVERAGES_WITH_INPUTS } from '#e2e/scripts/optimizerJourney.ts'
 import { closeEditor, editInStudio, openStudio, runFirstBacktest, studioOf } from '#e2e/scripts/studioJourney.ts'
-import { closeLayers, eachBarButton, eachMenuItem, LAYERS } from './frameButtons.ts'
+import { closeLayers, eachBarButton, eachMenuItem, LAYERS, press } from './frameButtons.ts'
 import { openWorkbench } from './openWorkbench.ts'
 
 /** Called once a screen has loaded. `screen` tells the way to it, as "settings > Chart". */
@@ -44,18 +44,16 @@ async function walkBars(page: Page, examine: Examine, bars?: string): Promise<vo
   for await (const button of eachBarButton(page, bars)) {
     const name = await nameOf(button)
     const hasMenu = (await button.getAttribute('aria-haspopup')) !== null
-    await button.click()
-    if (hasMenu) await page.locator(LAYERS).first().waitFor()
+    await press(button)
     await stopAt(page, examine, name)
     if (hasMenu) {
       const kind = name === 'research' ? OPENS_A_SCREEN : '[role="menuitem"]'
       for await (const item of eachMenuItem(button, kind)) {
         const itemName = await nameOf(item)
-        await item.click()
+        await press(item)
         await stopAt(page, examine, `${name} > ${itemName}`)
       }
     }
-    await closeLayers(page)
   }
 }
 

@@ -1,0 +1,85 @@
+// Every screen reads well in every language: no bare key or placeholder, no cut label, no text of another language.
+import { expect, test } from 'vitest'
+import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { takeTour, TOURS } from './tours.ts'
+
+const LANGUAGES = ['en', 'zh-CN', 'zh-TW', 'ja', 'ko']
+const TOUR_TIMEOUT_MS = 240_000
+
+const BARE_KEY =
+  /\b[a-z]+[A-Z]\w*\.\w+\.\w|\b(?:common|chrome|settings|toolbar|template|theme)\.[a-z]\w+|\{\w+\}|\bundefined\b|\bNaN\b/
+const HAN = /\p{Script=Han}/u
+/** Frequent characters that only simplified Chinese has. */
+const SIMPLIFIED = /[线图标设择损盘务录选项认则动时间开关显价额买卖涨们这为]/
+const FOREIGN: Record<string, RegExp> = { en: HAN, ko: HAN, 'zh-TW': SIMPLIFIED, ja: SIMPLIFIED }
+
+/** What is not ours to translate: code, and a text that declares its own language. */
+const UNTRANSLATED = '.monaco-editor, code, pre, span[lang]'
+
+/** An instrument keeps its name in every language, and a list may cut it. The longest names are tried first. */
+const INSTRUMENT_NAMES = new SimulatedMarket()
+  .catalogueAt(Date.now())
+  .instruments.flatMap(({ names }) => [names.zh, names.en])
+  .toSorted((a, b) => b.length - a.length)
+
+test.each(TOURS)(
+  '$name',
+  async (tour) => {
+    const faults = new Map<string, string>()
+    await Promise.all(
+      LANGUAGES.map((language) =>
+        takeTour(tour, { language }, async (page, screen) => {
+          for (const shown of await page.evaluate(readTexts, UNTRANSLATED)) {
+            const fault = faultOf(shown, language)
+            const finding = `${language}, ${fault}: "${shown.text}" in ${shown.place}`
+            if (fault && !faults.has(finding)) faults.set(finding, screen)
+          }
+        }),
+      ),
+    )
+    expect([...faults].map(([finding, screen]) => `${finding} (${screen})`)).toEqual([])
+  },
+  TOUR_TIMEOUT_MS,
+)
+
+interface ShownText {
+  text: string
+  place: string
+  isCut: boolean
+}
+
+function faultOf({ text, isCut }: ShownText, language: string): string | undefined {
+  if (BARE_KEY.test(text)) return 'bare key'
+  if (!isCut && !FOREIGN[language]?.test(text)) return undefined
+  const wording = INSTRUMENT_NAMES.reduce((rest, name) => rest.replaceAll(name, ''), text)
+  if (FOREIGN[language]?.test(wording)) return 'foreign'
+  return isCut && wording !== '' ? 'cut' : undefined
+}
+
+/** Runs in the page. Returns the visible texts, and those that are read aloud or shown on hover. */
+function readTexts(untranslated: string): ShownText[] {
+  function isCut(node: Node): boolean {
+    const range = document.createRange()
+    range.selectNodeContents(node)
+    const text = range.getBoundingClientRect()
+    for (let box = node.parentElement; box; box = box.parentElement) {
+      const { overflowX, position } = getComputedStyle(box)
+      if (overflowX === 'auto' || overflowX === 'scroll' || box.clientWidth <= 1) return false
+      const { left, right } = box.getBoundingClientRect()
+      if (overflowX !== 'visible' && (text.right > right + 1 || text.left < left - 1)) return true
+      if (position === 'fixed') return false
+    }
+    return false
+  }
+  return [...document.body.querySelectorAll('*')]
+    .filter((element) => element.checkVisibility({ visibilityProperty: true }) && !element.closest(untranslated))
+    .flatMap((element) => {
+      const place = element.closest('[class]')?.getAttribute('class') ?? ''
+      const written = [...element.childNodes].filter((node) => node instanceof Text && node.data.trim() !== '')
+      const spoken = ['aria-label', 'title', 'placeholder', 'alt'].flatMap((name) => element.getAttribute(name) ?? [])
+      return [
+        ...written.map((node) => ({ text: node.textContent!, place, isCut: isCut(node) })),
+        ...spoken.map((text) => ({ text, place, isCut: false })),
+      ]
+    })
+}
