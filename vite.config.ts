@@ -50,7 +50,8 @@ export default defineConfig({
   },
   builder: {}, // builds both environments
   environments: {
-    client: { build: { outDir: 'dist/page' } },
+    // The code editor is one file of 4 MB, which loads only when it is opened. The benches watch the first scripts.
+    client: { build: { outDir: 'dist/page', chunkSizeWarningLimit: 4500 } },
     ssr: {
       build: {
         outDir: 'dist/node',

@@ -24,6 +24,12 @@ type Interceptor = (request: Request, serve: () => Promise<Response>) => Promise
 /** Signs "ann" in; "bob" is the other valid token. Time stands still until the test moves it. */
 export function connectDataService(nowMs = beijing('03-03 10:00:07')) {
   vi.useFakeTimers({ now: nowMs, toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  // The platform's timeout runs on the real clock, where a busy machine would end a read that the test holds still.
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockImplementation((delayMs) => {
+    const timer = new AbortController()
+    setTimeout(() => timer.abort(new DOMException('The operation timed out.', 'TimeoutError')), delayMs)
+    return timer.signal
+  })
   const service = createDataService({
     market,
     clock: new MarketClock(() => Date.now()),
@@ -52,6 +58,7 @@ export function connectDataService(nowMs = beijing('03-03 10:00:07')) {
   adoptCredentials('ann', 'ann')
   onTestFinished(() => {
     service.dispose()
+    timeout.mockRestore()
     vi.unstubAllGlobals()
     vi.useRealTimers()
   })
