@@ -1,4 +1,5 @@
 // The rows of the two scans, their order, and the account of what has no row.
+import type { Translate } from '#app/i18n/i18n.ts'
 import type { BacktestConfig } from '#scripts/backtest/BacktestConfig.ts'
 import { makeCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import { hashScriptText } from '#scripts/library/hashScriptText.ts'
@@ -115,4 +116,16 @@ export function dropOutdatedRows<Row extends ScanFigures>(
 
 export function countOmissions(omissions: readonly ScanOmission[], reason: ScanOmission['reason']): number {
   return omissions.filter((omission) => omission.reason === reason).length
+}
+
+/** Says how the rows' orders were sized. It is empty when they differ in that, as stocks of several markets do. */
+export function crossScanPositionLine(rows: readonly Pick<ScanFigures, 'backtestConfig'>[], t: Translate): string {
+  const lines = new Set(
+    rows.map(({ backtestConfig: { positionSizePct = 0, lotSize = 1 } }) =>
+      positionSizePct > 0
+        ? t('scriptStudio.panels.crossResults.positionPercent', { pct: Math.round(positionSizePct * 100), lotSize })
+        : t('scriptStudio.panels.crossResults.positionFixed', { lotSize }),
+    ),
+  )
+  return lines.size === 1 ? [...lines][0]! : ''
 }

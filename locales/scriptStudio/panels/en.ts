@@ -29,6 +29,10 @@ export default {
     openEditor: 'Open editor',
     fromTemplate: 'Start from a template',
   },
+  crossResults: {
+    positionPercent: '{pct}% of equity for each entry, lot size {lotSize}',
+    positionFixed: 'Orders sized by the scripts, lot size {lotSize}',
+  },
   optimizer: {
     paramTitle: 'Inputs',
     parse: 'Read inputs',

@@ -29,6 +29,10 @@ export default {
     openEditor: 'エディターを開く',
     fromTemplate: 'テンプレートから作成',
   },
+  crossResults: {
+    positionPercent: '1回のエントリーに資産の{pct}%、売買単位{lotSize}',
+    positionFixed: '注文数量はスクリプトで指定、売買単位{lotSize}',
+  },
   optimizer: {
     paramTitle: 'パラメーター',
     parse: '再読み込み',

@@ -29,6 +29,10 @@ export default {
     openEditor: '편집기 열기',
     fromTemplate: '템플릿으로 시작',
   },
+  crossResults: {
+    positionPercent: '진입마다 자산의 {pct}% 사용, 매매 단위 {lotSize}',
+    positionFixed: '주문 수량은 스크립트 기준, 매매 단위 {lotSize}',
+  },
   optimizer: {
     paramTitle: '매개변수',
     parse: '다시 읽기',

@@ -29,6 +29,10 @@ export default {
     openEditor: '打开编辑器',
     fromTemplate: '从模板开始',
   },
+  crossResults: {
+    positionPercent: '每次开仓使用 {pct}% 的权益，每手数量 {lotSize}',
+    positionFixed: '下单数量由脚本决定，每手数量 {lotSize}',
+  },
   optimizer: {
     paramTitle: '参数',
     parse: '解析参数',

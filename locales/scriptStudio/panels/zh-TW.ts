@@ -29,6 +29,10 @@ export default {
     openEditor: '開啟編輯器',
     fromTemplate: '從範本開始',
   },
+  crossResults: {
+    positionPercent: '每次開倉使用 {pct}% 的權益，每手數量 {lotSize}',
+    positionFixed: '下單數量由腳本決定，每手數量 {lotSize}',
+  },
   optimizer: {
     paramTitle: '參數',
     parse: '解析參數',

@@ -7,7 +7,7 @@ import { openScanRow } from '#scripts/scans/openScanRow.ts'
 import type { PersistedCrossScan, PersistedSingleRank } from '#scripts/scans/persistedScans.ts'
 import { stockNameOf } from '#scripts/scans/runScan.ts'
 import type { ScanStrategy } from '#scripts/scans/scanChoices.ts'
-import { dropOutdatedRows, type CrossScanResult, type RankResult } from '#scripts/scans/scanResults.ts'
+import { crossScanPositionLine, dropOutdatedRows, type CrossScanResult, type RankResult } from '#scripts/scans/scanResults.ts'
 import {
   cancelCrossScan,
   resetCrossScan,
@@ -112,7 +112,8 @@ function rankingOfCrossScan(
       foundCount > batch.resultCount
         ? t('scriptStudio.crossScanner.bestOfTotal', { count: batch.resultCount, total: foundCount })
         : t('scriptStudio.crossScanner.rankedCount', { count: current.rows.length }),
-    ],
+      crossScanPositionLine(current.rows, t),
+    ].filter(Boolean),
     rows: current.rows,
     omissions: [...result.omissions, ...current.omissions],
     stoppedEarly,
