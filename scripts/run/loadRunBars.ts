@@ -1,7 +1,7 @@
 // The first half of a backtest: fetches closed bars, cuts the window and its warm-up out of them, repairs them, and
 // refuses bars on which a report would mislead. `runBacktest` is the second half.
 import { t } from '#app/i18n/i18n.ts'
-import { copyBars, sliceBars, toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { copyBars, sliceBars, toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { isAbortError, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
@@ -13,7 +13,7 @@ import { assessSeriesQuality } from './bars/assessSeriesQuality.ts'
 import { fetchBacktestCandlesCached } from './bars/backtestCandleCache.ts'
 import { backtestFetchOptionsForRange } from './bars/backtestFetchOptions.ts'
 import { dateOfBar, type SeriesOf } from './bars/barDates.ts'
-import { fetchRunHistory, isUnfitSeriesError, type RunHistory } from './bars/fetchRunHistory.ts'
+import { fetchRunHistory, isUnfitSeriesError, type ChartFallback, type RunHistory } from './bars/fetchRunHistory.ts'
 import { sanitizeBacktestCandles } from './bars/sanitizeBacktestCandles.ts'
 import { MAX_WARMUP_BARS, noticesOf, type RunBars, type RunLogLine } from './RunBars.ts'
 
@@ -25,7 +25,7 @@ export interface RunBarsRequest extends SeriesOf {
   /** The times of the first and the last bar, in place of the window's dates. Such a run has no warm-up. */
   exactWindow?: { startMs: number; endMs: number } | null
   /** The chart's bars of the same series, for when the data service can't be reached. */
-  chartCandles?: BarColumns
+  chartFallback?: ChartFallback
   /** In a replay, the time of the last revealed bar. */
   lastBarTime?: number
   forceRefresh?: boolean
@@ -40,15 +40,15 @@ export type RunBarsResult = ({ ok: true; bars: RunBars } | Refusal) & { logs: Ru
 /** Never rejects. */
 export async function loadRunBars(given: RunBarsRequest): Promise<RunBarsResult> {
   const request = { ...given, window: windowOf(given) }
-  const { symbol, timeframe, window, forceRefresh, signal } = request
+  const { symbol, timeframe, window, chartFallback, forceRefresh, signal } = request
   const adjust = useChartPreferencesStore.getState().klineAdjust
   const options = backtestFetchOptionsForRange(symbol, timeframe, window.startDate)
   // The chart's columns change in place, and may hold another series by the time the fetch has failed.
-  const chartCandles = request.chartCandles && copyBars(request.chartCandles)
+  const fallback = chartFallback && { ...chartFallback, candles: copyBars(chartFallback.candles) }
   const logs: RunLogLine[] = []
   try {
     const fetch = { symbol, timeframe, ...options, adjust, forceRefresh, signal }
-    const history = await fetchRunHistory(fetch, chartCandles, logs)
+    const history = await fetchRunHistory(fetch, fallback, logs)
     throwIfAborted(signal)
     return { ...prepareRunBars(history, request, adjust, logs), logs }
   } catch (error) {

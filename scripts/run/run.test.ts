@@ -1,5 +1,6 @@
 // Both halves of a run, from the real data service to the report. It is 3 March 2026, 10:00 in Shanghai.
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { toScriptDrawing } from '#chart/host/scripts/ChartScriptOutputs.ts'
 import type { SeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
@@ -132,12 +133,16 @@ describe('the bars of a run', () => {
     expect(await load()).toMatchObject(outcome)
   })
 
-  test('are the chart’s closed ones, with a notice, when the service is out of reach', async () => {
-    const chartCandles = toBarColumns(marketBars(listedStock('600519.SH'), '1d', 100))
+  test('are the chart’s closed ones, with a notice, when the service is out of reach, unless their prices are adjusted otherwise', async () => {
+    const candles = toBarColumns(marketBars(listedStock('600519.SH'), '1d', 100))
     const window = { ...DECEMBER, endDate: '2026-03-03' }
     service.cutNetwork()
     expect(await load({ window })).toMatchObject({ reason: 'failed' })
-    expect(await barsFor({ window, chartCandles })).toMatchObject({
+    expect(await load({ window, chartFallback: { candles, adjustment: 'hfq' } })).toMatchObject({
+      reason: 'failed',
+      message: t('scriptStudio.execAnalysis.backfillUnavailable'),
+    })
+    expect(await barsFor({ window, chartFallback: { candles, adjustment: 'qfq' } })).toMatchObject({
       notices: [{ kind: 'chartFallback' }],
       dataMeta: { realtimeTailRemoved: true, effectiveEndDate: '2026-03-02' },
     })

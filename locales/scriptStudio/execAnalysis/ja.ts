@@ -10,6 +10,7 @@ export default {
   noBarsInWindow: 'この期間に確定足がありません。',
   historyCutShort:
     '履歴は{oldest}までしか読み込めませんでしたが、期間は{start}から始まります。期間を短くするか再試行してください。',
+  backfillUnavailable: '履歴を利用できず、チャートの足も株価修正の設定が異なるため、バックテストできません。',
   backfillFailed: '履歴を読み込めませんでした：{msg}',
   backfillNoLonger: '履歴を取得できないため、チャートの{count}本の足を使用しました。品質は未検証です。',
   lowerLoaded: '下位足{timeframe}を{count}本読み込みました。',

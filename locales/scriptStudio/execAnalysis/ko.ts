@@ -9,6 +9,7 @@ export default {
   systemHistoryNoQuality: '이 종목과 주기의 확정 봉이 없습니다.',
   noBarsInWindow: '이 기간에 확정 봉이 없습니다.',
   historyCutShort: '이력을 {oldest}까지만 불러왔으나 기간은 {start}부터입니다. 기간을 줄이거나 다시 시도하세요.',
+  backfillUnavailable: '이력을 사용할 수 없고 차트의 봉은 수정주가 설정이 달라 백테스트할 수 없습니다.',
   backfillFailed: '이력을 불러오지 못했습니다: {msg}',
   backfillNoLonger: '이력을 사용할 수 없어 차트의 봉 {count}개를 사용했습니다. 품질은 검증되지 않았습니다.',
   lowerLoaded: '하위 주기 {timeframe} 봉 {count}개를 불러왔습니다.',

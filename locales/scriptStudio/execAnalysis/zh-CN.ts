@@ -9,6 +9,7 @@ export default {
   systemHistoryNoQuality: '数据服务没有该标的在此周期的已收盘 K 线。',
   noBarsInWindow: '所选区间内没有已收盘的 K 线。',
   historyCutShort: '历史数据只加载到 {oldest}，而回测区间从 {start} 开始。请缩短区间或重试。',
+  backfillUnavailable: '历史数据不可用，且图表 K 线的复权方式与当前设置不同，无法用于回测。',
   backfillFailed: '历史数据加载失败：{msg}',
   backfillNoLonger: '历史数据不可用，改用图表上的 {count} 根 K 线，其质量未经校验。',
   lowerLoaded: '已加载 {count} 根 {timeframe} 小周期 K 线。',

@@ -9,6 +9,7 @@ export default {
   systemHistoryNoQuality: '資料服務沒有該標的在此週期的已收盤 K 棒。',
   noBarsInWindow: '所選區間內沒有已收盤的 K 棒。',
   historyCutShort: '歷史資料只載入到 {oldest}，而回測區間從 {start} 開始。請縮短區間或重試。',
+  backfillUnavailable: '歷史資料無法使用，且圖表 K 棒的還原方式與目前設定不同，無法用於回測。',
   backfillFailed: '歷史資料載入失敗：{msg}',
   backfillNoLonger: '歷史資料無法使用，改用圖表上的 {count} 根 K 棒，其品質未經驗證。',
   lowerLoaded: '已載入 {count} 根 {timeframe} 小週期 K 棒。',

@@ -125,8 +125,8 @@ function expectationOf(request: CandleRequest & { instrumentId: string }, mode: 
   return {
     instrumentId,
     interval,
-    adjustment: onWire(resolveEffectiveAdjustment(request)),
-    requestedAdjustment: onWire(request.adjust ?? 'qfq'),
+    adjustment: wireAdjustmentOf(resolveEffectiveAdjustment(request)),
+    requestedAdjustment: wireAdjustmentOf(request.adjust ?? 'qfq'),
     prepost: request.prepost === true,
     mode,
     dataPlane: request.dataPlane ?? 'mixed',
@@ -139,7 +139,7 @@ function pathOf({ instrumentId, interval, adjustment, prepost, beforeMs, limit }
   return buildBarsPath({ instrument_id: instrumentId, interval, adjustment, prepost, before_ms: beforeMs, limit })
 }
 
-function onWire(adjustment: PriceAdjustment) {
+export function wireAdjustmentOf(adjustment: PriceAdjustment) {
   return adjustment === 'none' ? 'raw' : adjustment
 }
 

@@ -1,5 +1,7 @@
 // Chooses the source of a run's bars: the data service's closed bars, or the chart's own when the service can't be reached.
 import { t } from '#app/i18n/i18n.ts'
+import { wireAdjustmentOf } from '#market-data/bars/pages/createKlinePageLoader.ts'
+import { seriesOf } from '#market-data/bars/Series.ts'
 import { backtestMetaOf, type BacktestSeriesMeta } from '#market-data/facade/fetchBacktestCandles.ts'
 import { MarketDataError } from '#market-data/facade/MarketDataError.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
@@ -7,6 +9,7 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import type { Adjustment } from '#packages/core/wire/bars.ts'
 import { SERIES_STATUS_FIELDS, type RunLogLine, type ScriptRunDataMeta } from '#scripts/run/RunBars.ts'
 import { cachedBacktestCandles, fetchBacktestCandlesCached, type BacktestFetch } from './backtestCandleCache.ts'
 import { closeTimesOf } from './barDates.ts'
@@ -23,13 +26,19 @@ export interface RunHistory {
   dataMeta: ScriptRunDataMeta
 }
 
+export interface ChartFallback {
+  candles: BarColumns
+  /** What the service was asked for when it sent these bars, if that is known. */
+  adjustment?: Adjustment
+}
+
 export function isUnfitSeriesError(error: unknown): boolean {
   return error instanceof MarketDataError && UNFIT_SERIES_CODES.includes(error.code)
 }
 
 export async function fetchRunHistory(
   request: BacktestFetch,
-  chartCandles: BarColumns | undefined,
+  fallback: ChartFallback | undefined,
   logs: RunLogLine[],
 ): Promise<RunHistory> {
   const cached = cachedBacktestCandles(request)
@@ -41,9 +50,14 @@ export async function fetchRunHistory(
     const candles = await fetchBacktestCandlesCached(request)
     return serviceHistory(candles, t('scriptStudio.execAnalysis.dataSourceSystemHistory'))
   } catch (error) {
-    if (isAbortError(error) || isUnfitSeriesError(error) || !chartCandles?.length) throw error
+    if (isAbortError(error) || isUnfitSeriesError(error) || !fallback?.candles.length) throw error
     logs.push({ level: 'warn', message: t('scriptStudio.execAnalysis.backfillFailed', { msg: messageOf(error) }) })
-    return chartHistory(chartCandles, request)
+    // After the user has chosen another price adjustment, the chart keeps its old bars until the service answers.
+    const { adjust } = seriesOf(request.symbol, request.timeframe, request).dimensions
+    if (fallback.adjustment && fallback.adjustment !== wireAdjustmentOf(adjust)) {
+      throw new Error(t('scriptStudio.execAnalysis.backfillUnavailable'), { cause: error })
+    }
+    return chartHistory(fallback.candles, request)
   }
 }
 

@@ -107,7 +107,8 @@ async function backtestStrategy({ request, symbol, chart, signal, log }: Run): P
   const { knowledge } = chart
   const window = windowOf(request)
   const lastBarTime = knowledge.phase === 'replay' ? knowledge.time : undefined
-  const series = { symbol, timeframe, chartCandles: chart.bars, lastBarTime }
+  const chartFallback = { candles: chart.bars, adjustment: chart.adjustment }
+  const series = { symbol, timeframe, chartFallback, lastBarTime }
   const loaded = await loadRunBars({ ...series, window, exactWindow, signal })
   log('data', loaded.logs)
   if (!loaded.ok) return { failure: loaded.message }

@@ -3,9 +3,11 @@ import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
 import { chartSeriesKnowledge, type SeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
 import type { ScriptApplyReceipt, ScriptRunOutput } from '#chart/host/scripts/scriptCommands.ts'
+import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
 import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
+import type { Adjustment } from '#packages/core/wire/bars.ts'
 import { detectScriptKind, readScriptDeclarationTitle } from '#scripts/runtime/output/declarationTitle.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
@@ -18,6 +20,8 @@ const CHART_POLL_MS = 50
 export interface ChartBars {
   /** A view of columns that change in place. In a replay they are the revealed ones. */
   bars: BarColumns
+  /** What the service was asked for when it sent the bars. Just after a change it is not yet the chosen one. */
+  adjustment?: Adjustment
   knowledge: SeriesKnowledge
   isLastBarForming: boolean
 }
@@ -69,6 +73,7 @@ function readChartBars({ symbol, timeframe }: RunRequest): ChartBars | undefined
     return undefined
   return {
     bars: sliceBars(context.viewport.getAllCandles(), 0, lastKnownIndex(context.viewport) + 1),
+    adjustment: chartSnapshotStore.getSession(chartIdOf(STUDIO_CHART_INDEX)).marketAuthority?.requestedAdjustment,
     knowledge,
     isLastBarForming: knowledge.phase === 'live' && barCloseTime(symbol, timeframe, knowledge.time) > Date.now(),
   }
