@@ -98,7 +98,7 @@ test('the status bar says that the data service has stopped, and that it is back
   const healthy = page.getByRole('img', { name: 'Market data: Connected' })
   await healthy.waitFor()
   // The dialog's code must come before the stop, since a user's page gets no files after it.
-  await page.waitForFunction(() => performance.getEntries().some(({ name }) => /DataSourceDialog.*\.js/.test(name)))
+  await page.waitForFunction(() => performance.getEntries().some(({ name }) => /DegradeSummaryDialog.*\.js/.test(name)))
   await stage.stop()
   await page.getByRole('button', { name: /^Market data/ }).click({ timeout: 60_000 })
   const dialog = page.getByRole('dialog', { name: 'Market data status' })

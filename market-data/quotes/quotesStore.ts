@@ -26,7 +26,7 @@ const MAX_INSTRUMENTS = 1000
 export type QuotedSymbol = KeyedSymbol | string | null | undefined
 
 /** A quote as an HTTP read delivers it. Figures may come as texts. */
-export type SnapshotQuoteItem = { instrumentId?: string; revision?: number; quality?: QuoteQuality } & {
+export type QuoteSnapshotItem = { instrumentId?: string; revision?: number; quality?: QuoteQuality } & {
   [Field in SnapshotFigure]?: unknown
 }
 type SnapshotFigure = 'price' | 'time' | 'preClose' | 'change' | 'changePercent' | OptionalFigure
@@ -109,7 +109,7 @@ export function subscribeToQuotes(keys: readonly string[], listener: () => void)
   }
 }
 
-export function toSnapshotQuote(security: QuotedSymbol, item: SnapshotQuoteItem, source?: string): Quote {
+export function toSnapshotQuote(security: QuotedSymbol, item: QuoteSnapshotItem, source?: string): Quote {
   const instrumentId = item.instrumentId || (typeof security === 'object' ? security?.instrumentId : undefined)
   const symbol = symbolCodeKey(security)
   const price = numberOrNull(item.price) ?? NaN
@@ -149,7 +149,7 @@ export function toSnapshotQuote(security: QuotedSymbol, item: SnapshotQuoteItem,
 }
 
 /** Returns the quote that is stored afterwards, which may be a newer one than the item. */
-export function ingestSnapshotQuote(security: QuotedSymbol, item: SnapshotQuoteItem, source?: string): Quote | null {
+export function ingestSnapshotQuote(security: QuotedSymbol, item: QuoteSnapshotItem, source?: string): Quote | null {
   ingestQuote(toSnapshotQuote(security, item, source))
   return selectQuote(security)
 }

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { normalizeBacktestWindow, presetWindowDates } from './backtestRanges.ts'
+import { normalizeBacktestWindow, calcPresetRangeDates } from './backtestRanges.ts'
 
 const SHANGHAI = { market: 'SH', code: '600519' }
 
@@ -12,13 +12,13 @@ test.each([
   { range: '3y', start: '2021-05-31' },
 ] as const)('$range begins on $start', ({ range, start }) => {
   vi.setSystemTime('2024-05-31T04:00Z')
-  expect(presetWindowDates(range, SHANGHAI)).toEqual({ start, end: '2024-05-31' })
+  expect(calcPresetRangeDates(range, SHANGHAI)).toEqual({ start, end: '2024-05-31' })
 })
 
 test("today is the instrument's today", () => {
   vi.setSystemTime('2024-05-31T02:00Z')
-  expect(presetWindowDates('1d', SHANGHAI)?.end).toBe('2024-05-31')
-  expect(presetWindowDates('1d', { market: 'US', code: 'AAPL' })?.end).toBe('2024-05-30')
+  expect(calcPresetRangeDates('1d', SHANGHAI)?.end).toBe('2024-05-31')
+  expect(calcPresetRangeDates('1d', { market: 'US', code: 'AAPL' })?.end).toBe('2024-05-30')
 })
 
 test.each([

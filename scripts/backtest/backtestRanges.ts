@@ -95,7 +95,7 @@ export function backtestRangeOptionsForTimeframe(timeframe: string): RangeOption
 }
 
 /** The window ends today. "all" and "custom" have no dates of their own. */
-export function presetWindowDates(range: RangePreset, symbol?: ZonedInstrument | null): WindowDates | undefined {
+export function calcPresetRangeDates(range: RangePreset, symbol?: ZonedInstrument | null): WindowDates | undefined {
   if (range === 'all' || range === 'custom') return undefined
   const today = zonedDateParts(Date.now(), marketTimeZone(symbol))
   return { start: dateKeyOfDay(FIRST_DAYS[range](today)), end: dateKeyOfDay(daysBack(0)(today)) }
@@ -108,7 +108,7 @@ export function rangeStartBefore(range: keyof typeof FIRST_DAYS, endMs: number):
 }
 
 export function getDefaultCustomDates(symbol?: ZonedInstrument | null): WindowDates {
-  return presetWindowDates('3y', symbol)!
+  return calcPresetRangeDates('3y', symbol)!
 }
 
 export function isValidCustomRange(start = '', end = ''): boolean {
@@ -127,7 +127,7 @@ export function normalizeBacktestWindow(
   const options = backtestRangeOptionsForTimeframe(timeframe)
   const range = options.available.find((offered) => offered === (ALIASES[requested] ?? requested)) ?? options.default
   if (range !== 'custom') {
-    const dates = presetWindowDates(range, symbol)
+    const dates = calcPresetRangeDates(range, symbol)
     return { range, startDate: dates?.start ?? '', endDate: dates?.end ?? '' }
   }
   if (isValidCustomRange(customStart, customEnd)) return { range, startDate: customStart, endDate: customEnd }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { loadBars, mountChart } from '#chart/host/mountChart.testing.tsx'
-import { registerChartScriptRunner } from '#chart/host/scripts/chartScriptRunner.ts'
+import { registerChartScriptTarget } from '#chart/host/scripts/chartScriptRunner.ts'
 import { chartSeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
 import type { ScriptApplyReceipt, ScriptApplyRequest, ScriptResultCommand } from '#chart/host/scripts/scriptCommands.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
@@ -141,7 +141,7 @@ test('a repeated request gets its first answer until another output takes its pl
 test('a new bar asks the studio for another run, once its present one has ended', async () => {
   const { context } = await openChart(BARS.slice(0, -1))
   const runner = { isRunning: vi.fn(() => true), run: vi.fn(async () => {}) }
-  onTestFinished(registerChartScriptRunner(runner))
+  onTestFinished(registerChartScriptTarget(runner))
   eventBus.emit('script:result', studioResult(applyRequest([])))
   loadBars(BARS)
   await expect.poll(() => context.viewport.getAllCandles().length).toBe(BARS.length)

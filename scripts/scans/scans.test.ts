@@ -20,7 +20,13 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { buildScanApplyConfig, openScanRow } from './openScanRow.ts'
 import { CROSS_SCAN_KEY, loadPersistedCrossScan, loadPersistedSingleRank } from './persistedScans.ts'
 import { DEFAULT_SCAN_CHOICES, scanBoundOptions, settleScanChoices, type ScanChoices } from './scanChoices.ts'
-import { crossScanCompositeScore, crossScanPositionLine, dropOutdatedRows, SCAN_SORT_KEYS, sortScanRows } from './scanResults.ts'
+import {
+  crossScanCompositeScore,
+  crossScanPositionLine,
+  dropOutdatedRows,
+  SCAN_SORT_KEYS,
+  sortScanRows,
+} from './scanResults.ts'
 import { cancelCrossScan, handleTriggerCompute, openCrossScan, useCrossScan } from './useCrossScan.ts'
 import { handleRankStrategies, openRank, setRankChoices, useRankScan } from './useRankScan.ts'
 
@@ -332,9 +338,23 @@ describe('the scan of many', () => {
 })
 
 test.each([
-  { name: 'a share of the equity', sizes: [[0.3, 100], [0.3, 100]], line: '30% of equity for each entry, lot size 100' },
+  {
+    name: 'a share of the equity',
+    sizes: [
+      [0.3, 100],
+      [0.3, 100],
+    ],
+    line: '30% of equity for each entry, lot size 100',
+  },
   { name: 'the scripts’ own quantities', sizes: [[0, 1]], line: 'Orders sized by the scripts, lot size 1' },
-  { name: 'nothing, when the rows differ', sizes: [[0.3, 100], [0.3, 1]], line: '' },
+  {
+    name: 'nothing, when the rows differ',
+    sizes: [
+      [0.3, 100],
+      [0.3, 1],
+    ],
+    line: '',
+  },
 ])('the sizing of a scan’s orders is told as $name', async ({ sizes, line }) => {
   await speak('en')
   const rows = sizes.map(([positionSizePct, lotSize]) => ({ backtestConfig: { positionSizePct, lotSize } }))

@@ -22,8 +22,8 @@ export const RESEARCH_MENU: readonly AnalysisRow[] = ADVANCED_INDICATOR_CATALOG.
 export const STRATEGY_MENU: readonly MenuItemRow[] = [
   {
     id: 'script-gallery',
-    labelKey: 'toolbar.topbar.strategyItems.gallery',
-    descriptionKey: 'toolbar.topbar.strategyItems.galleryDesc',
+    labelKey: 'toolbar.topbar.strategyItems.square',
+    descriptionKey: 'toolbar.topbar.strategyItems.squareDesc',
     icon: LibraryBig,
     run: () => openScriptGallery(),
   },

@@ -34,9 +34,9 @@ const FRESHNESS_LABEL_KEYS = {
 }
 
 /** The dialog explains why the services cannot be reached, so its code must be there before that happens. */
-const dialog = lazyScreen<'DataSourceDialog', DataSourceIndicatorProps & { onClose: () => void }>(
-  () => import('./DataSourceDialog.tsx'),
-  'DataSourceDialog',
+const dialog = lazyScreen<'DegradeSummaryDialog', DataSourceIndicatorProps & { onClose: () => void }>(
+  () => import('./DegradeSummaryDialog.tsx'),
+  'DegradeSummaryDialog',
   'shellUi.dataSource.dialogTitle',
 )
 

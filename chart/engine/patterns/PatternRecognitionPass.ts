@@ -19,7 +19,7 @@ import type {
 } from '#packages/core/analysis/patterns.ts'
 import {
   CANDLE_PATTERN_NAME_KEYS,
-  CANDLE_SIGNAL_STATE_KEYS,
+  CANDLE_PATTERN_STATE_KEYS,
   PATTERN_NAME_KEYS,
   PATTERN_STATE_KEYS,
 } from '#packages/core/analysis/patternVocabulary.ts'
@@ -186,7 +186,7 @@ export class PatternRecognitionPass extends MarksLayer {
     if (signal.state === 'pending') ctx.stroke()
     else ctx.fill()
 
-    const text = isSelected ? `${t(nameKey)} · ${t(CANDLE_SIGNAL_STATE_KEYS[signal.state])}` : t(nameKey)
+    const text = isSelected ? `${t(nameKey)} · ${t(CANDLE_PATTERN_STATE_KEYS[signal.state])}` : t(nameKey)
     const fontSize = isSelected ? STRUCTURE_LABEL.fontSize : LABEL.fontSize
     const font = canvasFont(fontSize)
     const anchor = { x, y: baseY }

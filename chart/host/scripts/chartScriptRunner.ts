@@ -16,7 +16,7 @@ let current: ChartScriptRunner | undefined
 
 onStartFresh(() => (current = undefined))
 
-export function registerChartScriptRunner(runner: ChartScriptRunner): Release {
+export function registerChartScriptTarget(runner: ChartScriptRunner): Release {
   current = runner
   for (const waiter of waiters) waiter(runner)
   return () => {

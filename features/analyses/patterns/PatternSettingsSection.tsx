@@ -11,9 +11,9 @@ import {
 import { useFirstChartTexts } from '#features/analyses/sheet/useFirstChartTexts.ts'
 import type { CandleSignal, PatternStructure } from '#packages/core/analysis/patterns.ts'
 import {
-  CANDLE_CONTEXT_KEYS,
+  CANDLE_PATTERN_CONTEXT_KEYS,
   CANDLE_PATTERN_NAME_KEYS,
-  CANDLE_SIGNAL_STATE_KEYS,
+  CANDLE_PATTERN_STATE_KEYS,
   PATTERN_NAME_KEYS,
   PATTERN_STATE_KEYS,
 } from '#packages/core/analysis/patternVocabulary.ts'
@@ -93,9 +93,9 @@ function CandlePatternCard({ candle: { pattern, direction, state, context } }: {
   return (
     <SettingsGroup
       title={t(CANDLE_PATTERN_NAME_KEYS[pattern])}
-      aside={<DirectionChip direction={direction}>{t(CANDLE_SIGNAL_STATE_KEYS[state])}</DirectionChip>}
+      aside={<DirectionChip direction={direction}>{t(CANDLE_PATTERN_STATE_KEYS[state])}</DirectionChip>}
     >
-      <SettingsHint>{t(CANDLE_CONTEXT_KEYS[context])}</SettingsHint>
+      <SettingsHint>{t(CANDLE_PATTERN_CONTEXT_KEYS[context])}</SettingsHint>
       <SettingsHint>{t('chartUi.patterns.card.candleHint')}</SettingsHint>
     </SettingsGroup>
   )

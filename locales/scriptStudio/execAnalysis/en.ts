@@ -10,7 +10,8 @@ export default {
   noBarsInWindow: 'There are no closed bars in this range.',
   historyCutShort:
     'The history could be loaded only back to {oldest}, and the range starts on {start}. Choose a shorter range or try again.',
-  backfillUnavailable: 'The history is unavailable, and the bars on the chart have another price adjustment than the chosen one.',
+  backfillUnavailable:
+    'The history is unavailable, and the bars on the chart have another price adjustment than the chosen one.',
   backfillFailed: 'The history could not be loaded: {msg}',
   backfillNoLonger: "The history was unavailable, so the chart's {count} bars were used. Their quality is unchecked.",
   lowerLoaded: 'Loaded {count} bars of the lower timeframe {timeframe}.',

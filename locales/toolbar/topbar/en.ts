@@ -15,7 +15,7 @@ export default {
     backtestDesc: 'Write a script, run it and read its backtest',
     downloadKb: 'Pine function reference',
     downloadKbDesc: 'Download every function the engine supports',
-    gallery: 'Script gallery',
-    galleryDesc: "Templates, your own scripts and the community's",
+    square: 'Script gallery',
+    squareDesc: "Templates, your own scripts and the community's",
   },
 }

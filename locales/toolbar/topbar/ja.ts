@@ -15,7 +15,7 @@ export default {
     backtestDesc: 'スクリプトを作成・実行し、結果を確認',
     downloadKb: 'Pine関数リファレンス',
     downloadKbDesc: '対応するすべての関数をダウンロード',
-    gallery: 'スクリプトギャラリー',
-    galleryDesc: 'テンプレート、マイスクリプト、コミュニティ',
+    square: 'スクリプトギャラリー',
+    squareDesc: 'テンプレート、マイスクリプト、コミュニティ',
   },
 }

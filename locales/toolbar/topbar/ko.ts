@@ -15,7 +15,7 @@ export default {
     backtestDesc: '스크립트를 작성하고 백테스트 결과 확인',
     downloadKb: 'Pine 함수 레퍼런스',
     downloadKbDesc: '엔진이 지원하는 모든 함수 다운로드',
-    gallery: '스크립트 갤러리',
-    galleryDesc: '템플릿, 내 스크립트, 커뮤니티 스크립트',
+    square: '스크립트 갤러리',
+    squareDesc: '템플릿, 내 스크립트, 커뮤니티 스크립트',
   },
 }

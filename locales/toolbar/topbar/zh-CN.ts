@@ -15,7 +15,7 @@ export default {
     backtestDesc: '编写并运行脚本，查看回测报告',
     downloadKb: 'Pine 函数知识库',
     downloadKbDesc: '下载引擎支持的全部函数',
-    gallery: '脚本库',
-    galleryDesc: '内置模板、我的脚本和社区脚本',
+    square: '脚本库',
+    squareDesc: '内置模板、我的脚本和社区脚本',
   },
 }

@@ -15,7 +15,7 @@ export default {
     backtestDesc: '撰寫並執行腳本，查看回測報告',
     downloadKb: 'Pine 函式知識庫',
     downloadKbDesc: '下載引擎支援的全部函式',
-    gallery: '腳本庫',
-    galleryDesc: '內建範本、我的腳本和社群腳本',
+    square: '腳本庫',
+    squareDesc: '內建範本、我的腳本和社群腳本',
   },
 }

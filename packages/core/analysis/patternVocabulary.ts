@@ -52,14 +52,14 @@ export const PATTERN_STATE_KEYS = {
   expired: 'chartUi.patterns.states.expired',
 } as const
 
-export const CANDLE_SIGNAL_STATE_KEYS = {
+export const CANDLE_PATTERN_STATE_KEYS = {
   pending: 'chartUi.patterns.signalStates.pending',
   confirmed: 'chartUi.patterns.signalStates.confirmed',
   failed: 'chartUi.patterns.signalStates.failed',
   expired: 'chartUi.patterns.signalStates.expired',
 } as const
 
-export const CANDLE_CONTEXT_KEYS = {
+export const CANDLE_PATTERN_CONTEXT_KEYS = {
   after_decline: 'chartUi.patterns.contexts.afterDecline',
   after_advance: 'chartUi.patterns.contexts.afterAdvance',
 } as const
@@ -67,8 +67,8 @@ export const CANDLE_CONTEXT_KEYS = {
 export type PatternId = keyof typeof PATTERN_NAME_KEYS
 export type CandlePatternId = keyof typeof CANDLE_PATTERN_NAME_KEYS
 export type PatternState = keyof typeof PATTERN_STATE_KEYS
-export type CandleSignalState = keyof typeof CANDLE_SIGNAL_STATE_KEYS
-export type CandleContext = keyof typeof CANDLE_CONTEXT_KEYS
+export type CandleSignalState = keyof typeof CANDLE_PATTERN_STATE_KEYS
+export type CandleContext = keyof typeof CANDLE_PATTERN_CONTEXT_KEYS
 
 export interface PatternDefinition {
   id: string

@@ -245,7 +245,7 @@ class RequestEvaluator {
     })
     return scalar(
       Array.from(this.bars.time, (_, index) =>
-        fromResult(handler(...args.map((series) => series && requestValueAt(series, index)))),
+        fromResult(handler(...args.map((series) => series && requestValueAtBar(series, index)))),
       ),
     )
   }
@@ -338,10 +338,10 @@ class RequestEvaluator {
 }
 
 /** A tuple gives a list. */
-export function requestValueAt(series: RequestSeries, index: number): PineValue {
+export function requestValueAtBar(series: RequestSeries, index: number): PineValue {
   return series.kind === 'scalar'
     ? (series.values[index] ?? null)
-    : series.items.map((item) => requestValueAt(item, index))
+    : series.items.map((item) => requestValueAtBar(item, index))
 }
 
 function choose(conditions: PineValue[], consequent: RequestSeries, alternate: RequestSeries): RequestSeries {

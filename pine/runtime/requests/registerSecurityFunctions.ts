@@ -5,7 +5,7 @@ import { Allowance } from '#pine/runtime/values/Allowance.ts'
 import { checkArraySize, PineArray } from '#pine/runtime/values/PineArray.ts'
 import type { PineArgument, PineValue } from '#pine/runtime/values/PineValue.ts'
 import { isDeferredExpression } from './DeferredExpression.ts'
-import { requestValueAt, type RequestSeries } from './RequestEvaluator.ts'
+import { requestValueAtBar, type RequestSeries } from './RequestEvaluator.ts'
 import { SecurityRequests, type SecurityRequest } from './SecurityRequests.ts'
 
 const BAR_MERGE_MODES = ['gaps_off', 'gaps_on', 'lookahead_off', 'lookahead_on'].map((mode) => `barmerge.${mode}`)
@@ -92,7 +92,7 @@ function parseSecurityRequest(
 
 function valueOnBudget(series: RequestSeries, index: number, { budgets }: PineRun, kind: string): PineValue {
   if (series.kind === 'tuple') budgets.reserveCollectionCells(series.items.length, kind)
-  return requestValueAt(series, index)
+  return requestValueAtBar(series, index)
 }
 
 /** The latest figure that was announced by the bar's time. The data always belongs to the chart's instrument. */

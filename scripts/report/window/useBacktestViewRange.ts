@@ -13,7 +13,7 @@ import {
   BACKTEST_RANGE_LABELS,
   backtestRangeOptionsForTimeframe,
   getDefaultCustomDates,
-  presetWindowDates,
+  calcPresetRangeDates,
   type WindowDates,
 } from '#scripts/backtest/backtestRanges.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
@@ -101,7 +101,7 @@ function keepRangesAlike(): void {
 
 function datesOf(range: BacktestRange): WindowDates | undefined {
   const symbol = captureChart().symbol
-  if (range !== 'custom') return presetWindowDates(range, symbol)
+  if (range !== 'custom') return calcPresetRangeDates(range, symbol)
   const state = useScriptStore.getState()
   const known = [
     { start: state.backtestComputeStartDate, end: state.backtestComputeEndDate },

@@ -7,7 +7,12 @@ import { openScanRow } from '#scripts/scans/openScanRow.ts'
 import type { PersistedCrossScan, PersistedSingleRank } from '#scripts/scans/persistedScans.ts'
 import { stockNameOf } from '#scripts/scans/runScan.ts'
 import type { ScanStrategy } from '#scripts/scans/scanChoices.ts'
-import { crossScanPositionLine, dropOutdatedRows, type CrossScanResult, type RankResult } from '#scripts/scans/scanResults.ts'
+import {
+  crossScanPositionLine,
+  dropOutdatedRows,
+  type CrossScanResult,
+  type RankResult,
+} from '#scripts/scans/scanResults.ts'
 import {
   cancelCrossScan,
   resetCrossScan,

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { registerChartScriptRunner } from '#chart/host/scripts/chartScriptRunner.ts'
+import { registerChartScriptTarget } from '#chart/host/scripts/chartScriptRunner.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { prewarmBacktestCandles } from '#scripts/run/loadRunBars.ts'
@@ -23,7 +23,7 @@ export function useScriptExecution() {
       isRunning: isRunActive,
       run: (options: { expectedSourceHash: string }) => redrawScript(options.expectedSourceHash),
     }
-    return releaseAll(registerChartScriptRunner(runner), endWithStudio)
+    return releaseAll(registerChartScriptTarget(runner), endWithStudio)
   }, [])
 
   usePrewarmedBars()

@@ -21,7 +21,7 @@ import {
   backtestRangeOptionsForTimeframe,
   getDefaultCustomDates,
   isValidCustomRange,
-  presetWindowDates,
+  calcPresetRangeDates,
   type WindowDates,
 } from '#scripts/backtest/backtestRanges.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
@@ -77,7 +77,7 @@ export function RunConfigDialog({ confirmText, onConfirm, onClose }: RunConfigDi
     const { range, ...dates } = choice
     if (range !== 'exact') {
       store.setBacktestExactWindow(null)
-      store.setBacktestWindow(range, range === 'custom' ? dates : presetWindowDates(range, request.symbol))
+      store.setBacktestWindow(range, range === 'custom' ? dates : calcPresetRangeDates(range, request.symbol))
     }
     onConfirm()
   }

@@ -48,7 +48,7 @@ const MODE_TEXTS: Partial<Record<DataSourceMode, { descriptionKey: string; label
 }
 
 /** Explains what is wrong with the market data, and offers to check again. */
-export function DataSourceDialog({ status, warning, onRetry, onClose }: DataSourceDialogProps) {
+export function DegradeSummaryDialog({ status, warning, onRetry, onClose }: DataSourceDialogProps) {
   const { t } = useI18n()
   const [isRetrying, setRetrying] = useState(false)
   const items = buildDegradeItems(status, t)
