@@ -3,6 +3,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { WatchlistAddResult } from '#state/watchlist/actions/addItems.ts'
+import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -16,8 +17,18 @@ export function toastWatchlistAddResult(result: WatchlistAddResult, { name }: St
   if (result === 'duplicate') notify.info(t('platformUi.toast.watchlistDuplicate', { name }), { priority: 'ambient' })
 }
 
-export function watchCurrentInstrument(): void {
+/** An instrument that is watched already joins the group too, or the panel would go on without it. */
+export function addToActiveGroup(stock: StockInfo): void {
   const workspace = useAppStore.getState()
-  const stock = selectCurrentStock(workspace)
-  if (stock) toastWatchlistAddResult(workspace.addToWatchlist(stock, activeGroupIdOf(workspace)), stock)
+  const groupId = activeGroupIdOf(workspace)
+  const result = workspace.addToWatchlist(stock, groupId)
+  const code = watchlistEntryKey(stock)
+  if (result === 'duplicate' && groupId && !workspace.watchlistGroupAssign[code]?.includes(groupId))
+    workspace.toggleStockGroup(code, groupId)
+  else toastWatchlistAddResult(result, stock)
+}
+
+export function watchCurrentInstrument(): void {
+  const stock = selectCurrentStock(useAppStore.getState())
+  if (stock) addToActiveGroup(stock)
 }

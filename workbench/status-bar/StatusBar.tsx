@@ -5,6 +5,7 @@ import { describeBarTime } from '#app/i18n/time/describeBarTime.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useQuote } from '#market-data/quotes/useQuote.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { chartCellSymbol, chartTimeframeOf, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
@@ -66,10 +67,12 @@ function PriceAnnouncer() {
   const { t } = useI18n()
   const symbol = useAppStore(selectCurrentStock)
   const quote = useQuote(symbol)
+  const isInReplay = useAppStore((state) => isReplayed(state, symbol))
   const region = useRef<HTMLSpanElement>(null)
   const last = useRef({ label: '', price: NaN, atMs: 0 })
   useEffect(() => {
-    if (!symbol || !quote) return
+    if (isInReplay) region.current!.textContent = ''
+    if (!symbol || !quote || isInReplay) return
     const now = { label: symbol.name || symbol.code, price: quote.price, atMs: Date.now() }
     const isDue = now.price !== last.current.price && now.atMs - last.current.atMs >= ANNOUNCE_INTERVAL_MS
     if (now.label === last.current.label && !isDue) return
@@ -79,6 +82,6 @@ function PriceAnnouncer() {
       price: formatInstrumentPrice(quote.price, symbol.market, symbol.code),
       change: formatPercentLabel(quote.changePercent),
     })
-  }, [symbol, quote, t])
+  }, [symbol, quote, isInReplay, t])
   return <span ref={region} className="sr-only" aria-live="polite" aria-atomic />
 }

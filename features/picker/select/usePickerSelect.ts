@@ -1,7 +1,7 @@
 // What happens when the user picks or stars an instrument, in any list of the workspace.
 import { createContext, use, useMemo, type SyntheticEvent } from 'react'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
-import { activeGroupIdOf, toastWatchlistAddResult } from '#features/watchlist/addToWatchlist.ts'
+import { addToActiveGroup, toastWatchlistAddResult } from '#features/watchlist/addToWatchlist.ts'
 import {
   isInstrumentUnsupported,
   warnUnsupportedInstrument,
@@ -45,7 +45,7 @@ function canUseStock(stock: StockInfo): boolean {
 function openPick(stock: StockInfo, { chartIndex, closeOnSelect }: PickerSelectOptions): void {
   const workspace = useAppStore.getState()
   const mode = workspace.stockPickerMode
-  if (mode === 'watchlist') toastWatchlistAddResult(workspace.addToWatchlist(stock, activeGroupIdOf(workspace)), stock)
+  if (mode === 'watchlist') addToActiveGroup(stock)
   const target = mode === 'chart-override' ? (chartIndex ?? workspace.stockPickerChartIndex) : null
   void selectChartSymbol(stock, { chartIndex: target ?? 0 })
   if (closeOnSelect || target !== null) workspace.closeStockPicker()

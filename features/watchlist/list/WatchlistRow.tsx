@@ -13,14 +13,12 @@ import { useWatchlistRowQuote } from '#features/watchlist/quotes/rowQuotes.ts'
 import type { ResonanceTag } from '#features/watchlist/resonance/queryResonanceBatch.ts'
 import { ResonanceBadge } from '#features/watchlist/resonance/WatchlistResonanceBar.tsx'
 import type { Point } from '#packages/core/math/Point.ts'
-import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import type { WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
-import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import type { StockItem } from './marketSections.ts'
 
 const LONG_PRESS_MS = 500
@@ -132,15 +130,6 @@ function QuoteCells({ item: { key, stock }, flashes, quoteClockMs, quotesPending
       </span>
     </>
   )
-}
-
-/** Today's price would give away how the replay ends. */
-function isReplayed(
-  { replayMode, replayChartIndex, replaySnapshot, chartSessions }: AppState,
-  stock: StockInfo,
-): boolean {
-  if (!replayMode || replayChartIndex === null) return false
-  return isSameInstrument(replaySnapshot?.symbol ?? chartSessions[chartIdOf(replayChartIndex)]?.symbol, stock)
 }
 
 /** A click selects. A right click, the menu key or a long press opens the menu: not every phone turns that into a right click. */

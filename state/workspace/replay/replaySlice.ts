@@ -1,12 +1,13 @@
 import { t } from '#app/i18n/i18n.ts'
 import { countBefore } from '#market-data/bars/candleFacts.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
-import type { SliceAccess } from '#state/workspace/AppState.ts'
+import type { AppState, SliceAccess } from '#state/workspace/AppState.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { chartIdOf, isChartSessionReady, type ChartSession } from '#state/workspace/sessions/ChartSession.ts'
 import { showsSymbol, showsTimeframe } from '#state/workspace/sessions/sessionSeries.ts'
@@ -204,6 +205,15 @@ export function createReplaySlice({ get, set, save }: SliceAccess): ReplaySlice 
       set({ ...positionAt(freeze(session), index, -1), positionBeforeRebase: null })
     },
   }
+}
+
+/** Whether a replay shows this instrument. Its price of today would give away how the replay ends. */
+export function isReplayed(
+  { replayMode, replayChartIndex, replaySnapshot, chartSessions }: AppState,
+  stock: StockInfo | null,
+): boolean {
+  if (!replayMode || replayChartIndex === null) return false
+  return isSameInstrument(replaySnapshot?.symbol ?? chartSessions[chartIdOf(replayChartIndex)]?.symbol, stock)
 }
 
 function freeze(session: ChartSession): ChartSession {

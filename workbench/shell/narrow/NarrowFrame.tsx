@@ -7,7 +7,9 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { useQuote } from '#market-data/quotes/useQuote.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { selectActiveCandles, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { SheetMenu } from '#workbench/controls/MenuSurface.tsx'
 import { RowControl } from '#workbench/controls/RowControl.tsx'
@@ -89,13 +91,21 @@ function HeadlinePrice() {
   const symbol = useAppStore(selectCurrentStock)
   const quote = useQuote(symbol)
   const lastClose = useAppStore((state) => selectActiveCandles(state).at(-1)?.close)
-  const changePercent = quote?.changePercent
+  const isInReplay = useAppStore((state) => isReplayed(state, symbol))
+  const replayedClose = useAppStore(selectReplayedClose)
+  const price = isInReplay ? replayedClose : (quote?.price ?? lastClose)
+  const changePercent = isInReplay ? undefined : quote?.changePercent
   return (
     <div className="headline-price" data-direction={Math.sign(changePercent ?? 0)}>
-      <strong>{formatInstrumentPrice(quote?.price ?? lastClose, symbol?.market, symbol?.code)}</strong>
+      <strong>{formatInstrumentPrice(price, symbol?.market, symbol?.code)}</strong>
       <span>{formatPercentLabel(changePercent)}</span>
     </div>
   )
+}
+
+/** A bar that a replay shows step by step has no close yet. */
+function selectReplayedClose({ replaySnapshot, replayIndex, replayPhase }: AppState): number | undefined {
+  return replayPhase < 0 ? replaySnapshot?.candles[replayIndex]?.close : undefined
 }
 
 function Tab({ icon, label, ...rest }: ComponentProps<'button'> & { icon: Glyph; label: string }) {
