@@ -1,4 +1,4 @@
-import { FlaskConical } from 'lucide-react'
+import { FlaskConical, Rewind } from 'lucide-react'
 import { memo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -8,7 +8,11 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { BacktestReportView } from '#scripts/report/BacktestReportView.tsx'
 import { IndicatorRunReport } from '#scripts/report/indicator/IndicatorRunReport.tsx'
+import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { getScriptRunLabel, useEditorScriptKind, useRunShortcutText } from './editorScript.ts'
 import { ScriptConsole } from './log/ScriptLog.tsx'
 import {
@@ -28,13 +32,14 @@ export const ScriptPanelBody = memo(function ScriptPanelBody({ onOpenCodeModal }
   const isRunning = useScriptStore((state) => state.isRunning)
   const logCount = useScriptStore((state) => state.outputLogs.length)
   const report = useCurrentBacktestResult()
+  const isHidden = useAppStore((state) => !!report && givesReplayAway(state, report))
   const isOutdated = useIsBacktestOutdated()
   const indicatorResult = useStudioRunStore((state) => state.lastIndicatorRun?.scriptResult)
   const isIndicatorOutdated = useIsIndicatorRunOutdated()
   const hasFailed = useStudioRunStore((state) => state.hasFailed)
   const log = { console: <ScriptConsole />, logCount }
 
-  if (isRunning && !report) return log.console
+  if (isRunning && (!report || isHidden)) return log.console
   if (kind === 'indicator' && indicatorResult) {
     return (
       <>
@@ -43,10 +48,30 @@ export const ScriptPanelBody = memo(function ScriptPanelBody({ onOpenCodeModal }
       </>
     )
   }
-  if (report) return <BacktestReportView result={report} isRunning={isRunning} isOutdated={isOutdated} {...log} />
+  if (isHidden && !hasFailed) return <HiddenInReplay />
+  if (report && !isHidden)
+    return <BacktestReportView result={report} isRunning={isRunning} isOutdated={isOutdated} {...log} />
   // The log says why there is no report.
   return hasFailed && logCount > 0 ? log.console : <NoReport onOpenCodeModal={onOpenCodeModal} />
 })
+
+function givesReplayAway(state: AppState, { symbol, candles }: BacktestReport): boolean {
+  const { replayCursorTime } = state
+  return replayCursorTime !== null && isReplayed(state, symbol) && candles.time.at(-1)! > replayCursorTime
+}
+
+function HiddenInReplay() {
+  const { t } = useI18n()
+  return (
+    <div className="script-studio__empty">
+      <EmptyState
+        icon={<Icon icon={Rewind} size="lg" />}
+        title={t('scriptStudio.panels.body.replayTitle')}
+        description={t('scriptStudio.panels.body.replayHint', { runLabel: getScriptRunLabel('strategy', t) })}
+      />
+    </div>
+  )
+}
 
 function OutdatedNotice() {
   const { t } = useI18n()

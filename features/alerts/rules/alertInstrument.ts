@@ -1,6 +1,4 @@
 // A rule names its instrument by the qualified code alone. These find the rest.
-import { getLocale } from '#app/i18n/i18n.ts'
-import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
 import { buildChartSymbolInfo, inferInstrumentType, parseSymbolText } from '#market-data/instruments/chartSymbolInfo.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
@@ -18,9 +16,9 @@ export function stockOfCode(code: string, name = code): StockInfo {
   return { ...parsed, name, displaySymbol: code, type: inferInstrumentType(parsed.code, parsed.market) }
 }
 
-/** A name for an instrument with a number for a code, and otherwise its ticker. */
+/** The word that stands above the instrument's chart. */
 export function instrumentLabel(stock: StockInfo): string {
-  return instrumentTitle({ ...stock, name: localizedNameOf(stock, getLocale()) }).title
+  return instrumentTitle(stock).title
 }
 
 export function priceDecimalsOf(stock: StockInfo): number {

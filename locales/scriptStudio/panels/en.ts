@@ -22,6 +22,8 @@ export default {
   lineLabel: 'Line {line}',
   notImplemented: 'The engine does not have this function',
   body: {
+    replayTitle: 'The report is hidden during the replay',
+    replayHint: 'It includes later bars. Press "{runLabel}" to test up to the current bar.',
     emptyTitle: 'No report yet',
     emptyHintReport: 'Press "{runLabel}" to see what this strategy would have earned and risked.',
     emptyHintChart: 'Press "{runLabel}" to draw this script on the chart.',

@@ -22,6 +22,8 @@ export default {
   lineLabel: '{line}行目',
   notImplemented: 'エンジンにこの関数はありません',
   body: {
+    replayTitle: 'リプレイ中はレポートを非表示にしています',
+    replayHint: 'この先の足が含まれています。「{runLabel}」を押すと、現在の足までを検証できます。',
     emptyTitle: 'レポートはまだありません',
     emptyHintReport: '「{runLabel}」を押すと、過去の損益とリスクを確認できます。',
     emptyHintChart: '「{runLabel}」を押すと、スクリプトをチャートに描画します。',

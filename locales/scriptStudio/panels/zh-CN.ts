@@ -22,6 +22,8 @@ export default {
   lineLabel: '第 {line} 行',
   notImplemented: '引擎暂无此函数',
   body: {
+    replayTitle: '回放期间已隐藏报告',
+    replayHint: '报告包含之后的 K 线。点击「{runLabel}」，回测到当前这根 K 线为止。',
     emptyTitle: '还没有报告',
     emptyHintReport: '点击「{runLabel}」，查看该策略的历史收益与风险。',
     emptyHintChart: '点击「{runLabel}」，将该脚本绘制到图表。',

@@ -22,6 +22,8 @@ export default {
   lineLabel: '第 {line} 行',
   notImplemented: '引擎尚無此函式',
   body: {
+    replayTitle: '回放期間已隱藏報告',
+    replayHint: '報告包含之後的 K 棒。點選「{runLabel}」，回測到目前這根 K 棒為止。',
     emptyTitle: '還沒有報告',
     emptyHintReport: '點選「{runLabel}」，查看此策略的歷史報酬與風險。',
     emptyHintChart: '點選「{runLabel}」，將此腳本繪製到圖表。',
