@@ -66,3 +66,7 @@ test.each<[Partial<ChartState>, string[]]>([
 ])('orders the panels for %j', (state, types) => {
   expect(layOut(['A', 'B', 'C'], { showVolume: true, ...state }).subPanels.map((panel) => panel.type)).toEqual(types)
 })
+
+test('a chart lower than the price pane and the time axis together still shows a title and the axis', () => {
+  expect(layOut(['A'], {}, 135).subPanels).toMatchObject([{ top: 83, height: 22 }])
+})

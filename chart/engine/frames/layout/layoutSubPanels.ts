@@ -30,7 +30,11 @@ export function layoutSubPanels(state: Readonly<ChartState>, config: ViewportCon
     (entries.length - expanded.length) * COLLAPSED_PANEL_HEIGHT +
     entries.length * SUB_PANEL_GAP +
     timeAxisHeight(mobile)
-  const mainMin = Math.ceil(mainPaneMinHeight(config.height, mobile))
+  // In a very low chart the price pane gives up to half the height, so that the titles and the time axis stay in sight.
+  const roomAboveTitles = config.height - fixedHeight - expanded.length * SUB_PANEL_TITLE_HEIGHT
+  const mainMin = Math.ceil(
+    Math.min(mainPaneMinHeight(config.height, mobile), Math.max(roomAboveTitles, config.height / 2)),
+  )
   const available = Math.max(0, config.height - fixedHeight - mainMin)
 
   const ratios = expanded.map(({ type }) => storedRatio(state.subPanelHeightRatios, type))
