@@ -40,7 +40,10 @@ export class Trader {
   async choose(opener: Locator | string, englishItem: string): Promise<void> {
     await (typeof opener === 'string' ? this.row(opener) : opener).click()
     const items = this.page.locator('[role^="menuitem"]')
-    await items.filter({ hasText: this.words(englishItem) }).first().click()
+    await items
+      .filter({ hasText: this.words(englishItem) })
+      .first()
+      .click()
   }
 
   row(id: string): Locator {

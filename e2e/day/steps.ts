@@ -3,22 +3,23 @@ import type { Locator, Page } from 'playwright'
 import { untilDrawable } from '#e2e/drawings/drawingJourney.ts'
 import { openPicker as openIndicators, rowOf as indicatorRowOf } from '#e2e/indicators/indicatorJourney.ts'
 import { pickerOf, resultsOf, rowOf } from '#e2e/watchlist/locate.ts'
-import { waitForCharts } from '#e2e/workbench/grid.ts'
 import type { Trader } from './Trader.ts'
 
 /** A Tuesday morning in Shanghai. The markets follow from the time alone. */
 export const MORNING_MS = Date.parse('2026-03-03T10:00+08:00')
-export const GROUPS = { Equities: ['600526', '00700', 'MSFT'], Macro: ['ETH/USDT', 'EUR/USD'] }
-export const CHARTS = [
-  { code: 'ETH/USDT', timeframe: '1d', label: 'Daily' },
-  { code: 'ETH/USDT', timeframe: '4h', label: '4 h' },
-  { code: '600526', timeframe: '1w', label: 'Weekly' },
-  { code: 'EUR/USD', timeframe: '1h', label: '1 h' },
+/** Ether stays below it for half an hour, and passes it within two hours. */
+const ALERT_LEVEL = '4910'
+export const GROUPS = { Equities: ['600526', '00700', 'AAPL'], Macro: ['ETH/USDT', 'EUR/USD'] }
+const CHARTS = [
+  { code: 'ETH/USDT', label: 'Daily' },
+  { code: 'ETH/USDT', label: '4 h' },
+  { code: '600526', label: 'Weekly' },
+  { code: 'EUR/USD', label: '1 h' },
 ]
 export const TEMPLATE_NAME = 'Morning set'
 export const SCRIPT_NAME = 'Patient averages'
-export const REPLAY_START = '2026-01-05'
-export const REPLAY_END = '2026-02-05'
+const REPLAY_START = '2026-01-05'
+const REPLAY_END = '2026-02-05'
 
 const cellOf = (page: Page, index: number) => page.locator('.chart-cell').nth(index)
 const studioOf = (page: Page) => page.locator('.script-studio')
@@ -29,7 +30,9 @@ export async function signIn(trader: Trader, { username, password }: { username:
   await page.locator('.account-modal [name=account]').fill(username)
   await page.locator('.account-modal [name=password]').fill(password)
   await page.keyboard.press('Enter')
-  await page.locator('.account-modal').waitFor({ state: 'detached' })
+  await page.locator('.account-modal').getByText(username).first().waitFor()
+  await trader.look('signed-in')
+  await closeWithEscape(page.locator('.account-modal'))
 }
 
 export async function signOut(trader: Trader): Promise<void> {
@@ -63,19 +66,23 @@ export async function addToWatchlist(trader: Trader, codes: string[]): Promise<v
   await closeWithEscape(pickerOf(page))
 }
 
-export async function layOutCharts(trader: Trader): Promise<void> {
+export async function splitIntoFour(trader: Trader): Promise<void> {
   const { page } = trader
   await trader.row('layout').click()
   await page.getByRole('menuitemradio', { name: '2×2' }).click()
   await cellOf(page, 3).waitFor()
   await trader.look('new-grid')
+}
+
+export async function layOutCharts(trader: Trader): Promise<void> {
+  const { page } = trader
   for (const [index, { code, label }] of CHARTS.entries()) {
     await activate(page, index)
     await rowOf(page, code).click()
-    await page.waitForFunction((chart) => gridCharts[chart.index]?.session.symbol?.code === chart.code, { index, code })
-    await trader.choose(cellOf(page, index).locator('.chart-cell__header [aria-haspopup="menu"]'), label)
+    const header = cellOf(page, index).locator('.chart-cell__header', { hasText: code })
+    await trader.choose(header.locator('[aria-haspopup="menu"]'), label)
   }
-  await waitForCharts(page, CHARTS.map(({ code }) => code))
+  await page.waitForFunction(() => gridCharts.every(({ session }) => session.freshness === 'fresh' && !session.loading))
   await trader.choose('display', 'Link charts')
   await closeWithEscape(page.locator('.ks-menu'))
   await activate(page, 0)
@@ -103,7 +110,11 @@ export async function drawAndAnalyse(trader: Trader): Promise<void> {
   const at = await untilDrawable(page)
   const tools = [
     { group: 'Lines', tool: 'Trend line', places: [at({ x: 60, y: 230 }), at({ x: 200, y: 150 })] },
-    { group: 'Fibonacci and Gann', tool: 'Fibonacci retracement', places: [at({ x: 230, y: 120 }), at({ x: 320, y: 220 })] },
+    {
+      group: 'Fibonacci and Gann',
+      tool: 'Fibonacci retracement',
+      places: [at({ x: 230, y: 120 }), at({ x: 320, y: 220 })],
+    },
     { group: 'Measures', tool: 'Long position', places: [at({ x: 370, y: 180 })] },
   ]
   for (const [index, { group, tool, places }] of tools.entries()) {
@@ -125,9 +136,9 @@ export async function undoAndRedo(trader: Trader): Promise<void> {
     await waitForWork(page, { drawings, hasChanLun: false })
   }
   await trader.look('undone')
-  for (const drawings of [1, 2, 3, 3].keys()) {
+  for (const steps of [1, 2, 3, 4]) {
     await page.keyboard.press('Control+y')
-    await waitForWork(page, { drawings: Math.min(drawings + 1, 3), hasChanLun: drawings === 3 })
+    await waitForWork(page, { drawings: Math.min(steps, 3), hasChanLun: steps === 4 })
   }
   await trader.look('redone')
 }
@@ -141,7 +152,7 @@ export async function setAlerts(trader: Trader): Promise<void> {
   await trader.press('Add price alert', panel)
   const price = page.getByRole('dialog').locator('input:focus')
   await trader.look('price-alert')
-  await price.fill((Number(await price.inputValue()) * 1.001).toFixed(2))
+  await price.fill(ALERT_LEVEL)
   await create.click()
   await running.waitFor()
 
@@ -201,7 +212,7 @@ export async function sweepTwoInputs(trader: Trader): Promise<void> {
   for (const [index, value] of [8, 12, 2, 24, 28, 4].entries())
     await dialog.getByRole('spinbutton').nth(index).fill(String(value))
   await trader.press('Start optimization')
-  await trader.find('button', 'Apply to script').click({ trial: true })
+  await trader.find('button', 'Apply to script: the best values').click({ trial: true })
   await trader.look('swept')
   await closeWithEscape(dialog)
 }
@@ -223,7 +234,10 @@ export async function startReplay(trader: Trader): Promise<void> {
   await trader.row('replay').click()
   await page.locator('.scissors-hint').waitFor()
   await trader.look('scissors')
-  await page.locator('.chart-container').first().click({ position: { x: 300, y: 80 } })
+  await page
+    .locator('.chart-container')
+    .first()
+    .click({ position: { x: 300, y: 60 } })
   await page.locator('.replay-controls__date').click()
   await page.locator('.replay-date-jump input').fill(REPLAY_START)
   await page.keyboard.press('Enter')
@@ -257,10 +271,14 @@ async function activate(page: Page, chartIndex: number): Promise<void> {
   await cellOf(page, chartIndex).click({ position: { x: 300, y: 12 } })
 }
 
-/** The first Escape may only empty a search field. */
-async function closeWithEscape(layer: Locator): Promise<void> {
+/** The first Escape may only empty a search field. One too many would close the layer below. */
+export async function closeWithEscape(layer: Locator): Promise<void> {
   while (await layer.isVisible()) {
     await layer.page().keyboard.press('Escape')
-    await layer.page().evaluate(() => Promise.allSettled(document.getAnimations().filter((each) => each.effect?.getComputedTiming().endTime !== Infinity).map((each) => each.finished)))
+    await layer.page().evaluate(() => {
+      const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
+      const brief = ending.filter(({ effect }) => Number(effect!.getTiming().duration) < 1000)
+      return Promise.allSettled(brief.map(({ finished }) => finished))
+    })
   }
 }

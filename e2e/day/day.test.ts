@@ -1,0 +1,175 @@
+// A trader's whole day in one page, so that each piece meets what the others have left there.
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { PHONE, photograph } from '#e2e/harness/openPage.ts'
+import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { pickerOf, resultsOf, rowOf } from '#e2e/watchlist/locate.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import type { TestAccount } from '#local-services/operations/client.testing.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import * as day from './steps.ts'
+import { Trader, type Language } from './Trader.ts'
+
+const DAY_TIMEOUT_MS = 600_000
+const STEP_TIMEOUT_MS = 60_000
+const AWAY_MS = 40_000
+const DESKTOP = { viewport: { width: 1440, height: 900 } }
+
+test.for(['en', 'zh-CN'] as const)('a whole day in %s', { timeout: DAY_TIMEOUT_MS }, async (language) => {
+  const stage = await OwnStage.open({ timeMs: day.MORNING_MS })
+  const [ada, bob] = [await stage.registerAccount(), await stage.registerAccount()]
+  const trader = await arrive(stage, language, 'desktop')
+  await day.signIn(trader, ada)
+
+  await day.buildWatchlist(trader)
+  await day.splitIntoFour(trader)
+  await day.layOutCharts(trader)
+  await day.addIndicators(trader)
+  await day.drawAndAnalyse(trader)
+  await day.undoAndRedo(trader)
+  await day.setAlerts(trader)
+  await seeAlertsFire(trader, stage)
+  await day.backtestOwnStrategy(trader)
+  await day.goToTrade(trader)
+  await day.sweepTwoInputs(trader)
+  await day.publish(trader)
+  await replayWithoutLaterBars(trader)
+
+  const onPhone = await arrive(stage, language, 'phone')
+  await findEverything(onPhone, ada)
+  await changeOnBothSides(trader, onPhone, stage)
+  await handOver(trader, ada, bob)
+})
+
+async function arrive(stage: OwnStage, language: Language, device: 'desktop' | 'phone'): Promise<Trader> {
+  const options = { ...(device === 'phone' ? PHONE : DESKTOP), language, account: undefined, prepare: answerMeasures }
+  const page = await openWorkbench('/', options, stage.openProduct.bind(stage))
+  page.setDefaultTimeout(STEP_TIMEOUT_MS)
+  return new Trader(page, language, (name) =>
+    photograph(page, `day/${language}-${device}-${name}`, { animations: 'disabled' }),
+  )
+}
+
+/** A page whose clock is set keeps no performance entries, and the code editor reads its own at every key. */
+function answerMeasures(page: Page): Promise<unknown> {
+  return page.addInitScript(() => Object.assign(performance, { getEntriesByName: () => [{ duration: 0 }] }))
+}
+
+async function seeAlertsFire(trader: Trader, stage: OwnStage): Promise<void> {
+  const { page } = trader
+  await stage.setTime(day.MORNING_MS + 2 * HOUR_MS)
+  await page.getByRole('status').getByText('ETH/USDT').first().waitFor()
+  await page.locator('.alert-row').getByText(trader.words('Triggered')).nth(1).waitFor()
+  await trader.look('fired')
+}
+
+async function replayWithoutLaterBars(trader: Trader): Promise<void> {
+  const { page } = trader
+  await trader.row('watchlist').click()
+  await day.startReplay(trader)
+  await day.stepThroughMonth(trader)
+  await day.waitForWork(page, { drawings: 3, hasChanLun: true })
+  expect(await rowOf(page, 'ETH/USDT').innerText()).not.toMatch(/\d/)
+  await trader.see('The report is hidden during the replay')
+  await day.leaveReplay(trader)
+  await page.getByTestId('backtest-report').waitFor()
+}
+
+async function findEverything(trader: Trader, account: TestAccount): Promise<void> {
+  const { page } = trader
+  await trader.press('More')
+  await day.signIn(trader, account)
+  await waitForSeries(page, { code: 'ETH/USDT' })
+  await day.waitForWork(page, { drawings: 3, hasChanLun: true })
+  await trader.look('chart')
+
+  await trader.row('alerts').click()
+  await page.locator('.alert-row').getByText(trader.words('Triggered')).nth(1).waitFor()
+  await trader.look('alerts')
+
+  await trader.row('watchlist').click()
+  for (const [name, codes] of Object.entries(day.GROUPS)) {
+    await page.getByRole('tab', { name }).click()
+    for (const code of codes) await rowOf(page, code).waitFor()
+  }
+  await trader.look('watchlist')
+
+  await trader.press('More')
+  await trader.choose('strategy', 'Script gallery')
+  await trader.find('tab', 'My scripts').click()
+  await page.locator('.gallery-row', { hasText: day.SCRIPT_NAME }).waitFor()
+  await trader.look('scripts')
+  await day.closeWithEscape(page.locator('.script-gallery'))
+}
+
+async function changeOnBothSides(atDesk: Trader, onPhone: Trader, stage: OwnStage): Promise<void> {
+  await Promise.all([day.addToWatchlist(atDesk, ['SOL/USDT']), addOnPhone(onPhone, 'GBP/USD')])
+  let timeMs = await atDesk.page.evaluate(() => Date.now())
+  for (const trader of [atDesk, onPhone]) {
+    const { page } = trader
+    await trader.find('tab', 'All').click()
+    // A page looks for news when it comes to the front, unless it has just done so.
+    const comeBack = async () => {
+      await stage.setTime((timeMs += AWAY_MS))
+      await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+      return rowOf(page, 'SOL/USDT').or(rowOf(page, 'GBP/USD')).count()
+    }
+    await expect.poll(comeBack, { timeout: STEP_TIMEOUT_MS, interval: 2000 }).toBe(2)
+    await trader.look('both-changes')
+  }
+  await atDesk.page.waitForFunction(() => gridCharts.every(({ controller }) => controller.getChanLunResult()))
+}
+
+/** There a pick closes the picker and shows the instrument's chart. */
+async function addOnPhone(trader: Trader, code: string): Promise<void> {
+  const { page } = trader
+  await page.locator('[data-guide-target="add-watchlist-btn"]').click()
+  await pickerOf(page).getByRole('combobox').fill(code)
+  await resultsOf(page).first().filter({ hasText: code }).click()
+  await waitForSeries(page, { code })
+  await trader.look('added')
+  await trader.row('watchlist').click()
+  await rowOf(page, code).waitFor()
+}
+
+async function handOver(trader: Trader, first: TestAccount, next: TestAccount): Promise<void> {
+  const { page } = trader
+  const own = [first.username, first.user.id, day.TEMPLATE_NAME, day.SCRIPT_NAME, ...Object.keys(day.GROUPS)]
+  const traces = [...own, 'ETH/USDT', 'ETH%2FUSDT', 'EUR/USD', '600526']
+  const tracesIn = (text: string) => traces.filter((trace) => text.includes(trace))
+  await day.signOut(trader)
+  await trader.look('signed-out')
+  const requests = recordRequests(page)
+  await day.signIn(trader, next)
+  await waitForSeries(page, { code: '600519' })
+  await day.waitForWork(page, { drawings: 0, hasChanLun: false })
+
+  const screens = [
+    () => rowOf(page, '600519').waitFor(),
+    () =>
+      trader
+        .row('alerts')
+        .click()
+        .then(() => trader.find('tab', 'History').click()),
+    () =>
+      trader
+        .row('notifications')
+        .click()
+        .then(() => page.getByRole('dialog').waitFor()),
+    () => page.keyboard.press('Escape').then(() => trader.choose('strategy', 'Script studio')),
+    () => trader.press('Edit code').then(() => page.locator('.monaco-editor .view-lines').waitFor()),
+  ]
+  for (const [index, show] of screens.entries()) {
+    await show()
+    await trader.look(`next-user-${index}`)
+    expect(tracesIn(`${page.url()} ${await page.content()}`.replaceAll('&nbsp;', ' '))).toEqual([])
+  }
+  expect(requests.filter((request) => tracesIn(request).length > 0)).toEqual([])
+}
+
+function recordRequests(page: Page): string[] {
+  const requests: string[] = []
+  page.on('request', (request) => requests.push(`${request.url()} ${request.postData() ?? ''}`))
+  return requests
+}
