@@ -5,6 +5,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button, type ButtonProps } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
 import { toastCopyFailed } from '#app/kit/toast/commonToasts.ts'
@@ -120,16 +121,17 @@ export function CommunityCopyLinkButton(props: CopyLinkProps) {
     }
   }
 
+  const label = t(copies > 0 ? 'accountUi.community.share.copied' : 'accountUi.community.share.copyLink')
   return (
     <Button
       size={size}
       variant={variant}
       icon={<Icon icon={copies > 0 ? Check : Link} size="sm" />}
-      aria-label={t('accountUi.community.share.copyLinkAria', { title })}
+      aria-label={nameWithShownText(t('accountUi.community.share.copyLinkAria', { title }), label)}
       aria-live={announce ? 'polite' : undefined}
       onClick={() => void copy()}
     >
-      {t(copies > 0 ? 'accountUi.community.share.copied' : 'accountUi.community.share.copyLink')}
+      {label}
     </Button>
   )
 }

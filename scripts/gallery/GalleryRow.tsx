@@ -19,37 +19,35 @@ interface GalleryRowProps {
   marks?: ReactNode
   description?: string
   facts: readonly string[]
-  /** Without it the row's body is not a button. */
+  /** Without it the row's body opens nothing. */
   open?: { label: string; run: () => void }
   /** The row's buttons. */
   children?: ReactNode
 }
 
 export function GalleryRow({ kind, title, marks, description, facts, open, children }: GalleryRowProps) {
-  const texts = (
-    <>
-      <span className="gallery-row__head">
-        <span className="gallery-row__title">{title}</span>
-        <Badge>{communityKindLabels(kind).kindLabel}</Badge>
-        {marks}
-      </span>
-      {description && (
-        <Tooltip content={description} placement="bottom-start">
-          <span className="gallery-row__line gallery-row__description">{description}</span>
-        </Tooltip>
-      )}
-      <span className="gallery-row__line gallery-row__facts">{facts.filter(Boolean).join(' · ')}</span>
-    </>
-  )
   return (
     <li className="gallery-row">
-      {open ? (
-        <button type="button" className="gallery-row__body" aria-description={open.label} onClick={open.run}>
-          {texts}
-        </button>
-      ) : (
-        <div className="gallery-row__body">{texts}</div>
-      )}
+      {/* The whole body takes a click. The keyboard reaches it by the title, whose click bubbles here. */}
+      <div className="gallery-row__body" onClick={open?.run}>
+        <span className="gallery-row__head">
+          {open ? (
+            <button type="button" className="gallery-row__title" aria-label={open.label}>
+              {title}
+            </button>
+          ) : (
+            <span className="gallery-row__title">{title}</span>
+          )}
+          <Badge>{communityKindLabels(kind).kindLabel}</Badge>
+          {marks}
+        </span>
+        {description && (
+          <Tooltip content={description} placement="bottom-start">
+            <span className="gallery-row__line gallery-row__description">{description}</span>
+          </Tooltip>
+        )}
+        <span className="gallery-row__line gallery-row__facts">{facts.filter(Boolean).join(' · ')}</span>
+      </div>
       {children}
     </li>
   )
