@@ -56,7 +56,7 @@ test('a script goes from its author to a second account by a link, until the aut
   await counted
 
   await press(own, 'Manage')
-  await own.getByText('Show the code').click()
+  await own.getByText('Show the code', { exact: true }).click()
   await press(own, 'Save')
   await author.getByText('Changes saved').waitFor()
   await press(own, 'Back')
@@ -91,10 +91,10 @@ test('a private script gets a viewer and a new version, is forked and reported, 
   await own.getByText(/in the studio now: .*MACD/).waitFor()
   await own.getByLabel('What has changed').fill('Now a strategy')
   // The form must not send new code out under a protection that is only shown.
-  await own.getByText('Show the code').click()
+  await own.getByText('Show the code', { exact: true }).click()
   await own.getByText('take effect when you save').waitFor()
   expect(await own.getByRole('button', { name: 'Publish version' }).isDisabled()).toBe(true)
-  await own.getByText('Show the code').click()
+  await own.getByText('Show the code', { exact: true }).click()
   await press(own, 'Publish version')
   await own.getByText('Code · v2').waitFor()
 
