@@ -61,7 +61,6 @@ export default defineConfig({
         testTimeout: 2 * TIMEOUT_MS,
         expect: { poll: { timeout: 10_000 } },
       }),
-      ...(process.env['KESTRUNE_SOAK'] ? [project({ name: 'soak', include: ['e2e/**/*.soak.ts'] })] : []),
       ...(process.env['KESTRUNE_TRIAL_SEED'] ? [project({ name: 'trials', include: ['e2e/trials/*.trial.ts'] })] : []),
     ],
   },

@@ -1,0 +1,70 @@
+import { resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright'
+import { expect } from 'vitest'
+import { ADVANCED_INDICATOR_CATALOG } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
+import { EVERY_OVERLAY_OUTPUT } from '#chart/indicators/scripts/everyOutput.testing.ts'
+import { addAnalyses } from '#e2e/analyses/analysesJourney.ts'
+import { RECOVERY } from '#e2e/liveChart/liveChart.ts'
+import { openWithScripts } from '#e2e/scripts/scriptJourney.ts'
+import { NINE_INSTRUMENTS, showGrid } from '#e2e/workbench/grid.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { compareHoldings, measureHoldings, startFastMarkets } from './fastMarkets.ts'
+import { trial } from './trial.ts'
+
+const DURATION_MS = 10 * MINUTE_MS
+const WARM_UP_MS = MINUTE_MS
+const ALLOWED_GROWTH = 1.1
+const INDICATORS = ['BOLL', 'MACD']
+const SCRIPTS = {
+  'Every output': EVERY_OVERLAY_OUTPUT,
+  Strength: 'indicator("Strength")\nplot(ta.rsi(close, 14), "Strength")',
+}
+/** A coin's market is open whenever the trial ends. */
+const COIN_CHART = NINE_INSTRUMENTS.findIndex((text) => text.endsWith('crypto'))
+
+trial('Nine charts with indicators, scripts and analyses follow fast markets', async ({ scaled, figures }) => {
+  const { account, openProduct } = await startFastMarkets(resolve('dist/page'))
+  const page = await openWithScripts(account, SCRIPTS, { viewport: { width: 1920, height: 1080 } }, openProduct)
+  page.setDefaultTimeout(RECOVERY.timeout)
+  await page.evaluate(() => workspaceState().setTimeframe('15m'))
+  await addAnalyses(page, ...INDICATORS, ...ADVANCED_INDICATOR_CATALOG.map(({ type }) => type))
+  await showGrid(page, { rows: 3, cols: 3 }, NINE_INSTRUMENTS)
+  await expect.poll(() => chartsWithoutResults(page), RECOVERY).toEqual([])
+  const endsAtMs = Date.now() + scaled(DURATION_MS)
+  const firstBarCount = await countBars(page)
+
+  await wait(scaled(WARM_UP_MS))
+  const before = await measureHoldings(page)
+  await wait(Math.max(0, endsAtMs - Date.now()))
+  const after = await measureHoldings(page)
+  Object.assign(figures, compareHoldings(before, after), { 'new bars': (await countBars(page)) - firstBarCount })
+
+  // A page that has stopped working would not grow either.
+  await expect.poll(() => chartsWithoutResults(page), RECOVERY).toEqual([])
+  const strength = await lastStrength(page)
+  await expect.poll(() => lastStrength(page), RECOVERY).not.toBe(strength)
+  for (const name of ['heapKb', 'listeners', 'timers', 'workers'] as const) {
+    expect.soft(after[name], name).toBeLessThanOrEqual(before[name] * ALLOWED_GROWTH)
+  }
+})
+
+function chartsWithoutResults(page: Page): Promise<number[]> {
+  return page.evaluate(() =>
+    gridCharts.flatMap(({ controller }, index) => {
+      const { scriptPlotOverlays, chanlunResult, smcResult } = controller.getContext()
+      return scriptPlotOverlays.length > 0 && chanlunResult && smcResult ? [] : index
+    }),
+  )
+}
+
+function countBars(page: Page): Promise<number> {
+  return page.evaluate(() => gridCharts.reduce((sum, { session }) => sum + session.candles.length, 0))
+}
+
+function lastStrength(page: Page) {
+  return page.evaluate(
+    (index) => gridCharts[index]!.controller.getContext().scriptPlotSubPanels[0]?.plot.values.at(-1),
+    COIN_CHART,
+  )
+}
