@@ -109,6 +109,8 @@ async function despiteReload(page: Page, step: () => Promise<void>): Promise<voi
 /** Closes all layers, with Escape and at every third attempt with a button. Returns the text of one that stays. */
 async function findStuckLayer(page: Page): Promise<string | undefined> {
   const layers = page.locator(LAYERS).filter({ visible: true })
+  // A person's first Escape leaves the full screen, but the browser does not act on a key that a test sends.
+  await page.evaluate(() => document.fullscreenElement && document.exitFullscreen())
   for (let attempt = 1; attempt <= CLOSING_ATTEMPTS; attempt++) {
     if ((await layers.count()) === 0) return undefined
     if (attempt % 3 > 0) await page.keyboard.press('Escape')
