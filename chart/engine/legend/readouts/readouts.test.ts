@@ -1,7 +1,8 @@
 import { beforeAll, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
+import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import { CLASSIC_LIGHT_THEME as theme } from '#packages/core/theme/themes.ts'
-import { summarizeBarRange } from './barReadouts.ts'
+import { barChange, summarizeBarRange } from './barReadouts.ts'
 import { indicatorReadoutItems } from './indicatorReadoutItems.ts'
 
 beforeAll(() => speak('en'))
@@ -58,4 +59,14 @@ test('a run of bars is summed up from the prices that it has', () => {
     close: 5,
   })
   expect(summarizeBarRange([only(NaN)])).toBeUndefined()
+})
+
+test.each([
+  { close: 4950, amount: '−50.00', percent: '−1.00%' },
+  { close: 4999.99, amount: '−0.01', percent: '0.00%' },
+  { close: 4999.999, amount: '0.00', percent: '0.00%' },
+])('a fall from 5000 to $close reads $amount ($percent)', ({ close, ...texts }) => {
+  const chart = { priceDecimals: 2, currentMarket: 'US', currentSymbolCode: 'AAPL' } as ChartState
+  const bar = { time: 0, open: 5000, high: 5000, low: close, close, volume: 1 }
+  expect(barChange(chart, bar, undefined)).toEqual({ isUp: false, ...texts })
 })
