@@ -7,6 +7,7 @@ import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { ResonanceRequest } from '#packages/core/wire/analyses.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
@@ -95,7 +96,9 @@ test('a panel that is not shown asks for nothing; shown, it tags the A-shares an
 })
 
 test('a new price changes its own row only, and no column moves', async () => {
-  await render(<TestPanel />)
+  showAsSignedIn()
+  // Nothing flashes while the first poll is under way, and here it would never be answered.
+  await render(<TestPanel enabled={false} />)
   tick([A, B, C, D], 101)
   await expect.element(rowOf(B)).toHaveTextContent('101.00+1.00%')
   const edgesOf = () => [...rowOf(B).children].slice(-2).map((cell) => cell.getBoundingClientRect().right)
@@ -177,4 +180,14 @@ test("a row's menu goes when the account changes", async () => {
   await expect.element(page.getByRole('menu')).toBeVisible()
   showAsSignedIn('bob')
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+})
+
+test('the prices go when the user signs out', async () => {
+  showAsSignedIn()
+  await render(<TestPanel />)
+  tick([A], 101)
+  await expect.element(rowOf(A)).toHaveTextContent('101.00+1.00%')
+  useAuthStore.setState({ isLoggedIn: false, user: null })
+  await expect.element(page.getByText('Prices show once you sign in')).toBeVisible()
+  expect(rowOf(A).textContent).toMatch(/----$/)
 })

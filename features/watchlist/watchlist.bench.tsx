@@ -9,7 +9,7 @@ import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { compareSpeed, median, reportFigure } from '#tools/testing/compareSpeed.ts'
 import { parseImportText } from './import/parseImportText.ts'
 import { verifyImportStocks } from './import/verifyImportStocks.ts'
-import { shareOf, TestPanel, tick } from './panel.testing.tsx'
+import { shareOf, showAsSignedIn, TestPanel, tick } from './panel.testing.tsx'
 
 const TICKS = 60
 const shares = Array.from({ length: 1000 }, (_, i) => shareOf(String(600000 + i)))
@@ -18,7 +18,9 @@ await openWorkspace()
 await speak('en')
 const box = document.body.appendChild(document.createElement('div'))
 const root = createRoot(box)
-root.render(<TestPanel />)
+// Only a user is shown prices. The panel is not enabled, so that it asks no service for them.
+showAsSignedIn()
+root.render(<TestPanel enabled={false} />)
 
 /** The same 1,000 quotes reach the store whatever the length of the list. The measure ends with the layout. */
 async function timeTicks(rowCount: number): Promise<number> {

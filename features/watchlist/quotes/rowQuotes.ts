@@ -17,6 +17,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isNewerQuote } from '#packages/core/quotes/isNewerQuote.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 
 export type QuoteFigures = Pick<WatchlistQuote, 'price' | 'changePercent'>
 
@@ -29,11 +30,13 @@ export function publishWatchlistRowQuotes(byKey: WatchlistQuotes): void {
   watchlistRowQuoteStore.setState({ byKey })
 }
 
+/** A visitor who is signed out gets none: nothing renews the quotes that the last user has left in the store. */
 export function useWatchlistRowQuote(stock: StockInfo): WatchlistQuote | null {
   const key = canonicalSymbolKey(stock)
   const polled = watchlistRowQuoteStore((state) => state.byKey[key])
   const stored = useQuote(stock)
-  return useMemo(() => overlay(stock, polled, stored) ?? null, [stock, polled, stored])
+  const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
+  return useMemo(() => (isSignedIn && overlay(stock, polled, stored)) || null, [isSignedIn, stock, polled, stored])
 }
 
 /** The quotes that the rows would show at this moment. */
