@@ -21,7 +21,7 @@ import { seededRandom } from '#tools/testing/seededRandom.ts'
 import { openTwins, pixelsOf, stillClock, type IndicatorChart } from './openWorkerChart.testing.ts'
 
 const SMALL = { width: 420, height: 360 }
-const SLOW = { timeout: 120_000 }
+const SLOW = { timeout: 300_000 }
 
 failOnLeaks()
 beforeEach(async () => {

@@ -125,7 +125,7 @@ test('a failed webhook is repaired, an address is verified, and an edit outlasts
   const address = `${account.username}@mail.test`
   await page.getByLabel('Email address').fill(address)
   await page.getByRole('button', { name: 'Get code' }).dblclick()
-  await page.getByRole('button', { name: /^Again in/ }).waitFor()
+  await page.getByRole('button', { name: /^Resend in/ }).waitFor()
   await page.getByLabel('Verification code').focus()
   await page.keyboard.insertText(printedCode(address).replace(/\d{3}/, '$& '))
   await page.getByRole('button', { name: 'Verify' }).click()

@@ -4,7 +4,7 @@ import { pickTool, untilDrawable } from '#e2e/drawings/drawingJourney.ts'
 import { operationsClient } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
-import { openTabBeside, untilOpen } from '#e2e/start/visitor.ts'
+import { openAccountDialog, openTabBeside, untilOpen } from '#e2e/start/visitor.ts'
 import { pickerOf, resultsOf } from '#e2e/watchlist/locate.ts'
 import { exposeCharts } from '#e2e/workbench/grid.ts'
 import { chooseFromMenu, openWorkbench } from '#e2e/workbench/openWorkbench.ts'
@@ -115,6 +115,16 @@ test(
   },
   JOURNEY_TIMEOUT_MS,
 )
+
+test('the list gives way to a dialog that opens without a click', async () => {
+  const page = await openWorkbench()
+  await chooseFromMenu(page, 'help', 'First steps')
+  await listOf(page).waitFor()
+  const dialog = await openAccountDialog(page)
+  await listOf(page).waitFor({ state: 'detached' })
+  await dialog.locator('.ks-dialog__close').click()
+  await dialog.waitFor({ state: 'detached' })
+})
 
 test('what two tabs tick adds up', async () => {
   const page = await openWorkbench()

@@ -60,15 +60,20 @@ test('prices and business events go on through two restarts, each after the toke
   await expectPricesToMove(page)
   await expectPricesToMove(page)
 
+  const eventsStreams = async () => (await look(page)).eventsStreams ?? 0
+  await expect.poll(eventsStreams, RECOVERY).toBeGreaterThan(0)
   for (const minutesLater of [35, 100]) {
+    const streamsBefore = await eventsStreams()
     await stage.stop()
     await expect.poll(async () => (await look(page)).state).toBe('connecting')
     await stage.setTime(OPENING_MS + minutesLater * MINUTE_MS)
     await stage.start()
     await expectPricesToMove(page)
+    // The events stream has waits of its own, and could otherwise sleep through a whole run of the services.
+    await expect.poll(eventsStreams, RECOVERY).toBeGreaterThan(streamsBefore)
   }
 
-  await expect.poll(async () => (await look(page)).eventsStreams, RECOVERY).toBeGreaterThanOrEqual(3)
+  expect(await eventsStreams()).toBeGreaterThanOrEqual(3)
   await changePasswordElsewhere(stage, account)
   await expect.poll(() => look(page)).toMatchObject({ signOutReasons: ['PASSWORD_CHANGED'], userId: null })
 })

@@ -63,13 +63,13 @@ test(
 
     // A plain reload gets the new build too, whose worker then tells the tab that stayed behind.
     await other.reload()
+    await letNewWorkerIn(other)
     await page.getByText('A ticket that is not sent yet').waitFor()
     await photograph(page, 'settings/update-blocked')
     expect([await entryOf(other), await page.getByLabel('Subject').inputValue()]).toEqual([
       expect.stringContaining('next'),
       'Half a thought',
     ])
-    await letNewWorkerIn(other)
     await expect.poll(() => cacheCount(other), { timeout: 30_000 }).toBe(2)
     expect(await other.locator('.update-prompt').count()).toBe(0)
 

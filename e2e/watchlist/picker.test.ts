@@ -57,11 +57,15 @@ test('a failed search is tried again, and a visitor is told why the boards are l
   await page.getByText('Prices show once you sign in').waitFor()
   await openPicker(page)
   expect(await page.getByRole('button', { name: 'Sign in to use Sectors' }).isDisabled()).toBe(true)
-  await page.route(`**${DATA_ROUTES.search}`, (route) => route.fulfill({ status: 400, json: {} }), { times: 1 })
+  // A slow typist's first letters are searched for too, so only the whole code fails.
+  await page.route(`**${DATA_ROUTES.search}`, (route) =>
+    /aapl/i.test(route.request().postData() ?? '') ? route.fulfill({ status: 400, json: {} }) : route.fallback(),
+  )
   await page.keyboard.type('AAPL')
-  await pickerOf(page)
-    .getByRole('button', { name: /try again|retry/i })
-    .click()
+  const retry = pickerOf(page).getByRole('button', { name: /try again|retry/i })
+  await retry.waitFor()
+  await page.unrouteAll()
+  await retry.click()
   await resultsOf(page).first().filter({ hasText: 'AAPL' }).waitFor()
 })
 

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { dialogStack } from '#app/kit/dialog/dialogStack.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { listen } from '#packages/core/lifetime/listen.ts'
@@ -25,6 +26,7 @@ const FALLBACK_TARGET = 'more-btn'
 export function FirstSteps() {
   const { t } = useI18n()
   const { list, guided } = useFirstSteps()
+  const isDialogOpen = dialogStack(({ stack }) => stack.length > 0)
   if (guided) return <Guide task={guided} />
   const title = t('platformUi.firstRunTask.title')
   if (!firstStepsAnchor.current) {
@@ -34,6 +36,8 @@ export function FirstSteps() {
       </BottomSheet>
     )
   }
+  // A dropdown lies above every dialog, and a shortcut opens one without the press that would close the list.
+  if (isDialogOpen) return null
   return (
     <DropdownPortal
       isOpen
