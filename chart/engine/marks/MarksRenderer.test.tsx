@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { overlaps } from '#chart/engine/frames/Surface.ts'
-import { fromHitRect, isLabelSized } from '#chart/engine/input/targets/hitAreas.ts'
+import { fromHitRect, isLabelSized, type AnnotationHitArea } from '#chart/engine/input/targets/hitAreas.ts'
 import { countDifferences } from '#chart/engine/openTestChart.testing.ts'
 import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import { INDICATOR_TOOLS } from '#chart/indicators/indicatorParts.ts'
@@ -43,7 +43,9 @@ test.each([
   showAll(opened, onClick)
 
   const clickable = context.barMarkHitAreas.filter(({ rect }) => rect.h > 8)
-  const remarks = context.annotationHitAreas.filter((area) => isLabelSized(area) && area.rect.h > 12)
+  // In a low pane a range's shaded area is as small as a label, and its own title lies inside it.
+  const isShade = ({ annotation, rect }: AnnotationHitArea) => annotation.kind === 'range' && rect.h > 40
+  const remarks = context.annotationHitAreas.filter((area) => isLabelSized(area) && area.rect.h > 12 && !isShade(area))
   const labels = [...clickable, ...remarks].map(({ rect }) => fromHitRect(rect))
   const all = [...labels, ...context.labelBoxes, latestCandleBox(viewport)!]
   expect(labels.length).toBeGreaterThan(5)
