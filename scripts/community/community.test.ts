@@ -47,6 +47,8 @@ test("a script with a template's title installs its own code, also when the inst
 test('a newer version is not called installed while the older copy stays, and installs once that is gone', async () => {
   const { page, other, publish } = await openPage()
   const id = await publish()
+  // Nobody waits for an install to be counted. A count that fails says when it has ended, so none outlives this test.
+  page.answer(`community/scripts/${id}/install`, noAnswer)
   await installGalleryScript(id)
   const body = { code: `${INDICATOR}\nplot(open)` }
   await world.service.call(`${COMMUNITY_ROOT}/my/scripts/${id}/code`, { method: 'PUT', token: other.token, body })
@@ -56,6 +58,7 @@ test('a newer version is not called installed while the older copy stays, and in
   scripts().uninstallScript(`community_${id}`)
   await installGalleryScript(id)
   expect(scripts().strategyLibrary.map(({ code }) => code)).toEqual([body.code])
+  await until(() => page.toasts.filter((toast) => toast.includes('could not count the install')).length === 2)
 })
 
 test('closed code is not imported, and neither is a strategy over text that the user keeps', async () => {
