@@ -5,12 +5,13 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { onTestFinished } from 'vitest'
 import { normalizeAccount } from '#packages/core/accounts/accountFields.ts'
 import { market as sharedMarket } from './data/dataService.testing.ts'
+import { reservePorts, type ReservedPorts } from './http/reservePorts.testing.ts'
 import { MarketClock } from './market/MarketClock.ts'
 import { TestClient } from './operations/client.testing.ts'
 import { readSettings, type Settings } from './readSettings.ts'
 import { startServices, type RunningServices, type Surroundings } from './startServices.ts'
 
-/** Both real services on free ports, with a data folder of their own, until the test ends. */
+/** Both real services on ports of their own, with a data folder of their own, until the test ends. */
 export async function startTestServices(overrides?: Partial<Settings>): Promise<TestServices> {
   const services = await TestServices.open(overrides)
   onTestFinished(() => services.close())
@@ -28,6 +29,7 @@ export class TestServices extends TestClient {
     /** A change takes effect at the next `restart`. */
     readonly surroundings: Surroundings,
     private readonly outside: { codes: Map<string, string>; skippedMs: number },
+    private readonly ports: ReservedPorts,
   ) {
     super(running.pageOrigin, (target) => this.lastCode(target))
   }
@@ -36,7 +38,9 @@ export class TestServices extends TestClient {
     const dataFolder = mkdtempSync(join(tmpdir(), 'kestrune-'))
     const pageFolder = join(dataFolder, 'page')
     mkdirSync(pageFolder)
-    const settings = { ...readSettings({}), pagePort: 0, dataPort: 0, dataFolder, pageFolder, ...overrides }
+    const ports = await reservePorts()
+    const { pagePort, dataPort } = ports
+    const settings = { ...readSettings({}), pagePort, dataPort, dataFolder, pageFolder, ...overrides }
     const outside = { codes: new Map<string, string>(), skippedMs: 0 }
     const surroundings: Surroundings = {
       deliver: ({ target, code }) => outside.codes.set(target, code),
@@ -44,9 +48,7 @@ export class TestServices extends TestClient {
       clock: new MarketClock(),
       market,
     }
-    const running = await startServices(settings, surroundings)
-    const ports = { pagePort: portOf(running.pageOrigin), dataPort: portOf(running.dataOrigin) }
-    return new TestServices(running, { ...settings, ...ports }, surroundings, outside)
+    return new TestServices(await startServices(settings, surroundings), settings, surroundings, outside, ports)
   }
 
   get pageOrigin() {
@@ -104,10 +106,7 @@ export class TestServices extends TestClient {
 
   async close(): Promise<void> {
     await this.stop()
+    this.ports.release()
     rmSync(this.settings.dataFolder, { recursive: true })
   }
-}
-
-function portOf(origin: string): number {
-  return Number(new URL(origin).port)
 }

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
+import { reservePorts, type ReservedPorts } from '#local-services/http/reservePorts.testing.ts'
 import type { SmallDisk } from './SmallDisk.ts'
 
 const OUTPUT_POLL_MS = 20
@@ -17,10 +18,10 @@ export interface ServicesAddress {
   outputFile: string
 }
 
-/** The built services as `npm start` runs them, on free ports and with a data folder of their own. */
+/** The built services as `npm start` runs them, on ports of their own and with a data folder of their own. */
 export class ServicesProcess {
   private readonly folder = mkdtempSync(join(tmpdir(), 'kestrune-'))
-  private ports = { KESTRUNE_PAGE_PORT: '0', KESTRUNE_DATA_PORT: '0' }
+  private ports: ReservedPorts | undefined
   private child: ChildProcess | undefined
   private offsetMs = 0
 
@@ -33,10 +34,13 @@ export class ServicesProcess {
 
   /** Every later start takes the same ports and finds the same data. */
   async start(): Promise<ServicesAddress> {
+    this.ports ??= await reservePorts()
     const outputFile = join(this.folder, 'output.txt')
     // A write to a file is synchronous, so a code is there before the reply that announces it.
     const output = openSync(outputFile, 'w')
     const own = {
+      KESTRUNE_PAGE_PORT: String(this.ports.pagePort),
+      KESTRUNE_DATA_PORT: String(this.ports.dataPort),
       KESTRUNE_DATA_DIR: join(this.disk?.folder ?? this.folder, 'data'),
       JOURNEY_TIME_OFFSET_MS: String(this.offsetMs),
     }
@@ -45,7 +49,7 @@ export class ServicesProcess {
     const [command, ...args] = [...launcher, process.execPath, '--import', shiftTime, resolve('dist/node/services.js')]
     this.child = spawn(command, args, {
       cwd: this.workingFolder,
-      env: { ...process.env, ...this.settings, ...this.ports, ...own },
+      env: { ...process.env, ...this.settings, ...own },
       stdio: ['ignore', output, 'inherit', 'ipc'],
     })
     closeSync(output)
@@ -54,7 +58,6 @@ export class ServicesProcess {
     const [productOrigin, dataOrigin] = firstLine!.match(/http:\/\/[\d.:]+/g) ?? []
     if (!productOrigin || !dataOrigin)
       throw new Error('The built services did not start. `npm test` builds them first.')
-    this.ports = { KESTRUNE_PAGE_PORT: new URL(productOrigin).port, KESTRUNE_DATA_PORT: new URL(dataOrigin).port }
     return { productOrigin, dataOrigin, outputFile }
   }
 
@@ -79,6 +82,7 @@ export class ServicesProcess {
 
   async close(): Promise<void> {
     await this.stop()
+    this.ports?.release()
     rmSync(this.folder, { recursive: true })
   }
 
