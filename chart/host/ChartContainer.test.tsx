@@ -23,6 +23,7 @@ import { ChartContainer } from './ChartContainer.tsx'
 import { useHostedChart, type HostedChart } from './HostedChart.ts'
 import { ChartLegendStore } from './legend/ChartLegendStore.ts'
 import { useLegendRightInset, useLegendTopInset } from './legend/legendInsets.ts'
+import { chartSyncManager } from './linking/ChartSyncManager.ts'
 
 const CHART_ID = 'chart-0'
 const STOCK: StockInfo = { code: '600519', name: 'Stock', market: 'SH', type: 'stock' }
@@ -158,6 +159,18 @@ test('a moment before the first page of the new timeframe is fetched under the f
   await answer({ candles: DAYS.slice(0, 400) })
   await expect.poll(frozen).toBeNull()
   expect(rightEdgeTime()).toBe(week + 6 * DAY_MS)
+})
+
+test('linked charts follow a zoom when it has ended, not while the wheel turns', async () => {
+  await mount()
+  const wasZooming: boolean[] = []
+  chartSyncManager.setEnabled(true)
+  chartSyncManager.onViewportChange('follower', () => wasZooming.push(viewport().isZoomGesture()))
+  onTestFinished(() => chartSyncManager.removeSubscriber('follower'))
+  const { main } = chart.controller.getCanvasElements()
+  await userEvent.wheel(main, { delta: { y: -100 }, times: 3 })
+  await expect.poll(() => wasZooming.length).toBeGreaterThan(0)
+  expect(wasZooming).not.toContain(true)
 })
 
 test('a replay shows no bar after its cursor, follows a change of timeframe, and gives the live bars back', async () => {

@@ -40,7 +40,8 @@ export function chartCallbacks(chart: HostedChart): ChartCallbacks {
       chart.noticeChanges()
     },
     onViewportChange() {
-      chartSyncManager.broadcastViewportChange(chart.chartId)
+      // A zoom reports its range once more when it has ended. Linked charts would only jitter meanwhile.
+      if (!chart.controller.getViewport().isZoomGesture()) chartSyncManager.broadcastViewportChange(chart.chartId)
       if (chart.controller.hasComparisonSeries()) chart.legend.refresh()
     },
     onPanEnd: () => chart.history.endPan(),

@@ -211,8 +211,9 @@ test('Escape takes back the drag, then the selection, then the tool; Delete and 
   eventBus.emit('drawing:select', { id: 'a' })
   await userEvent.keyboard('{Alt>}t{/Alt}{Escape}')
   expect([store().selectedDrawingId, store().currentTool]).toEqual([null, 'trendLine'])
-  await userEvent.keyboard('{Escape}')
-  expect(store().currentTool).toBe('cursor')
+  const requests: { handled?: boolean }[] = [{}, {}]
+  for (const request of requests) eventBus.emit('action:cancel', request)
+  expect({ tool: store().currentTool, requests }).toEqual({ tool: 'cursor', requests: [{ handled: true }, {}] })
 
   eventBus.emit('drawing:select', { id: 'a' })
   await userEvent.keyboard('{Delete}')

@@ -28,7 +28,8 @@ export interface DrawingCommands {
   'drawing:sendToBack': { id: string }
   'drawing:align': { mode: AlignMode }
   'drawing:apply-composition': { id: string; mode: 'replace' | 'append' }
-  'action:cancel': undefined
+  /** `handled` is set when there was something to cancel. The bus is synchronous, so the emitter can read it at once. */
+  'action:cancel': { handled?: boolean } | undefined
 }
 
 declare module '#services/events/pageEvents.ts' {

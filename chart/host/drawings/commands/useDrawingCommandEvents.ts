@@ -47,7 +47,9 @@ const HANDLERS: Handlers = {
   'drawing:sendToBack': (manager, { id }) => manager.sendToBack(id),
   'drawing:align': (manager, { mode }) => manager.alignSelected(mode),
   'drawing:apply-composition': applyComposition,
-  'action:cancel': cancel,
+  'action:cancel'(manager, request) {
+    if (cancel(manager) && request) request.handled = true
+  },
 }
 
 /** While its chart is the active one, the manager answers the drawing commands and keys, and tells how it stands. */
