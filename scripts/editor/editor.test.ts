@@ -73,6 +73,7 @@ test('completion, hover and signature help', async () => {
     text: expect.stringContaining('simple moving average'),
   })
   expect(hoverAt('x = mine.sma')).toBeUndefined()
+  expect(hoverAt('x = ta.sma(close')).toBeUndefined()
   expect(signatureHelpAt('plot(ta.sma(close, 3), ')).toMatchObject({
     signatures: [{ label: expect.stringMatching(/^plot\(/) }],
     activeParameter: 1,

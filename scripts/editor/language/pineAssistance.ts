@@ -61,6 +61,8 @@ export function completionsAt(before: string, word: string): PineCompletion[] {
 export function hoverAt(upToWordEnd: string): { startOffset: number; text: string } | undefined {
   const name = nameAtEnd(upToWordEnd) ?? ''
   const doc = findPineFunction(name)
+  // The price `close` is not `strategy.close`, though that is the only function with the short name.
+  if (doc?.name !== name && BUILTIN_VARIABLES.includes(name)) return undefined
   return doc && { startOffset: upToWordEnd.length - name.length, text: hoverTextOf(doc) }
 }
 
