@@ -86,6 +86,16 @@ test.each([
   expect(store().currentCode).toBe('newer typing')
 })
 
+test('the draft of a script that was removed comes back as unsaved text', async () => {
+  const scriptId = (await add('Removed')).id.replace('custom:', '')
+  store().setCurrentScriptId(scriptId)
+  store().setCurrentCode('Removed')
+  StrategyCatalog.removeScript(`custom:${scriptId}`)
+  await reload()
+  store().setCurrentCode('written since')
+  expect({ id: store().currentScriptId, isDirty: isCurrentScriptDirty() }).toEqual({ id: null, isDirty: true })
+})
+
 test('loading drops duplicates and damaged values, but no script without a title', async () => {
   const twin = { title: 'Twin', code: 'same' }
   device.seed('ann', {

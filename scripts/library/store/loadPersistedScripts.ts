@@ -68,7 +68,7 @@ export async function loadPersistedScripts(): Promise<void> {
     const read = Object.entries(READERS).map(([name, reader]): [string, unknown] => [name, reader(stored[name])])
     const fields = Object.fromEntries([...read, ...Object.entries(readBacktestFields(stored))].filter(isOutdated))
     const isEditorUntouched = !state.isLoaded && state.currentCode === getDefaultScriptCode()
-    useScriptStore.setState({ ...fields, ...(isEditorUntouched && readDraft(stored[DRAFT_KEY])), isLoaded: true })
+    useScriptStore.setState({ ...fields, ...(isEditorUntouched && readDraft(stored[DRAFT_KEY], state)), isLoaded: true })
     storePrunedLibrary(listOf(stored['strategyLibrary']).length, fields, context)
     void scriptCloudSync.syncToCloud()
   } catch (error) {
@@ -80,13 +80,14 @@ export function isInputOverrideValue(value: unknown): value is InputOverrideValu
   return typeof value === 'string' || typeof value === 'boolean' || isFiniteNumber(value)
 }
 
-function readDraft(stored: unknown): Partial<ScriptFields> | undefined {
+/** The draft of a script that has been removed since comes back as unsaved text of no script. */
+function readDraft(stored: unknown, { savedScripts }: ScriptFields): Partial<ScriptFields> | undefined {
   const { code, scriptId, timestamp } = fieldsOf(stored)
   if (typeof code !== 'string' || !code || !isFiniteNumber(timestamp)) return undefined
   const ageMinutes = Math.floor((Date.now() - timestamp) / 60_000)
   if (ageMinutes >= MAX_DRAFT_AGE_MINUTES) return undefined
   log.info('已恢复编辑器草稿', { ageMinutes })
-  return { currentCode: code, currentScriptId: typeof scriptId === 'string' ? scriptId : null }
+  return { currentCode: code, currentScriptId: savedScripts.find(({ id }) => id === scriptId)?.id ?? null }
 }
 
 function readLibrary(stored: unknown): StrategyLibraryEntry[] | undefined {
