@@ -5,6 +5,7 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { analyzePineCompatibility, type PineCompatibilityReport } from '#pine/engine/analyzePineCompatibility.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { savedLibrarySource } from '#scripts/run/requests/savedLibraries.ts'
 import { checkEditorScript } from './checkEditorScript.ts'
 
 /** Both count from the last change. Checking a long script takes longer than a key press may. */
@@ -22,7 +23,9 @@ export function useEditorChecks() {
     () =>
       releaseAll(
         afterTyping(VALIDATION_DELAY_MS, () => void checkEditorScript()),
-        afterTyping(COMPATIBILITY_DELAY_MS, (code) => setAnalyzed(analyzePineCompatibility(code))),
+        afterTyping(COMPATIBILITY_DELAY_MS, (code) =>
+          setAnalyzed(analyzePineCompatibility(code, { resolveImport: savedLibrarySource })),
+        ),
       ),
     [],
   )

@@ -14,7 +14,7 @@ export function isLibrary({ code }: { code: string }): boolean {
 }
 
 /** The last segment of the path that is the title of a saved library decides, as in "someone/MyTools/1". */
-function savedLibrarySource(path: string): string | undefined {
+export function savedLibrarySource(path: string): string | undefined {
   const libraries = useScriptStore.getState().savedScripts.filter(isLibrary)
   const sourceOf = (segment: string) => libraries.find(({ title }) => title === segment)?.code
   return path.trim().split('/').map(sourceOf).findLast(Boolean)
