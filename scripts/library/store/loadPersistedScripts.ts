@@ -68,7 +68,11 @@ export async function loadPersistedScripts(): Promise<void> {
     const read = Object.entries(READERS).map(([name, reader]): [string, unknown] => [name, reader(stored[name])])
     const fields = Object.fromEntries([...read, ...Object.entries(readBacktestFields(stored))].filter(isOutdated))
     const isEditorUntouched = !state.isLoaded && state.currentCode === getDefaultScriptCode()
-    useScriptStore.setState({ ...fields, ...(isEditorUntouched && readDraft(stored[DRAFT_KEY], state)), isLoaded: true })
+    useScriptStore.setState({
+      ...fields,
+      ...(isEditorUntouched && readDraft(stored[DRAFT_KEY], state)),
+      isLoaded: true,
+    })
     storePrunedLibrary(listOf(stored['strategyLibrary']).length, fields, context)
     void scriptCloudSync.syncToCloud()
   } catch (error) {
