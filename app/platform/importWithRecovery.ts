@@ -1,9 +1,16 @@
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+
+const RETRY_DELAY_MS = 10_000
+
 /**
  * Matches the file name in the error of a failed `import()`. Browsers that name no file do not cache the failure
  * either.
  */
 const FAILED_FILE = /dynamically imported module:? (\S+)/
 const PROBE = { method: 'HEAD', cache: 'no-store' } as const
+
+const log = createLogger('Import')
 
 /** This type is written out because Node processes import this file through the catalogues, and have no DOM types. */
 interface RequestEntry {
@@ -32,6 +39,20 @@ export async function importWithRecovery<Module>(load: () => Promise<Module>): P
     const address = failedAddress(failure)
     if (!address || !(copies.has(address) || (await isServed(address)))) throw failure
     return loadAgainOrCopy(load, address)
+  }
+}
+
+/**
+ * Tries until the module is there. It is for code that starts unseen, which no user would ask for again after an outage.
+ */
+export async function importUntilLoaded<Module>(load: () => Promise<Module>): Promise<Module> {
+  for (;;) {
+    try {
+      return await importWithRecovery(load)
+    } catch (failure) {
+      log.warn('A part of the page is not loaded yet.', messageOf(failure))
+      await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS))
+    }
   }
 }
 

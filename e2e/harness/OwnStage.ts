@@ -9,6 +9,9 @@ import { openPage, type PageOptions } from './openPage.ts'
 import { browserArgumentsFor, ServicesProcess, type ServicesAddress } from './ServicesProcess.ts'
 import type { SmallDisk } from './SmallDisk.ts'
 
+/** What a page reports when an outage meets a screen whose code it is loading. */
+export const LOST_FILE = /\[lazyWithRetry\].* (Failed to fetch dynamically imported module|Unable to (pre)?load)/
+
 interface StageOptions {
   /** The services and every page start at this time. */
   timeMs?: number

@@ -1,6 +1,7 @@
 // The chart against services that lose, repeat and correct data, and that fail altogether.
 import { expect, test } from 'vitest'
-import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import type { PageOptions } from '#e2e/harness/openPage.ts'
+import { LOST_FILE, OwnStage } from '#e2e/harness/OwnStage.ts'
 import type { Probe } from '#e2e/harness/probe.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
@@ -16,10 +17,14 @@ const minute = (count: number) => Date.parse('2026-03-03T10:00:00+08:00') + coun
 
 const workingFolder = buildProbedProduct()
 
-async function openChart() {
+async function openChart(options: PageOptions = {}) {
   const stage = await OwnStage.open({ timeMs: minute(0), workingFolder })
   const account = await stage.registerAccount()
-  const page = await stage.openProduct('/', { account, prepare: (opened) => opened.addInitScript(exposeChart) })
+  const page = await stage.openProduct('/', {
+    ...options,
+    account,
+    prepare: (opened) => opened.addInitScript(exposeChart),
+  })
   await openSeries(page, '000001.SH', SERIES.interval)
   await expectLivingBars(page)
   return { stage, account, page }
@@ -73,7 +78,8 @@ test('a start without the data service shows cached bars and a notice, and comes
 }, 240_000)
 
 test('without the network, and then without the services, the chart says so and heals', async () => {
-  const { stage, account, page } = await openChart()
+  // On a slow machine an outage may meet layers of the chart that are still loading. They must come afterwards.
+  const { stage, account, page } = await openChart({ expectedErrors: LOST_FILE })
   const notice = page.locator('.chart-notice[data-tone=warning]')
   const outages = [
     { begin: () => page.context().setOffline(true), end: () => page.context().setOffline(false) },
@@ -86,6 +92,7 @@ test('without the network, and then without the services, the chart says so and 
     await end()
     await notice.waitFor({ state: 'hidden', timeout: RECOVERY.timeout })
     await expectServiceBars(page, stage, account)
+    await expect.poll(() => page.locator('.ks-lazy-error').count(), RECOVERY).toBe(0)
   }
   await expectLivingBars(page)
 }, 240_000)

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { photograph } from '#e2e/harness/openPage.ts'
-import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { LOST_FILE, OwnStage } from '#e2e/harness/OwnStage.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
 import { ENGLISH, openTabBeside, untilOpen } from '#e2e/start/visitor.ts'
 import { chooseFromMenu } from '#e2e/workbench/openWorkbench.ts'
@@ -44,7 +44,8 @@ test(
   'a new build is offered in both tabs, waits for an unsaved ticket, and never reloads into dead services',
   async () => {
     const stage = await OwnStage.open({ workingFolder })
-    const page = await stage.openProduct('/', { ...ENGLISH, account: 'fresh', serviceWorkers: 'allow' })
+    const options = { account: 'fresh', serviceWorkers: 'allow', expectedErrors: LOST_FILE } as const
+    const page = await stage.openProduct('/', { ...ENGLISH, ...options })
     await page.waitForFunction(() => navigator.serviceWorker.controller)
     const other = await openTabBeside(page)
     await untilOpen(other)

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { LOST_FILE, OwnStage } from '#e2e/harness/OwnStage.ts'
 import type { Probe } from '#e2e/harness/probe.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
 import { ENGLISH, openTabBeside, untilOpen } from '#e2e/start/visitor.ts'
@@ -14,7 +14,7 @@ async function openTwoProfiles() {
   const stage = await OwnStage.open({ workingFolder })
   const account = await stage.registerAccount()
   const open = async () => {
-    const page = await stage.openProduct('/', { ...ENGLISH, account })
+    const page = await stage.openProduct('/', { ...ENGLISH, account, expectedErrors: LOST_FILE })
     await untilOpen(page)
     return page
   }

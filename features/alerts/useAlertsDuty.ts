@@ -1,8 +1,8 @@
 // What the workbench needs of alerts before any of their code has loaded.
 import { useEffect } from 'react'
+import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import { afterFirstBars } from '#chart/host/firstBars.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
-import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
@@ -11,17 +11,12 @@ declare module '#services/events/pageEvents.ts' {
   }
 }
 
-const log = createLogger('Alerts')
-
 export function useAlertsDuty(): void {
   useEffect(() => {
     const duty = new Owner()
-    afterFirstBars()
-      .then(() => import('./startAlerts.ts'))
-      .then(
-        ({ startAlerts }) => duty.isDisposed || duty.own(startAlerts()),
-        (error) => log.error('Alerts could not be loaded', error),
-      )
+    void afterFirstBars()
+      .then(() => importUntilLoaded(() => import('./startAlerts.ts')))
+      .then(({ startAlerts }) => duty.isDisposed || duty.own(startAlerts()))
     return () => duty.dispose()
   }, [])
 }

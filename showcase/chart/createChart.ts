@@ -1,6 +1,7 @@
 import { AnalysisScheduler } from '#analysis/scheduling/AnalysisScheduler.ts'
 import { ChartController } from '#chart/engine/ChartController.ts'
 import type { ChartCallbacks } from '#chart/engine/ChartControllerOptions.ts'
+import { MarksRenderer } from '#chart/engine/marks/MarksRenderer.ts'
 import { marksParts } from '#chart/engine/marks/marksParts.ts'
 import { INDICATOR_TOOLS, indicatorParts } from '#chart/indicators/indicatorParts.ts'
 import { workerParts } from '#chart/worker/ChartWorkerBridge.ts'
@@ -23,7 +24,7 @@ export function createChart(container: HTMLElement, thread: Thread, callbacks: C
     theme: CLASSIC_DARK_THEME,
     parts: {
       ...indicatorParts(),
-      ...marksParts(INDICATOR_TOOLS),
+      ...marksParts(INDICATOR_TOOLS, MarksRenderer),
       ...workerParts(createWorker),
       analyses: (context) => new AnalysisScheduler(context),
     },

@@ -2,13 +2,15 @@ import { useEffect } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import './LazyLoadErrorScreen.css'
 
 /**
  * A `displayKey` is translated when shown. A plain text stays in the language that was active when its module loaded.
  */
 export type LazyLabel = string | { displayKey: string }
-export type RetryCause = 'click' | 'online'
+export type RetryCause = 'click' | 'connection'
 
 interface LazyLoadErrorScreenProps {
   label: LazyLabel
@@ -17,7 +19,11 @@ interface LazyLoadErrorScreenProps {
 
 export function LazyLoadErrorScreen({ label, onRetry }: LazyLoadErrorScreenProps) {
   const { t } = useI18n()
-  useEffect(() => listen(window, 'online', () => onRetry('online'), { once: true }), [onRetry])
+  useEffect(() => {
+    const retry = () => onRetry('connection')
+    // The browser counts as online while only the service is away, whose events stream then tells of its return.
+    return releaseAll(listen(window, 'online', retry), eventBus.on('operations:connected', retry))
+  }, [onRetry])
   return (
     <div role="alert" className="ks-lazy-error">
       <p>{t('platformUi.lazyLoad.networkRetry', { label: typeof label === 'string' ? label : t(label.displayKey) })}</p>

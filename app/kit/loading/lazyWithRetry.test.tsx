@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { lazyWithRetry } from './lazyWithRetry.tsx'
 import { isStaleDevModule, loadWithRetries } from './loadWithRetries.ts'
 
@@ -34,7 +35,10 @@ test('only the development server’s failures are given up at once', () => {
   expect([isStaleDevModule(failure, true), isStaleDevModule(failure, false)]).toEqual([true, false])
 })
 
-test('instances share one load, and the network’s return brings all of them back with one more', async () => {
+test.each([
+  { returning: 'network', announce: () => window.dispatchEvent(new Event('online')) },
+  { returning: 'service', announce: () => eventBus.emit('operations:connected', { isFirst: false }) },
+])('instances share one load, and the returning $returning brings all back with one more', async ({ announce }) => {
   const Greeting = ({ name }: { name: string }) => <h1>{name}</h1>
   const loader = vi.fn(() => Promise.resolve({ Greeting })).mockRejectedValueOnce(new Error('offline'))
   const Lazy = lazyWithRetry(loader, 'Greeting', { displayKey: 'platformUi.lazyLoad.chart' }, 0)
@@ -45,8 +49,8 @@ test('instances share one load, and the network’s return brings all of them ba
     </Suspense>,
   )
   await expect.element(page.getByRole('alert').last()).toHaveTextContent('The chart could not be loaded')
-  window.dispatchEvent(new Event('online'))
+  announce()
   await expect.element(page.getByRole('heading', { name: 'two' })).toBeVisible()
-  window.dispatchEvent(new Event('online'))
+  announce()
   expect([loader.mock.calls.length, page.getByRole('heading').all().length]).toEqual([2, 2])
 })

@@ -1,12 +1,7 @@
 // The scripts' code is no part of the page's first script. It loads once the first chart has its bars.
 import { create } from 'zustand'
-import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
+import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import { afterFirstBars } from '#chart/host/firstBars.ts'
-import { createLogger } from '#packages/core/logging/createLogger.ts'
-
-const RETRY_DELAY_MS = 10_000
-
-const log = createLogger('ScriptLibrary')
 
 const useScriptLibraryStarted = create(() => false)
 
@@ -19,12 +14,7 @@ export function startScriptLibraryLater(): void {
 }
 
 async function start(): Promise<void> {
-  try {
-    const { startScriptLibrary } = await importWithRecovery(() => import('#scripts/library/startScriptLibrary.ts'))
-    startScriptLibrary()
-    useScriptLibraryStarted.setState(true, true)
-  } catch (error) {
-    log.warn('The scripts could not be loaded.', error)
-    setTimeout(() => void start(), RETRY_DELAY_MS)
-  }
+  const { startScriptLibrary } = await importUntilLoaded(() => import('#scripts/library/startScriptLibrary.ts'))
+  startScriptLibrary()
+  useScriptLibraryStarted.setState(true, true)
 }

@@ -8,6 +8,7 @@ import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox
 import { INDICATOR_TOOLS } from '#chart/indicators/indicatorParts.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
+import { MarksRenderer } from './MarksRenderer.ts'
 import { marksParts } from './marksParts.ts'
 import { middleOf, openMarkedChart, type MarkedChart } from './openMarkedChart.testing.ts'
 import { sampleFindings } from './sampleFindings.testing.ts'
@@ -117,9 +118,12 @@ test('a derived chart type shows no layer and keeps no hit area', () => {
 })
 
 test('findings that are set before the layers have loaded show by themselves', async () => {
-  const { chart, context, findings, frame } = openMarkedChart({ parts: marksParts(INDICATOR_TOOLS) })
+  let finishLoading!: (Renderer: typeof MarksRenderer) => void
+  const loading = new Promise<typeof MarksRenderer>((resolve) => (finishLoading = resolve))
+  const { chart, context, findings, frame } = openMarkedChart({ parts: marksParts(INDICATOR_TOOLS, loading) })
   chart.setAnalysisAnnotations(findings.annotations())
   frame()
   expect(context.annotationHitAreas).toEqual([])
+  finishLoading(MarksRenderer)
   await expect.poll(() => (frame(), context.annotationHitAreas.length)).toBeGreaterThan(0)
 })

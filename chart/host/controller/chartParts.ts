@@ -1,4 +1,5 @@
 import { AnalysisScheduler } from '#analysis/scheduling/AnalysisScheduler.ts'
+import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import type { ChartParts } from '#chart/engine/ChartControllerOptions.ts'
 import { marksParts } from '#chart/engine/marks/marksParts.ts'
 import { INDICATOR_TOOLS, indicatorParts } from '#chart/indicators/indicatorParts.ts'
@@ -8,8 +9,12 @@ import { workerParts } from '#chart/worker/ChartWorkerBridge.ts'
 export function chartParts(): ChartParts {
   return {
     ...indicatorParts(),
-    ...marksParts(INDICATOR_TOOLS),
+    ...marksParts(INDICATOR_TOOLS, loadMarksRenderer()),
     ...workerParts(),
     analyses: (context) => new AnalysisScheduler(context),
   }
+}
+
+async function loadMarksRenderer() {
+  return (await importUntilLoaded(() => import('#chart/engine/marks/MarksRenderer.ts'))).MarksRenderer
 }

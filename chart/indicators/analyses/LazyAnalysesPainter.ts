@@ -3,6 +3,9 @@ import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import type { AnalysesPainter } from '#chart/engine/parts.ts'
 import { showsAnalyses } from '#packages/core/analysis/AnalysesState.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+
+const RETRY_DELAY_MS = 10_000
 
 const log = createLogger('Analyses')
 
@@ -26,7 +29,7 @@ export class LazyAnalysesPainter implements AnalysesPainter {
 
   private get painter(): AnalysesPainter | undefined {
     if (!showsAnalyses(this.context)) {
-      // A load that has failed is tried again when an analysis is next switched on.
+      // A load that has failed does not wait for its next try when an analysis is switched on again.
       this.isRequested = !!this.loaded
       return undefined
     }
@@ -40,7 +43,9 @@ export class LazyAnalysesPainter implements AnalysesPainter {
       const { AnalysesRenderer } = await import('./AnalysesRenderer.ts')
       this.loaded ??= new AnalysesRenderer(this.context)
     } catch (error) {
-      log.error('The painters of the analyses could not be loaded:', error)
+      log.warn('The painters of the analyses are not loaded yet.', messageOf(error))
+      await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS))
+      this.isRequested = !!this.loaded
     }
   }
 }
