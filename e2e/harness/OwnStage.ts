@@ -9,8 +9,9 @@ import { openPage, type PageOptions } from './openPage.ts'
 import { browserArgumentsFor, ServicesProcess, type ServicesAddress } from './ServicesProcess.ts'
 import type { SmallDisk } from './SmallDisk.ts'
 
-/** What a page reports when an outage meets a screen whose code it is loading. */
-export const LOST_FILE = /\[lazyWithRetry\].* (Failed to fetch dynamically imported module|Unable to (pre)?load)/
+/** Matches what a page reports when an outage meets code that it is loading. A lost worker fails without a message. */
+export const LOST_FILE =
+  /\[lazyWithRetry\].* (Failed to fetch|Unable to (pre)?load)|Worker error.* no message|Worker 异常\S*: *$/
 
 interface StageOptions {
   /** The services and every page start at this time. */

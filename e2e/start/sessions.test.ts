@@ -41,13 +41,17 @@ test('a tab that is still starting follows a sign-out in the other', async () =>
 
 test('a password changed on another device signs the page out, and says why', async () => {
   const account = await registerAccount()
+  let listening: Promise<unknown> | undefined
   const page = await openProduct('/', {
     ...ENGLISH,
     account,
-    // Without the shared worker the page opens the event stream itself, where the journey can see it.
-    prepare: (page) => page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker')),
+    prepare: async (page) => {
+      // Without the shared worker the page opens the event stream itself, where the journey can see it.
+      await page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'))
+      listening = page.waitForResponse((response) => response.url().includes(OPERATIONS_ROUTES.events) && response.ok())
+    },
   })
-  await page.waitForResponse((response) => response.url().includes(OPERATIONS_ROUTES.events) && response.ok())
+  await listening
   const body = { currentPassword: account.password, newPassword: 'another-one-42' }
   await operationsClient().call(OPERATIONS_ROUTES.password, { method: 'PUT', token: account.token, body })
 
