@@ -6,6 +6,8 @@ import page, { buildSettings } from './vite.config.ts'
 const GLOBAL_EDITION_TESTS = '**/*.global.test.ts'
 /** It only ends a test that hangs, so it leaves room for a machine on which several suites run at once. */
 const TIMEOUT_MS = 90_000
+/** Longer than a busy machine may hold up a page, a worker or a service. A wait ends as soon as its state is there. */
+const POLL_TIMEOUT_MS = 40_000
 
 function project(
   test: TestProjectInlineConfiguration['test'],
@@ -20,6 +22,7 @@ function project(
       testTimeout: TIMEOUT_MS,
       hookTimeout: TIMEOUT_MS,
       setupFiles: 'tools/testing/setup.ts',
+      expect: { poll: { timeout: POLL_TIMEOUT_MS } },
       ...test,
     },
   }
@@ -48,7 +51,6 @@ export default defineConfig({
           },
           // Files share a browser but not a document: what one leaves on the page must not reach the next.
           isolate: true,
-          expect: { poll: { timeout: 10_000 } },
         }),
         optimizeDeps: { include: [...page.optimizeDeps!.include!, 'vitest-browser-react'] },
       },
@@ -59,7 +61,6 @@ export default defineConfig({
         include: ['e2e/**/*.test.ts', ...(process.env['KESTRUNE_PICTURES'] ? ['e2e/**/*.pictures.ts'] : [])],
         globalSetup: 'e2e/harness/setup.ts',
         testTimeout: 2 * TIMEOUT_MS,
-        expect: { poll: { timeout: 10_000 } },
       }),
       ...(process.env['KESTRUNE_TRIAL_SEED'] ? [project({ name: 'trials', include: ['e2e/trials/*.trial.ts'] })] : []),
     ],

@@ -213,11 +213,9 @@ test.each([
   await mount(bars)
   workspace().addIndicator(createIndicatorInstance('MA', { params: { periods: [2] }, visibleTimeframes: ['1d'] }))
   const [previous, last] = bars.slice(-2) as [Candle, Candle]
-  await expect.poll(() => overlayLine()?.at(-1), { timeout: 15_000 }).toBeCloseTo((previous.close + last.close) / 2, 6)
+  await expect.poll(() => overlayLine()?.at(-1)).toBeCloseTo((previous.close + last.close) / 2, 6)
   chartSnapshotStore.patchTail(CHART_ID, [{ ...last, close: last.high + 1, high: last.high + 1 }])
-  await expect
-    .poll(() => overlayLine()?.at(-1), { timeout: 15_000 })
-    .toBeCloseTo((previous.close + last.high + 1) / 2, 6)
+  await expect.poll(() => overlayLine()?.at(-1)).toBeCloseTo((previous.close + last.high + 1) / 2, 6)
 
   workspace().setTimeframe('1h')
   await expect.poll(() => chart.controller.getContext().overlayIndicators).toEqual([])

@@ -80,7 +80,7 @@ test('a worker whose bars are out of step gets the whole series again', async ()
   worker.worker.postMessage({ ...first, candleBuffer: new Float64Array(0) }, [])
   both((opened) => tick(opened as WorkerChart, 100))
   worker.settle()
-  await expect.poll(() => [worker.settle(), worker.posted.at(-1)!.type][1], { timeout: 20_000 }).toBe('UPDATE_STATE')
+  await expect.poll(() => [worker.settle(), worker.posted.at(-1)!.type][1]).toBe('UPDATE_STATE')
   expect(await differences()).toBe(0)
 })
 

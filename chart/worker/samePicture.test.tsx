@@ -169,7 +169,7 @@ test('after the last tick the worker lets the bar glide to its price by itself',
   const { worker, both, differences } = openTwins({ ...SMALL, createClock: () => stillClock({ glides: true }) })
   await differences()
   both((opened) => tick(opened, 1.5))
-  await expect.poll(differences, { timeout: 20_000 }).toBe(0)
+  await expect.poll(differences).toBe(0)
   expect(worker.posted.filter((message) => 'frame' in message)).toHaveLength(2)
 })
 

@@ -57,7 +57,7 @@ test('the countdown runs out with the bar and starts anew', async () => {
     [5500, '59:59'],
   ] as const) {
     await opened.page.clock.setFixedTime(NOW + afterMs)
-    await expect.poll(() => takeTexts(opened), { timeout: 10_000 }).toContain(text)
+    await expect.poll(() => takeTexts(opened)).toContain(text)
   }
 })
 

@@ -22,7 +22,7 @@ const barsOf = ({ chart }: ChartPage) =>
 async function expectLastBarToMove(opened: ChartPage): Promise<void> {
   await expect.poll(() => readout(opened, 'Read')).toContain('1000 bars')
   const { last } = await barsOf(opened)
-  await expect.poll(async () => (await barsOf(opened)).last, { timeout: 30_000 }).not.toBe(last)
+  await expect.poll(async () => (await barsOf(opened)).last).not.toBe(last)
 }
 
 async function enter({ page }: ChartPage, text: string): Promise<void> {

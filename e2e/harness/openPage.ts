@@ -8,6 +8,9 @@ import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { openBrowserSession } from './accounts.ts'
 import type { ServicesAddress } from './ServicesProcess.ts'
 
+/** Longer than a busy machine may hold up a page. */
+const PAGE_TIMEOUT_MS = 60_000
+
 export const PHONE: BrowserContextOptions = {
   viewport: { width: 390, height: 844 },
   deviceScaleFactor: 2,
@@ -74,6 +77,7 @@ export async function openPage(
   // A request that passes through the service worker is out of reach of `page.route`.
   const defaults = { viewport: { width: 1280, height: 800 }, serviceWorkers: 'block', storageState } as const
   const context = await (await browser).newContext({ ...defaults, ...options })
+  context.setDefaultTimeout(PAGE_TIMEOUT_MS)
   const errors: string[] = []
   context.on('weberror', (event) => errors.push(event.error().stack || event.error().message))
   // The browser's own lines, such as a failed request, have no arguments; journeys cause those on purpose.

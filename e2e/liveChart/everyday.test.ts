@@ -144,7 +144,7 @@ test("nothing of one user's chart remains for the next", async () => {
 
   await signOut(page)
   await signIn(page, await registerAccount())
-  await expect.poll(look, { timeout: 30_000 }).toEqual(untouched)
+  await expect.poll(look).toEqual(untouched)
   await photographChart(page, 'next-user')
 })
 

@@ -8,14 +8,12 @@ import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import { chooseScan, COIN, FUTURE, openStudioWithStrategies, rowsOf, startScan, STOCK } from './scansJourney.ts'
 import { openStudio, studioOf, TWO_AVERAGES } from './studioJourney.ts'
 
-const LONG = { timeout: 30_000 }
-
 /** Clicks the row, and waits until the studio's summary has its return, drawdown, win rate, Sharpe ratio and trades. */
 async function expectStudioToRepeat(row: Locator): Promise<void> {
   const page = row.page()
   const [total, drawdown, winRate, sharpe, trades] = (await row.getByRole('cell').allInnerTexts()).slice(-7)
   await row.click()
-  await expect.poll(() => readSummary(page), LONG).toEqual({ total, drawdown, winRate, sharpe, trades })
+  await expect.poll(() => readSummary(page)).toEqual({ total, drawdown, winRate, sharpe, trades })
 }
 
 async function readSummary(page: Page) {
@@ -44,7 +42,7 @@ test('the rank names what it left out, outlasts a reload, and a row opens with i
   await waitForSeries(page)
   await openStudio(page)
   await chooseScan(page, 'single')
-  await expect.poll(() => page.locator('.scan-result').innerText(), LONG).toBe(ranking)
+  await expect.poll(() => page.locator('.scan-result').innerText()).toBe(ranking)
 })
 
 test('a row keeps its digits after a change of price adjustment, and in a replay', async () => {

@@ -15,7 +15,6 @@ import {
   TWO_AVERAGES,
 } from './studioJourney.ts'
 
-const SLOWLY = { timeout: 30_000 }
 const LAPTOP = { viewport: { width: 1600, height: 900 } }
 
 const markerCount = (page: Page) => page.evaluate(() => hostedChart.controller.getContext().scriptShapes.length)
@@ -36,7 +35,7 @@ test('a strategy is run, reported and drawn; new settings outdate its report, an
   await editInStudio(page, TWO_AVERAGES)
   await closeEditor(page)
   await runFirstBacktest(page)
-  await expect.poll(() => drawnPlots(page), SLOWLY).toEqual(['Fast', 'Slow'])
+  await expect.poll(() => drawnPlots(page)).toEqual(['Fast', 'Slow'])
   expect(await markerCount(page)).toBeGreaterThan(0)
   const trades = await exportedTrades(page)
   expect(trades.join()).toContain('stop_loss')
@@ -53,12 +52,12 @@ test('a strategy is run, reported and drawn; new settings outdate its report, an
   await button(page, 'Run backtest').click()
   await button(page, 'Run backtest').waitFor()
   await outdated.waitFor({ state: 'detached' })
-  await expect.poll(() => exportedTrades(page), SLOWLY).not.toEqual(trades)
+  await expect.poll(() => exportedTrades(page)).not.toEqual(trades)
 
   const daily = await exportedTrades(page)
   await showTimeframe(page, '1w')
   await outdated.waitFor()
-  await expect.poll(() => drawnPlots(page), SLOWLY).toEqual(['Fast', 'Slow'])
+  await expect.poll(() => drawnPlots(page)).toEqual(['Fast', 'Slow'])
   expect(await exportedTrades(page)).toEqual(daily)
 
   await button(page, 'Close the studio').click()
@@ -102,7 +101,7 @@ test('an indicator that reads another symbol is saved and added, and its legend 
   await page.getByRole('dialog', { name: 'Save script' }).getByLabel('Name').press('Enter')
   const hasValues = () =>
     page.evaluate(() => hostedChart.controller.getContext().scriptPlotOverlays[0]?.values.some(Number.isFinite))
-  await expect.poll(hasValues, SLOWLY).toBe(true)
+  await expect.poll(hasValues).toBe(true)
 
   await button(page, 'Edit code').click()
   await button(page, 'New script').click()
@@ -158,7 +157,7 @@ test('a template brings its companion, a trade leads the chart to its bar, and s
 
   const { rightEdgeTime } = await viewOf(page)
   await studioOf(page).locator('.report-trades tbody tr[tabindex]').first().click()
-  await expect.poll(async () => (await viewOf(page)).rightEdgeTime, SLOWLY).toBeLessThan(rightEdgeTime)
+  await expect.poll(async () => (await viewOf(page)).rightEdgeTime).toBeLessThan(rightEdgeTime)
 
   const grip = (await studioOf(page)
     .getByRole('separator', { name: /Height/ })

@@ -71,7 +71,7 @@ test(
       expect.stringContaining('next'),
       'Half a thought',
     ])
-    await expect.poll(() => cacheCount(other), { timeout: 30_000 }).toBe(2)
+    await expect.poll(() => cacheCount(other)).toBe(2)
     expect(await other.locator('.update-prompt').count()).toBe(0)
 
     await page.getByLabel('Subject').fill('')

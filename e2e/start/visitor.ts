@@ -25,7 +25,7 @@ export async function expectUser(page: Page, username: string | null): Promise<v
     await page.evaluate(() => window.dispatchEvent(new Event('open-auth-modal')))
     return (await dialog.allTextContents()).join()
   }
-  await expect.poll(look, { timeout: 20_000 }).toContain(username ?? 'Create an account')
+  await expect.poll(look).toContain(username ?? 'Create an account')
   await dialog.locator('.ks-dialog__close').click()
   await dialog.waitFor({ state: 'detached' })
 }

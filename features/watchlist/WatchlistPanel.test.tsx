@@ -26,8 +26,7 @@ const US_STOCK: StockInfo = { code: 'AAPL', name: 'AAPL', market: 'US', type: 's
 const rows = () => [...document.querySelectorAll<HTMLElement>('.watchlist-row')]
 const names = () => rows().map((row) => row.querySelector('.watchlist-row__name')!.textContent)
 const rowOf = ({ name }: StockInfo) => rows()[names().indexOf(name)]!
-const expectRows = (...stocks: StockInfo[]) =>
-  expect.poll(names, { timeout: 10_000 }).toEqual(stocks.map(({ name }) => name))
+const expectRows = (...stocks: StockInfo[]) => expect.poll(names).toEqual(stocks.map(({ name }) => name))
 const setList = (...watchlist: StockInfo[]) => useAppStore.setState({ watchlist })
 const storedPins = () => persistenceManager.load('watchlistPinnedSymbols')
 

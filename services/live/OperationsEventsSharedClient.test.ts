@@ -8,7 +8,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { demandEventsStream, eventsStreamPath, NamespaceEventsHubs } from './NamespaceEventsHubs.ts'
 import { OperationsEventsSharedClient } from './OperationsEventsSharedClient.ts'
 
-const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 })
+const eventually = <Value>(read: () => Value) => expect.poll(read)
 
 async function openBrowser() {
   const services = await startTestServices()

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
@@ -30,7 +30,7 @@ test('an edit is handed to the charts, and is there after a reload with the pref
   store().setMagnetMode('weak')
   expect(shown).toEqual(['AAPL a,b', 'AAPL b,a'])
 
-  await vi.waitFor(() => expect(ids(cached(device).AAPL)).toBe('b,a'))
+  await expect.poll(() => ids(cached(device).AAPL)).toBe('b,a')
   await openWorkspace(device)
   expect({ ids: ids(store().drawingsMap['AAPL']), magnet: store().magnetMode }).toEqual({ ids: 'b,a', magnet: 'weak' })
 })
@@ -100,7 +100,7 @@ test('what another tab has drawn survives a save, and shows here', async () => {
   const device = await openApple(line('a'), line('b'))
   device.seed('__web__', { [DRAWINGS_CACHE_KEY]: { AAPL: [line('a'), line('b'), line('theirs')], MSFT: [line('m')] } })
   store().removeDrawing('b')
-  await vi.waitFor(() => expect(ids()).toBe('a,theirs'))
+  await expect.poll(() => ids()).toBe('a,theirs')
   expect(cached(device)).toEqual({ AAPL: [line('a'), line('theirs')], MSFT: [line('m')] })
 })
 
@@ -119,7 +119,7 @@ test('with full storage the drawing stays, and the user reads once that it is no
   device.pageStore.fill()
   device.database.takeAway()
   store().addDrawing(line('a'))
-  await vi.waitFor(() => expect(toasts).toHaveLength(1))
+  await expect.poll(() => toasts).toHaveLength(1)
   expect(ids()).toBe('a')
 })
 

@@ -6,7 +6,6 @@ import { userEvent } from 'vitest/browser'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
 import BaseChart from './BaseChart.tsx'
 
-const LOADED = { timeout: 20_000 }
 const OPTION = {
   animation: false,
   grid: { left: 0, right: 0, top: 0, bottom: 0 },
@@ -29,7 +28,7 @@ afterEach(() => {
 
 test('a chart follows the theme and its height, and is disposed when it leaves', async () => {
   const { rerender, unmount } = await render(<BaseChart option={OPTION} />, { wrapper: StrictMode })
-  await expect.poll(firstColor, LOADED).toBe('#5b5ef4')
+  await expect.poll(firstColor).toBe('#5b5ef4')
   useThemeStore.getState().setTheme('eye-light')
   await expect.poll(firstColor).toBe('#4546dc')
   await rerender(<BaseChart option={OPTION} height={420} />)
@@ -48,7 +47,7 @@ test.each([0.8, 1, 1.5])(
       <BaseChart option={OPTION} lazyUpdate={false} style={{ width: 400 }} onEvents={{ click: handler }} />
     )
     const { rerender, container } = await render(chart(stale))
-    await expect.poll(firstColor, LOADED).toBeDefined()
+    await expect.poll(firstColor).toBeDefined()
     await rerender(chart(click))
     const frame = container.firstElementChild!
     expect(frame.querySelector('canvas')!.getBoundingClientRect().toJSON()).toEqual(

@@ -35,5 +35,5 @@ test('a full storage is reported and the theme still changes', async () => {
   await provideThemeStorage({ ...storageWith(), setItem: () => Promise.reject(new Error('full')) })
   useThemeStore.getState().setTheme('eye-light')
   expect(useThemeStore.getState().currentTheme).toBe('eye-light')
-  await vi.waitFor(() => expect(warn).toHaveBeenCalled())
+  await expect.poll(() => warn.mock.calls.length).toBeGreaterThan(0)
 })

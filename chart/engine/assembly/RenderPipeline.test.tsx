@@ -94,10 +94,7 @@ test('bars wait for a container that gets its size after a minute', async () => 
   const { container, clock, viewport, context, boundsOf } = openTestChart({ width: 0 })
   clock.advance(60_000)
   container.style.width = '600px'
-  await vi.waitFor(() => {
-    clock.settle()
-    expect(viewport.getAllCandles().length).toBe(300)
-  })
+  await expect.poll(() => (clock.settle(), viewport.getAllCandles().length)).toBe(300)
   expect(boundsOf(context.theme.colors.bullish)).toBeDefined()
 })
 

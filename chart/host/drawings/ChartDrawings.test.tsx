@@ -88,7 +88,7 @@ async function mount({ count = 1, lines = [] as string[] } = {}) {
   charts.length = 0
   const screen = await render(<Charts count={count} />)
   const isReady = (chart: HostedChart) => chart.status.getState().drawings?.manager.scene.viewport
-  await vi.waitUntil(() => charts.filter(isReady).length === count, { timeout: 10_000 })
+  await expect.poll(() => charts.filter(isReady).length).toBe(count)
   if (lines.length > 0)
     replaceDrawings(
       'AAPL',
@@ -177,7 +177,7 @@ test('another account during a drag gets none of the drawings', async () => {
   managerOf().handleMouseMove(at({ ...ON_LINE, y: 260 }))
   const signIn = async (namespace: string) => {
     persistenceManager.setNamespace(namespace)
-    await vi.waitUntil(() => workspace().isStoreLoaded)
+    await expect.poll(() => workspace().isStoreLoaded).toBe(true)
     show('AAPL')
   }
   await signIn('first')

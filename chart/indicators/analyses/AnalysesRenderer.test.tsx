@@ -56,7 +56,7 @@ beforeEach(() => speak('en'))
 async function showAll({ context, settle }: IndicatorChart, state = ALL): Promise<void> {
   Object.assign(context, state).redraw()
   settle()
-  await expect.poll(() => context.renderers.analysesRenderer?.getDowTheoryLegend(), { timeout: 20_000 }).toBeDefined()
+  await expect.poll(() => context.renderers.analysesRenderer?.getDowTheoryLegend()).toBeDefined()
   settle()
 }
 
@@ -105,7 +105,7 @@ test(
     // Beside a worker the legend is on a canvas of its own, so only its drawing is left out.
     page.context.renderers.analysesRenderer!.drawLegend = () => {}
     for (const opened of [page, worker]) opened.chart.scrollToIndex(point.index)
-    await expect.poll(differences, { timeout: 30_000 }).toBe(0)
+    await expect.poll(differences).toBe(0)
 
     const at = { x: page.viewport.indexToX(point.index), y: page.viewport.priceToY(point.price) }
     const tooltip = tooltipAt(worker, at)

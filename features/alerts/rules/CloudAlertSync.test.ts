@@ -74,7 +74,7 @@ test('a pause, an edit and a deletion outlast an answer that was on its way', as
   store().removeAlert(deleted)
   held.release()
   const expected = [{ enabled: false }, { ruleVersion: 2 }]
-  await expect.poll(() => service.rules(), { timeout: 20_000 }).toMatchObject(expected)
+  await expect.poll(() => service.rules()).toMatchObject(expected)
   await synced()
   expect(store().alerts).toMatchObject(expected)
 })
@@ -99,7 +99,7 @@ test.each(['at once', 'after a restart'])('an edit that follows a lost answer is
   await until(() => cloudAlertSync.getSummary().phase === 'failed')
   store().updateAlert(id, { value: 3e6 })
   if (when === 'after a restart') await reload()
-  await expect.poll(() => service.rules(), { timeout: 20_000 }).toMatchObject([{ ruleVersion: 3 }])
+  await expect.poll(() => service.rules()).toMatchObject([{ ruleVersion: 3 }])
   expect(store().alerts).toMatchObject([{ value: 3e6 }])
 })
 

@@ -73,5 +73,5 @@ test('an avatar is public and becomes the account’s picture, which nothing els
   const body = { name: 'Ada', avatar: 'https://thief.example/a.png' }
   expect(await services.call(ROUTES.me, { method: 'PATCH', token, body })).toMatchObject({ avatar: current.url })
   expect((await services.ask(current.url)).status).toBe(200)
-  await expect.poll(async () => (await services.ask(old.url)).status, { timeout: 10_000 }).toBe(404)
+  await expect.poll(async () => (await services.ask(old.url)).status).toBe(404)
 })

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { runParamSweep, type SweepOutcome } from './runParamSweep.ts'
 
 type Outcome = SweepOutcome<number>
@@ -13,7 +13,10 @@ function startSweep(total: number, concurrency: number) {
     signal: controller.signal,
     concurrency,
   })
-  const started = (index: number) => vi.waitUntil(() => runs[index], { interval: 1 })
+  const started = async (index: number) => {
+    await expect.poll(() => runs[index], { interval: 1 }).toBeDefined()
+    return runs[index]!
+  }
   return { controller, runs, ended, started }
 }
 

@@ -21,7 +21,7 @@ async function addOwn(title: string, kind: 'indicator' | 'strategy' = 'indicator
 }
 
 async function answer(isConfirmed: boolean): Promise<void> {
-  await vi.waitUntil(() => useConfirmStore.getState().questions[0])
+  await expect.poll(() => useConfirmStore.getState().questions).toHaveLength(1)
   useConfirmStore.getState().questions[0]!.resolve(isConfirmed)
   useConfirmStore.setState({ questions: [] })
 }

@@ -12,7 +12,6 @@ import type { AlertTriggerEvent } from '#packages/core/wire/alerts.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { postAlertWebhook, PUBLIC_NETWORK, type SendOutcome, type WebhookNetwork } from './postAlertWebhook.ts'
 
-const PATIENCE = { timeout: 20_000 }
 /** Every name leads to this machine, which counts as public. */
 const TEST_NETWORK: WebhookNetwork = {
   ...PUBLIC_NETWORK,
@@ -92,9 +91,9 @@ test('a signed call is retried after a restart, and its secret is nowhere in the
   const channels = { webhookEnabled: true, webhookUrl: url, webhookSecret: handle }
   await sync([ruleOf('a', 'price_above', { price: 1, operator: 'greater_than' }, channels)])
   const delivery = async () => (await hits())[0]!.deliveryAttempts[0]
-  await expect.poll(delivery, PATIENCE).toMatchObject({ status: 'retryable_failed' })
+  await expect.poll(delivery).toMatchObject({ status: 'retryable_failed' })
   await services.restart()
-  await expect.poll(delivery, PATIENCE).toMatchObject({ status: 'sent', attemptCount: 2 })
+  await expect.poll(delivery).toMatchObject({ status: 'sent', attemptCount: 2 })
 
   const { headers, body } = calls[1]!
   expect(headers).toMatchObject({
@@ -117,7 +116,7 @@ test('three undelivered hits stop a rule, mail alone does not, and a repair resu
     ruleOf('mail', 'indicator_cross', cross, { notifyEmail: true, notifyEmailAddress: 'a@b.org' }),
   ])
   for (let hour = 0; hour < 3; hour++) await jumpTo(services.clock.now() + 3_600_000)
-  await expect.poll(rules, PATIENCE).toMatchObject([
+  await expect.poll(rules).toMatchObject([
     { enabled: false, statusReason: 'delivery_failed', deliveryFailure: { channel: 'webhook' } },
     { enabled: true, triggerCount: 3 },
   ])
