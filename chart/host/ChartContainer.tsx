@@ -1,5 +1,6 @@
 import { useRef, type CSSProperties, type ReactNode } from 'react'
 import { useStore } from 'zustand'
+import { classNames } from '#app/kit/classNames.ts'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useChanLunToggleEvents, useChartNavigationEvents } from './commands/useChartNavigationEvents.ts'
@@ -12,6 +13,7 @@ import { ChartNotices } from './notices/ChartNotices.tsx'
 import { QuickSymbolSearch } from './quick-search/QuickSymbolSearch.tsx'
 import { PriceScaleCorner } from './scale-corner/PriceScaleCorner.tsx'
 import { useChartSessionSync } from './useChartSessionSync.ts'
+import { useChartStop } from './useChartStop.ts'
 import './ChartContainer.css'
 
 export interface ChartContainerProps {
@@ -42,9 +44,15 @@ export function ChartContainer({
   const rootRef = useRef<HTMLDivElement>(null)
   const isPickerOpen = useAppStore((state) => state.stockPickerOpen)
   const containerRef = useRef<HTMLDivElement>(null)
+  const stop = useChartStop(chartIndex, isActive)
   const chart = useChartController({ containerRef, chartIndex, useWorker, mobile: isPhoneSurfaceShown() })
   return (
-    <div ref={rootRef} className="chart-container" data-chart-index={chartIndex} tabIndex={-1}>
+    <div
+      ref={rootRef}
+      {...stop}
+      className={classNames('chart-container', stop.className)}
+      data-chart-index={chartIndex}
+    >
       <div ref={containerRef} className="chart-container__canvases" />
       {chart && (
         <HostedChartContext value={chart}>

@@ -1,3 +1,5 @@
+import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
+import { KeyPointer } from '#chart/engine/input/drawings/KeyPointer.ts'
 import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
 import { getReplayPlayback } from '#chart/host/replay/replayPlaybackSlot.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
@@ -5,6 +7,7 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { registerShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
+import type { ShortcutId } from '#state/shortcuts/shortcutTable.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { setAdvancedIndicatorVisible } from '#state/workspace/charts/indicatorSlice.ts'
 import { CHANLUN_WINDOW_EVENTS, type ChanLunToggle } from './chartCommands.ts'
@@ -38,12 +41,28 @@ function answerAsAnyChart({ controller, chartIndex }: HostedChart): Release {
 }
 
 function answerAsActiveChart(chart: HostedChart): Release {
+  const root = chart.container.parentElement!
+  const pointer = new KeyPointer(chart.controller.getContext())
+  // While a drawing tool is in hand, the keys of the view move the crosshair. The first one takes the focus to the
+  // chart, where Enter then places the points.
+  const steer = (id: ShortcutId, step: { bars?: number; rows?: number }, moveView: () => unknown) =>
+    registerShortcut(id, () => {
+      if (!pointer.step(step)) return moveView()
+      return root.focus({ preventScroll: true })
+    })
+  const zoom = (delta: number) => () => eventBus.emit('chart:zoom', { delta })
+  const pan = (direction: 'left' | 'right') => () => eventBus.emit('chart:pan', { direction })
   return releaseAll(
     new ChartNavigation(chart),
-    registerShortcut('CHART_ZOOM_IN', () => eventBus.emit('chart:zoom', { delta: ZOOM_STEPS_PER_KEY })),
-    registerShortcut('CHART_ZOOM_OUT', () => eventBus.emit('chart:zoom', { delta: -ZOOM_STEPS_PER_KEY })),
-    registerShortcut('CHART_PAN_LEFT', () => eventBus.emit('chart:pan', { direction: 'left' })),
-    registerShortcut('CHART_PAN_RIGHT', () => eventBus.emit('chart:pan', { direction: 'right' })),
+    steer('CHART_ZOOM_IN', { rows: -1 }, zoom(ZOOM_STEPS_PER_KEY)),
+    steer('CHART_ZOOM_OUT', { rows: 1 }, zoom(-ZOOM_STEPS_PER_KEY)),
+    steer('CHART_PAN_LEFT', { bars: -1 }, pan('left')),
+    steer('CHART_PAN_RIGHT', { bars: 1 }, pan('right')),
+    // On the document, because an open search for an instrument stops an Enter that chooses from its list.
+    listen(document, 'keydown', (event: KeyboardEvent) => {
+      const isMeant = event.key === 'Enter' && event.target === root && !event.repeat && !hasCommandModifier(event)
+      if (isMeant && pointer.press()) event.preventDefault()
+    }),
     registerShortcut('SCROLL_TO_LATEST', () => eventBus.emit('chart:scrollToLatest')),
     registerShortcut('SCROLL_TO_EARLIEST', () => eventBus.emit('chart:scrollToEarliest')),
     // Outside a replay these keys stay the browser's.

@@ -222,6 +222,18 @@ test('Escape takes back the drag, then the selection, then the tool; Delete and 
   expect(savedIds()).toEqual(['a'])
 })
 
+test('the arrows and Enter place a line, also where the magnet holds the crosshair', async () => {
+  await mount()
+  store().setMagnetMode('strong')
+  await userEvent.keyboard('{Alt>}t{/Alt}{ArrowDown}{Enter}{ArrowRight>5/}{ArrowUp>30/}{Enter}')
+  const [start, end] = managerOf().exportDrawings()[0]!.points
+  expect({ bars: (end!.time - start!.time) / DAY_MS, rises: end!.price > start!.price }).toEqual({
+    bars: 5,
+    rises: true,
+  })
+  expect(store().currentTool).toBe('cursor')
+})
+
 test('the menu’s submenu is entered and left by the arrow keys', async () => {
   await mount({ lines: ['low', 'top'] })
   await canvas().click({ position: ON_LINE, button: 'right', force: true })

@@ -11,6 +11,7 @@ import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import BaseChart from '#app/kit/business-chart/BaseChart.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { classNames } from '#app/kit/classNames.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
@@ -21,6 +22,7 @@ import { computeIndicators } from '#chart/host/indicators/computeIndicators.ts'
 import { ChartSkeleton } from '#chart/host/notices/ChartSkeleton.tsx'
 import { QuickSymbolSearch } from '#chart/host/quick-search/QuickSymbolSearch.tsx'
 import { useBoxFact } from '#chart/host/useBoxFact.ts'
+import { useChartStop } from '#chart/host/useChartStop.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { SUB_INDICATOR_TYPE_SET } from '#packages/core/indicators/indicatorMeta.ts'
@@ -72,11 +74,12 @@ onStartFresh(() => useDayCount.setState(1))
 export function IntraDayChartView({ symbol, chartIndex = 0, isActive = false, children }: IntraDayChartViewProps) {
   const { t } = useI18n()
   const rootRef = useRef<HTMLDivElement>(null)
+  const stop = useChartStop(chartIndex, isActive)
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
   const isPickerOpen = useAppStore((state) => state.stockPickerOpen)
   const signIn = { label: t('chartUi.intraday.signIn'), onClick: () => useAppStore.getState().openAccountModal() }
   return (
-    <div ref={rootRef} className="intraday" tabIndex={-1}>
+    <div ref={rootRef} {...stop} className={classNames('intraday', stop.className)}>
       {isSignedIn ? (
         <LiveDays key={canonicalSymbolKey(symbol)} symbol={symbol}>
           {children}

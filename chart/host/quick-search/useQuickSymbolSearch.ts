@@ -53,7 +53,11 @@ export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTML
     const root = rootRef.current
     if (!root) return undefined
     const focus = () => root.focus({ preventScroll: true })
-    if (document.activeElement === document.body) focus()
+    if (document.activeElement === document.body) {
+      focus()
+      // Nobody has moved the focus here, so the chart shows no ring until they do.
+      root.toggleAttribute('data-quiet-focus', true)
+    }
     return releaseAll(
       listen(root, 'keydown', (event: KeyboardEvent) => handleKeyDown(event)),
       listen(root, 'mousedown', (event: MouseEvent) => isInControl(event) || focus(), { capture: true }),
@@ -62,6 +66,7 @@ export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTML
         'focusout',
         ({ relatedTarget }: FocusEvent) => root.contains(relatedTarget as Node | null) || setSearch(CLOSED),
       ),
+      listen(root, 'blur', () => root.removeAttribute('data-quiet-focus')),
     )
   }, [rootRef])
 

@@ -1,0 +1,29 @@
+import type { HTMLAttributes } from 'react'
+import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
+import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import './chartStop.css'
+
+const CLASS_NAME = 'chart-stop'
+
+/**
+ * Props for the element around a chart. The active chart is a tab stop, named after what it shows. With the role of an
+ * application, a screen reader leaves the arrow keys and letters to the chart.
+ */
+export function useChartStop(chartIndex: number, isActive: boolean): HTMLAttributes<HTMLElement> {
+  const labelOf = useTimeframeLabel()
+  const symbol = useAppStore((state) => state.getChartSession(chartIdOf(chartIndex)).symbol)
+  const timeframe = useAppStore((state) => state.getChartSession(chartIdOf(chartIndex)).timeframe)
+  const { title, subtitle } = symbol ? instrumentTitle(symbol) : {}
+  return {
+    className: CLASS_NAME,
+    role: 'application',
+    'aria-label': [title, subtitle, labelOf(timeframe)].filter(Boolean).join(' · '),
+    tabIndex: isActive ? 0 : -1,
+  }
+}
+
+export function focusActiveChart(): void {
+  document.querySelector<HTMLElement>(`.${CLASS_NAME}[tabindex="0"]`)?.focus({ preventScroll: true })
+}
