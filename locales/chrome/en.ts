@@ -18,6 +18,7 @@ export default {
   closeWindow: 'Close window',
   enterFullscreen: 'Full screen',
   exitFullscreen: 'Exit full screen',
+  skipToChart: 'Go to the chart',
   chartTab: 'Chart',
   more: 'More',
   resizeRightPanel: 'Panel width',

@@ -18,6 +18,7 @@ export default {
   closeWindow: 'ウィンドウを閉じる',
   enterFullscreen: '全画面',
   exitFullscreen: '全画面を終了',
+  skipToChart: 'チャートへ移動',
   chartTab: 'チャート',
   more: 'その他',
   resizeRightPanel: 'パネルの幅',

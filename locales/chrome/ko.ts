@@ -18,6 +18,7 @@ export default {
   closeWindow: '창 닫기',
   enterFullscreen: '전체 화면',
   exitFullscreen: '전체 화면 종료',
+  skipToChart: '차트로 이동',
   chartTab: '차트',
   more: '더보기',
   resizeRightPanel: '패널 너비',

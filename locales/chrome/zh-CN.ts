@@ -18,6 +18,7 @@ export default {
   closeWindow: '关闭窗口',
   enterFullscreen: '全屏',
   exitFullscreen: '退出全屏',
+  skipToChart: '前往图表',
   chartTab: '图表',
   more: '更多',
   resizeRightPanel: '面板宽度',

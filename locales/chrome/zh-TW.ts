@@ -18,6 +18,7 @@ export default {
   closeWindow: '關閉視窗',
   enterFullscreen: '全螢幕',
   exitFullscreen: '結束全螢幕',
+  skipToChart: '前往圖表',
   chartTab: '圖表',
   more: '更多',
   resizeRightPanel: '面板寬度',

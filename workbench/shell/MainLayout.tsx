@@ -1,4 +1,7 @@
 import { useSyncExternalStore } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
@@ -31,6 +34,7 @@ export function MainLayout({ places = PLACES, isPhone = false }: MainLayoutProps
   return (
     <NarrowContext value={isNarrow}>
       <div className="workbench" data-narrow={isNarrow || undefined}>
+        {!isNarrow && <SkipButton />}
         {isDesktopHost() ? (
           <TitleBar actions={isNarrow ? [] : places.titleActions} />
         ) : (
@@ -53,6 +57,16 @@ export function MainLayout({ places = PLACES, isPhone = false }: MainLayoutProps
       <GlobalModals rows={places.modals} />
       <Duties places={places} />
     </NarrowContext>
+  )
+}
+
+/** The first tab stop. It spares the keyboard the two bars above the charts. */
+function SkipButton() {
+  const { t } = useI18n()
+  return (
+    <Button className="skip-button" onClick={focusActiveChart}>
+      {t('chrome.skipToChart')}
+    </Button>
   )
 }
 
