@@ -1,4 +1,4 @@
-import { Circle, CircleCheck } from 'lucide-react'
+import { ChevronDown, Circle, CircleCheck } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -10,7 +10,7 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
 import { LISTED_TASKS, TASK_CATEGORIES, TASK_PLACES, type FirstRunTask } from './firstRunTasks.ts'
-import { closeFirstSteps, firstStepsAnchor, useFirstSteps } from './firstSteps.ts'
+import { closeFirstSteps, firstStepsAnchor, openFirstSteps, useFirstSteps } from './firstSteps.ts'
 import { guideTargetBounds, isSameRect, type GuideRect } from './guide/guideGeometry.ts'
 import { GuidePointer } from './guide/GuidePointer.tsx'
 import { pulseGuideTarget } from './guide/spotlight.ts'
@@ -51,15 +51,18 @@ export function FirstSteps() {
       onClose={closeFirstSteps}
     >
       <h2>{title}</h2>
-      <TaskList tasks={LISTED_TASKS} />
+      <TaskList tasks={LISTED_TASKS} isBrief={list === 'offered'} />
     </DropdownPortal>
   )
 }
 
-function TaskList({ tasks: listed }: { tasks: FirstRunTask[] }) {
+/** The brief list leaves the watchlist above it in view, since nobody has asked for it. */
+function TaskList({ tasks: listed, isBrief = false }: { tasks: FirstRunTask[]; isBrief?: boolean }) {
   const { t } = useI18n()
   const onboarding = useOnboardingStore()
-  const isAllDone = listed.every(({ id }) => onboarding.firstRunTasks[id])
+  const nextTask = listed.find(({ id }) => !onboarding.firstRunTasks[id])
+  const isAllDone = !nextTask
+  const categories = isBrief && nextTask ? [nextTask.category] : TASK_CATEGORIES
   const { setFirstRunSuccessCelebrated } = onboarding
   useEffect(() => {
     if (isAllDone) setFirstRunSuccessCelebrated(true)
@@ -69,14 +72,14 @@ function TaskList({ tasks: listed }: { tasks: FirstRunTask[] }) {
     closeFirstSteps()
   }
   return (
-    <div className="first-steps">
+    <div className="first-steps" data-brief={isBrief}>
       <p role="status">{t(isAllDone ? 'platformUi.firstRunTask.allDone' : 'platformUi.firstRunTask.intro')}</p>
-      {TASK_CATEGORIES.map((category) => {
+      {categories.map((category) => {
         const tasks = listed.filter((task) => task.category === category)
         return (
           tasks.length > 0 && (
             <section key={category}>
-              <h3>{t(`platformUi.firstRunTask.categories.${category}`)}</h3>
+              {!isBrief && <h3>{t(`platformUi.firstRunTask.categories.${category}`)}</h3>}
               {tasks.map((task) => (
                 <TaskRow key={task.id} task={task} isDone={onboarding.firstRunTasks[task.id] === true} />
               ))}
@@ -84,6 +87,12 @@ function TaskList({ tasks: listed }: { tasks: FirstRunTask[] }) {
           )
         )
       })}
+      {isBrief && (
+        <button type="button" className="first-steps__task" onClick={openFirstSteps}>
+          <Icon icon={ChevronDown} />
+          {t('platformUi.firstRunTask.showAll', { count: listed.length })}
+        </button>
+      )}
       {!isAllDone && (
         <footer>
           <Button variant="ghost" size="sm" onClick={closeWith(onboarding.setFirstRunNeverShow)}>

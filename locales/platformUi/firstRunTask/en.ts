@@ -3,6 +3,7 @@ export default {
   intro: 'Choose a step to see where it is done.',
   allDone: 'All done. The workbench is yours.',
   done: ', done',
+  showAll: 'All {count} steps',
   dismiss: 'Later',
   neverShow: "Don't show again",
   categories: {

@@ -3,6 +3,7 @@ export default {
   intro: '項目を選ぶと、操作する場所を案内します。',
   allDone: 'すべて完了しました。',
   done: '、完了',
+  showAll: 'すべての項目（{count}件）',
   dismiss: 'あとで',
   neverShow: '今後表示しない',
   categories: {

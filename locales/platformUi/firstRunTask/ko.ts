@@ -3,6 +3,7 @@ export default {
   intro: '항목을 선택하면 조작할 위치를 알려 줍니다.',
   allDone: '모두 완료했습니다.',
   done: ', 완료',
+  showAll: '전체 {count}개 보기',
   dismiss: '나중에',
   neverShow: '다시 보지 않기',
   categories: {

@@ -3,6 +3,7 @@ export default {
   intro: '选择一项，查看在哪里操作。',
   allDone: '全部完成，工作台交给你了。',
   done: '，已完成',
+  showAll: '全部 {count} 项',
   dismiss: '稍后',
   neverShow: '不再显示',
   categories: {

@@ -3,6 +3,7 @@ export default {
   intro: '選擇一項，查看在哪裡操作。',
   allDone: '全部完成，工作台交給你了。',
   done: '，已完成',
+  showAll: '全部 {count} 項',
   dismiss: '稍後',
   neverShow: '不再顯示',
   categories: {
