@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, type RefObject } from 'react'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { holds } from './attachedSurfaces.ts'
 import { latestOf, useActivationOrder } from './useActivationOrder.ts'
 
 interface EscapeCloseOptions {
@@ -29,7 +30,9 @@ export function useEscapeClose(
   const answer = useEffectEvent((event: KeyboardEvent) => {
     event.preventDefault()
     event.stopImmediatePropagation()
-    returnFocusRef?.current?.focus({ preventScroll: true })
+    // An overlay that has opened by itself leaves the focus where the user was working.
+    const hasFocus = document.activeElement === document.body || holds(getContainer() ?? null, document.activeElement)
+    if (hasFocus) returnFocusRef?.current?.focus({ preventScroll: true })
     onEscape()
   })
 
