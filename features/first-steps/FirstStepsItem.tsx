@@ -10,13 +10,13 @@ import { closeFirstSteps, countDoneTasks, firstStepsAnchor, openFirstSteps, useF
 /** The status bar's count. It leaves once the user has seen that all is done, or wants no more of it. */
 export function FirstStepsItem() {
   const { t } = useI18n()
-  const isOpen = useFirstSteps((state) => state.list !== 'closed')
+  const list = useFirstSteps((state) => state.list)
   const isLoggedIn = useAuthStore((state) => state.isLoggedIn)
   const done = useOnboardingStore(countDoneTasks)
   const isRetired = useOnboardingStore(
     (state) => state.firstRunNeverShow || (state.firstRunSuccessCelebrated && done === LISTED_TASKS.length),
   )
-  if (!isOpen && (isRetired || !isLoggedIn)) return null
+  if (list === 'closed' && (isRetired || !isLoggedIn)) return null
   return (
     <Button
       ref={firstStepsAnchor}
@@ -25,8 +25,9 @@ export function FirstStepsItem() {
       className="bar-button"
       icon={<Icon icon={ListChecks} size="sm" />}
       aria-haspopup="dialog"
-      aria-expanded={isOpen}
-      onClick={isOpen ? closeFirstSteps : openFirstSteps}
+      aria-expanded={list === 'requested'}
+      // From the list that has opened by itself, the button leads on to the whole one, and takes the keyboard there.
+      onClick={list === 'requested' ? closeFirstSteps : openFirstSteps}
     >
       {t('platformUi.firstRunTask.title')} {done}/{LISTED_TASKS.length}
     </Button>

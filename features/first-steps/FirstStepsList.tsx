@@ -11,7 +11,7 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
 import { LISTED_TASKS, TASK_CATEGORIES, TASK_PLACES, type FirstRunTask } from './firstRunTasks.ts'
 import { closeFirstSteps, firstStepsAnchor, openFirstSteps, useFirstSteps } from './firstSteps.ts'
-import { guideTargetBounds, isSameRect, type GuideRect } from './guide/guideGeometry.ts'
+import { guideElements, guideTargetBounds, isSameRect, type GuideRect } from './guide/guideGeometry.ts'
 import { GuidePointer } from './guide/GuidePointer.tsx'
 import { pulseGuideTarget } from './guide/spotlight.ts'
 import './FirstStepsList.css'
@@ -147,6 +147,9 @@ function Guide({ task }: { task: FirstRunTask }) {
       clearInterval(search)
       setTarget(found)
       endPulse = pulseGuideTarget(found)
+      // Who works by keys goes on from the control, unless the place that has opened took the focus itself.
+      const [control] = guideElements(found)
+      if (document.activeElement === firstStepsAnchor.current && control instanceof HTMLElement) control.focus()
     }, SEARCH_INTERVAL_MS)
     return releaseAll(
       () => clearInterval(search),
