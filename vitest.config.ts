@@ -5,7 +5,7 @@ import page, { buildSettings } from './vite.config.ts'
 
 const GLOBAL_EDITION_TESTS = '**/*.global.test.ts'
 /** It only ends a test that hangs, so it leaves room for a machine on which several suites run at once. */
-const TIMEOUT_MS = 90_000
+const TIMEOUT_MS = 300_000
 /** Longer than a busy machine may hold up a page, a worker or a service. A wait ends as soon as its state is there. */
 const POLL_TIMEOUT_MS = 40_000
 
@@ -60,7 +60,6 @@ export default defineConfig({
         sequence: { groupOrder: 1 },
         include: ['e2e/**/*.test.ts', ...(process.env['KESTRUNE_PICTURES'] ? ['e2e/**/*.pictures.ts'] : [])],
         globalSetup: 'e2e/harness/setup.ts',
-        testTimeout: 2 * TIMEOUT_MS,
       }),
       ...(process.env['KESTRUNE_TRIAL_SEED'] ? [project({ name: 'trials', include: ['e2e/trials/*.trial.ts'] })] : []),
     ],

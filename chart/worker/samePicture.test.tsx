@@ -21,7 +21,6 @@ import { seededRandom } from '#tools/testing/seededRandom.ts'
 import { openTwins, pixelsOf, stillClock, type IndicatorChart } from './openWorkerChart.testing.ts'
 
 const SMALL = { width: 420, height: 360 }
-const SLOW = { timeout: 300_000 }
 
 failOnLeaks()
 beforeEach(async () => {
@@ -42,7 +41,7 @@ function tick({ chart, viewport }: IndicatorChart, share: number): void {
   chart.updateLatestCandles([{ ...last, close, high: Math.max(last.high, close), low: Math.min(last.low, close) }])
 }
 
-test.each([1, 1.5, 2])('every chart type, with options of its own, at pixel ratio %d', SLOW, async (pixelRatio) => {
+test.each([1, 1.5, 2])('every chart type, with options of its own, at pixel ratio %d', async (pixelRatio) => {
   const { both, differences } = openTwins({ ...SMALL, pixelRatio })
   both(({ chart }) => {
     chart.setSymbol('ETH/USDT', 'Ether', 'FX', 'crypto')
@@ -59,7 +58,7 @@ test.each([1, 1.5, 2])('every chart type, with options of its own, at pixel rati
   }
 })
 
-test('every indicator, on the price pane and in panels, on an inverted scale too', SLOW, async () => {
+test('every indicator, on the price pane and in panels, on an inverted scale too', async () => {
   const { both, differences } = openTwins({ width: 420, height: 600 })
   const types = [...OVERLAY_INDICATOR_TYPES, ...SUB_INDICATOR_TYPES]
   for (let i = 0; i < types.length; i += 4) {
@@ -72,7 +71,7 @@ test('every indicator, on the price pane and in panels, on an inverted scale too
   }
 })
 
-test('every output of a script, also after earlier bars have come', SLOW, async () => {
+test('every output of a script, also after earlier bars have come', async () => {
   const { both, differences } = openTwins({ width: 600, height: 500 })
   both(({ context }) => showScripts(context, EVERY_OVERLAY_OUTPUT, EVERY_PANEL_OUTPUT))
   expect(await differences()).toBe(0)
@@ -106,7 +105,7 @@ test('what lies outside the state travels too', async () => {
   }
 })
 
-test('a thousand random operations', SLOW, async () => {
+test('a thousand random operations', async () => {
   const { both, differences } = openTwins(SMALL)
   const random = seededRandom(25)
   const pick = <Item,>(items: readonly Item[], share: number) => items[Math.floor(share * items.length)]!

@@ -10,7 +10,7 @@ import { addAnalyses, SATURDAY_MS } from './analysesJourney.ts'
 /** From this time on, the two pages get different bars. */
 const FORK_MS = Date.parse('2025-11-01T00:00+08:00')
 
-test('in a replay, no analysis and no script shows what the later bars are', { timeout: 180_000 }, async () => {
+test('in a replay, no analysis and no script shows what the later bars are', async () => {
   const stage = await OwnStage.open({ timeMs: SATURDAY_MS })
   const pages = await Promise.all([1, 1.4].map((factor) => openWithEverything(stage, factor)))
   const onBoth = <Value>(read: (page: Page) => Promise<Value>) => Promise.all(pages.map(read))

@@ -13,8 +13,6 @@ import { NEWEST_RELEASE_ID } from '#features/whats-new/whatsNewStore.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
-const JOURNEY_TIMEOUT_MS = 120_000
-
 const control = (page: Page, target: string) => page.locator(`[data-guide-target="${target}"]`).first()
 const listOf = (page: Page) => page.getByRole('dialog', { name: 'First steps' })
 
@@ -88,33 +86,29 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
   },
 }
 
-test(
-  'a newcomer is offered the list once, finishes it, and is asked the survey at the next start',
-  async () => {
-    const account = await operationsClient().register()
-    const page = await openWorkbench('/', { account })
-    await listOf(page).waitFor()
-    await page.keyboard.press('Escape')
-    for (const [done, [label, act]] of Object.entries(DEEDS).entries()) {
-      await page.getByRole('button', { name: `First steps ${done}/${LISTED_TASKS.length}` }).click()
-      await listOf(page).getByRole('button', { name: label }).click()
-      await act(page)
-    }
-    await page.getByRole('button', { name: /^First steps (\d+)\/\1$/ }).click()
-    await page.getByText('All done.').waitFor()
+test('a newcomer is offered the list once, finishes it, and is asked the survey at the next start', async () => {
+  const account = await operationsClient().register()
+  const page = await openWorkbench('/', { account })
+  await listOf(page).waitFor()
+  await page.keyboard.press('Escape')
+  for (const [done, [label, act]] of Object.entries(DEEDS).entries()) {
+    await page.getByRole('button', { name: `First steps ${done}/${LISTED_TASKS.length}` }).click()
+    await listOf(page).getByRole('button', { name: label }).click()
+    await act(page)
+  }
+  await page.getByRole('button', { name: /^First steps (\d+)\/\1$/ }).click()
+  await page.getByText('All done.').waitFor()
 
-    await page.reload()
-    const survey = page.getByRole('dialog', { name: 'Three short questions' })
-    await survey.getByRole('button', { name: 'Elsewhere' }).click()
-    await page.keyboard.type(' a forum ')
-    const sent = page.waitForRequest(`**${OPERATIONS_ROUTES.profileSurvey}`)
-    await survey.getByRole('button', { name: 'Save answers' }).click()
-    expect((await sent).postDataJSON()).toEqual({ referralSource: 'other', referralSourceOther: 'a forum' })
-    await survey.waitFor({ state: 'detached' })
-    expect(await page.getByRole('button', { name: /^First steps/ }).count()).toBe(0)
-  },
-  JOURNEY_TIMEOUT_MS,
-)
+  await page.reload()
+  const survey = page.getByRole('dialog', { name: 'Three short questions' })
+  await survey.getByRole('button', { name: 'Elsewhere' }).click()
+  await page.keyboard.type(' a forum ')
+  const sent = page.waitForRequest(`**${OPERATIONS_ROUTES.profileSurvey}`)
+  await survey.getByRole('button', { name: 'Save answers' }).click()
+  expect((await sent).postDataJSON()).toEqual({ referralSource: 'other', referralSourceOther: 'a forum' })
+  await survey.waitFor({ state: 'detached' })
+  expect(await page.getByRole('button', { name: /^First steps/ }).count()).toBe(0)
+})
 
 test('the list gives way to a dialog that opens without a click', async () => {
   const page = await openWorkbench()
@@ -150,23 +144,19 @@ test('the ring follows its control through the zoom, and goes when the control d
   await page.locator('.guide-ring').waitFor({ state: 'detached' })
 })
 
-test(
-  "What's New opens once for an account that is older than the release, and remembers what was read",
-  async () => {
-    const stage = await OwnStage.open({ timeMs: Date.parse(NEWEST_RELEASE_ID) - 2 * DAY_MS })
-    const account = await stage.registerAccount()
-    await stage.setTime(Date.parse(NEWEST_RELEASE_ID) + 3 * DAY_MS)
-    const page = await stage.openProduct('/', { language: 'en', account })
-    const dialog = page.getByRole('dialog', { name: "What's new" })
-    const firstCard = dialog.locator('article').first()
-    await firstCard.getByText('New', { exact: true }).waitFor()
-    await page.waitForFunction(() => document.querySelector('video')?.paused === false)
-    expect(await dialog.getByText('Invite friends').count()).toBe(0)
+test("What's New opens once for an account that is older than the release, and remembers what was read", async () => {
+  const stage = await OwnStage.open({ timeMs: Date.parse(NEWEST_RELEASE_ID) - 2 * DAY_MS })
+  const account = await stage.registerAccount()
+  await stage.setTime(Date.parse(NEWEST_RELEASE_ID) + 3 * DAY_MS)
+  const page = await stage.openProduct('/', { language: 'en', account })
+  const dialog = page.getByRole('dialog', { name: "What's new" })
+  const firstCard = dialog.locator('article').first()
+  await firstCard.getByText('New', { exact: true }).waitFor()
+  await page.waitForFunction(() => document.querySelector('video')?.paused === false)
+  expect(await dialog.getByText('Invite friends').count()).toBe(0)
 
-    await page.reload()
-    await untilOpen(page)
-    await chooseFromMenu(page, 'help', "What's new")
-    await firstCard.getByText('Read', { exact: true }).waitFor()
-  },
-  JOURNEY_TIMEOUT_MS,
-)
+  await page.reload()
+  await untilOpen(page)
+  await chooseFromMenu(page, 'help', "What's new")
+  await firstCard.getByText('Read', { exact: true }).waitFor()
+})

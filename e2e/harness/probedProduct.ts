@@ -4,8 +4,6 @@ import { join } from 'node:path'
 import { build, type Plugin } from 'vite'
 import { beforeAll } from 'vitest'
 
-const BUILD_TIMEOUT_MS = 120_000
-
 const addProbe = (file: string): Plugin => ({
   name: 'probe',
   transformIndexHtml: {
@@ -23,7 +21,7 @@ export function buildProbedProduct(probeFile?: string): string {
   beforeAll(async () => {
     await buildProbedPage(join(workingFolder, 'dist/page'), probeFile)
     return () => rmSync(workingFolder, { recursive: true })
-  }, BUILD_TIMEOUT_MS)
+  })
   return workingFolder
 }
 

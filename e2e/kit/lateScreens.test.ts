@@ -32,7 +32,7 @@ beforeAll(async () => {
   const server = await preview({ configFile: false, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
   address = `${server.resolvedUrls!.local[0]}e2e/kit/late/index.html`
   return () => server.close().then(() => rmSync(outDir, { recursive: true }))
-}, 60_000)
+})
 
 describe.each(BROWSERS)('in a browser that $kind', ({ args }) => {
   const remembers = args.length > 0

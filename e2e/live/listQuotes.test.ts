@@ -21,7 +21,7 @@ beforeAll(async () => {
   const settings = { root: 'e2e/live/lists', configFile: 'vite.config.ts' }
   await build({ ...settings, logLevel: 'error', environments: { client: { build: options } } })
   return () => rmSync(workingFolder, { recursive: true })
-}, 120_000)
+})
 
 test('300 instruments have one price in the store and in the watchlist, also those that the stream refuses', async () => {
   const stage = await OwnStage.open({ timeMs: OPENING_MS, workingFolder })

@@ -27,7 +27,7 @@ beforeAll(async () => {
   const settings = { root: 'e2e/live/page', configFile: 'vite.config.ts' }
   await build({ ...settings, logLevel: 'error', environments: { client: { build: options } } })
   return () => rmSync(workingFolder, { recursive: true })
-}, 120_000)
+})
 
 const openStage = () => OwnStage.open({ timeMs: OPENING_MS, workingFolder })
 const look = (page: Page) => page.evaluate(() => probe.look())

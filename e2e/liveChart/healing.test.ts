@@ -55,7 +55,7 @@ test('after a cut stream, missing bars, a correction and repeated sequences, the
   await expectServiceBars(page, stage, account)
   await expectLivingBars(page)
   await photographChart(page, 'healed')
-}, 240_000)
+})
 
 test('a start without the data service shows cached bars and a notice, and comes alive without a click', async () => {
   const { stage, account, page } = await openChart()
@@ -75,7 +75,7 @@ test('a start without the data service shows cached bars and a notice, and comes
   await notice.waitFor({ state: 'hidden', timeout: RECOVERY.timeout })
   await expectServiceBars(page, stage, account)
   await expectLivingBars(page)
-}, 240_000)
+})
 
 test('without the network, and then without the services, the chart says so and heals', async () => {
   // On a slow machine an outage may meet layers of the chart that are still loading. They must come afterwards.
@@ -95,4 +95,4 @@ test('without the network, and then without the services, the chart says so and 
     await expect.poll(() => page.locator('.ks-lazy-error').count(), RECOVERY).toBe(0)
   }
   await expectLivingBars(page)
-}, 240_000)
+})

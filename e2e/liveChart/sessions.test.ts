@@ -51,26 +51,22 @@ test.each([
     opensAt: newYork('11-27 12:56:00'),
     steps: [{ now: newYork('11-27 13:06:01'), last: newYork('11-27 12:55'), isLive: false }],
   },
-])(
-  'the chart follows $name',
-  async ({ symbol, timeframe, opensAt, steps }) => {
-    const stage = await OwnStage.open({ timeMs: opensAt, workingFolder })
-    const account = await stage.registerAccount()
-    const page = await stage.openProduct('/', { account, prepare: (opened) => opened.addInitScript(exposeChart) })
-    await openSeries(page, symbol, timeframe)
-    await expectLivingBars(page)
+])('the chart follows $name', async ({ symbol, timeframe, opensAt, steps }) => {
+  const stage = await OwnStage.open({ timeMs: opensAt, workingFolder })
+  const account = await stage.registerAccount()
+  const page = await stage.openProduct('/', { account, prepare: (opened) => opened.addInitScript(exposeChart) })
+  await openSeries(page, symbol, timeframe)
+  await expectLivingBars(page)
 
-    const lastBar = async () => {
-      const { bars, lastBarState } = await mainChart(page)
-      return { last: bars.at(-1)?.time, isLive: lastBarState === 'forming' }
-    }
-    for (const [index, { now, ...expected }] of steps.entries()) {
-      await stage.setTime(now)
-      await expect.poll(lastBar, RECOVERY).toEqual(expected)
-      await expectServiceBars(page, stage, account)
-      if (expected.isLive) await expectLivingBars(page)
-      await photographChart(page, `${symbol}-${timeframe}-${index}`)
-    }
-  },
-  300_000,
-)
+  const lastBar = async () => {
+    const { bars, lastBarState } = await mainChart(page)
+    return { last: bars.at(-1)?.time, isLive: lastBarState === 'forming' }
+  }
+  for (const [index, { now, ...expected }] of steps.entries()) {
+    await stage.setTime(now)
+    await expect.poll(lastBar, RECOVERY).toEqual(expected)
+    await expectServiceBars(page, stage, account)
+    if (expected.isLive) await expectLivingBars(page)
+    await photographChart(page, `${symbol}-${timeframe}-${index}`)
+  }
+})

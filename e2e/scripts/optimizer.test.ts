@@ -37,4 +37,4 @@ test('inputs are swept, checked walk-forward and written back, and the studio th
   await button('Start optimization').click()
   await button('Stop').click()
   await dialog.getByText(/Stopped after \d+ of 1,686/).waitFor()
-}, 180_000)
+})

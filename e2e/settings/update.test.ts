@@ -8,7 +8,6 @@ import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
 import { ENGLISH, openTabBeside, untilOpen } from '#e2e/start/visitor.ts'
 import { chooseFromMenu } from '#e2e/workbench/openWorkbench.ts'
 
-const JOURNEY_TIMEOUT_MS = 180_000
 const TAKE_OVER_WAIT_MS = 15_000
 
 const workingFolder = buildProbedProduct()
@@ -40,46 +39,42 @@ async function letNewWorkerIn(page: Page): Promise<void> {
   await devTools.send('ServiceWorker.stopAllWorkers')
 }
 
-test(
-  'a new build is offered in both tabs, waits for an unsaved ticket, and never reloads into dead services',
-  async () => {
-    const stage = await OwnStage.open({ workingFolder })
-    const options = { account: 'fresh', serviceWorkers: 'allow', expectedErrors: LOST_FILE } as const
-    const page = await stage.openProduct('/', { ...ENGLISH, ...options })
-    await page.waitForFunction(() => navigator.serviceWorker.controller)
-    const other = await openTabBeside(page)
-    await untilOpen(other)
-    await chooseFromMenu(page, 'help', 'Support tickets')
-    await page.getByRole('button', { name: 'New ticket' }).click()
-    await page.getByLabel('Subject').fill('Half a thought')
+test('a new build is offered in both tabs, waits for an unsaved ticket, and never reloads into dead services', async () => {
+  const stage = await OwnStage.open({ workingFolder })
+  const options = { account: 'fresh', serviceWorkers: 'allow', expectedErrors: LOST_FILE } as const
+  const page = await stage.openProduct('/', { ...ENGLISH, ...options })
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  const other = await openTabBeside(page)
+  await untilOpen(other)
+  await chooseFromMenu(page, 'help', 'Support tickets')
+  await page.getByRole('button', { name: 'New ticket' }).click()
+  await page.getByLabel('Subject').fill('Half a thought')
 
-    publishNewBuild()
-    await other.getByRole('button', { name: 'Update now' }).waitFor()
-    await photograph(other, 'settings/update-counting')
-    await stage.stop()
-    await other.getByRole('button', { name: 'Update now' }).click()
-    await other.locator('.update-prompt').waitFor({ state: 'detached' })
-    expect(await entryOf(other)).not.toContain('next')
-    await stage.start()
+  publishNewBuild()
+  await other.getByRole('button', { name: 'Update now' }).waitFor()
+  await photograph(other, 'settings/update-counting')
+  await stage.stop()
+  await other.getByRole('button', { name: 'Update now' }).click()
+  await other.locator('.update-prompt').waitFor({ state: 'detached' })
+  expect(await entryOf(other)).not.toContain('next')
+  await stage.start()
 
-    // A plain reload gets the new build too, whose worker then tells the tab that stayed behind.
-    await other.reload()
-    await letNewWorkerIn(other)
-    await page.getByText('A ticket that is not sent yet').waitFor()
-    await photograph(page, 'settings/update-blocked')
-    expect([await entryOf(other), await page.getByLabel('Subject').inputValue()]).toEqual([
-      expect.stringContaining('next'),
-      'Half a thought',
-    ])
-    await expect.poll(() => cacheCount(other)).toBe(2)
-    expect(await other.locator('.update-prompt').count()).toBe(0)
+  // A plain reload gets the new build too, whose worker then tells the tab that stayed behind.
+  await other.reload()
+  await letNewWorkerIn(other)
+  await page.getByText('A ticket that is not sent yet').waitFor()
+  await photograph(page, 'settings/update-blocked')
+  expect([await entryOf(other), await page.getByLabel('Subject').inputValue()]).toEqual([
+    expect.stringContaining('next'),
+    'Half a thought',
+  ])
+  await expect.poll(() => cacheCount(other)).toBe(2)
+  expect(await other.locator('.update-prompt').count()).toBe(0)
 
-    await page.getByLabel('Subject').fill('')
-    await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: 'Update now' }).click()])
-    expect(await entryOf(page)).toContain('next')
-    await other.close()
-    await page.reload()
-    await expect.poll(() => cacheCount(page)).toBe(1)
-  },
-  JOURNEY_TIMEOUT_MS,
-)
+  await page.getByLabel('Subject').fill('')
+  await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: 'Update now' }).click()])
+  expect(await entryOf(page)).toContain('next')
+  await other.close()
+  await page.reload()
+  await expect.poll(() => cacheCount(page)).toBe(1)
+})

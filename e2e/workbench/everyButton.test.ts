@@ -5,22 +5,15 @@ import { PHONE, type PageOptions } from '#e2e/harness/openPage.ts'
 import { eachBarButton, eachMenuItem, press } from './frameButtons.ts'
 import { openWorkbench } from './openWorkbench.ts'
 
-/** A sweep presses about a hundred items. */
-const SWEEP_TIMEOUT_MS = 300_000
-
 test.each<{ name: string; options: PageOptions }>([
   { name: 'signed in', options: {} },
   { name: 'signed out', options: { account: undefined } },
   { name: 'on a phone', options: PHONE },
-])(
-  'nothing is dead, $name',
-  async ({ options }) => {
-    const page = await openWorkbench('/', { ...options, reducedMotion: 'reduce' })
-    for await (const button of eachBarButton(page)) {
-      const hasMenu = (await button.getAttribute('aria-haspopup')) !== null
-      await press(button)
-      if (hasMenu) for await (const item of eachMenuItem(button)) await press(item)
-    }
-  },
-  SWEEP_TIMEOUT_MS,
-)
+])('nothing is dead, $name', async ({ options }) => {
+  const page = await openWorkbench('/', { ...options, reducedMotion: 'reduce' })
+  for await (const button of eachBarButton(page)) {
+    const hasMenu = (await button.getAttribute('aria-haspopup')) !== null
+    await press(button)
+    if (hasMenu) for await (const item of eachMenuItem(button)) await press(item)
+  }
+})

@@ -52,13 +52,16 @@ test('linked charts follow the user, also back to where the leader was, and keep
   await page.evaluate(() => workspaceState().setChartTimeframeOverride(2, '1m'))
   await waitForCharts(page, ['BTC/USDT', 'ETH/USDT', '600519'])
   await chooseFromMenu(page, 'display', 'Link charts')
+  // The bars are counted back from the last one of now, since a new day may begin on the way.
+  const lastTimes = await page.evaluate(() => gridCharts.map(({ session }) => session.candles.at(-1)!.time))
   const scroll = (chartIndex: number, barsBack: number) =>
     page.evaluate(
       (move) => {
         const { controller } = gridCharts[move.chartIndex]!
-        controller.scrollToIndex(controller.getViewport().getAllCandles().length - move.barsBack)
+        const lastIndex = controller.getViewport().getAllCandles().time.lastIndexOf(move.lastTime)
+        controller.scrollToIndex(lastIndex + 1 - move.barsBack)
       },
-      { chartIndex, barsBack },
+      { chartIndex, barsBack, lastTime: lastTimes[chartIndex]! },
     )
 
   await scroll(0, 100)

@@ -4,7 +4,6 @@ import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { takeTour, TOURS } from './tours.ts'
 
 const LANGUAGES = ['en', 'zh-CN', 'zh-TW', 'ja', 'ko']
-const TOUR_TIMEOUT_MS = 240_000
 
 const BARE_KEY =
   /\b[a-z]+[A-Z]\w*\.\w+\.\w|\b(?:common|chrome|settings|toolbar|template|theme)\.[a-z]\w+|\{\w+\}|\bundefined\b|\bNaN\b/
@@ -22,25 +21,21 @@ const INSTRUMENT_NAMES = new SimulatedMarket()
   .instruments.flatMap(({ names }) => [names.zh, names.en])
   .toSorted((a, b) => b.length - a.length)
 
-test.each(TOURS)(
-  '$name',
-  async (tour) => {
-    const faults = new Map<string, string>()
-    await Promise.all(
-      LANGUAGES.map((language) =>
-        takeTour(tour, { language }, async (page, screen) => {
-          for (const shown of await page.evaluate(readTexts, UNTRANSLATED)) {
-            const fault = faultOf(shown, language)
-            const finding = `${language}, ${fault}: "${shown.text}" in ${shown.place}`
-            if (fault && !faults.has(finding)) faults.set(finding, screen)
-          }
-        }),
-      ),
-    )
-    expect([...faults].map(([finding, screen]) => `${finding} (${screen})`)).toEqual([])
-  },
-  TOUR_TIMEOUT_MS,
-)
+test.each(TOURS)('$name', async (tour) => {
+  const faults = new Map<string, string>()
+  await Promise.all(
+    LANGUAGES.map((language) =>
+      takeTour(tour, { language }, async (page, screen) => {
+        for (const shown of await page.evaluate(readTexts, UNTRANSLATED)) {
+          const fault = faultOf(shown, language)
+          const finding = `${language}, ${fault}: "${shown.text}" in ${shown.place}`
+          if (fault && !faults.has(finding)) faults.set(finding, screen)
+        }
+      }),
+    ),
+  )
+  expect([...faults].map(([finding, screen]) => `${finding} (${screen})`)).toEqual([])
+})
 
 interface ShownText {
   text: string

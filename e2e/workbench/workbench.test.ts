@@ -108,7 +108,7 @@ test('the status bar says that the data service has stopped, and that it is back
   await stage.start()
   await healthy.waitFor({ timeout: 60_000 })
   await dialog.waitFor({ state: 'detached' })
-}, 180_000)
+})
 
 test('a menu whose code does not load fails alone, and can be tried again', async () => {
   const page = await openWorkbench('/', { expectedErrors: /ChartTypeMenu|pane "chart-type"/ })

@@ -82,18 +82,14 @@ function contradictions(instrument: Instrument, nowMs: number): string[] {
   return faults.map((fault) => `${instrument.displaySymbol} at ${new Date(nowMs).toISOString()}: ${fault}`)
 }
 
-test(
-  'every instrument agrees with itself in all timeframes, at a random instant of its life',
-  { timeout: 180_000 },
-  () => {
-    const random = seededRandom(5)
-    const faults = catalogue.instruments.flatMap((instrument) => {
-      const fromMs = Math.max(instrument.listedDay * DAY_MS, random() < 0.7 ? shanghai('2025-01-01T00:00') : 0)
-      return contradictions(instrument, Math.floor(fromMs + random() * (NOW_MS - fromMs)))
-    })
-    expect(faults).toEqual([])
-  },
-)
+test('every instrument agrees with itself in all timeframes, at a random instant of its life', () => {
+  const random = seededRandom(5)
+  const faults = catalogue.instruments.flatMap((instrument) => {
+    const fromMs = Math.max(instrument.listedDay * DAY_MS, random() < 0.7 ? shanghai('2025-01-01T00:00') : 0)
+    return contradictions(instrument, Math.floor(fromMs + random() * (NOW_MS - fromMs)))
+  })
+  expect(faults).toEqual([])
+})
 
 test('identifiers, symbols and names each stand for one instrument', () => {
   const { instruments } = catalogue

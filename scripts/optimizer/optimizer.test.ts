@@ -181,7 +181,7 @@ describe('walk-forward', () => {
     const risks = []
     for (let seed = 1; seed <= 20; seed++) risks.push(overfitRiskOf((await validate(subjectOf(CODE, { seed })))!))
     expect(risks).not.toContain('low')
-  }, 60_000)
+  })
 
   test('says so when there are too few bars, of which the warm-up is none', async () => {
     await validate(subjectOf(CODE, { barCount: 199 }))

@@ -293,7 +293,7 @@ describe('the scan of many', () => {
     })
     expect(scores).toEqual(scores.toSorted((a, b) => b - a))
     expect(omissions).toMatchObject(Array(10).fill({ reason: 'lookahead', strategyTitle: 'Peeks' }))
-  }, 30_000)
+  })
 
   test('after Stop no run starts, and the stored result says that it is incomplete', async () => {
     offer({ Fast: follows(5), Slow: follows(20) })

@@ -188,7 +188,6 @@ test.each([
     }
     if (!tickChangesWholeSeries(chartType)) expect(partialCount).toBeGreaterThan(80)
   },
-  120_000,
 )
 
 test('a tick of the only bar moves the zero of the percent scale', () => {

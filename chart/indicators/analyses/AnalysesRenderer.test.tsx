@@ -95,26 +95,22 @@ test("Dow theory's legend leaves its corner to a latest bar at the top", async (
   expect(legend.y).toBeGreaterThan(bar.y + bar.height)
 })
 
-test(
-  'the worker draws the same pixels, and the page still explains what is under the pointer',
-  { timeout: 60_000 },
-  async () => {
-    const { page, worker, differences } = openTwins(SIZE)
-    await Promise.all([showAll(page), showAll(worker)])
-    const point = ALL.chanlunResult!.buySellPoints.at(-1)!
-    // Beside a worker the legend is on a canvas of its own, so only its drawing is left out.
-    page.context.renderers.analysesRenderer!.drawLegend = () => {}
-    for (const opened of [page, worker]) opened.chart.scrollToIndex(point.index)
-    await expect.poll(differences).toBe(0)
+test('the worker draws the same pixels, and the page still explains what is under the pointer', async () => {
+  const { page, worker, differences } = openTwins(SIZE)
+  await Promise.all([showAll(page), showAll(worker)])
+  const point = ALL.chanlunResult!.buySellPoints.at(-1)!
+  // Beside a worker the legend is on a canvas of its own, so only its drawing is left out.
+  page.context.renderers.analysesRenderer!.drawLegend = () => {}
+  for (const opened of [page, worker]) opened.chart.scrollToIndex(point.index)
+  await expect.poll(differences).toBe(0)
 
-    const at = { x: page.viewport.indexToX(point.index), y: page.viewport.priceToY(point.price) }
-    const tooltip = tooltipAt(worker, at)
-    expect(tooltip).toMatch(/ward turn, type \d.*Meaning:/)
-    expect(tooltip).not.toMatch(/Ui\.|[\u3400-\u9fff]/)
-    expect(tooltipAt(page, at)).toBe(tooltip)
-    expect(worker.context.renderers.analysesRenderer?.getHoveredChanLunSignal()?.index).toBe(point.index)
-  },
-)
+  const at = { x: page.viewport.indexToX(point.index), y: page.viewport.priceToY(point.price) }
+  const tooltip = tooltipAt(worker, at)
+  expect(tooltip).toMatch(/ward turn, type \d.*Meaning:/)
+  expect(tooltip).not.toMatch(/Ui\.|[\u3400-\u9fff]/)
+  expect(tooltipAt(page, at)).toBe(tooltip)
+  expect(worker.context.renderers.analysesRenderer?.getHoveredChanLunSignal()?.index).toBe(point.index)
+})
 
 test('no tooltip writes the prices of a cheap coin as zero', () => {
   const cheap = bars.map((bar) => {

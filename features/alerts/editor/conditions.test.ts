@@ -41,35 +41,31 @@ const PRESETS = ALERT_INDICATORS.flatMap((indicator) =>
 
 beforeEach(() => speak('en'))
 
-test(
-  'every preset and card runs at the service, comes back as it went, and opens again in the editor',
-  { timeout: 180_000 },
-  async () => {
-    const catalog = buildCatalog(t, '1000').map(({ create }) => create())
-    const alerts = [
-      ...PRESETS.map(([indicator, id]) => [card(indicator, id)]),
-      ...catalog.map((pick) => [pick.type === 'change' ? { ...pick, value: '3' } : pick]),
-      [price('1'), price('2')],
-      [card('MA', 'golden'), card('RSI', 'rsiAbove50'), card('BOLL', 'priceAboveUpper')],
-    ].map((cards) => alertOf(cards))
-    const service = await openAlerts()
-    const payloads = alerts.map(buildCloudAlertPayload)
-    await service.sync(payloads)
-    await service.jumpTo(service.services.clock.now())
-    const rules = await service.rules()
-    const notRunning = rules.filter(
-      ({ lastEvaluationStatus: status }) => status !== 'matched' && status !== 'ready_unmatched',
-    )
-    expect(
-      notRunning.map((rule) => [rule.ruleSnapshot?.legacy?.params?.['strategyId'], rule.lastEvaluationMessage]),
-    ).toEqual([])
+test('every preset and card runs at the service, comes back as it went, and opens again in the editor', async () => {
+  const catalog = buildCatalog(t, '1000').map(({ create }) => create())
+  const alerts = [
+    ...PRESETS.map(([indicator, id]) => [card(indicator, id)]),
+    ...catalog.map((pick) => [pick.type === 'change' ? { ...pick, value: '3' } : pick]),
+    [price('1'), price('2')],
+    [card('MA', 'golden'), card('RSI', 'rsiAbove50'), card('BOLL', 'priceAboveUpper')],
+  ].map((cards) => alertOf(cards))
+  const service = await openAlerts()
+  const payloads = alerts.map(buildCloudAlertPayload)
+  await service.sync(payloads)
+  await service.jumpTo(service.services.clock.now())
+  const rules = await service.rules()
+  const notRunning = rules.filter(
+    ({ lastEvaluationStatus: status }) => status !== 'matched' && status !== 'ready_unmatched',
+  )
+  expect(
+    notRunning.map((rule) => [rule.ruleSnapshot?.legacy?.params?.['strategyId'], rule.lastEvaluationMessage]),
+  ).toEqual([])
 
-    const back = mergeCloudRules([], rules, { editedIds: new Set(), deletedIds: new Set() })
-    expect(back.map(buildCloudAlertPayload)).toEqual(payloads.map((payload) => ({ ...payload, ruleVersion: 1 })))
-    const reopened = back.map((alert) => buildCloudAlertPayload(alertOf(contentsOfAlert(alert)!))!.params)
-    expect(reopened).toEqual(payloads.map((payload) => payload!.params))
-  },
-)
+  const back = mergeCloudRules([], rules, { editedIds: new Set(), deletedIds: new Set() })
+  expect(back.map(buildCloudAlertPayload)).toEqual(payloads.map((payload) => ({ ...payload, ruleVersion: 1 })))
+  const reopened = back.map((alert) => buildCloudAlertPayload(alertOf(contentsOfAlert(alert)!))!.params)
+  expect(reopened).toEqual(payloads.map((payload) => payload!.params))
+})
 
 test('a preset is recognised again, keeps the period, and gives way to a custom level', () => {
   expect(PRESETS.map(([indicator, id]) => matchConditionPreset(formOf(indicator, id)))).toEqual(

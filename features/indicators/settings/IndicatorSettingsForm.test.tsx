@@ -40,7 +40,7 @@ function slide(slider: HTMLElement, value: number): void {
   flushSync(() => slider.dispatchEvent(new Event('input', { bubbles: true })))
 }
 
-test('every indicator takes both limits of each parameter and each of its presets', { timeout: 240_000 }, async () => {
+test('every indicator takes both limits of each parameter and each of its presets', async () => {
   await mountHost()
   for (const { type, paramsMeta, presets = [] } of CATALOG_INDICATORS) {
     await open(type)

@@ -112,7 +112,7 @@ test('every instrument’s last closed bar is the same on the stream and over HT
     const { bars } = await service.bars(instrumentId, '5m', { limit: 2 })
     expect(fact, instrumentId).toEqual(factOf(bars.findLast(({ state }) => state === 'final')!))
   }
-}, 120_000)
+})
 
 test('a closed market gets one quote and no more until its auction', async () => {
   const stream = await openStream(await startDataService(today('09:00')))

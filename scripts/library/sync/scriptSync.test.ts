@@ -195,48 +195,44 @@ test('what the account has no room for is named, and the rest goes through', asy
   ).toEqual(['Long', 'One too many'])
 })
 
-test.each([1, 2])(
-  'two devices at random, with lost replies and a wrong clock (%d)',
-  { timeout: 120_000 },
-  async (seed) => {
-    const { page, use } = await openDevices()
-    const random = seededRandom(seed)
-    let isReliable = false
-    page.answer(ROUTE, async (_request, pass) => {
-      const luck = isReliable ? 1 : random()
-      const reply = luck < 0.3 ? noAnswer() : await pass()
-      return luck < 0.5 ? noAnswer() : reply
-    })
-    // Each text with its script's title. It may go only when a device has written over it, or has deleted that script.
-    const alive = new Map<string, string>()
-    let device = 0
-    for (let step = 0; step < 60; step++) {
-      const index = Math.floor(random() * store().savedScripts.length)
-      const [chosen, action, text] = [store().savedScripts[index], random(), `text ${step}`]
-      const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + device * 86_400_000)
-      if (chosen && action < 0.1) {
-        store().removeScript(chosen.id)
-        for (const [code, title] of alive) if (title === chosen.title || code === chosen.code) alive.delete(code)
-      } else if (chosen && action < 0.45) {
-        edit(text, index)
-        alive.set(text, chosen.title).delete(chosen.code)
-      } else if (action < 0.55) {
-        add(`Script ${step}`, text)
-        alive.set(text, `Script ${step}`)
-      }
-      clock.mockRestore()
-      if (action >= 0.8) await use((device = 1 - device))
-      else if (action >= 0.55) await sync()
+test.each([1, 2])('two devices at random, with lost replies and a wrong clock (%d)', async (seed) => {
+  const { page, use } = await openDevices()
+  const random = seededRandom(seed)
+  let isReliable = false
+  page.answer(ROUTE, async (_request, pass) => {
+    const luck = isReliable ? 1 : random()
+    const reply = luck < 0.3 ? noAnswer() : await pass()
+    return luck < 0.5 ? noAnswer() : reply
+  })
+  // Each text with its script's title. It may go only when a device has written over it, or has deleted that script.
+  const alive = new Map<string, string>()
+  let device = 0
+  for (let step = 0; step < 60; step++) {
+    const index = Math.floor(random() * store().savedScripts.length)
+    const [chosen, action, text] = [store().savedScripts[index], random(), `text ${step}`]
+    const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + device * 86_400_000)
+    if (chosen && action < 0.1) {
+      store().removeScript(chosen.id)
+      for (const [code, title] of alive) if (title === chosen.title || code === chosen.code) alive.delete(code)
+    } else if (chosen && action < 0.45) {
+      edit(text, index)
+      alive.set(text, chosen.title).delete(chosen.code)
+    } else if (action < 0.55) {
+      add(`Script ${step}`, text)
+      alive.set(text, `Script ${step}`)
     }
+    clock.mockRestore()
+    if (action >= 0.8) await use((device = 1 - device))
+    else if (action >= 0.55) await sync()
+  }
 
-    isReliable = true
-    const lists: string[][] = []
-    for (let round = 0; round < 6; round++) {
-      await use(round % 2)
-      await sync()
-      lists.push(texts())
-    }
-    expect(lists.at(-1)).toEqual(lists.at(-2))
-    expect(store().savedScripts.map(({ code }) => code)).toEqual(expect.arrayContaining([...alive.keys()]))
-  },
-)
+  isReliable = true
+  const lists: string[][] = []
+  for (let round = 0; round < 6; round++) {
+    await use(round % 2)
+    await sync()
+    lists.push(texts())
+  }
+  expect(lists.at(-1)).toEqual(lists.at(-2))
+  expect(store().savedScripts.map(({ code }) => code)).toEqual(expect.arrayContaining([...alive.keys()]))
+})

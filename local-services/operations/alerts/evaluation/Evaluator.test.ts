@@ -194,7 +194,7 @@ test('each divergence hits once, at the bar from which a chart shows it confirme
   expect(await alerts.hitTimes()).toEqual({ rsi: expected })
 })
 
-test('a strategy hits where its orders fill, and a broken one troubles no other', { timeout: 120_000 }, async () => {
+test('a strategy hits where its orders fill, and a broken one troubles no other', async () => {
   const scriptCode = `//@version=5
 strategy("Clock")
 if time % 300000 == 0
@@ -214,21 +214,17 @@ if time % 300000 == 120000
   expect((await alerts.rules())[0]!.lastEvaluationStatus).toBe('error')
 })
 
-test(
-  'an endless script fails, and then leaves the thread to the others for a while',
-  { timeout: 120_000 },
-  async () => {
-    const scriptCode = `//@version=5
+test('an endless script fails, and then leaves the thread to the others for a while', async () => {
+  const scriptCode = `//@version=5
 strategy("Endless")
 x = 0
 for i = 1 to 900000
     for j = 1 to 900000
         x += 1`
-    const runs = vi.spyOn(StrategyThread.prototype, 'run')
-    const alerts = await openAlerts()
-    await alerts.sync([ruleOf('endless', 'script', { timeframe: '1m', scriptCode })])
-    await alerts.tickUntil(START_MS + 3 * MINUTE_MS)
-    expect((await alerts.rules())[0]!.lastEvaluationStatus).toBe('error')
-    expect(runs).toHaveBeenCalledOnce()
-  },
-)
+  const runs = vi.spyOn(StrategyThread.prototype, 'run')
+  const alerts = await openAlerts()
+  await alerts.sync([ruleOf('endless', 'script', { timeframe: '1m', scriptCode })])
+  await alerts.tickUntil(START_MS + 3 * MINUTE_MS)
+  expect((await alerts.rules())[0]!.lastEvaluationStatus).toBe('error')
+  expect(runs).toHaveBeenCalledOnce()
+})

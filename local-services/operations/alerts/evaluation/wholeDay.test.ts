@@ -55,7 +55,6 @@ function expectedHits(symbol: string, indicator: AlertIndicator, preset: Conditi
 
 test.each(['600519.SH', GOLD_FUTURES])(
   'on %s every preset hits where a chart shows it, also when the service is killed',
-  { timeout: 120_000 },
   async (symbol) => {
     const cases = ALERT_INDICATORS.flatMap((indicator) =>
       ALERT_CONDITION_PRESETS[indicator].map((preset) => {
