@@ -9,11 +9,14 @@ import { installRoundRectGuard } from '#chart/engine/frames/installRoundRectGuar
 import { startAnalysisScreens } from '#features/analyses/analysisScreens.ts'
 import { startIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { TradingCalendarRefresh } from '#market-data/calendars/TradingCalendarRefresh.ts'
+import { provideCatalogNames } from '#market-data/instruments/instrumentNames.ts'
+import { prefetchInstrumentLookups } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
 import { installRealtimeReconnectNotifier } from '#market-data/live/installRealtimeReconnectNotifier.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { queryReferenceDataset, referenceMetaOf } from '#market-data/reference/referenceClient.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { readScriptShareLink } from '#scripts/gallery/scriptShareLanding.ts'
 import { captureLandingAttribution } from '#services/attribution/installAttribution.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
@@ -73,6 +76,7 @@ const STARTS: (() => unknown)[] = [
   watchConnectionLimit,
   installRealtimeReconnectNotifier,
   startTradingCalendars,
+  startInstrumentNames,
   () => new CrossWindowChartSync(chartSyncManager),
   startFeatureUsageFlusher,
   startUpdatesLater,
@@ -86,6 +90,13 @@ export function startPage(): void {
 function labelDocument(): void {
   document.title = env.APP_NAME
   if (chartOnlyQuery.isMarketingEmbed) document.documentElement.setAttribute('data-marketing-embed', '1')
+}
+
+/** Only users may ask the catalogue. */
+function startInstrumentNames(): Release {
+  return provideCatalogNames((lookups) => {
+    if (isSignedIn()) void prefetchInstrumentLookups(lookups)
+  })
 }
 
 function startTradingCalendars(): Promise<void> {

@@ -3,6 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { ChartContainer } from '#chart/host/ChartContainer.tsx'
 import { IntradayChart, useIntradaySymbol } from '#chart/host/intraday/IntradayChart.tsx'
 import { ChartTimeframeSelector } from '#chart/host/timeframe/ChartTimeframeSelector.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { unsupportedTimeframesOf } from '#market-data/instruments/isTimeframeSupported.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
@@ -27,14 +28,16 @@ export function ChartOnlySurface() {
 }
 
 function ChartOnlyBar() {
+  const { nameOf } = useInstrumentNames()
   const symbol = useAppStore((state) => state.currentSymbol)
   const timeframe = useAppStore((state) => state.timeframe)
   const unsupported = useMemo(() => unsupportedTimeframesOf(symbol), [symbol])
+  const name = symbol && nameOf(symbol)
   const code = symbol?.displaySymbol ?? symbol?.code
   return (
     <header className="chart-only__bar">
-      {symbol && <h1>{symbol.name}</h1>}
-      {code !== symbol?.name && <span className="chart-only__code">{code}</span>}
+      {name && <h1>{name}</h1>}
+      {code !== name && <span className="chart-only__code">{code}</span>}
       <ChartTimeframeSelector chartId={chartIdOf(0)} currentTimeframe={timeframe} unsupportedTimeframes={unsupported} />
     </header>
   )

@@ -1,6 +1,7 @@
 // What the screens that add to the watchlist have in common.
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { WatchlistAddResult } from '#state/watchlist/actions/addItems.ts'
 import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
@@ -13,8 +14,10 @@ export function activeGroupIdOf({ watchlistGroups, watchlistActiveGroup }: AppSt
   return watchlistGroups.find(({ id }) => id === watchlistActiveGroup)?.id
 }
 
-export function toastWatchlistAddResult(result: WatchlistAddResult, { name }: StockInfo): void {
-  if (result === 'duplicate') notify.info(t('platformUi.toast.watchlistDuplicate', { name }), { priority: 'ambient' })
+export function toastWatchlistAddResult(result: WatchlistAddResult, stock: StockInfo): void {
+  if (result !== 'duplicate') return
+  const name = instrumentDisplayName(stock)
+  notify.info(t('platformUi.toast.watchlistDuplicate', { name }), { priority: 'ambient' })
 }
 
 /** An instrument that is watched already joins the group too, or the panel would go on without it. */

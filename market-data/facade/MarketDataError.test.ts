@@ -6,7 +6,7 @@ import { HttpError } from '#packages/core/http/HttpError.ts'
 import { classifyAssetFamily } from './classifyAssetFamily.ts'
 import { marketDataErrorMessage, toMarketDataError } from './MarketDataError.ts'
 
-const SHARE = { code: '600519', name: 'Quarry Hill', market: 'SH', type: 'stock' } as const
+const SHARE = { code: '600012', name: 'Quarry Hill', market: 'SH', type: 'stock' } as const
 const http = (status: number, code?: string, message = '') => new HttpError(message, { status, code })
 
 test.each([

@@ -1,6 +1,7 @@
 // The one failure of candle and quote reads. Its message is in the user's language and can be shown as it is.
 import { t } from '#app/i18n/i18n.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
@@ -110,7 +111,7 @@ export function isServiceOutOfReach({ code }: MarketDataError): boolean {
 
 export function marketDataErrorMessage(code: string, timeframe?: string, symbol?: StockInfo | null): string {
   const key = Object.hasOwn(MESSAGE_KEYS, code) && MESSAGE_KEYS[code as MarketDataErrorCode]
-  if (key) return translate(key, symbol?.name)
+  if (key) return translate(key, symbol ? instrumentDisplayName(symbol) : undefined)
   return describeUnsupportedData(symbol, code === 'UNSUPPORTED_SYMBOL' ? undefined : timeframe)
 }
 

@@ -7,7 +7,6 @@ import { EDITION } from '#packages/core/markets/edition.ts'
 import { MAIN_CONTRACT_DIGITS, productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
 import { lowerText, trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
-import { registerCatalogNames } from './catalogNames.ts'
 import { dataVenueOf } from './isTimeframeSupported.ts'
 
 const COUNTRY_CLASS = /^(?:global\.)?(hk|us|kr|jp|in|tw)-/
@@ -43,7 +42,6 @@ export function catalogInstrumentToStockInfo(row: CatalogInstrument): StockInfo 
   const market = marketOfCatalogInstrument(row)
   const type = assetTypeOfCatalogClass(row.assetClass)
   if (!market || !type) return null
-  registerCatalogNames(row)
   return normalizeStockInfo({
     ...row,
     name: catalogDisplayName(row),

@@ -15,6 +15,7 @@ import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
 import { updateChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { instrumentDisplayName } from './instrumentNames.ts'
 import {
   fetchInstrumentBindings,
   MarketInstrumentResolutionError,
@@ -69,7 +70,9 @@ export async function switchInactiveSymbols(signal: AbortSignal, status = lookup
   const { currentSymbol, setCurrentSymbol, chartOverrides, setChartOverride } = useAppStore.getState()
   if (replacement && currentSymbol && isSameInstrument(currentSymbol, before.currentSymbol)) {
     setCurrentSymbol(replacement)
-    const message = t('platformUi.hooks.symbolCatalog.autoSwitched', { name: currentSymbol.name || currentSymbol.code })
+    const message = t('platformUi.hooks.symbolCatalog.autoSwitched', {
+      name: instrumentDisplayName(currentSymbol) || currentSymbol.code,
+    })
     eventBus.emit('store:toast', { type: 'info', message })
   }
   for (const index of invalidOverrideIndices) {

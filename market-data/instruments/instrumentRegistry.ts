@@ -4,6 +4,7 @@ import { normalizeInstrumentId } from '#packages/core/instruments/instrumentId.t
 import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
+import { registerCatalogNames } from './instrumentNames.ts'
 
 /** Bare digits name different instruments in different markets (000001), whether or not the page has seen both. */
 const BARE_DIGITS = /^\d+$/
@@ -21,6 +22,7 @@ onStartFresh(() => {
 export function registerCatalogInstrument(row: CatalogInstrument, lookup = ''): void {
   const { instrumentId } = row
   rowsById.set(instrumentId, row)
+  registerCatalogNames(row)
   for (const text of [instrumentId, row.displaySymbol, lookup, ...row.aliases]) {
     const key = normalizeInstrumentId(text)
     if (!key || BARE_DIGITS.test(key)) continue

@@ -1,6 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useShallow } from 'zustand/react/shallow'
-import { getLocale } from '#app/i18n/i18n.ts'
 import { formatCount } from '#app/i18n/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
@@ -15,7 +14,7 @@ import {
   DialogTitle,
 } from '#app/kit/dialog/dialogParts.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
-import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { LookaheadWarning } from '#scripts/report/LookaheadWarning.tsx'
 import { backtestSettingsOf } from '#scripts/run/BacktestReport.ts'
@@ -43,6 +42,7 @@ import './OptimizerDialog.css'
 export function OptimizerDialog({ open, onOpenChange }: Omit<DialogProps, 'children'>) {
   const { t } = useI18n()
   const timeframeLabel = useTimeframeLabel()
+  const { nameOf } = useInstrumentNames()
   const bars = useStudioRunStore((state) => state.lastBacktest?.bars)
   useLayoutEffect(() => {
     if (!open || !bars) return undefined
@@ -60,7 +60,7 @@ export function OptimizerDialog({ open, onOpenChange }: Omit<DialogProps, 'child
             <DialogTitle>{t('scriptStudio.codeModal.tabOptimizer')}</DialogTitle>
             <DialogDescription>
               {t('scriptStudio.panels.optimizer.subject', {
-                name: localizedNameOf(bars.symbol, getLocale()),
+                name: nameOf(bars.symbol),
                 timeframe: timeframeLabel(bars.timeframe),
                 count: formatCount(bars.candles.length - bars.warmupCount),
               })}

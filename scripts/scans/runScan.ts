@@ -2,8 +2,7 @@
  * Backtests each strategy on each stock, for both scans. Nothing stops it but the signal: whatever gets no row is
  * named among the omissions. The backtest is the studio's own, so a row that is opened there shows the same figures.
  */
-import { getLocale } from '#app/i18n/i18n.ts'
-import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
@@ -91,7 +90,7 @@ export async function runScan(request: ScanRequest): Promise<ScanAccount & { row
         : { reason: 'scriptError', strategyTitle: strategy.title, message: outcome.message }
       if ('figures' in result) rows[index] = result
       else if (!omittedStocks.has(stock)) {
-        omissions[index] = { ...result, stockName: stockNameOf(stock) }
+        omissions[index] = { ...result, stockName: instrumentDisplayName(stock) }
         if (result.strategyTitle === undefined) omittedStocks.add(stock)
       }
     },
@@ -102,10 +101,6 @@ export async function runScan(request: ScanRequest): Promise<ScanAccount & { row
     stoppedEarly: done < items.length ? { done, total: items.length } : undefined,
     explicitFields: settings.explicitFields ?? [],
   }
-}
-
-export function stockNameOf(stock: StockInfo): string {
-  return localizedNameOf(stock, getLocale())
 }
 
 /** Fresh bars of the window alone: a scan starts without warm-up. In a replay, none of them closes after `replayCutoff`. */

@@ -3,6 +3,7 @@ import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { replayCutoffOf } from '#chart/host/replay/shownSession.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
@@ -15,7 +16,7 @@ import { ALL_GROUPS, type WatchlistSlice } from '#state/watchlist/watchlistSlice
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isAheadOfReplay } from './openScanRow.ts'
 import { CROSS_SCAN_KEY, loadPersistedCrossScan, persistScan, type PersistedCrossScan } from './persistedScans.ts'
-import { loadScanBars, runScan, stockNameOf, type ScanRow } from './runScan.ts'
+import { loadScanBars, runScan, type ScanRow } from './runScan.ts'
 import {
   DEFAULT_SCAN_CHOICES,
   hasInvalidDates,
@@ -194,7 +195,7 @@ function toCrossScanResult({ stock, strategy, figures, scanned }: ScanRow): Cros
     strategyId: strategy.id,
     strategyTitle: strategy.title,
     stockCode: watchlistEntryKey(stock),
-    stockName: stockNameOf(stock),
+    stockName: instrumentDisplayName(stock),
     market: stock.market,
     timeFrame: scanned.bars.timeframe,
     ...figures,

@@ -9,7 +9,7 @@ import { IntradayChart, useIntradaySymbol } from '#chart/host/intraday/IntradayC
 import { ChartTimeframeSelector } from '#chart/host/timeframe/ChartTimeframeSelector.tsx'
 import { BrandWatermark, ChartCellWatermark } from '#chart/host/watermark/watermarks.tsx'
 import { unsupportedTimeframesOf } from '#market-data/instruments/isTimeframeSupported.ts'
-import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
@@ -66,6 +66,7 @@ export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isAct
 
 function IdentityHeader({ chartIndex }: { chartIndex: number }) {
   const { t } = useI18n()
+  const { titleOf } = useInstrumentNames()
   const symbol = useAppStore((state) => chartCellSymbol(state, chartIndex))
   const timeframe = useAppStore((state) => chartTimeframeOf(state, chartIndex))
   const hasIntraday = useAppStore(() => isTimeframeAvailable(symbol, 'intraday'))
@@ -74,7 +75,7 @@ function IdentityHeader({ chartIndex }: { chartIndex: number }) {
     [symbol, hasIntraday],
   )
   if (!symbol) return null
-  const { title, subtitle } = instrumentTitle(symbol)
+  const { title, subtitle } = titleOf(symbol)
   return (
     <div className="chart-cell__header">
       <Button

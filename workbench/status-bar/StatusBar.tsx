@@ -3,6 +3,7 @@ import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.t
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { describeBarTime } from '#app/i18n/time/describeBarTime.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useQuote } from '#market-data/quotes/useQuote.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
@@ -66,6 +67,7 @@ function CrosshairReadout() {
 function PriceAnnouncer() {
   const { t } = useI18n()
   const symbol = useAppStore(selectCurrentStock)
+  const { nameOf } = useInstrumentNames()
   const quote = useQuote(symbol)
   const isInReplay = useAppStore((state) => isReplayed(state, symbol))
   const region = useRef<HTMLSpanElement>(null)
@@ -73,7 +75,7 @@ function PriceAnnouncer() {
   useEffect(() => {
     if (isInReplay) region.current!.textContent = ''
     if (!symbol || !quote || isInReplay) return
-    const now = { label: symbol.name || symbol.code, price: quote.price, atMs: Date.now() }
+    const now = { label: nameOf(symbol) || symbol.code, price: quote.price, atMs: Date.now() }
     const isDue = now.price !== last.current.price && now.atMs - last.current.atMs >= ANNOUNCE_INTERVAL_MS
     if (now.label === last.current.label && !isDue) return
     last.current = now
@@ -82,6 +84,6 @@ function PriceAnnouncer() {
       price: formatInstrumentPrice(quote.price, symbol.market, symbol.code),
       change: formatPercentLabel(quote.changePercent),
     })
-  }, [symbol, quote, isInReplay, t])
+  }, [symbol, quote, isInReplay, nameOf, t])
   return <span ref={region} className="sr-only" aria-live="polite" aria-atomic />
 }

@@ -1,4 +1,5 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { RowControl } from '#workbench/controls/RowControl.tsx'
 import type { ControlRow } from '#workbench/places/rows.ts'
@@ -53,7 +54,9 @@ function Brand() {
 
 function DragArea() {
   const { t } = useI18n()
-  const name = useAppStore(({ currentSymbol }) => currentSymbol?.name || currentSymbol?.code)
+  const { nameOf } = useInstrumentNames()
+  const symbol = useAppStore((state) => state.currentSymbol)
+  const name = symbol && (nameOf(symbol) || symbol.code)
   return (
     <div
       role="group"

@@ -4,7 +4,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useOpenIndicatorStore } from '#state/workspace/symbols/openSymbol.ts'
@@ -15,14 +15,13 @@ import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 /** Names the active chart's instrument, or the one that is being opened, and leads to the choice of another. */
 export function InstrumentButton() {
   const { t } = useI18n()
+  const { titleOf } = useInstrumentNames()
   const isNarrow = useIsNarrow()
   const shortcutText = useShortcutText('OPEN_STOCK_PICKER_F7')
   const opening = useOpenIndicatorStore((state) => state.opening)
   const shown = useAppStore(selectCurrentStock)
   const symbol = opening ?? shown
-  const { title, subtitle } = symbol
-    ? instrumentTitle(symbol)
-    : { title: t('toolbar.topbar.chooseInstrument'), subtitle: '' }
+  const { title, subtitle } = symbol ? titleOf(symbol) : { title: t('toolbar.topbar.chooseInstrument'), subtitle: '' }
   const spinner = opening && <Spinner size="sm" decorative />
   const button = {
     'aria-label': symbol

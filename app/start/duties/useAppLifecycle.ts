@@ -6,6 +6,7 @@ import { useViewportBreakpoints } from '#app/platform/device/useViewportBreakpoi
 import { removeSkeleton } from '#app/start/boot/BootScreen.tsx'
 import { getStartupMarks } from '#app/start/boot/startupMarks.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { recordInstallAttribution } from '#services/attribution/installAttribution.ts'
@@ -57,18 +58,20 @@ function useSessionSteps(): void {
 /** Chart tabs and windows are told apart by their instrument. */
 function useChartTitle(): void {
   const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
   const hasTexts = useLocaleStore((state) => state.catalogReady)
   const instrument = useAppStore((state) => (chartOnlyQuery.isChartOnly ? state.currentSymbol : null))
   useEffect(() => {
     if (!hasTexts || !instrument?.code) return
-    const { name, code } = instrument
+    const name = nameOf(instrument)
+    const { code } = instrument
     const symbol = toQualifiedCode(instrument)
     document.title =
       name && name !== code
         ? t('platformUi.hooks.lifecycle.chartTitleWithName', { symbol, name })
         : t('platformUi.hooks.lifecycle.chartTitle', { symbol })
     getDesktopBridge().windowUpdateTitle?.(document.title)
-  }, [t, hasTexts, instrument])
+  }, [t, hasTexts, instrument, nameOf])
 }
 
 function useDeviceAttributes(): void {

@@ -8,13 +8,16 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
 import { RowAction, SteadyNumber } from '#chart/host/legend/ActiveIndicatorRow.tsx'
 import { ChartLegendStore } from '#chart/host/legend/ChartLegendStore.ts'
-import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { compareSymbolsStore, useCompareSymbols, type CompareEntry, type CompareStatus } from './compareSymbolsStore.ts'
 import '#chart/host/legend/legend.css'
 
 export function CompareLegend() {
   const { t } = useI18n()
+  const { titleOf } = useInstrumentNames()
   const { chartIndex } = useHostedChart()
   const { palette } = useChartTheme()
   const mainSymbol = useChartSession((session) => session.symbol)
@@ -24,7 +27,7 @@ export function CompareLegend() {
   return (
     <div role="group" aria-label={t('chartScaleCompare.compare.legendAria')}>
       {entries.map((entry) => {
-        const { title, subtitle } = instrumentTitle(entry.symbol)
+        const { title, subtitle } = titleOf(entry.symbol)
         const color = palette[entry.color]
         return (
           <div key={entry.id} className="legend-row legend-row--comparison" data-hidden={entry.hidden || undefined}>
@@ -52,7 +55,7 @@ export function CompareActions({
   entry: CompareEntry
 }) {
   const { t } = useI18n()
-  const name = instrumentTitle(symbol).title
+  const name = useInstrumentNames().titleOf(symbol).title
   return (
     <span className="legend-row__actions">
       <RowAction
@@ -76,6 +79,8 @@ function CompareValue({ entry, status, color }: { entry: CompareEntry; status: C
   const { t } = useI18n()
   const { chartId } = useHostedChart()
   const value = ChartLegendStore((state) => state.snapshots[chartId]?.comparisons?.find(({ id }) => id === entry.id))
+  const isInReplay = useAppStore((state) => isReplayed(state, entry.symbol))
+  if (isInReplay) return <span>{t('chartUi.replay.coverTitle')}</span>
   if (status === 'error') return <span>{t('chartScaleCompare.compare.loadFailed')}</span>
   if (!value?.close)
     return <span>{status === 'loading' ? t('chartScaleCompare.compare.loading') : MISSING_NUMBER}</span>

@@ -3,11 +3,13 @@ import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { useChartFeed, useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
-import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { instrumentDisplayTitle, onInstrumentNamesChange } from '#market-data/instruments/instrumentNames.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { ComparedBars } from './ComparedBars.ts'
 import { compareSymbolsOf, compareSymbolsStore, type CompareEntry } from './compareSymbolsStore.ts'
 
@@ -25,6 +27,8 @@ function useCompareSeries(chart: HostedChart): void {
   useChartFeed(chart, startCompareFeed)
 }
 
+const isReplaying = () => useAppStore.getState().replayCursorTime !== null
+
 class CompareFeed extends Owner {
   /** The compared bars, by entry id. */
   private readonly cache = new Map<string, ComparedBars>()
@@ -37,10 +41,11 @@ class CompareFeed extends Owner {
     this.own(() => this.show([]))
     this.own(() => this.dropAllBut([]))
     this.own(() => compareSymbolsStore.getState().setStatuses(chartIndex, undefined))
-    this.own(watchWorkspace(() => [chart.session.symbol, chart.session.timeframe], follow))
+    this.own(watchWorkspace(() => [chart.session.symbol, chart.session.timeframe, isReplaying()], follow))
     this.own(compareSymbolsStore.subscribe(({ entries }, before) => entries !== before.entries && follow()))
     this.own(useChartPreferencesStore.subscribe(follow))
     this.own(onThemeApplied(follow))
+    this.own(onInstrumentNamesChange(follow))
     this.own(chart.barsChanged.add(() => this.reachBack()))
     this.own(startVisibilityAwarePoll(() => this.cache.forEach((bars) => void bars.refresh()), REFRESH_INTERVAL_MS))
   }
@@ -50,7 +55,10 @@ class CompareFeed extends Owner {
     const { klineAdjust, showPrepostBars } = useChartPreferencesStore.getState()
     const reloadKey = [session.timeframe, klineAdjust, showPrepostBars ? 'prepost' : 'regular'].join('|')
     const entries = session.symbol && !isExternalFeedChart(chartId) ? compareSymbolsOf(chartIndex) : []
-    const active = entries.filter(({ symbol }) => !isSameInstrument(symbol, session.symbol))
+    const workspace = useAppStore.getState()
+    const active = entries.filter(
+      ({ symbol }) => !isSameInstrument(symbol, session.symbol) && !isReplayed(workspace, symbol),
+    )
     this.dropAllBut(reloadKey === this.reloadKey ? active : [])
     this.reloadKey = reloadKey
     for (const { id, symbol } of active) {
@@ -76,7 +84,7 @@ class CompareFeed extends Owner {
     const { palette } = readChartTheme()
     const series = entries.map(({ id, symbol, color, hidden }) => ({
       id,
-      label: instrumentTitle(symbol).title,
+      label: instrumentDisplayTitle(symbol).title,
       color: palette[color]!,
       hidden,
       market: symbol.market,

@@ -6,6 +6,7 @@ import {
   isInstrumentUnsupported,
   warnUnsupportedInstrument,
 } from '#market-data/instruments/sources/isInstrumentUnsupported.ts'
+import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
@@ -48,7 +49,7 @@ export function useAddCompareSymbol({ chartIndex, mainSymbol, maxSymbols = MAX_C
       return 'blocked'
     }
     if (isSameInstrument(symbol, mainSymbol)) {
-      queuedToast.warning(t('chartScaleCompare.compare.sameAsMain', { name: symbol.name || symbol.code }))
+      queuedToast.warning(t('chartScaleCompare.compare.sameAsMain', { name: instrumentDisplayTitle(symbol).title }))
       return 'same-as-main'
     }
     const result = compareSymbolsStore.getState().add(chartIndex, symbol, maxSymbols)

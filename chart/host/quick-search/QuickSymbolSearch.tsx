@@ -2,6 +2,7 @@ import { Search } from 'lucide-react'
 import type { RefObject } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { useQuickSymbolSearch } from './useQuickSymbolSearch.ts'
 import './QuickSymbolSearch.css'
@@ -15,6 +16,7 @@ interface QuickSymbolSearchProps {
 /** The list that opens when the user starts typing a code or a name's pinyin on a chart. */
 export function QuickSymbolSearch({ chartIndex, rootRef }: QuickSymbolSearchProps) {
   const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
   const { query, candidates, highlightIndex, universeLoading, handleSelect } = useQuickSymbolSearch(chartIndex, rootRef)
   if (!query) return null
   return (
@@ -31,7 +33,7 @@ export function QuickSymbolSearch({ chartIndex, rootRef }: QuickSymbolSearchProp
             aria-selected={index === highlightIndex}
             onClick={() => handleSelect(symbol)}
           >
-            <span>{symbol.name}</span>
+            <span>{nameOf(symbol)}</span>
             <span>{symbol.displaySymbol ?? toQualifiedCode(symbol)}</span>
           </div>
         ))}

@@ -2,7 +2,7 @@ import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
 import { THEMES } from '#packages/core/theme/themes.ts'
 import { chartWatermarkImages } from '#chart/engine/snapshot/ScreenshotComposer.ts'
-import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
@@ -14,11 +14,12 @@ const WORDMARK_WIDTH = { single: 140, least: 68 }
 /** Names instrument and timeframe faintly in the middle of the plot. It is a child of a chart or of the intraday view. */
 export function ChartCellWatermark({ chartIndex }: { chartIndex: number }) {
   const labelOf = useTimeframeLabel()
+  const { titleOf } = useInstrumentNames()
   const symbol = useAppStore((state) => state.getChartSession(chartIdOf(chartIndex)).symbol)
   const timeframe = useAppStore((state) => state.getChartSession(chartIdOf(chartIndex)).timeframe)
   const visible = useAppStore((state) => state.chartSettings.showChartWatermark)
   if (!visible || !symbol) return null
-  const { title, subtitle } = instrumentTitle(symbol)
+  const { title, subtitle } = titleOf(symbol)
   return (
     <div className="chart-watermark" aria-hidden>
       <strong data-text={title} />

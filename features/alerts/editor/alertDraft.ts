@@ -1,6 +1,6 @@
 // What the editor holds while it is open, how it starts, and how it becomes alerts.
 import { t } from '#app/i18n/i18n.ts'
-import { instrumentLabel, priceDecimalsOf, stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
+import { priceDecimalsOf, stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
 import { findAlert, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { alertSentence } from '#features/alerts/list/ruleTexts.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
@@ -13,6 +13,7 @@ import {
 } from '#packages/core/alerts/Alert.ts'
 import { ALERT_TIMEFRAMES, DEFAULT_ALERT_TIMEFRAME } from '#packages/core/alerts/alertIndicators.ts'
 import { frequencyOf } from '#packages/core/alerts/cloudAlertPayload.ts'
+import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
@@ -97,7 +98,8 @@ export function saveDraft(draft: AlertDraft, notificationSettings: AlertNotifica
       ...NO_CONDITION_FIELDS,
       ...buildAlertInputFromPicks(picks, timeframe, frequency),
       code: edited?.code ?? toQualifiedCode(stock),
-      name: instrumentLabel(stock),
+      // The record's own name: what is stored does not depend on the page's language.
+      name: instrumentTitle(stock).title,
       message: draft.message.trim() || undefined,
       enabled: true,
       cooldownMs,

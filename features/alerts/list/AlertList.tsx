@@ -10,10 +10,10 @@ import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import type { EditorRequest } from '#features/alerts/editor/alertDraft.ts'
-import { instrumentLabel } from '#features/alerts/rules/alertInstrument.ts'
 import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { cloudAlertSync } from '#features/alerts/rules/CloudAlertSync.ts'
 import { useAlertSyncStore, type CloudAlertRuleStatus } from '#features/alerts/rules/syncStatus.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { frequencyOf } from '#packages/core/alerts/cloudAlertPayload.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
@@ -32,10 +32,11 @@ interface AlertListProps {
 /** The alerts of the active chart's instrument, newest first. */
 export function AlertList({ onOpenEditor, onRemoved }: AlertListProps) {
   const { t } = useI18n()
+  const { titleOf } = useInstrumentNames()
   const stock = useAppStore(selectCurrentStock)
   const key = symbolCodeKey(stock)
   const alerts = useAlertStore((state) => state.alerts).filter(({ code }) => symbolCodeKey(code) === key)
-  const name = stock ? instrumentLabel(stock) : ''
+  const name = stock ? titleOf(stock).title : ''
   const newPriceAlert = {
     label: t('alertsPanel.priceAlert'),
     onClick: () => onOpenEditor({ prefill: { type: 'price' } }),

@@ -6,10 +6,12 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { instrumentLabel, stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
+import { stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
 import { removeAlerts, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
+import { useInstrumentNames, type InstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
@@ -17,6 +19,8 @@ import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 export interface AlertSymbolGroup {
   key: string
   code: string
+  stock: StockInfo
+  /** The instrument's name in the reader's language. */
   name: string
   total: number
   enabledCount: number
@@ -36,11 +40,12 @@ interface AlertSymbolOverviewProps {
 /** The overview with the user's alerts. Choosing an instrument opens it on the active chart. */
 export function AllAlerts({ onOpened }: { onOpened: () => void }) {
   const { t } = useI18n()
+  const names = useInstrumentNames()
   const alerts = useAlertStore((state) => state.alerts)
   const currentKey = useAppStore((state) => symbolCodeKey(selectCurrentStock(state)))
 
-  async function open({ key, code, name }: AlertSymbolGroup): Promise<void> {
-    if (key !== currentKey) await selectChartSymbol(stockOfCode(code, name))
+  async function open({ key, stock }: AlertSymbolGroup): Promise<void> {
+    if (key !== currentKey) await selectChartSymbol(stock)
     if (symbolCodeKey(selectCurrentStock(useAppStore.getState())) === key) onOpened()
   }
 
@@ -57,7 +62,7 @@ export function AllAlerts({ onOpened }: { onOpened: () => void }) {
 
   return (
     <AlertSymbolOverview
-      groups={groupAlerts(alerts)}
+      groups={groupAlerts(alerts, names)}
       currentSymbolKey={currentKey}
       onSelect={(group) => void open(group)}
       onDelete={(group) => void remove(group)}
@@ -111,7 +116,7 @@ export function AlertSymbolOverview({ groups, currentSymbolKey, onSelect, onDele
   )
 }
 
-function groupAlerts(all: readonly Alert[]): AlertSymbolGroup[] {
+function groupAlerts(all: readonly Alert[], { titleOf }: InstrumentNames): AlertSymbolGroup[] {
   const byKey = new Map<string, Alert[]>()
   for (const alert of all) {
     const key = symbolCodeKey(alert.code)
@@ -119,14 +124,16 @@ function groupAlerts(all: readonly Alert[]): AlertSymbolGroup[] {
   }
   return Array.from(byKey, ([key, alerts]) => {
     const { code } = alerts[0]!
+    // An alert with a message is named after that, and one without after its instrument.
+    const stock = stockOfCode(code, alerts.find(({ message }) => !message)?.name)
     const count = (holds: (alert: Alert) => unknown) => alerts.filter(holds).length
     const hasExpired = count(({ statusReason }) => statusReason === 'instrument_expired') > 0
     const isSuspended = count(({ lastEvaluationStatus }) => lastEvaluationStatus === 'stale') > 0
     return {
       key,
       code,
-      // An alert with a message is named after that, and one without after its instrument.
-      name: instrumentLabel(stockOfCode(code, alerts.find(({ message }) => !message)?.name)),
+      stock,
+      name: titleOf(stock).title,
       total: alerts.length,
       enabledCount: count(({ enabled }) => enabled),
       backtestCount: count(({ alertSource }) => alertSource === 'script'),

@@ -5,6 +5,7 @@ import { instrumentLabel, priceDecimalsOf, stockOfCode } from '#features/alerts/
 import { findAlert } from '#features/alerts/rules/AlertStore.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { cloudAlertType } from '#packages/core/alerts/cloudAlertPayload.ts'
+import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { ruleVersionOfHit } from '#packages/core/wire/alerts.ts'
@@ -53,10 +54,17 @@ export function serviceText(message: string): string {
   return SERVICE_TEXT_KEY.test(message) ? t(message) : message
 }
 
+/** A rule bears its instrument's name, as the record has it, unless whoever made the rule gave it another. */
+function ruleNameOf({ code, name, message }: Alert): string {
+  if (message || !name) return instrumentLabel(stockOfCode(code))
+  const stock = stockOfCode(code, name)
+  return name === instrumentTitle(stock).title ? instrumentLabel(stock) : name
+}
+
 function describeHit(alert: Alert, currentValue: number): string {
   const type = cloudAlertType(alert)
   const value = readingText(type, alert.code, currentValue)
-  const name = alert.message ? instrumentLabel(stockOfCode(alert.code)) : alert.name || alert.code
+  const name = ruleNameOf(alert)
   if (!type.startsWith('price_') || quoteConditionsOf(alert).length > 1) {
     return t('platformUi.alerts.notifier.bodyOfRule', { name, rule: alertSentence(alert, t), value })
   }

@@ -1,7 +1,7 @@
 // A rule names its instrument by the qualified code alone. These find the rest.
 import { buildChartSymbolInfo, inferInstrumentType, parseSymbolText } from '#market-data/instruments/chartSymbolInfo.ts'
+import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
-import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -18,7 +18,7 @@ export function stockOfCode(code: string, name = code): StockInfo {
 
 /** The word that stands above the instrument's chart. */
 export function instrumentLabel(stock: StockInfo): string {
-  return instrumentTitle(stock).title
+  return instrumentDisplayTitle(stock).title
 }
 
 export function priceDecimalsOf(stock: StockInfo): number {

@@ -19,6 +19,7 @@ import { displayCodeOf, type PickerInstrument } from '#features/picker/PickerIns
 import { MAX_KEYWORD_LENGTH } from '#features/picker/search/usePickerSearch.ts'
 import { SEARCH_DEBOUNCE_MS } from '#features/picker/search/useScopedCatalogSearch.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -47,6 +48,7 @@ export function StockPickerBoardsTab({
   searchHost,
 }: StockPickerBoardsTabProps) {
   const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
   const isPhone = layout === 'mobile'
   const [kind, setKind] = useState<BoardKind>('industry')
   const [window, setWindow] = useState(1)
@@ -73,7 +75,7 @@ export function StockPickerBoardsTab({
       setChoice({ boardCodes, locatedCode })
       setFilter('')
     } catch (failure) {
-      notify.warning(t('chartUi.picker.locateFailed', { name: stock.name }), { description: messageOf(failure) })
+      notify.warning(t('chartUi.picker.locateFailed', { name: nameOf(stock) }), { description: messageOf(failure) })
     }
   }
 
@@ -104,7 +106,7 @@ export function StockPickerBoardsTab({
         {found.items.length > 0 && <h3 className="boards__heading">{t('chartUi.picker.locateMember')}</h3>}
         {found.items.map((stock) => (
           <button key={stock.code} type="button" className="board-item" onClick={() => void locate(stock)}>
-            <span className="board-item__name">{stock.name}</span>
+            <span className="board-item__name">{nameOf(stock)}</span>
             <small>{displayCodeOf(stock)}</small>
           </button>
         ))}

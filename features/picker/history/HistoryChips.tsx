@@ -2,7 +2,7 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { displayCodeOf } from '#features/picker/PickerInstrument.ts'
-import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
 import { DEFAULT_WATCHLIST_SYMBOLS } from '#state/watchlist/watchlistItems.ts'
@@ -49,9 +49,10 @@ export function SearchHistoryChips({ history, onUse, onClear }: HistoryChipsProp
 }
 
 export function SelectHistoryChips({ history, onUse, onClear }: HistoryChipsProps<StockInfo>) {
-  const { t, locale } = useI18n()
+  const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
   const chips = history.map((stock) => {
-    const chip = stockChip(stock, locale, onUse)
+    const chip = stockChip(stock, nameOf, onUse)
     return { ...chip, text: EDITION === 'cn' ? chip.fullText : displayCodeOf(stock) }
   })
   return (
@@ -72,13 +73,15 @@ export function HotPickChips({
   stocks?: readonly StockInfo[]
   onUse: (stock: StockInfo) => void
 }) {
-  const { t, locale } = useI18n()
-  return <ChipRow label={t('chartUi.picker.hotPicks')} chips={stocks.map((stock) => stockChip(stock, locale, onUse))} />
+  const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
+  return <ChipRow label={t('chartUi.picker.hotPicks')} chips={stocks.map((stock) => stockChip(stock, nameOf, onUse))} />
 }
 
 export function RecentHistoryChips(props: RecentHistoryChipsProps) {
-  const { t, locale } = useI18n()
-  const stocks = props.selectHistory.map((stock) => stockChip(stock, locale, props.onUseStock))
+  const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
+  const stocks = props.selectHistory.map((stock) => stockChip(stock, nameOf, props.onUseStock))
   const shown = new Set(stocks.map(({ text }) => text.toLowerCase()))
   const keywords = props.searchHistory.filter((keyword) => !shown.has(keyword.trim().toLowerCase()))
   return (
@@ -129,7 +132,7 @@ function keywordChips(keywords: readonly string[], onUse: (keyword: string) => v
   return keywords.map((text) => ({ text, onClick: () => onUse(text) }))
 }
 
-function stockChip(stock: StockInfo, locale: string, onUse: (stock: StockInfo) => void) {
-  const [code, name] = [displayCodeOf(stock), localizedNameOf(stock, locale).trim()]
+function stockChip(stock: StockInfo, nameOf: (stock: StockInfo) => string, onUse: (stock: StockInfo) => void) {
+  const [code, name] = [displayCodeOf(stock), nameOf(stock).trim()]
   return { text: name || code, fullText: `${code} ${name}`.trim(), onClick: () => onUse(stock) }
 }

@@ -14,7 +14,7 @@ import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { isMainlandIndex } from '#features/picker/categories/instrumentMarketKey.ts'
 import { displayCodeOf, venueTextOf, type PickerInstrument } from '#features/picker/PickerInstrument.ts'
 import { formatPickerPrice } from '#features/picker/select/formatPickerPrice.ts'
-import { localizedNameOf } from '#market-data/instruments/catalogNames.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { PickerStar } from './usePickerWatchlistStar.tsx'
 import './PickerRows.css'
@@ -157,7 +157,7 @@ export function StarButton({
 }
 
 function PickerInstrumentRow({ index, style, ...rows }: RowsProps & { index: number; style: CSSProperties }) {
-  const { locale } = useI18n()
+  const { nameOf } = useInstrumentNames()
   const { items, globalLayout } = rows
   const item = items[index]!
   const key = toQualifiedCode(item)
@@ -183,7 +183,7 @@ function PickerInstrumentRow({ index, style, ...rows }: RowsProps & { index: num
       )}
       {!globalLayout && code}
       <span className="picker-row__name">
-        <span>{localizedNameOf(item, locale)}</span>
+        <span>{nameOf(item)}</span>
         {globalLayout && <GlobalFacts item={item} quote={rows.quotes?.get(key)} showKind={rows.showKindBadge} />}
         {venue && <Badge size="sm">{venue}</Badge>}
       </span>

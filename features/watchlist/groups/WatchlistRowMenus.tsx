@@ -7,6 +7,7 @@ import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import type { RowMenuState, WatchlistController } from '#features/watchlist/useWatchlistController.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { watchlistGroupIdsOf } from '#state/watchlist/watchlistItems.ts'
@@ -30,6 +31,7 @@ function RowMenus({
   stock: StockInfo
 }) {
   const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
   const anchorRef = useRef<HTMLSpanElement>(null)
   const [showGroupMenu, setShowGroupMenu] = useState(false)
   const [zoom] = useState(readZoomFactor)
@@ -65,7 +67,7 @@ function RowMenus({
           ))}
         </MenuOrSheet>
       ) : (
-        <MenuOrSheet key="row" {...surface} label={stock.name || key}>
+        <MenuOrSheet key="row" {...surface} label={nameOf(stock) || key}>
           <MenuItem
             icon={<Icon icon={isPinned ? PinOff : Pin} />}
             label={t(isPinned ? 'rightPanel.menu.unpin' : 'rightPanel.menu.pin')}

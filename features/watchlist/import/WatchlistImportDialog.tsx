@@ -9,6 +9,7 @@ import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle 
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -148,6 +149,7 @@ function ImportPreview({
   isVerifying,
 }: { parsed: ImportParseResult } & ReturnType<typeof useVerification>) {
   const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
   const { stocks, invalidTokens, totalTokens } = parsed
   const countOf = (reason: ImportVerification['reason']) => refused.filter((result) => result.reason === reason).length
   const isCut = stocks.length === MAX_IMPORT_STOCKS && totalTokens > MAX_IMPORT_STOCKS
@@ -167,14 +169,7 @@ function ImportPreview({
         <strong>{importable.length}</strong>
         {[t('panelExtras.batchImport.recognizedSuffix'), ...remarks].join(' · ')}
       </p>
-      {importable.length > 0 && (
-        <p>
-          {listFirst(
-            importable.map((stock) => stock.name),
-            LISTED.importable,
-          )}
-        </p>
-      )}
+      {importable.length > 0 && <p>{listFirst(importable.map(nameOf), LISTED.importable)}</p>}
       {refused.length > 0 && (
         <p data-refused>
           {t('panelExtras.batchImport.notImportable')}

@@ -12,6 +12,7 @@ import { quoteStaleness } from '#features/watchlist/quotes/quoteStaleness.ts'
 import { useWatchlistRowQuote } from '#features/watchlist/quotes/rowQuotes.ts'
 import type { ResonanceTag } from '#features/watchlist/resonance/queryResonanceBatch.ts'
 import { ResonanceBadge } from '#features/watchlist/resonance/WatchlistResonanceBar.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
@@ -55,8 +56,10 @@ export function WatchlistRow({
   ...row
 }: WatchlistRowProps) {
   const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
   const { stock } = item
-  const [name, code] = [stock.name, toQualifiedCode(stock)]
+  const isInReplay = useAppStore((state) => isReplayed(state, stock))
+  const [name, code] = [nameOf(stock), toQualifiedCode(stock)]
   const press = usePress(onSelect, onOpenMenu)
   const added = addedAtMs && t('rightPanel.row.addedAt', { date: formatDate(addedAtMs) })
 
@@ -70,7 +73,7 @@ export function WatchlistRow({
         </span>
         {name !== code && <small>{code}</small>}
       </span>
-      {resonance && <ResonanceBadge tag={resonance} />}
+      {resonance && !isInReplay && <ResonanceBadge tag={resonance} />}
       <QuoteCells item={item} flashes={flashes} quoteClockMs={quoteClockMs} quotesPending={quotesPending} />
     </div>
   )

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { connectDataService, listedStock, within } from '#market-data/dataService.testing.ts'
-import { catalogNamesOf } from '#market-data/instruments/catalogNames.ts'
+import { catalogNamesOf } from '#market-data/instruments/instrumentNames.ts'
 import { isGlobalMarketInstrument } from '#packages/core/instruments/classifyInstrument.ts'
 import type { CatalogPage } from '#packages/core/wire/catalogue.ts'
 import type { Success } from '#packages/core/wire/dataRoutes.ts'

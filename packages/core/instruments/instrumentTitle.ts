@@ -1,11 +1,13 @@
 import type { StockInfo } from './StockInfo.ts'
+import { toQualifiedCode } from './toQualifiedCode.ts'
 
 /**
  * Returns the word by which traders know an instrument, and the other of name and code. They say AAPL and BTC/USDT, but
  * nobody says 600519. The subtitle is empty when it would repeat the title.
  */
-export function instrumentTitle({ name, code, displaySymbol }: StockInfo): { title: string; subtitle: string } {
-  const displayCode = displaySymbol || code
+export function instrumentTitle(stock: StockInfo): { title: string; subtitle: string } {
+  const { name, code, displaySymbol } = stock
+  const displayCode = displaySymbol || toQualifiedCode(stock)
   if (!name || name === displayCode || name === code) return { title: displayCode, subtitle: '' }
   return /^\d+(\.|$)/.test(code) ? { title: name, subtitle: displayCode } : { title: displayCode, subtitle: name }
 }

@@ -2,6 +2,7 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { formatCount } from '#app/i18n/numbers/decimals.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 
@@ -45,7 +46,7 @@ export function buildBacktestMetaLine(result: BacktestReport, t: Translate): str
     ? 'scriptStudio.summary.adjustBackDegraded'
     : (ADJUSTMENT_KEYS[dataMeta.adjustment ?? ''] ?? 'scriptStudio.summary.adjustNone')
   return [
-    symbol.name || toQualifiedCode(symbol),
+    instrumentDisplayName(symbol) || toQualifiedCode(symbol),
     translateTimeframeLabel(dataMeta.effectiveTimeframe ?? timeframe, t),
     t('scriptStudio.summary.barCount', { count: formatCount(backtestBarCount) }),
     dataMeta.adjustment && t(adjustmentKey),

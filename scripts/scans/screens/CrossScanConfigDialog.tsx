@@ -9,9 +9,9 @@ import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { useStateOf } from '#app/kit/useStateOf.ts'
 import { displayCodeOf } from '#features/picker/PickerInstrument.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { getDefaultCustomDates } from '#scripts/backtest/backtestRanges.ts'
-import { stockNameOf } from '#scripts/scans/runScan.ts'
 import { hasInvalidDates, scanBoundOptions, settleScanChoices } from '#scripts/scans/scanChoices.ts'
 import {
   getGroupStocks,
@@ -160,7 +160,7 @@ function StockSection({ stocks, checked, onChange }: StockSectionProps) {
           const key = watchlistEntryKey(stock)
           const label = (
             <>
-              {stockNameOf(stock)} <span className="scan-settings__muted">{displayCodeOf(stock)}</span>
+              {instrumentDisplayName(stock)} <span className="scan-settings__muted">{displayCodeOf(stock)}</span>
             </>
           )
           return (

@@ -1,8 +1,8 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { TRADE_DIRECTIONS, type BacktestTradeDirection } from '#scripts/backtest/BacktestConfig.ts'
 import { EARLIEST_CUSTOM_RANGE_DATE, getDefaultCustomDates } from '#scripts/backtest/backtestRanges.ts'
-import { stockNameOf } from '#scripts/scans/runScan.ts'
 import { hasInvalidDates, scanBoundOptions, settleScanChoices } from '#scripts/scans/scanChoices.ts'
 import {
   handleRankStrategies,
@@ -32,7 +32,7 @@ export function RankConfigDialog() {
     <ScanSettingsDialog
       title={
         stock
-          ? t('scriptStudio.crossScanner.rankTitle', { name: stockNameOf(stock) })
+          ? t('scriptStudio.crossScanner.rankTitle', { name: instrumentDisplayName(stock) })
           : t('scriptStudio.crossScanner.singleRank')
       }
       startLabel={t('scriptStudio.crossScanner.startRank')}

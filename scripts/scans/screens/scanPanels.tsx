@@ -2,10 +2,10 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { openScanRow } from '#scripts/scans/openScanRow.ts'
 import type { PersistedCrossScan, PersistedSingleRank } from '#scripts/scans/persistedScans.ts'
-import { stockNameOf } from '#scripts/scans/runScan.ts'
 import type { ScanStrategy } from '#scripts/scans/scanChoices.ts'
 import {
   crossScanPositionLine,
@@ -31,7 +31,7 @@ export function RankPanel() {
   const stock = rankRunningStock ?? result?.stock
   return (
     <ScanResultDialog
-      title={t('scriptStudio.crossScanner.rankTitle', { name: stock ? stockNameOf(stock) : '' })}
+      title={t('scriptStudio.crossScanner.rankTitle', { name: stock ? instrumentDisplayName(stock) : '' })}
       ranking={rankRunning ? undefined : result && rankingOfRank(result, strategies, t)}
       progress={rankProgress}
       sortKey={rankSortKey}
@@ -127,7 +127,7 @@ function rankingOfCrossScan(
         id: 'stock',
         isShortName: true,
         title: t('scriptStudio.crossScanner.instrument'),
-        cell: (row) => <span title={row.stockCode}>{stockNameOf(stocks[row.stockCode]!)}</span>,
+        cell: (row) => <span title={row.stockCode}>{instrumentDisplayName(stocks[row.stockCode]!)}</span>,
       },
       {
         id: 'strategy',

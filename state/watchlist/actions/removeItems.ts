@@ -1,3 +1,4 @@
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { isGlobalMarketInstrument } from '#packages/core/instruments/classifyInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -33,7 +34,7 @@ export function removeItem(edit: WatchlistEdit, symbol: string, tracker?: Watchl
     logName: `removeFromWatchlist（${symbol}）`,
     failedKey: 'stateUi.watchlist.removeFailed',
     pendingKey: 'stateUi.watchlist.removePending',
-    params: { name: stock?.name || symbol },
+    params: { name: (stock && instrumentDisplayName(stock)) || symbol },
   }
   removeWhere(edit, (item) => item === stock, removal, tracker)
 }

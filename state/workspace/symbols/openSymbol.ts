@@ -1,6 +1,7 @@
 /** Opens instruments on charts. Only the newest open counts: it aborts the one that is still being resolved. */
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import {
   MarketInstrumentResolutionError,
   resolveInstrumentStatus,
@@ -159,7 +160,7 @@ function endOpen(): void {
 }
 
 function refuse(messageKey: string, symbol: StockInfo, { notify, label }: OpenSymbolOptions): 'unresolved' {
-  const message = t(messageKey, { name: label || symbol.name || symbol.code })
+  const message = t(messageKey, { name: label || instrumentDisplayName(symbol) || symbol.code })
   if (notify !== false) eventBus.emit('store:toast', { type: 'warning', message })
   return 'unresolved'
 }

@@ -14,7 +14,7 @@ import { pickerLockedCategoryKeys, pickerSearchScopes } from '#features/picker/c
 import { usePickerCategories } from '#features/picker/categories/usePickerCategories.ts'
 import { PickerSearchInput, PickerSearchResults } from '#features/picker/search/PickerSearch.tsx'
 import { usePickerSearch } from '#features/picker/search/usePickerSearch.ts'
-import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -73,13 +73,14 @@ export function ComparePopover() {
 
 function QuickPicks({ picks, onPick }: { picks: StockInfo[]; onPick: (symbol: StockInfo) => void }) {
   const { t } = useI18n()
+  const { titleOf } = useInstrumentNames()
   return (
     <section>
       <h3>{t('chartScaleCompare.compare.quickPicks')}</h3>
       <div className="compare-popover__picks">
         {picks.map((symbol) => (
           <Button key={`${symbol.market}:${symbol.code}`} size="sm" onClick={() => onPick(symbol)}>
-            {instrumentTitle(symbol).title}
+            {titleOf(symbol).title}
           </Button>
         ))}
       </div>
@@ -89,13 +90,14 @@ function QuickPicks({ picks, onPick }: { picks: StockInfo[]; onPick: (symbol: St
 
 function ComparedList({ chartIndex, entries }: { chartIndex: number; entries: readonly CompareEntry[] }) {
   const { t } = useI18n()
+  const { titleOf } = useInstrumentNames()
   const { palette } = useChartTheme()
   if (entries.length === 0) return <p>{t('chartScaleCompare.compare.emptyHint')}</p>
   return (
     <section>
       <h3>{t('chartScaleCompare.compare.added')}</h3>
       {entries.map((entry) => {
-        const { title, subtitle } = instrumentTitle(entry.symbol)
+        const { title, subtitle } = titleOf(entry.symbol)
         return (
           <div key={entry.id} className="compare-popover__row" data-hidden={entry.hidden || undefined}>
             <i className="legend-swatch" style={{ background: palette[entry.color] }} />

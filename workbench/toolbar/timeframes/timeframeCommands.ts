@@ -2,7 +2,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
-import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf, DEFAULT_TIMEFRAME } from '#state/workspace/sessions/ChartSession.ts'
@@ -20,7 +20,7 @@ export function toggleIntraday(): void {
   const state = useAppStore.getState()
   if (state.timeframe === 'intraday') return selectTimeframe(DEFAULT_TIMEFRAME)
   const lacking = instrumentWithoutIntraday(selectCurrentStock(state))
-  if (lacking) queuedToast.info(t('chartUi.intraday.unavailable', { name: instrumentTitle(lacking).title }))
+  if (lacking) queuedToast.info(t('chartUi.intraday.unavailable', { name: instrumentDisplayTitle(lacking).title }))
   else selectTimeframe('intraday')
 }
 
