@@ -29,6 +29,7 @@ function openStock(candles: Candle[], options: TestChartOptions = {}) {
   const scripts = {
     offsetScriptBarIndices: vi.fn(),
     syncScriptLayersAfterCandlesReplaced() {},
+    syncScriptReplayMode() {},
     getSubPanels: () => [],
     dispose() {},
   }
@@ -220,3 +221,21 @@ test('empty slots follow the hours that the catalogue gives an instrument, not t
   chart.setSymbol('XAU/USD', 'Gold perpetual', 'FX', 'futures', undefined, 'crypto-24x7')
   expect(viewport.indexToTime(1)).toBe(fridayNight.time + MINUTE_MS)
 })
+
+test.each([
+  { name: 'a refresh with a newer bar', candles: [bar(0), bar(1), bar(2, 11), bar(3)], drops: 0 },
+  { name: 'another price adjustment', candles: [bar(0, 9), bar(1), bar(2)], drops: 1 },
+  { name: 'a longer history', candles: [bar(-1), bar(0), bar(1), bar(2)], drops: 1 },
+  { name: 'a new view', candles: [bar(0), bar(1), bar(2)], keepPosition: false, drops: 1 },
+  { name: 'a replay', candles: [bar(0), bar(1), bar(2)], isReplay: true, drops: 1 },
+])(
+  '$name: the analyses drop their results $drops times',
+  ({ candles, keepPosition = true, isReplay = false, drops }) => {
+    const { chart, analyses } = openStock([bar(0), bar(1), bar(2)])
+    chart.setReplayMode(isReplay)
+    analyses.dropResults.mockClear()
+    chart.setCandles(candles, keepPosition)
+    expect(analyses.dropResults).toHaveBeenCalledTimes(drops)
+    expect(analyses.requestAdvancedRecalc).toHaveBeenLastCalledWith(false, true)
+  },
+)

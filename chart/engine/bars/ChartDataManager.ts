@@ -218,6 +218,16 @@ export class ChartDataManager extends Owner {
     return [0, last].every((index) => COLUMN_NAMES.every((name) => candles[index]?.[name] === shown[name][index]))
   }
 
+  /** Whether every bar on screen stays at its index with its prices. Another price adjustment moves one of the ends. */
+  private continuesShownBars(bars: readonly Candle[]): boolean {
+    const shown = this.context.viewport.getAllCandles()
+    const lastClosed = shown.length - 2
+    if (lastClosed < 0 || bars.length < shown.length) return false
+    return [0, lastClosed].every(
+      (index) => bars[index]!.time === shown.time[index] && bars[index]!.close === shown.close[index],
+    )
+  }
+
   /** Appends the next replay bar, at a cost that does not depend on the number of earlier bars. */
   private takeReplayStep(bar: Candle): void {
     this.live.apply([bar])
@@ -230,12 +240,14 @@ export class ChartDataManager extends Owner {
     { forceImmediate }: { forceImmediate: boolean },
   ): void {
     const { context } = this
+    const keepsFindings = keepPosition && !context.isReplay && this.continuesShownBars(bars)
     context._noMoreHistory = context._loadMoreRequested = this.isHistoryRecalcDeferred = false
     this.rebuildSeries(() => context.viewport.setCandles(bars, keepPosition, context.isReplay && keepPosition))
     if (!keepPosition) context.renderers.candlestickRenderer.resetTailMotion()
     this.live.followLatestQuote()
 
-    context.analyses?.dropResults()
+    // A refresh keeps what the analyses have found until they have looked again, which can take seconds.
+    if (!keepsFindings) context.analyses?.dropResults()
     context.scripts?.syncScriptLayersAfterCandlesReplaced()
     context.indicatorManager?.syncToBars()
     context.analyses?.requestAdvancedRecalc(false, forceImmediate)
