@@ -53,7 +53,7 @@ export async function notifyAlert(request: NotifyAlertRequest): Promise<void> {
   lastHitAt = performance.now()
 
   const { title = notificationTitleOf(alert), body = formatAlertNotificationBody(alert, currentValue) } = request
-  notify.info(`${title}: ${body}`, { duration: TOAST_MS, priority: isInBurst ? 'ambient' : 'important' })
+  notify.info(`${title} · ${body}`, { duration: TOAST_MS, priority: isInBurst ? 'ambient' : 'important' })
   announce(`${title}：${body}`)
 
   const settings = readAlertSoundSettings()

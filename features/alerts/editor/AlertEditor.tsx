@@ -15,7 +15,8 @@ import { buildAlertNotificationSettings } from '#features/alerts/delivery/channe
 import { ChannelFields } from '#features/alerts/delivery/ChannelFields.tsx'
 import { channelProblem, showAlertApiError, useAlertChannelSettings } from '#features/alerts/delivery/channelForm.ts'
 import { deliveryChannelsText } from '#features/alerts/list/ruleStatus.ts'
-import { instrumentLabel, priceDecimalsOf } from '#features/alerts/rules/alertInstrument.ts'
+import { priceDecimalsOf } from '#features/alerts/rules/alertInstrument.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useQuote } from '#market-data/quotes/useQuote.ts'
 import { ALERT_FREQUENCIES } from '#packages/core/alerts/Alert.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
@@ -70,6 +71,7 @@ export function AlertEditor({ request, onClose }: { request: EditorRequest; onCl
 
 function Editor({ draft, change, onClose }: DraftProps & { onClose: () => void }) {
   const { t } = useI18n()
+  const { titleOf } = useInstrumentNames()
   const { edited, stock, mode, picks, timeframe } = draft
   const quote = useQuote(stock)
   const channels = useAlertChannelSettings(edited?.notificationSettings)
@@ -114,7 +116,7 @@ function Editor({ draft, change, onClose }: DraftProps & { onClose: () => void }
         <DialogTitle>
           {edited ? t('alertsPanel.edit') : t('alertsPanel.create')}
           <span className="alert-editor__subject">
-            {instrumentLabel(stock)} {quote?.price.toFixed(decimals)}
+            {titleOf(stock).title} {quote?.price.toFixed(decimals)}
           </span>
         </DialogTitle>
         <DialogCloseButton />
@@ -202,9 +204,11 @@ function Timeframe({ draft: { stock, timeframe }, change }: DraftProps) {
         onChange={(chosen) => change({ timeframe: chosen })}
       />
       <p className="alert-editor__note">
-        {t('panelExtras.alertCreate.pickedBarBasis', { timeframe: timeframeLabel(timeframe) })}{' '}
-        {SHORT_TIMEFRAMES.includes(timeframe) && t('panelExtras.alertCreate.shortTimeframeHint')}
+        {t('panelExtras.alertCreate.pickedBarBasis', { timeframe: timeframeLabel(timeframe) })}
       </p>
+      {SHORT_TIMEFRAMES.includes(timeframe) && (
+        <p className="alert-editor__note">{t('panelExtras.alertCreate.shortTimeframeHint')}</p>
+      )}
     </div>
   )
 }

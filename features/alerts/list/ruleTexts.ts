@@ -7,6 +7,8 @@ import { DEFAULT_MA_CROSS } from '#packages/core/alerts/alertIndicators.ts'
 
 const LABELLED_LINES = ['upper', 'middle', 'lower', 'histogram']
 const DRAWING_ID_LENGTH = 6
+/** A text sets its placeholders apart for the sake of Latin names such as MACD. */
+const SPACE_WITHIN_CHINESE = /(?<=\p{Script=Han}) (?=\p{Script=Han})/gu
 
 type RuleFields = Partial<Alert>
 
@@ -119,7 +121,9 @@ export function indicatorAlertSpecText(
 
 /** Japanese and Korean put the verb last, so the order of the three parts is the text's. */
 function comparison(t: Translate, reading: string, operator: string, level: string): string {
-  return t('panelExtras.alertCreate.comparison', { reading, operator: operatorText(t, operator), level }).trim()
+  return t('panelExtras.alertCreate.comparison', { reading, operator: operatorText(t, operator), level })
+    .trim()
+    .replace(SPACE_WITHIN_CHINESE, '')
 }
 
 function quoteConditionText(t: Translate, { type, value, operator = defaultOperatorOf(type) }: AlertCondition): string {

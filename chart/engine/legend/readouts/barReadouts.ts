@@ -13,7 +13,7 @@ import { isFuturesMarketCode } from '#packages/core/markets/codes/normalizeMarke
 
 interface BarChange {
   isUp: boolean
-  /** The amount and the percentage both carry a sign: "−1.22", "−0.94%". A fall that rounds to zero has none. */
+  /** The amount and the percentage both carry a sign: "−1.22", "−0.94%". What rounds to zero has none. */
   amount: string
   percent: string
 }
@@ -46,7 +46,7 @@ export function barChange(chart: Readonly<ChartState>, bar: Candle, previous: Ca
   // The oldest bar has no previous close, so it is compared with its own open.
   const reference = changeReferencePrice(bar, previous, isFuturesLike(chart)) || bar.open
   const isUp = bar.close >= reference
-  const signed = (text: string) => (isUp ? `+${text}` : parseFloat(text) > 0 ? `−${text}` : text)
+  const signed = (text: string) => (parseFloat(text) > 0 ? `${isUp ? '+' : '−'}${text}` : text)
   const size = Math.abs(bar.close - reference)
   return {
     isUp,
