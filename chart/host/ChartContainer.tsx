@@ -10,6 +10,7 @@ import { HostedChartContext, useChartFeed, useHostedChart } from './HostedChart.
 import { ChartFeatureLayer } from './layers/ChartFeatureLayer.tsx'
 import { ChartLoadOverlay } from './notices/ChartLoadOverlay.tsx'
 import { ChartNotices } from './notices/ChartNotices.tsx'
+import { ReplayCover } from './replay/ReplayCover.tsx'
 import { QuickSymbolSearch } from './quick-search/QuickSymbolSearch.tsx'
 import { PriceScaleCorner } from './scale-corner/PriceScaleCorner.tsx'
 import { useChartSessionSync } from './useChartSessionSync.ts'
@@ -62,6 +63,7 @@ export function ChartContainer({
             <ChartNotices />
             <ChartFeatureLayer isActive={isActive} compact={compact} showsLegend={showsLegend && !compact} />
             {children}
+            <ReplayCover />
           </ChartStage>
         </HostedChartContext>
       )}

@@ -72,6 +72,9 @@ async function replayWithoutLaterBars(trader: Trader): Promise<void> {
   await day.waitForWork(page, { drawings: 3, hasChanLun: true })
   expect(await rowOf(page, 'ETH/USDT').innerText()).not.toMatch(/\d/)
   await trader.see('The report is hidden during the replay')
+  expect(await page.getByTestId('backtest-export-btn').count()).toBe(0)
+  // The second chart has the same instrument.
+  await trader.see('This chart would show how the replay goes on.')
   await day.leaveReplay(trader)
   await page.getByTestId('backtest-report').waitFor()
 }

@@ -5,20 +5,18 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { BacktestReportView } from '#scripts/report/BacktestReportView.tsx'
 import { IndicatorRunReport } from '#scripts/report/indicator/IndicatorRunReport.tsx'
-import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import type { AppState } from '#state/workspace/AppState.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
-import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { getScriptRunLabel, useEditorScriptKind, useRunShortcutText } from './editorScript.ts'
 import { ScriptConsole } from './log/ScriptLog.tsx'
 import {
   useCurrentBacktestResult,
   useIsBacktestOutdated,
   useIsIndicatorRunOutdated,
+  useIsRunAheadOfReplay,
   useStudioRunStore,
 } from './run/studioRunStore.ts'
 
@@ -32,7 +30,7 @@ export const ScriptPanelBody = memo(function ScriptPanelBody({ onOpenCodeModal }
   const isRunning = useScriptStore((state) => state.isRunning)
   const logCount = useScriptStore((state) => state.outputLogs.length)
   const report = useCurrentBacktestResult()
-  const isHidden = useAppStore((state) => !!report && givesReplayAway(state, report))
+  const isHidden = useIsRunAheadOfReplay(kind)
   const isOutdated = useIsBacktestOutdated()
   const indicatorResult = useStudioRunStore((state) => state.lastIndicatorRun?.scriptResult)
   const isIndicatorOutdated = useIsIndicatorRunOutdated()
@@ -40,7 +38,7 @@ export const ScriptPanelBody = memo(function ScriptPanelBody({ onOpenCodeModal }
   const log = { console: <ScriptConsole />, logCount }
 
   if (isRunning && (!report || isHidden)) return log.console
-  if (kind === 'indicator' && indicatorResult) {
+  if (kind === 'indicator' && indicatorResult && !isHidden) {
     return (
       <>
         {isIndicatorOutdated && <OutdatedNotice />}
@@ -48,26 +46,22 @@ export const ScriptPanelBody = memo(function ScriptPanelBody({ onOpenCodeModal }
       </>
     )
   }
-  if (isHidden && !hasFailed) return <HiddenInReplay />
+  if (isHidden && !hasFailed) return <HiddenInReplay kind={kind} />
   if (report && !isHidden)
     return <BacktestReportView result={report} isRunning={isRunning} isOutdated={isOutdated} {...log} />
   // The log says why there is no report.
   return hasFailed && logCount > 0 ? log.console : <NoReport onOpenCodeModal={onOpenCodeModal} />
 })
 
-function givesReplayAway(state: AppState, { symbol, candles }: BacktestReport): boolean {
-  const { replayCursorTime } = state
-  return replayCursorTime !== null && isReplayed(state, symbol) && candles.time.at(-1)! > replayCursorTime
-}
-
-function HiddenInReplay() {
+function HiddenInReplay({ kind }: { kind: ScriptKind }) {
   const { t } = useI18n()
+  const hintKey = kind === 'strategy' ? 'scriptStudio.panels.body.replayHint' : 'scriptStudio.panels.body.replayRunHint'
   return (
     <div className="script-studio__empty">
       <EmptyState
         icon={<Icon icon={Rewind} size="lg" />}
         title={t('scriptStudio.panels.body.replayTitle')}
-        description={t('scriptStudio.panels.body.replayHint', { runLabel: getScriptRunLabel('strategy', t) })}
+        description={t(hintKey, { runLabel: getScriptRunLabel(kind, t) })}
       />
     </div>
   )

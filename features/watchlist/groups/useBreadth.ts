@@ -9,9 +9,12 @@ import {
   type QuoteFigures,
 } from '#features/watchlist/quotes/rowQuotes.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
+import type { WatchlistQuote } from '#market-data/quotes/watchlist/WatchlistQuote.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 
 /** Counting at every tick would read all rows for each one that changed, and make a filtered list restless. */
 const SAMPLE_INTERVAL_MS = 2000
@@ -36,10 +39,12 @@ export function useBreadth(stocks: readonly StockInfo[], enabled: boolean): Brea
     let shown: Breadth | undefined
     function sample(): void {
       const quotes = readRowQuotes(stocks)
+      const workspace = useAppStore.getState()
       for (const stock of stocks) {
         const key = canonicalSymbolKey(stock)
-        // The change of a stale quote is that of another day.
-        if (quotes[key] && quoteStaleness(stock, quotes[key])) quotes[key] = { ...quotes[key], changePercent: null }
+        // The change of a stale quote is that of another day, and a replay hides today's.
+        const isHidden = (quote: WatchlistQuote) => quoteStaleness(stock, quote) || isReplayed(workspace, stock)
+        if (quotes[key] && isHidden(quotes[key])) quotes[key] = { ...quotes[key], changePercent: null }
       }
       // A row keeps its side through an outage, or a filtered list would empty itself.
       figures = fillMissingQuotes(quotes, stocks, figures)

@@ -14,5 +14,7 @@ export default {
   jumpToDate: 'Go to a date',
   exit: 'Exit replay',
   lastBar: 'Last bar reached',
+  coverTitle: 'Hidden during the replay',
+  coverHint: 'This chart would show how the replay goes on.',
   buttonTooltip: 'Play history again, bar by bar',
 }

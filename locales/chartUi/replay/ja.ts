@@ -13,5 +13,7 @@ export default {
   jumpToDate: '日付へ移動',
   exit: 'リプレイを終了',
   lastBar: '最後の足です',
+  coverTitle: 'リプレイ中は非表示',
+  coverHint: 'このチャートには、リプレイの先の値動きが表示されるためです。',
   buttonTooltip: '過去の値動きを1本ずつ再生',
 }

@@ -13,5 +13,7 @@ export default {
   jumpToDate: '날짜로 이동',
   exit: '리플레이 종료',
   lastBar: '마지막 봉입니다',
+  coverTitle: '리플레이 중에는 숨김',
+  coverHint: '이 차트에는 리플레이 이후의 시세가 표시됩니다.',
   buttonTooltip: '과거 차트를 한 봉씩 재생',
 }

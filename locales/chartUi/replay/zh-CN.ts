@@ -13,5 +13,7 @@ export default {
   jumpToDate: '跳到日期',
   exit: '退出回放',
   lastBar: '已到最后一根 K 线',
+  coverTitle: '回放期间已隐藏',
+  coverHint: '这张图表会提前显示回放之后的行情。',
   buttonTooltip: '逐根回放历史 K 线',
 }

@@ -13,5 +13,7 @@ export default {
   jumpToDate: '跳至日期',
   exit: '結束回放',
   lastBar: '已到最後一根 K 棒',
+  coverTitle: '回放期間已隱藏',
+  coverHint: '這張圖表會提前顯示回放之後的行情。',
   buttonTooltip: '逐根回放歷史 K 棒',
 }

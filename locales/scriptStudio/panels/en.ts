@@ -24,6 +24,7 @@ export default {
   body: {
     replayTitle: 'The report is hidden during the replay',
     replayHint: 'It includes later bars. Press "{runLabel}" to test up to the current bar.',
+    replayRunHint: 'It includes later bars. Press "{runLabel}" to calculate up to the current bar.',
     emptyTitle: 'No report yet',
     emptyHintReport: 'Press "{runLabel}" to see what this strategy would have earned and risked.',
     emptyHintChart: 'Press "{runLabel}" to draw this script on the chart.',

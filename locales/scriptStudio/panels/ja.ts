@@ -24,6 +24,7 @@ export default {
   body: {
     replayTitle: 'リプレイ中はレポートを非表示にしています',
     replayHint: 'この先の足が含まれています。「{runLabel}」を押すと、現在の足までを検証できます。',
+    replayRunHint: 'この先の足が含まれています。「{runLabel}」を押すと、現在の足までを計算します。',
     emptyTitle: 'レポートはまだありません',
     emptyHintReport: '「{runLabel}」を押すと、過去の損益とリスクを確認できます。',
     emptyHintChart: '「{runLabel}」を押すと、スクリプトをチャートに描画します。',

@@ -24,6 +24,7 @@ export default {
   body: {
     replayTitle: '리플레이 중에는 보고서를 숨깁니다',
     replayHint: "이후의 봉이 포함되어 있습니다. '{runLabel}' 버튼을 눌러 현재 봉까지 검증하세요.",
+    replayRunHint: "이후의 봉이 포함되어 있습니다. '{runLabel}' 버튼을 눌러 현재 봉까지 계산하세요.",
     emptyTitle: '아직 보고서가 없습니다',
     emptyHintReport: "'{runLabel}' 버튼을 눌러 이 전략의 과거 수익과 위험을 확인하세요.",
     emptyHintChart: "'{runLabel}' 버튼을 눌러 스크립트를 차트에 그리세요.",

@@ -24,6 +24,7 @@ export default {
   body: {
     replayTitle: '回放期间已隐藏报告',
     replayHint: '报告包含之后的 K 线。点击「{runLabel}」，回测到当前这根 K 线为止。',
+    replayRunHint: '报告包含之后的 K 线。点击「{runLabel}」，计算到当前这根 K 线为止。',
     emptyTitle: '还没有报告',
     emptyHintReport: '点击「{runLabel}」，查看该策略的历史收益与风险。',
     emptyHintChart: '点击「{runLabel}」，将该脚本绘制到图表。',

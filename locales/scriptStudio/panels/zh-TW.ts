@@ -24,6 +24,7 @@ export default {
   body: {
     replayTitle: '回放期間已隱藏報告',
     replayHint: '報告包含之後的 K 棒。點選「{runLabel}」，回測到目前這根 K 棒為止。',
+    replayRunHint: '報告包含之後的 K 棒。點選「{runLabel}」，計算到目前這根 K 棒為止。',
     emptyTitle: '還沒有報告',
     emptyHintReport: '點選「{runLabel}」，查看此策略的歷史報酬與風險。',
     emptyHintChart: '點選「{runLabel}」，將此腳本繪製到圖表。',

@@ -9,7 +9,7 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { BacktestExportMenu } from '#scripts/report/export/BacktestExportMenu.tsx'
 import { useBacktestExport } from '#scripts/report/export/useBacktestExport.ts'
 import { useEditorScriptKind } from '#scripts/studio/editorScript.ts'
-import { useCurrentBacktestResult } from '#scripts/studio/run/studioRunStore.ts'
+import { useCurrentBacktestResult, useIsRunAheadOfReplay } from '#scripts/studio/run/studioRunStore.ts'
 import { toggleStudio } from '#scripts/studio/studioCommands.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { EditorScriptName } from './EditorScriptName.tsx'
@@ -28,6 +28,7 @@ export function StudioActionBar({ onOpenCodeModal, onAddToChart, ...runControls 
   const { t } = useI18n()
   const kind = useEditorScriptKind()
   const result = useCurrentBacktestResult()
+  const isReportHidden = useIsRunAheadOfReplay('strategy')
   const { exportReport } = useBacktestExport(result)
   return (
     <div className="studio-bar" role="group" aria-label={t('scriptStudio.actionBar.label')}>
@@ -41,7 +42,7 @@ export function StudioActionBar({ onOpenCodeModal, onAddToChart, ...runControls 
         />
         <span className="studio-bar__gap" />
         {STUDIO_BAR_ACTIONS.map(({ id, kinds, Control }) => (kinds?.includes(kind) ?? true) && <Control key={id} />)}
-        {kind === 'strategy' && result && <BacktestExportMenu onExportReport={exportReport} />}
+        {kind === 'strategy' && result && !isReportHidden && <BacktestExportMenu onExportReport={exportReport} />}
         {kind === 'indicator' && (
           <BarButton icon={ChartSpline} label={t('scriptStudio.actionBar.addToChart')} onClick={onAddToChart} />
         )}

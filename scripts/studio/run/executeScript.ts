@@ -94,7 +94,7 @@ async function runIndicator({ request, symbol, chart, signal, log }: Run): Promi
   if (!error) log('outcome', [{ level: 'success', message: t('scriptStudio.run.indicatorDone', done) }])
   return {
     failure: error && describeDiagnostic(error),
-    results: { lastIndicatorRun: { request, scriptResult } },
+    results: { lastIndicatorRun: { request, lastBarTime: candles.time.at(-1)!, scriptResult } },
     drawing: {
       output: convertScriptResultToChartOutput(scriptResult, OUTPUT_ID),
       sourceKnowledge: { ...chart.knowledge, bars: candles },

@@ -11,6 +11,7 @@ import { onUserChange } from '#scripts/studio/EditorSnapshot.ts'
 import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { isBacktestCurrent, isRunCurrent, type RunRequest } from './RunRequest.ts'
 
 /** A backtest with all that it takes to run it again: the request's `code` and `settings`, and the bars. */
@@ -25,7 +26,7 @@ export interface StudioBacktest {
 export interface StudioRuns {
   /** The last of each kind that the user started. The runs that only keep the chart up to date change neither. */
   lastBacktest: StudioBacktest | undefined
-  lastIndicatorRun: { request: RunRequest; scriptResult: PineScriptResult } | undefined
+  lastIndicatorRun: { request: RunRequest; lastBarTime: number; scriptResult: PineScriptResult } | undefined
   hasFailed: boolean
   /** False until the script in the editor has been run with settings that the user has seen. */
   hasConfirmedSettings: boolean
@@ -45,6 +46,15 @@ onStartFresh(forgetRuns)
 
 export function useCurrentBacktestResult(): BacktestReport | undefined {
   return useStudioRunStore((state) => state.lastBacktest?.report)
+}
+
+/** Whether the last run of this kind saw bars of a replayed instrument that its replay has not reached. */
+export function useIsRunAheadOfReplay(kind: 'strategy' | 'indicator'): boolean {
+  const runs = useStudioRunStore()
+  const { symbol = null } = (kind === 'strategy' ? runs.lastBacktest?.report : runs.lastIndicatorRun?.request) ?? {}
+  const lastBarTime =
+    kind === 'strategy' ? runs.lastBacktest?.report.candles.time.at(-1) : runs.lastIndicatorRun?.lastBarTime
+  return useAppStore((state) => isReplayed(state, symbol) && (lastBarTime ?? -Infinity) > state.replayCursorTime!)
 }
 
 export function useIsBacktestOutdated(): boolean {

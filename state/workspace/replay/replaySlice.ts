@@ -207,12 +207,15 @@ export function createReplaySlice({ get, set, save }: SliceAccess): ReplaySlice 
   }
 }
 
-/** Whether a replay shows this instrument. Its price of today would give away how the replay ends. */
+/**
+ * Whether a replay has begun that shows this instrument. Its price of today would give away how the replay ends, so
+ * every other place hides it. While the user is choosing the start, the chart itself still shows all bars.
+ */
 export function isReplayed(
-  { replayMode, replayChartIndex, replaySnapshot, chartSessions }: AppState,
+  { replayCursorTime, replayChartIndex, replaySnapshot, chartSessions }: AppState,
   stock: StockInfo | null,
 ): boolean {
-  if (!replayMode || replayChartIndex === null) return false
+  if (replayCursorTime === null || replayChartIndex === null) return false
   return isSameInstrument(replaySnapshot?.symbol ?? chartSessions[chartIdOf(replayChartIndex)]?.symbol, stock)
 }
 
