@@ -1,6 +1,7 @@
 // Reads and rewrites the title that a script declares. This works on the text, so also on one that doesn't parse.
 
-const QUOTED_TITLE = String.raw`(?<quote>["'])(?<title>[^"']+)\k<quote>`
+/** A quote in the title is of the other kind, or follows a backslash. */
+const QUOTED_TITLE = String.raw`(?<quote>["'])(?<title>(?:\\.|(?!\k<quote>)[^\\\r\n])+)\k<quote>`
 const DECLARATION = String.raw`^[ \t]*(?:strategy|indicator|study)\s*\(\s*`
 
 const IN_COMMENT = titleAfter(String.raw`//\s*@(?:indicator|strategy)\s*\(\s*`)
@@ -8,8 +9,8 @@ const BY_POSITION = titleAfter(DECLARATION)
 const BY_NAME = titleAfter(String.raw`${DECLARATION}title\s*=\s*`)
 
 export function readScriptDeclarationTitle(code: string): string | null {
-  const titles = [IN_COMMENT, BY_POSITION, BY_NAME].map((form) => form.exec(code)?.groups?.['title']?.trim())
-  return titles.find(Boolean) ?? null
+  const titles = [IN_COMMENT, BY_POSITION, BY_NAME].map((form) => form.exec(code)?.groups?.['title'])
+  return titles.map((title) => title?.replace(/\\(.)/g, '$1').trim()).find(Boolean) ?? null
 }
 
 /** A script without a declaration runs as an indicator. */

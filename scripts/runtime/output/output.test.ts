@@ -80,3 +80,12 @@ test.each([
   expect(readScriptDeclarationTitle(code)).toBe('Old')
   expect(replaceScriptDeclarationTitle(code, title)).toBe(rewritten)
 })
+
+test.each(["Bob's average", 'The "fast" one', String.raw`C:\Users`])(
+  'the title %j is read back and replaced whole',
+  (title) => {
+    const code = replaceScriptDeclarationTitle('indicator("Old", overlay = true)', title)
+    expect(readScriptDeclarationTitle(code)).toBe(title)
+    expect(replaceScriptDeclarationTitle(code, 'New')).toBe('indicator("New", overlay = true)')
+  },
+)
