@@ -3,7 +3,7 @@ import { COLUMN_NAMES, type BarColumns } from '#packages/core/bars/BarColumns.ts
 const FNV_OFFSET_BASIS = 2166136261
 const FNV_PRIME = 16777619
 
-/** A short text that changes when any value of any bar does. Stored scan results hold it, so its form must stay. */
+/** A short text that changes when any value of any bar does. */
 export function candleSeriesFingerprint(bars: BarColumns): string {
   if (bars.length === 0) return 'empty'
   let hash = FNV_OFFSET_BASIS
