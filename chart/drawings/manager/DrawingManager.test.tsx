@@ -211,3 +211,10 @@ test('each pasted copy lies beside the last, unlocked and without its name', () 
     [20, 176, false, undefined],
   ])
 })
+
+test('a line that was hidden with all others is not deleted unseen', () => {
+  const { manager, listed } = openWithLines('a', 'b')
+  manager.selectDrawing(manager.getDrawingById('a')!)
+  manager.setAllVisible(false)
+  expect([manager.deleteSelected(), listed()]).toEqual([false, ['a', 'b']])
+})

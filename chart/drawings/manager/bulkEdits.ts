@@ -40,16 +40,17 @@ export function removeDrawingsBySource(board: DrawingBoard, source: string): num
   return doomed.length
 }
 
+/** The drawings were named one by one, so they stay selected, and the same button shows them again. */
 export function setVisibleByIds(board: DrawingBoard, ids: readonly string[], visible: boolean): boolean {
   return setVisible(board, board.findAll(ids), visible, step('toggleVisibilityBulk')) > 0
 }
 
 export function setAllVisible(board: DrawingBoard, visible: boolean): boolean {
-  return setVisible(board, board.drawings, visible, step('toggleDrawingsVisibilityBulk')) > 0
+  return setGroupVisible(board, board.drawings, visible) > 0
 }
 
 export function setDrawingsVisibleBySource(board: DrawingBoard, source: string, visible: boolean): number {
-  return setVisible(board, ofSource(board, source), visible, step('toggleDrawingsVisibilityBulk'))
+  return setGroupVisible(board, ofSource(board, source), visible)
 }
 
 export function setLockedByIds(board: DrawingBoard, ids: readonly string[], locked: boolean): boolean {
@@ -78,6 +79,13 @@ export function pasteClipboard(board: DrawingBoard): boolean {
 function remove(board: DrawingBoard, drawings: readonly DrawingObject[], name: StepName): boolean {
   const doomed = new Set(drawings)
   return board.rearrange(name, (all) => all.filter((drawing) => !doomed.has(drawing)))
+}
+
+/** A drawing that was hidden along with others is no longer selected, or the next Delete would take it unseen. */
+function setGroupVisible(board: DrawingBoard, drawings: readonly DrawingObject[], visible: boolean): number {
+  const count = setVisible(board, drawings, visible, step('toggleDrawingsVisibilityBulk'))
+  if (!visible) board.forgetUnless((drawing) => drawing.visible)
+  return count
 }
 
 function setVisible(board: DrawingBoard, drawings: readonly DrawingObject[], visible: boolean, name: StepName): number {
