@@ -29,6 +29,7 @@ const PAGE_ONLY_FIELDS: ReadonlySet<string> = new Set<keyof ChartState>([
   'hoveredAnnotation',
   'annotationTooltipPos',
   'hoveredDivergenceKey',
+  'isOverTextDrawing',
   'hoveredAgentNoteId',
 ])
 

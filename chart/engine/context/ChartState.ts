@@ -148,6 +148,8 @@ export class ChartState extends AnalysesState {
   /** The middle of the hovered annotation's top edge. */
   annotationTooltipPos: { x: number; y: number } | null = null
   hoveredDivergenceKey: string | null = null
+  /** The pointer rests on a text that somebody has written on the chart. */
+  isOverTextDrawing = false
   hoveredAgentNoteId: string | null = null
 }
 

@@ -54,11 +54,13 @@ export class CrosshairRenderer extends RenderPass {
     // Beside the elements of a derived type, the pointer's time is not that of the axis.
     const hasTime = Number.isFinite(position.time) && (bar || !timeAxisMarksOf(context))
     if (hasTime) drawTimeBubble(context, position, style)
-    // The card of a hovered line or analysis opens right beside the pointer, where the panel would stand.
-    const isCardOpen =
+    // The panel stands right beside the pointer, where the card of a hovered line or analysis opens, and would cover a
+    // text that is being read.
+    const isPlaceTaken =
+      context.isOverTextDrawing ||
       (context.hoveredAnnotation?.kind === 'hline' && !!context.hoveredAnnotation.detail) ||
       (!isDerivedChartType(context.chartType) && context.renderers.analysesRenderer?.hasTooltip())
-    if (bar && context.showCrosshairInfoPanel && !isCardOpen)
+    if (bar && context.showCrosshairInfoPanel && !isPlaceTaken)
       drawInfoPanel(context, position, describeBar(context, bar, previous), style)
   }
 

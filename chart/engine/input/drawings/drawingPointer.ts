@@ -8,8 +8,8 @@ import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { hasDrawingTool, type PointerDrawing } from './DrawingInput.ts'
 
-/** Drawings whose text is edited on the chart. */
-const INLINE_EDITOR_TYPES = new Set(['text', 'noteText', 'callout', 'balloon'])
+/** Drawings that are there to be read. Their text is edited on the chart. */
+const TEXT_DRAWING_TYPES = new Set(['text', 'noteText', 'callout', 'balloon'])
 
 /** Scrolling near the plot's edge speeds up from zero at the zone's inner side to the maximum at the edge. */
 const EDGE_ZONE = { widthPx: 32, maxShareOfPlot: 0.1, maxPxPerFrame: 12 }
@@ -55,6 +55,10 @@ export function selectDrawing(context: ChartContext, drawing: PointerDrawing): v
   redrawDrawings(context)
 }
 
+export function isTextDrawing({ type }: PointerDrawing): boolean {
+  return TEXT_DRAWING_TYPES.has(type)
+}
+
 export function redrawDrawings(context: ChartContext): void {
   context.drawingLayer.requestPaint()
 }
@@ -62,7 +66,7 @@ export function redrawDrawings(context: ChartContext): void {
 /** Returns true when an editor was opened. */
 export function tryOpenInlineDrawingEditorAt(context: ChartContext, point: Point): boolean {
   const drawing = findDrawing(context, point)
-  if (!drawing || drawing.locked || !INLINE_EDITOR_TYPES.has(drawing.type)) return false
+  if (!drawing || drawing.locked || !isTextDrawing(drawing)) return false
   edit(context, drawing)
   return true
 }

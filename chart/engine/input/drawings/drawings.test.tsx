@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
 import { openHandledChart } from '#chart/engine/input/hands.testing.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { fakeDrawing, FakeDrawings } from './FakeDrawings.testing.ts'
@@ -68,6 +70,19 @@ test.each([
   })
   mouse.move(AT)
   expect(context.canvas.style.cursor).toBe(cursor)
+})
+
+test.each([
+  { type: 'trendLine', shows: true },
+  { type: 'noteText', shows: false },
+])('over a $type, the bar’s figures show: $shows', async ({ type, shows }) => {
+  await speak('en')
+  const { context, mouse, settle } = openDrawings({ getHoveredDrawing: () => fakeDrawing({ type }) })
+  const texts = recordTexts(context.canvasManager.overlay.ctx, () => {
+    mouse.move(AT)
+    settle()
+  })
+  expect(texts.some(({ text }) => text === 'Range')).toBe(shows)
 })
 
 test.each(['text', 'trendLine'])('a double click opens a %s once, and leaves the view alone', (type) => {

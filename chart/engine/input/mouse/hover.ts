@@ -1,6 +1,6 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { hasDrawingTool, type DrawingInput } from '#chart/engine/input/drawings/DrawingInput.ts'
-import { moveOverDrawings } from '#chart/engine/input/drawings/drawingPointer.ts'
+import { isTextDrawing, moveOverDrawings } from '#chart/engine/input/drawings/drawingPointer.ts'
 import { TIME_AXIS_DRAG_HEIGHT, zoneAt, type ChartZone } from '#chart/engine/input/gestures/viewGestures.ts'
 import { moveMouseCrosshair } from '#chart/engine/input/pointer/crosshair.ts'
 import { setCursor, type Cursor, type Pointer } from '#chart/engine/input/pointer/Pointer.ts'
@@ -16,6 +16,8 @@ const POSITION_TYPES = new Set(['longPosition', 'shortPosition'])
 /** Handles a move with no button down. It updates the crosshair, the highlights and the cursor. */
 export function processHover(context: ChartContext, pointer: Pointer): void {
   const point = moveOverDrawings(context, pointer)
+  const drawing = context.drawingManager?.getHoveredDrawing()
+  context.isOverTextDrawing = !!drawing && isTextDrawing(drawing)
   const isOnButton = !!hitSubPanelButton(context, pointer)
   const divider = isOnButton ? undefined : findDivider(context, pointer)
   hoverMarks(context, pointer)
@@ -28,6 +30,7 @@ export function processHover(context: ChartContext, pointer: Pointer): void {
 
 export function endHover(context: ChartContext): void {
   context.drawingManager?.clearHover()
+  context.isOverTextDrawing = false
   hoverMarks(context, null)
   hoverDivider(context, NO_DIVIDER)
   setCursor(context)
