@@ -58,9 +58,14 @@ export class FibTrendTimeDrawing extends FibonacciDrawing {
     return { min: Math.min(0, ...this.visibleLevels().map(({ value }) => value)), max: this.outermostRatio() }
   }
 
+  /** The mark tells a list from which the user has taken the later levels from one that never had them. */
+  override serializeExtra(): Record<string, unknown> {
+    return { ...super.serializeExtra(), offersLaterLevels: true }
+  }
+
   override deserializeExtra(data: Record<string, unknown>): void {
     super.deserializeExtra(data)
-    this.fibLevels = upgradeTrendTimeLevels(this.fibLevels)
+    if (data['offersLaterLevels'] !== true) this.fibLevels = upgradeTrendTimeLevels(this.fibLevels)
   }
 
   protected paint(pen: Pen, anchors: Anchors): void {
