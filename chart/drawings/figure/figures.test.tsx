@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { findAxisTagTop } from '#chart/drawings/model/labels/axisTags.ts'
+import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
 import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
 import type { TextDrawing } from '#chart/drawings/text/TextDrawing.ts'
 import { Pen } from './Pen.ts'
@@ -94,6 +95,24 @@ test('the corner of a text scales its font, and never below the least box', () =
   }
   expect(pull(112, 28)).toEqual({ fontSize: 24, height: 64 })
   expect(pull(-400, -150)).toEqual({ fontSize: 8, height: 27 })
+})
+
+test.each(['text', 'noteText', 'callout'])('the box of a %s grows with what is written in it', (tool) => {
+  const { draw, manager, context } = openDrawingChart()
+  const drawing = draw(tool, at(200, 300))
+  manager.updateTextById(drawing.id, 'a text of many words '.repeat(5) + 'end')
+  const { ctx } = context.canvasManager.ensureLayer('drawing')
+  expect(recordTexts(ctx, () => drawing.render(ctx)).at(-1)!.text).toMatch(/end$/)
+})
+
+test('the trend time keeps away the levels that were removed, and an early record gains the later ones', () => {
+  const { draw, manager } = openDrawingChart()
+  const { id, fibLevels } = draw('fibTrendTime', at(200, 300), at(400, 200))
+  manager.updateFibLevelsById(id, fibLevels!.slice(0, 7))
+  const [stored] = manager.exportDrawings()
+  const { offersLaterLevels: _, ...early } = stored!
+  manager.importDrawings([stored!, { ...early, id: 'early' }])
+  expect(manager.getDrawings().map((drawing) => drawing.fibLevels!.length)).toEqual([7, 9])
 })
 
 test.each([

@@ -51,6 +51,7 @@ export function updateMetadataByIds(board: DrawingBoard, ids: readonly string[],
 export function updateStyleById(board: DrawingBoard, id: string, patch: Partial<DrawingStyle>): boolean {
   return editById(board, id, step('editDrawingStyle', FOLDS), (drawing) => {
     drawing.style = mergeDrawingStyle(drawing.style, patch)
+    if (patch.fontSize !== undefined || patch.textWrap !== undefined) drawing.makeRoomForText?.()
   })
 }
 
@@ -73,6 +74,7 @@ export function applyStyleTemplateById(
   return editById(board, id, step('editDrawingStyle'), (drawing) => {
     drawing.style = { ...drawing.style, ...sanitizeDrawingStyle(style) }
     if (text !== undefined && drawing.text !== undefined) drawing.text = text
+    drawing.makeRoomForText?.()
   })
 }
 
@@ -87,7 +89,9 @@ export function clearStyleDefaultIfMatches(board: DrawingBoard, type: string, st
 
 export function updateTextById(board: DrawingBoard, id: string, text: string): boolean {
   return editById(board, id, step('editDrawingText', FOLDS), (drawing) => {
-    if (drawing.text !== undefined) drawing.text = text
+    if (drawing.text === undefined || drawing.text === text) return
+    drawing.text = text
+    drawing.makeRoomForText?.()
   })
 }
 

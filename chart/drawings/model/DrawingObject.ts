@@ -101,6 +101,9 @@ export abstract class DrawingObject {
   /** Runs after the anchors were projected. With `skipHeavy` a pan is under way, and a full pass will follow it. */
   onProjected?(options: { skipHeavy: boolean }): void
 
+  /** Runs after an edit of its text, or of how that is set. */
+  makeRoomForText?(): void
+
   /** Takes the usable fields of a change of its settings. */
   updateConfig?(patch: Record<string, unknown>): void
 

@@ -29,11 +29,18 @@ export interface BoxMetrics {
   minHeight: number
 }
 
+/** How a box sets its text. Lengths are CSS px. */
 export interface TextLook {
   fontSize: number
   weight: number
   padding: number
   lineHeightFactor: number
+  /** Lines may run on past the right edge. */
+  isUnwrapped?: boolean
+  /** What is kept free below the last line. It is the padding when absent. */
+  bottomMargin?: number
+  /** The widest that the box of an AI's text may become. */
+  maxWidth?: number
 }
 
 /**
@@ -71,6 +78,8 @@ export abstract class TextBoxFigure extends DrawingObject {
     this.#height = clamp(px, this.metrics.minHeight, MAX_SIZE_PX)
   }
 
+  protected abstract get look(): TextLook
+
   protected abstract paint(ctx: Surface, anchor: DrawingPoint): void
 
   render(ctx: Surface): void {
@@ -97,6 +106,16 @@ export abstract class TextBoxFigure extends DrawingObject {
   override moveControlPoint(_index: number, dx: number, dy: number): void {
     this.width += dx
     this.height += dy
+  }
+
+  /** The box grows until it holds the whole text. It never shrinks, since the user may have left room. */
+  override makeRoomForText(): void {
+    if (isAiDrawing(this)) return
+    const { fontSize, weight, padding, lineHeightFactor } = this.look
+    const ctx = new OffscreenCanvas(1, 1).getContext('2d')!
+    ctx.font = drawingFont(fontSize, weight)
+    const textHeight = this.wrapText(ctx).length * fontSize * lineHeightFactor
+    this.height = Math.max(this.height, Math.ceil(textHeight) + 2 * padding)
   }
 
   override getVisualBounds(): DrawingBounds | null {
@@ -126,8 +145,9 @@ export abstract class TextBoxFigure extends DrawingObject {
   }
 
   /** Fits the box of an AI's text beside a point. Call it before reading `box` in a frame. */
-  protected fitAiText(ctx: Surface, look: TextLook, beside: Point): void {
+  protected fitAiText(ctx: Surface, beside: Point): void {
     if (!isAiDrawing(this)) return
+    const { look } = this
     const { x, y } = this.points[0]!
     const { minWidth, minHeight } = this.metrics
     const font = drawingFont(look.fontSize, look.weight)
@@ -137,26 +157,25 @@ export abstract class TextBoxFigure extends DrawingObject {
   }
 
   /** Writes the whole lines that fit above the bottom margin, unless the editor shows the text. */
-  protected writeText(
-    ctx: Surface,
-    look: TextLook,
-    color: string,
-    { wraps = true, bottomMargin = look.padding } = {},
-  ): void {
+  protected writeText(ctx: Surface, color: string): void {
     if (this.isEditing) return
-    const { x, y, width, height } = this.box
-    const { fontSize, padding } = look
-    const lineHeight = fontSize * look.lineHeightFactor
-    ctx.font = drawingFont(fontSize, look.weight)
+    const { x, y, height } = this.box
+    const { fontSize, weight, padding, lineHeightFactor, bottomMargin = padding } = this.look
+    const lineHeight = fontSize * lineHeightFactor
+    ctx.font = drawingFont(fontSize, weight)
     ctx.fillStyle = color
     ctx.textAlign = 'left'
     ctx.textBaseline = 'middle'
     // A box lower than one line still shows the first, or it would look as if the text were lost.
     const fitting = Math.max(1, Math.floor((height - padding - bottomMargin) / lineHeight))
-    const lines =
-      this.fitted?.lines ??
-      wrapTextLines(ctx, this.text ?? '', wraps ? width - 2 * padding : Infinity).slice(0, fitting)
+    const lines = this.fitted?.lines ?? this.wrapText(ctx).slice(0, fitting)
     lines.forEach((line, row) => ctx.fillText(line, x + padding, y + padding + (row + 0.5) * lineHeight))
+  }
+
+  /** Wraps in the surface's current font. */
+  private wrapText(ctx: Surface): string[] {
+    const { isUnwrapped, padding } = this.look
+    return wrapTextLines(ctx, this.text ?? '', isUnwrapped ? Infinity : this.width - 2 * padding)
   }
 
   private renderHandles(ctx: Surface): void {

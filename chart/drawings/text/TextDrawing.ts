@@ -4,7 +4,7 @@ import { boundsOfRect, type DrawingPoint } from '#chart/drawings/model/geometry.
 import { fillBox } from '#chart/drawings/model/labels/labelBoxes.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 import { isAiDrawing } from '#packages/core/drawings/DrawingRecord.ts'
-import { TextBoxFigure } from './TextBoxFigure.ts'
+import { TextBoxFigure, type TextLook } from './TextBoxFigure.ts'
 
 /** Lengths are CSS px. */
 const INSET = { own: 4, ai: 6 }
@@ -38,14 +38,18 @@ export class TextDrawing extends TextBoxFigure {
     this.exactFontSize = undefined
   }
 
+  protected get look(): TextLook {
+    const padding = isAiDrawing(this) ? INSET.ai : INSET.own
+    const isUnwrapped = this.style.textWrap === false
+    return { fontSize: this.fontSize, weight: 400, padding, lineHeightFactor: 1.4, isUnwrapped, bottomMargin: 0 }
+  }
+
   protected paint(ctx: Surface, anchor: DrawingPoint): void {
     const { style, scene } = this
-    const isAi = isAiDrawing(this)
-    const look = { fontSize: this.fontSize, weight: 400, padding: isAi ? INSET.ai : INSET.own, lineHeightFactor: 1.4 }
-    this.fitAiText(ctx, look, anchor)
+    this.fitAiText(ctx, anchor)
     const pen = new Pen(ctx, this)
     const bounds = boundsOfRect(this.box)
-    if (isAi) fillBox(ctx, this.box, scene.colors.tooltipBg, 4)
+    if (isAiDrawing(this)) fillBox(ctx, this.box, scene.colors.tooltipBg, 4)
     else if (style.textBackgroundVisible)
       pen.fillBox(bounds, {
         color: style.textBackgroundColor ?? style.fillColor ?? BACKGROUND.color,
@@ -53,7 +57,7 @@ export class TextDrawing extends TextBoxFigure {
       })
     if (style.textBorderVisible)
       pen.use({ color: style.textBorderColor, width: Math.max(1, style.lineWidth) }).box(bounds)
-    this.writeText(ctx, look, this.resolveColor(style.fontColor), { wraps: style.textWrap !== false, bottomMargin: 0 })
+    this.writeText(ctx, this.resolveColor(style.fontColor))
     if (this.selected) pen.use({ dash: [3, 3] }).box(bounds)
   }
 

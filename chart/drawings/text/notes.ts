@@ -10,7 +10,7 @@ import { isAiDrawing } from '#packages/core/drawings/DrawingRecord.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { withAlpha } from '#packages/core/theme/colorText.ts'
-import { TextBoxFigure } from './TextBoxFigure.ts'
+import { TextBoxFigure, type TextLook } from './TextBoxFigure.ts'
 
 /** A note brings its own paper, so these are the same in every theme. */
 const PAPER = { fill: '#ffeb3b', edge: '#f9a825', ruling: '#6d5b00', ink: '#333333' }
@@ -19,6 +19,8 @@ const FOLDED_SIZE = 26
 const CORNER_RADIUS = 4
 const PADDING = 8
 const CALLOUT_OFFSET = { x: 88, y: -40 }
+/** The AI's callout is at most half as wide as the plot, within these limits. */
+const AI_CALLOUT_WIDTH = { least: 120, most: 240 }
 
 /** A sticky note. It shows as a small icon until it is hovered or selected. */
 export class NoteTextDrawing extends TextBoxFigure {
@@ -33,13 +35,16 @@ export class NoteTextDrawing extends TextBoxFigure {
     return new Probe(x, y, tolerance).inBox(boundsOfRect(this.iconBox))
   }
 
+  protected get look(): TextLook {
+    return { fontSize: this.style.fontSize ?? 13, weight: 500, padding: PADDING, lineHeightFactor: 1.4 }
+  }
+
   protected paint(ctx: Surface, anchor: DrawingPoint): void {
     if (this.isFolded) return paintFolded(ctx, this.iconBox)
-    const look = { fontSize: this.style.fontSize ?? 13, weight: 500, padding: PADDING, lineHeightFactor: 1.4 }
-    this.fitAiText(ctx, look, anchor)
+    this.fitAiText(ctx, anchor)
     const { box } = this
     paintPaper(ctx, box, isAiDrawing(this) ? 0.78 : 0.9, Math.min(12, 0.15 * box.width, 0.2 * box.height))
-    this.writeText(ctx, look, PAPER.ink)
+    this.writeText(ctx, PAPER.ink)
   }
 
   private get isFolded(): boolean {
@@ -78,18 +83,18 @@ export class CalloutDrawing extends TextBoxFigure {
     )
   }
 
+  protected get look(): TextLook {
+    const maxWidth = clamp(this.scene.plot.width / 2, AI_CALLOUT_WIDTH.least, AI_CALLOUT_WIDTH.most)
+    return { fontSize: this.style.fontSize ?? 12, weight: 500, padding: PADDING, lineHeightFactor: 1.2, maxWidth }
+  }
+
   protected paint(ctx: Surface, spot: DrawingPoint): void {
-    const { fontSize = 12, fontColor, lineColor } = this.style
-    const look = { fontSize, weight: 500, padding: PADDING, lineHeightFactor: 1.2 }
-    this.fitAiText(ctx, look, this.boxAnchor())
+    const { fontColor, lineColor } = this.style
+    this.fitAiText(ctx, this.boxAnchor())
     const pen = new Pen(ctx, this).useLineStyle().segment(spot, this.leaderEnd(spot)).disc(spot, 3)
     if (this.isEditing) return void pen.use({ dash: [4, 4] }).box(boundsOfRect(this.box))
     fillBox(ctx, this.box, this.hexToRgba(lineColor, isAiDrawing(this) ? 0.8 : 0.9), CORNER_RADIUS)
-    this.writeText(
-      ctx,
-      look,
-      fontColor ? this.resolveColor(fontColor) : readableTextColor(this.resolveColor(lineColor)),
-    )
+    this.writeText(ctx, fontColor ? this.resolveColor(fontColor) : readableTextColor(this.resolveColor(lineColor)))
   }
 
   protected override origin(): Point {

@@ -10,7 +10,7 @@ import { fillBox } from '#chart/drawings/model/labels/labelBoxes.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 import type { Point } from '#packages/core/math/Point.ts'
-import { TextBoxFigure } from './TextBoxFigure.ts'
+import { TextBoxFigure, type TextLook } from './TextBoxFigure.ts'
 
 /** Lengths are CSS px. */
 const BALLOON = { padding: 10, tailHeight: 15, tailHalfWidth: 8, radius: 8, minWidth: 80, opacity: 0.9 }
@@ -25,11 +25,15 @@ export class PriceLabelDrawing extends TextBoxFigure {
     return {}
   }
 
+  protected get look(): TextLook {
+    return { fontSize: Math.max(10, Math.round(0.6 * this.height)), weight: 500, padding: 0, lineHeightFactor: 1 }
+  }
+
   protected paint(ctx: Surface, { price }: DrawingPoint): void {
-    const { box } = this
+    const { box, look } = this
     const color = this.resolveColor(this.style.lineColor)
     fillBox(ctx, box, color)
-    ctx.font = drawingFont(Math.max(10, Math.round(0.6 * box.height)), 500)
+    ctx.font = drawingFont(look.fontSize, look.weight)
     ctx.fillStyle = readableTextColor(color)
     ctx.textAlign = 'center'
     ctx.textBaseline = 'middle'

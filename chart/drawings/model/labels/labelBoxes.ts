@@ -64,6 +64,7 @@ export interface AnchoredLabel {
   lineHeightFactor: number
   minWidth: number
   minHeight: number
+  maxWidth?: number
   anchor: Point
   pane: Rect
 }
@@ -125,7 +126,7 @@ export function layoutAnchoredLabel(ctx: Surface, label: AnchoredLabel): { fit: 
   const { anchor, pane, padding } = label
   const { gap, topMargin, maxWidth, shareOfWidth } = ANCHORED_LABEL
   ctx.font = label.font
-  const boxWidth = Math.max(label.minWidth, Math.min(maxWidth, pane.width * shareOfWidth))
+  const boxWidth = Math.max(label.minWidth, label.maxWidth ?? Math.min(maxWidth, pane.width * shareOfWidth))
   const lines = wrapTextLines(ctx, label.text, boxWidth - 2 * padding)
   const lineHeight = label.fontSize * label.lineHeightFactor
   const width = Math.max(label.minWidth, widest(ctx, lines) + 2 * padding)
