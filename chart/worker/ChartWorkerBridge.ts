@@ -136,11 +136,11 @@ export class ChartWorkerBridge extends Owner implements RenderWorkerPart {
     this.servedFrameId = Math.max(this.servedFrameId, frameId)
     gridRenderer.adoptLabels(layout.priceAxisLabels, layout.timeAxisLabels)
     priceLinePass.adoptBoxes(layout.priceLineBoxes)
-    this.context.drawingLayer.followWorkerLayout()
     if (JSON.stringify(layout.labelBoxes) !== JSON.stringify(this.context.labelBoxes)) {
       this.context.labelBoxes = layout.labelBoxes
       this.context.renderPipeline.drawPageLayers()
     }
+    this.context.drawingLayer.followWorkerLayout()
     this.events.onRenderComplete()
     if (this.isFrameHeldBack) this.context.render()
   }

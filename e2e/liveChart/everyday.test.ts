@@ -43,7 +43,7 @@ test('the keyboard alone finds an instrument by its code or its pinyin, and noth
 
   await keyboard.type('lcjy')
   await complete.waitFor()
-  expect(await options.first().textContent()).toContain('岚川酒业')
+  expect(await options.first().textContent()).toContain('Lanchuan Spirits')
   await keyboard.press('Enter')
   await waitForSeries(page, { code: '600519' })
 

@@ -48,6 +48,7 @@ export interface LabelLook extends Ink {
  */
 export class Pen {
   private readonly area: Rect
+  private readonly labelArea: Rect
   private readonly labelBoxes: Rect[] = []
   private width = 1
 
@@ -56,6 +57,7 @@ export class Pen {
     private readonly drawing: DrawingObject,
   ) {
     this.area = drawing.crossesPanels ? drawing.scene.plotWithPanels : drawing.scene.plot
+    this.labelArea = drawing.scene.labelAreaOf(this.area)
   }
 
   /** Takes up the drawing's own line style, in another colour if one is given. */
@@ -189,7 +191,7 @@ export class Pen {
     const { align = 'center', baseline = 'middle', size: fontSize = 11, weight = 400 } = look
     const font = drawingFont(fontSize, weight)
     const wanted = placeValueLabel(this.ctx, { text, x: at.x, y: at.y, align, baseline, fontSize, font })
-    const box = keepInside(wanted, this.area)
+    const box = keepInside(wanted, this.labelArea)
     if (!overlaps(wanted, this.area) || this.labelBoxes.some((other) => overlaps(box, other))) return false
     this.beginLabel(box)
     fillBox(this.ctx, box, this.drawing.scene.colors.tooltipBg)
@@ -206,7 +208,7 @@ export class Pen {
     const width = Math.max(...lines.map(({ text }) => measureTextInFont(ctx, font, asZeros(text)))) + 2 * insetX
     const height = lines.length * lineHeight + 2 * insetY
     const y = Math.max(centre.y - height / 2, this.area.y + LEGEND_ROW_PX)
-    const box = keepInside({ x: centre.x - width / 2, y, width, height }, this.area)
+    const box = keepInside({ x: centre.x - width / 2, y, width, height }, this.labelArea)
     this.beginLabel(box)
     fillBox(ctx, box, this.drawing.scene.colors.tooltipBg, radius)
     if (tint) {

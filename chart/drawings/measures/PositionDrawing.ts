@@ -165,10 +165,11 @@ export abstract class PositionDrawing extends Figure {
     const { scene, direction } = this
     const { bullish, bearish } = scene.chart.theme.colors
     const { inset, rowHeight } = LABEL
-    const plotRight = scene.plot.x + scene.plot.width
+    const { x: plotLeft, width: freeWidth } = scene.labelAreaOf(scene.plot)
+    const plotRight = plotLeft + freeWidth
     if (box.minX > plotRight) return
     const left = box.minX + inset
-    // A position is usually planned at the last bar, where the plot's edge cuts its box off.
+    // A position is usually planned at the last bar, where the plot's edge cuts its box off and the value tags stand.
     const right = Math.min(box.maxX, plotRight)
     const priceOf = ({ price }: DrawingPoint) => formatDrawingPrice(scene, price)
     const percentTo = ({ price }: DrawingPoint, sign = 1) => formatDecimal(sign * percentChange(entry.price, price), 2)
@@ -183,11 +184,12 @@ export abstract class PositionDrawing extends Figure {
       const color = scene.colors.text
       const place = (x: number, align: 'left' | 'right', atY = y) =>
         pen.renderLabelWithBg(text, { x, y: atY }, { color, align })
+      // The entry's label may fill its row, on a phone or beside value tags. The same row above the entry line is free.
+      const placeInEitherRow = (x: number) => [y, 2 * entry.y - y].some((atY) => place(x, 'right', atY))
       const isWide = right - box.minX >= FIRST_SIZE.width / 2
-      // On a phone the entry's label may fill its row. The same row above the entry line is free.
-      if (isWide && [y, 2 * entry.y - y].some((atY) => place(right - inset, 'right', atY))) return
+      if (isWide && placeInEitherRow(right - inset)) return
       if (right + FIRST_SIZE.width / 2 <= plotRight) place(right + inset, 'left')
-      else place(box.minX - inset, 'right')
+      else placeInEitherRow(box.minX - inset)
     }
 
     const entryText = t('renderUi.position.entry', { price: priceOf(entry) })

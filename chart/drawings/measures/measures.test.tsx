@@ -4,6 +4,7 @@ import { fitCloses, type RegressionTrendDrawing } from '#chart/drawings/channels
 import { formatTimeDiff } from '#chart/drawings/model/labels/drawingTexts.ts'
 import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
 import type { AnchoredVwapDrawing } from './AnchoredVwapDrawing.ts'
 import type { PositionDrawing } from './PositionDrawing.ts'
 import { computePositionQuantity, DEFAULT_POSITION_CONFIG } from './positionSizing.ts'
@@ -42,21 +43,26 @@ describe('a position', () => {
     expect(pricesOf(position).slice(1)).toEqual([target!.price, stop!.price])
   })
 
-  test('all five labels show when the edge of the plot cuts the box off', async () => {
-    await speak('en')
-    const { draw, manager } = openDrawingChart()
-    draw('longPosition', { ...ENTRY, x: manager.scene.plot.width - 100 })
-    const ctx = new OffscreenCanvas(1, 1).getContext('2d')!
-    const fillText = vi.spyOn(ctx, 'fillText')
-    manager.render(ctx)
-    expect(fillText.mock.calls.map(([text]) => text.split(':')[0])).toEqual([
-      'Entry',
-      'Take profit',
-      'Stop loss',
-      'Risk/reward',
-      'Qty',
-    ])
-  })
+  test.each([0, 80])(
+    'all five labels show left of value tags of %s px, where the plot cuts the box off',
+    async (tagWidth) => {
+      await speak('en')
+      const { draw, manager, context } = openDrawingChart()
+      draw('longPosition', { ...ENTRY, x: manager.scene.plot.width - 100 })
+      const ctx = new OffscreenCanvas(1, 1).getContext('2d')!
+      const tagsLeft = manager.scene.plot.x + manager.scene.plot.width - tagWidth
+      if (tagWidth > 0) context.labelBoxes = [{ x: tagsLeft, y: 0, width: tagWidth, height: 500 }]
+      const texts = recordTexts(ctx, () => manager.render(ctx))
+      expect(texts.filter(({ x, width }) => x + width > tagsLeft)).toEqual([])
+      expect(texts.map(({ text }) => text.split(':')[0])).toEqual([
+        'Entry',
+        'Take profit',
+        'Stop loss',
+        'Risk/reward',
+        'Qty',
+      ])
+    },
+  )
 
   test('a typed ratio moves the stop, a target on the wrong side is mirrored, and unusable settings are ignored', () => {
     const { manager, bars } = openDrawingChart()

@@ -1,5 +1,5 @@
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
-import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { besideValueTags, getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import type { VerticalSpan } from '#chart/engine/parts.ts'
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
@@ -26,6 +26,8 @@ export interface DrawingPriceAxis {
 export interface SceneSource extends Readonly<
   Pick<ChartState, 'theme' | 'pixelRatio' | 'priceDecimals' | 'currentTimeframe' | 'subPanels'>
 > {
+  /** The labels that the chart itself has written in this frame. */
+  readonly labelBoxes?: readonly Rect[]
   readonly drawingLayer?: { getDrawingAxisLabelLayout(): AxisLabelLayout; getShownAxisLabels(): readonly Rect[] }
 }
 
@@ -51,6 +53,11 @@ export class DrawingScene implements DrawingPriceAxis {
 
   get colors(): DrawingThemeColors {
     return drawingThemeColors(this.chart.theme)
+  }
+
+  /** Where drawings may write: a label over an indicator's value tag would hide both. */
+  labelAreaOf(area: Rect): Rect {
+    return besideValueTags(area, this.chart.labelBoxes ?? [])
   }
 
   follow(viewport: ReadonlyViewport): void {

@@ -1,7 +1,7 @@
 import { getLocale } from '#app/i18n/i18n.ts'
 import type { AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
 import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'
-import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
+import { besideValueTags, getPlotClipRect, mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
 import { clearSurface } from '#chart/engine/frames/Surface.ts'
 import type { DrawingsPart, VerticalSpan } from '#chart/engine/parts.ts'
 import type { ChartContext } from './ChartContext.ts'
@@ -66,9 +66,18 @@ export class DrawingLayer {
     const { drawingManager: drawings, chartType, _destroyed } = this.context
     if (!drawings || _destroyed) return false
 
-    const { theme, currentTimeframe, priceDecimals, viewport } = this.context
+    const { theme, currentTimeframe, priceDecimals, viewport, labelBoxes } = this.context
+    const labelWidth = besideValueTags(getPlotClipRect(viewport.getConfig()), labelBoxes).width
     const axisLayoutKey = drawings.hasAxisPriceLabels() ? this.getDrawingAxisLabelLayoutKey() : ''
-    const look = [axisLayoutKey, theme, getLocale(), currentTimeframe, priceDecimals, viewport.getClipIndex()]
+    const look = [
+      axisLayoutKey,
+      theme,
+      getLocale(),
+      currentTimeframe,
+      priceDecimals,
+      viewport.getClipIndex(),
+      labelWidth,
+    ]
     const hasNewLook = look.some((value, i) => value !== this.paintedWith[i])
     if (drawings.setDerivedAxisHidden(isDerivedChartType(chartType)) || hasNewLook) this.invalidate()
     this.paintedWith = look

@@ -18,6 +18,13 @@ export function getPlotClipRect(config: ViewportConfig, bottomY = mainPaneBottom
   return { x: left, y: top, width: right - left, height: bottom - top }
 }
 
+/** Returns the part of the plot that the column of indicators' value tags leaves free. The tags end at its right edge. */
+export function besideValueTags(plot: Rect, labelBoxes: readonly Rect[]): Rect {
+  const right = plot.x + plot.width
+  const tagLefts = labelBoxes.filter(({ x, width }) => Math.abs(x + width - right) < 1).map(({ x }) => x)
+  return { ...plot, width: Math.max(0, Math.min(right, ...tagLefts) - plot.x) }
+}
+
 function usable(lengthPx: number): number {
   return Number.isFinite(lengthPx) ? Math.max(0, lengthPx) : 0
 }
