@@ -72,8 +72,13 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByRole('dialog').getByRole('button', { name: 'Close' }).first().click()
   },
   async 'Run a template'(page) {
-    await expectRingOn(page, 'run-btn')
+    await expectRingOn(page, 'start-from-template')
+    await control(page, 'start-from-template').click()
+    await page.locator('.gallery-row', { hasText: 'MACD' }).first().getByRole('button').last().click()
+    await page.locator('.studio-script-name', { hasText: 'MACD' }).waitFor()
     await control(page, 'run-btn').click()
+    await page.locator('.ks-dialog__footer [type="submit"]').click()
+    await page.getByTestId('backtest-report').waitFor()
     await page.getByRole('button', { name: 'Close the studio' }).click()
   },
   async 'Replay the past'(page) {

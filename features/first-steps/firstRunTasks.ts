@@ -33,7 +33,7 @@ export const FIRST_RUN_TASKS: readonly FirstRunTask[] = [
   { ...task('view-dragon-list', 'expert', 'view-dragon-list', 'auction-tab'), surface: 'dragon-tiger' },
   task('try-invert-scale', 'expert', 'toggle-invert-scale', 'invert-scale-btn'),
   task('try-reverse', 'advanced', 'open-reverse-scan', 'reverse-btn'),
-  task('run-template', 'advanced', 'run-template', 'template-btn', 'run-btn'),
+  task('run-template', 'advanced', 'run-template', 'template-btn', 'run-btn', 'start-from-template'),
 ]
 
 /**

@@ -92,7 +92,12 @@ function NoReport({ onOpenCodeModal }: ScriptPanelBodyProps) {
         <Button size="sm" onClick={onOpenCodeModal}>
           {t('scriptStudio.panels.body.openEditor')}
         </Button>
-        <Button size="sm" onClick={() => eventBus.emit('open-script-gallery', { initialTab: 'templates' })}>
+        <Button
+          size="sm"
+          // The first steps lead to a template, and from there to the button that runs it.
+          data-guide-target={kind === 'strategy' ? undefined : 'start-from-template'}
+          onClick={() => eventBus.emit('open-script-gallery', { initialTab: 'templates' })}
+        >
           {t('scriptStudio.panels.body.fromTemplate')}
         </Button>
       </div>

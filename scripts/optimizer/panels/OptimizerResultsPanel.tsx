@@ -65,7 +65,7 @@ export function OptimizerResultsPanel(props: OptimizerResultsPanelProps) {
         <ul>
           {paramRanges.map(({ title }) => (
             <li key={title}>
-              {title}: <b>{formatParamValue(paramRanges, title, bestResult.params[title])}</b>
+              {title} <b>{formatParamValue(paramRanges, title, bestResult.params[title])}</b>
             </li>
           ))}
         </ul>
