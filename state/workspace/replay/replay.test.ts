@@ -3,6 +3,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { barAt, collectToasts, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { buildReplayPartialBar } from './replayBars.ts'
+import { isReplayed } from './replaySlice.ts'
 
 const MAIN = 'chart-0'
 
@@ -66,6 +67,17 @@ test.each([
   const before = position()
   switchTo('1h', bars)
   expect({ position: position(), toasts }).toEqual({ position: before, toasts: [expect.stringContaining(toast)] })
+})
+
+test('the instrument counts as replayed from the cut to the end, also while its timeframe changes', () => {
+  const isHidden = () => [usStock('MSFT'), usStock('AAPL')].map((stock) => isReplayed(workspace(), stock))
+  expect(isHidden()).toEqual([false, false])
+  workspace().setReplayIndex(1)
+  expect(isHidden()).toEqual([true, false])
+  workspace().prepareReplaySeriesChange(MAIN, usStock('MSFT'), '1h')
+  expect(isHidden()).toEqual([true, false])
+  workspace().setReplayMode(false)
+  expect(isHidden()).toEqual([false, false])
 })
 
 test('training needs a single chart, and holds a position only while it is active', () => {
