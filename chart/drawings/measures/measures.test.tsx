@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { fitCloses, type RegressionTrendDrawing } from '#chart/drawings/channels/RegressionTrendDrawing.ts'
 import { formatTimeDiff } from '#chart/drawings/model/labels/drawingTexts.ts'
