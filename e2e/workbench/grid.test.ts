@@ -58,7 +58,7 @@ test('linked charts follow the user, also back to where the leader was, and keep
     page.evaluate(
       (move) => {
         const { controller } = gridCharts[move.chartIndex]!
-        const lastIndex = controller.getViewport().getAllCandles().time.lastIndexOf(move.lastTime)
+        const lastIndex = controller.getViewport().getAllCandles().time.indexOf(move.lastTime)
         controller.scrollToIndex(lastIndex + 1 - move.barsBack)
       },
       { chartIndex, barsBack, lastTime: lastTimes[chartIndex]! },
