@@ -7,6 +7,7 @@ import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { dateKeyOfDay, DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { isSignedIn, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { forEachLiveSeries } from './liveQuote.ts'
 
 /** The lead reaches the start of the first bar's week or month. */
@@ -22,12 +23,14 @@ export function useDailyBasicSeries(chart: HostedChart): void {
   useChartFeed(chart, startDailyBasics)
 }
 
-const startDailyBasics = (chart: HostedChart) =>
+export const startDailyBasics = (chart: HostedChart) =>
   forEachLiveSeries(chart, ({ symbol }) => (hasDailyBasics(symbol) ? new DailyBasics(chart, symbol) : undefined))
 
 class DailyBasics extends Owner {
   private readonly read = this.own(new Slot())
   private requestedFromMs = Infinity
+  /** All attempts have failed. The next tick would only fail again, so it waits for the stream to come back. */
+  private hasGivenUp = false
 
   constructor(
     private readonly chart: HostedChart,
@@ -37,6 +40,7 @@ class DailyBasics extends Owner {
     this.own(() => this.clear())
     this.own(chart.barsChanged.add(() => this.coverBars()))
     this.own(subscribeAuthIdentityChange(() => (isSignedIn() ? this.coverBars() : this.clear())))
+    this.own(eventBus.on('realtime:reconnected', () => this.hasGivenUp && this.startOver()))
     this.coverBars()
   }
 
@@ -46,12 +50,18 @@ class DailyBasics extends Owner {
     this.chart.controller.setDailyBasicSeries(null)
   }
 
+  private startOver(): void {
+    this.requestedFromMs = Infinity
+    this.coverBars()
+  }
+
   private coverBars(): void {
     const first = this.chart.session.candles[0]
     if (!first || !isSignedIn()) return
     const fromMs = Math.max(first.time - RANGE.leadMs, Date.now() - RANGE.lookBackMs)
     if (fromMs >= this.requestedFromMs) return
     this.requestedFromMs = fromMs
+    this.hasGivenUp = false
     const request = new AbortController()
     this.read.set(() => request.abort())
     void this.load(fromMs, request.signal)
@@ -70,6 +80,7 @@ class DailyBasics extends Owner {
           log.debug('daily_basic 序列不可用', { attempt: attempt + 1, code: this.symbol.code, error })
       }
     }
+    this.hasGivenUp = !signal.aborted
   }
 }
 

@@ -1,0 +1,29 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { openCharts, sessionOf } from '#market-data/charts/charts.testing.ts'
+import { pass } from '#market-data/dataService.testing.ts'
+import { Listeners } from '#packages/core/lifetime/Listeners.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { startDailyBasics } from './useDailyBasicSeries.ts'
+
+test('statistics that could not be read are read again when the stream is back, and not at each tick', async () => {
+  const { network, requestsTo } = await openCharts({ timeframe: '1d' })
+  const setDailyBasicSeries = vi.fn()
+  const barsChanged = new Listeners<[]>('bars', createLogger('Test'))
+  const chart = { chartId: 'chart-0', session: sessionOf(), barsChanged, controller: { setDailyBasicSeries } }
+  const reads = () => requestsTo('/').filter(({ url }) => url.includes('daily_basic')).length
+
+  network.isCut = true
+  onTestFinished(startDailyBasics(chart as unknown as HostedChart))
+  await pass(15_000)
+  const failedReads = reads()
+  barsChanged.emit()
+  await pass(5000)
+  expect({ failedReads, laterReads: reads() - failedReads }).toEqual({ failedReads: 3, laterReads: 0 })
+
+  network.isCut = false
+  eventBus.emit('realtime:reconnected', undefined as never)
+  await pass(2000)
+  expect(setDailyBasicSeries.mock.lastCall![0]).not.toHaveLength(0)
+})
