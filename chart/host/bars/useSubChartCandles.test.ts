@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { closedBars, openCharts, sessionOf, SETTLE_MS } from '#market-data/charts/charts.testing.ts'
 import { getDatafeed } from '#market-data/charts/DefaultDatafeedAdapter.ts'
 import { listedStock, pass } from '#market-data/dataService.testing.ts'
+import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { workspace } from '#state/workspace/workspace.testing.ts'
 import { SubChartLoader } from './useSubChartCandles.ts'
@@ -35,6 +36,19 @@ test('two reconnections within half a minute reload it once', async () => {
   const reconnect = () => eventBus.emit('realtime:reconnected', undefined as never)
   expect(await countReads(reconnect, 10_000)).toBe(1)
   expect(await countReads(reconnect)).toBe(0)
+})
+
+test('bars that need an account arrive with the sign-in', async () => {
+  await openSecondChart()
+  clearInMemoryCredentials()
+  workspace().setChartTimeframeOverride(1, '5m')
+  await pass(2 * SETTLE_MS)
+  expect(sessionOf('chart-1')).toMatchObject({ candles: [], error: expect.any(String) })
+  adoptCredentials('ann', 'ann')
+  eventBus.emit('auth:login')
+  await pass(2 * SETTLE_MS)
+  const { shown, market } = closedBars(20, 'chart-1')
+  expect(shown).toEqual(market)
 })
 
 test('a late answer reaches neither the next instrument nor a chart that has gone', async () => {

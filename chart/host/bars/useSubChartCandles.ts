@@ -58,11 +58,16 @@ export class SubChartLoader extends Owner {
     this.own(onNetworkBack(() => this.series.current?.isWaitingToRetry && this.load()))
     this.own(eventBus.on('realtime:reconnected', () => this.catchUpAfterReconnect()))
     this.own(eventBus.on('app:ws-visibility-resume', () => this.load({ coalesceIfBusy: true })))
+    this.own(eventBus.on('auth:login', () => this.needsSignIn && this.load({ isShown: true })))
     this.own(eventBus.on('data:backend-stale', ({ symbol, timeframe }) => this.reloadStale(symbol, timeframe)))
   }
 
   private get isActive(): boolean {
     return chartIdOf(useAppStore.getState().activeChartIndex) === this.chartId
+  }
+
+  private get needsSignIn(): boolean {
+    return this.series.current?.errorCode === 'AUTH_REQUIRED'
   }
 
   private readInputs(): unknown[] {
