@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig, transformWithOxc, type Plugin } from 'vite'
 import manifest from './package.json' with { type: 'json' }
@@ -16,7 +17,9 @@ function serviceWorker(): Plugin {
     name: 'service-worker',
     applyToEnvironment: ({ name }) => name === 'client',
     async generateBundle(_, bundle) {
-      const entry = Object.values(bundle).find((file) => file.type === 'chunk' && file.isEntry)
+      const entry = Object.values(bundle).find(
+        (file) => file.type === 'chunk' && file.facadeModuleId?.endsWith('index.html'),
+      )
       const { code } = await transformWithOxc(readFileSync(source, 'utf8'), 'sw.ts')
       // It runs as a classic script, in which the empty export that marks a module is an error.
       const script = `const KESTRUNE_ENTRY = '/${entry?.fileName}'\n${code.replace('export {};', '')}`
@@ -25,8 +28,40 @@ function serviceWorker(): Plugin {
   }
 }
 
+const CHART_WORKER = fileURLToPath(new URL('./chart/worker/chart.worker.ts', import.meta.url))
+const CHART_WORKER_ADDRESS = "new URL('./chart.worker.ts', import.meta.url)"
+
+/**
+ * Page and render worker run the same chart engine, and the first bars need both. Vite bundles a worker by itself, with
+ * its own copy of everything. As an entry of the page's build, this worker shares the page's files instead, so that the
+ * browser loads the engine once.
+ */
+function sharedChartWorker(): Plugin {
+  return {
+    name: 'shared-chart-worker',
+    apply: 'build',
+    enforce: 'pre',
+    applyToEnvironment: ({ name }) => name === 'client',
+    transform(code, id) {
+      if (id === '\0vite/preload-helper.js') return withoutDocument(code)
+      if (!code.includes(CHART_WORKER_ADDRESS)) return undefined
+      const file = this.emitFile({ type: 'chunk', id: CHART_WORKER, name: 'chart.worker' })
+      return code.replace(CHART_WORKER_ADDRESS, `import.meta.ROLLUP_FILE_URL_${file}`)
+    },
+  }
+}
+
+/** Vite's helper preloads what a late file imports, through the document. A worker has none, and goes without. */
+function withoutDocument(helper: string): string {
+  const code = helper
+    .replace('deps && deps.length > 0', "deps && deps.length > 0 && typeof document !== 'undefined'")
+    .replace('window.dispatchEvent', 'globalThis.dispatchEvent')
+  if (!/typeof document[^]+globalThis\.dispatchEvent/.test(code)) throw new Error('Vite has another preload helper.')
+  return code
+}
+
 export default defineConfig({
-  plugins: [react(), serviceWorker()],
+  plugins: [react(), serviceWorker(), sharedChartWorker()],
   define: buildSettings(),
   worker: { format: 'es' },
   // Named ahead, because a package found later makes the development server reload the page, also under a test.

@@ -7,7 +7,8 @@ import type { PageMessage } from './messages.ts'
 
 installRoundRectGuard()
 
-// The texts that the main canvas draws. A painter that takes a text from another group adds that group here.
+// The texts that the main canvas draws. A painter that takes a text from another group adds that group here. The query
+// makes them modules of their own. Otherwise the page's catalogue, which the build joins to one file, would break apart.
 restrictCatalogTo(
   import.meta.glob(
     [
@@ -16,7 +17,7 @@ restrictCatalogTo(
       '/locales/chartUi/chartShell/*.ts',
       '/locales/platformUi/{formatters,timezone}/*.ts',
     ],
-    { import: 'default' },
+    { import: 'default', query: '?chart' },
   ) as CatalogFiles,
 )
 
