@@ -26,9 +26,10 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { startFeatureUsageFlusher } from '#services/reporting/featureUsage.ts'
 import { startWyckoffBundleSync } from '#state/indicators/startWyckoffBundleSync.ts'
 import { sessionWorkspace } from '#state/lifecycle/sessionWorkspace.ts'
+import { loadDrawingsAfter } from '#state/lifecycle/userStoreLifecycle.ts'
 import { startWorkspace } from '#state/lifecycle/startWorkspace.ts'
 import { startNotices } from '#state/notices/startNotices.ts'
-import { beginWaitForFirstBars } from '#chart/host/firstBars.ts'
+import { afterFirstBars, beginWaitForFirstBars } from '#chart/host/firstBars.ts'
 import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
 import { CrossWindowChartSync } from '#chart/host/linking/CrossWindowChartSync.ts'
 import { getStartupMarks } from './boot/startupMarks.ts'
@@ -58,6 +59,7 @@ const STARTS: (() => unknown)[] = [
 
   // The notices must hear the workspace's load, and the workspace must be there when the session enters it.
   startNotices,
+  () => loadDrawingsAfter(afterFirstBars),
   startWorkspace,
   () => startSession({ ...sessionWorkspace, stopRealtimePolling: () => realtimeDataManager.stopRealtimePolling() }),
 

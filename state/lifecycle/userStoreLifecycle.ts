@@ -18,6 +18,13 @@ const MAX_BOOT_WAIT_MS = 2000
 
 const log = createLogger('UserStores')
 
+/** Drawings stand on a chart, so after a sign-in they are fetched when it has its bars. The page's start says when. */
+let whenDrawingsMayLoad = (): Promise<void> => Promise.resolve()
+
+export function loadDrawingsAfter(moment: () => Promise<void>): void {
+  whenDrawingsMayLoad = moment
+}
+
 /** Announces that the user's stores are ready, also when the cloud fails. If another user has come, it ends silently. */
 export async function runPostLoginCloudPipeline(
   context: NamespaceContext,
@@ -28,21 +35,28 @@ export async function runPostLoginCloudPipeline(
 
   let timer: ReturnType<typeof setTimeout> | undefined
   const timeout = new Promise((resolve) => (timer = setTimeout(resolve, isUnreachable ? 0 : MAX_BOOT_WAIT_MS)))
-  const synced = pullAndMerge(context).catch((error) => log.warn('Pull and merge from cloud failed:', messageOf(error)))
+  const synced = pullAndMerge(context).catch((error) => {
+    log.warn('Pull and merge from cloud failed:', messageOf(error))
+    return undefined
+  })
   await Promise.race([synced, timeout])
   clearTimeout(timer)
   if (!persistenceManager.isCurrent(context)) return
   useAppStore.getState().setCloudSyncDone(true)
   eventBus.emit('auth:user-stores-ready', { namespace: context.namespace ?? '', timestamp: Date.now() })
 
-  await synced
+  const isCurrent = await synced
   if (persistenceManager.isCurrent(context)) pruneWorkspaceSymbols()
+  await whenDrawingsMayLoad()
+  if (isCurrent?.()) await loadDrawings(isCurrent)
 }
 
 export async function syncOnVisibility(): Promise<void> {
   if (!useAppStore.getState().isStoreLoaded) return
   try {
-    if (await pullAndMerge(persistenceManager.captureNamespaceContext())) log.info('Visibility sync complete')
+    const isCurrent = await pullAndMerge(persistenceManager.captureNamespaceContext())
+    if (isCurrent) await loadDrawings(isCurrent)
+    if (isCurrent?.()) log.info('Visibility sync complete')
   } catch (error) {
     log.warn('Visibility sync failed:', messageOf(error))
   }
@@ -76,23 +90,26 @@ export function pruneWorkspaceSymbols(): void {
   if (isExternalFeedSymbol(workspace.currentSymbol)) workspace.setCurrentSymbol({ ...(kept[0] ?? DEFAULT_SYMBOL) })
 }
 
-/** Resolves to false when the user changed on the way, or the sync is stopped. */
-async function pullAndMerge(context: NamespaceContext): Promise<boolean> {
+/**
+ * Brings in everything but the drawings. It resolves to a check whether that still holds, or to undefined when the user
+ * changed on the way or the sync is stopped.
+ */
+async function pullAndMerge(context: NamespaceContext): Promise<(() => boolean) | undefined> {
   const startedAt = Date.now()
   await persistenceManager.flushPendingWrites()
-  if (!persistenceManager.isCurrent(context)) return false
+  if (!persistenceManager.isCurrent(context)) return undefined
   persistenceManager.resetLocalModifications()
 
   const identity = await cloudSync.pullFromCloud()
   const isCurrent = () => cloudSync.isIdentityContextCurrent(identity) && persistenceManager.isCurrent(context)
-  if (!isCurrent()) return false
+  if (!isCurrent()) return undefined
   eventBus.emit('workspace:cloud-pulled')
   await refreshUserStores()
-  if (!isCurrent()) return false
+  if (!isCurrent()) return undefined
   await mergeAppStoreFromCloud(startedAt, Date.now(), isCurrent)
-  if (!isCurrent()) return false
-  await Promise.all([useAppStore.getState().loadWatchlistFromCloud(isCurrent), loadDrawings(isCurrent)])
-  return isCurrent()
+  if (!isCurrent()) return undefined
+  await useAppStore.getState().loadWatchlistFromCloud(isCurrent)
+  return isCurrent() ? isCurrent : undefined
 }
 
 /** The drawings' code is no part of the page's first script. */

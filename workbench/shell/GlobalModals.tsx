@@ -3,6 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { CloseIcon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
+import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
@@ -22,7 +23,8 @@ function Modal({ row: { id, screen, useIsOpen, close, loadingKey, loadsWhenIdle 
   const { t } = useI18n()
   const isOpen = useIsOpen()
   const slotRef = useRef<HTMLDivElement>(null)
-  useEffect(() => (loadsWhenIdle && !isOpen ? whenIdle(screen.preload) : undefined), [loadsWhenIdle, isOpen, screen])
+  const mayPreload = useIsPastFirstBars() && loadsWhenIdle && !isOpen
+  useEffect(() => (mayPreload ? whenIdle(screen.preload) : undefined), [mayPreload, screen])
   // A dialog answers Escape itself. What says that it has failed is no dialog, so the slot answers for it.
   useEffect(() => {
     if (!isOpen) return undefined

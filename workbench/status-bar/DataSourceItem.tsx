@@ -4,6 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { seriesWarningKey } from '#market-data/facade/candleQuality.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
@@ -64,7 +65,8 @@ export function DataSourceIndicator({ status, warning, onRetry }: DataSourceIndi
   const { t } = useI18n()
   const isNarrow = useIsNarrow()
   const [isOpen, setOpen] = useState(false)
-  useEffect(() => dialog.preload(), [])
+  const mayPreload = useIsPastFirstBars()
+  useEffect(() => (mayPreload ? dialog.preload() : undefined), [mayPreload])
   const isWarned = !!warning && ['normal', 'polling', 'unknown'].includes(status.mode)
   const { tone } = MODES[isWarned ? 'degraded' : status.mode]
   const isTroubled = tone === 'warning' || tone === 'danger'

@@ -2,6 +2,7 @@ import { AnalysisScheduler } from '#analysis/scheduling/AnalysisScheduler.ts'
 import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import type { ChartParts } from '#chart/engine/ChartControllerOptions.ts'
 import { marksParts } from '#chart/engine/marks/marksParts.ts'
+import { afterFirstBars } from '#chart/host/firstBars.ts'
 import { INDICATOR_TOOLS, indicatorParts } from '#chart/indicators/indicatorParts.ts'
 import { workerParts } from '#chart/worker/ChartWorkerBridge.ts'
 
@@ -16,5 +17,6 @@ export function chartParts(): ChartParts {
 }
 
 async function loadMarksRenderer() {
+  await afterFirstBars()
   return (await importUntilLoaded(() => import('#chart/engine/marks/MarksRenderer.ts'))).MarksRenderer
 }
