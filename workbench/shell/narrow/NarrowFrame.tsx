@@ -2,7 +2,7 @@
 import { ChartCandlestick, Ellipsis } from 'lucide-react'
 import { useState, type ComponentProps } from 'react'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
@@ -98,7 +98,7 @@ function HeadlinePrice() {
   return (
     <div className="headline-price" data-direction={Math.sign(changePercent ?? 0)}>
       <strong>{formatInstrumentPrice(price, symbol?.market, symbol?.code)}</strong>
-      <span>{formatPercentLabel(changePercent)}</span>
+      <span>{formatChartPercent(changePercent)}</span>
     </div>
   )
 }
