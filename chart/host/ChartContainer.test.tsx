@@ -145,6 +145,15 @@ test('a page that fails says so, and leaves the chart as it was', async () => {
   expect(chart.controller.hasNoMoreHistory()).toBe(false)
 })
 
+test("the notice of a series' beginning dates its first bar as the market does", async () => {
+  workspace().setCurrentSymbol({ code: '000300', name: 'Index', market: 'SH', type: 'index' })
+  const screen = await mount([barAt(Date.parse('2026-03-03T00:00+08:00'))])
+  const answer = holdEarlierPage()
+  chart.history.loadMore()
+  await answer({ status: 'boundary' })
+  await expect.element(screen.getByText('History begins 2026-03-03')).toBeInTheDocument()
+})
+
 test('a moment before the first page of the new timeframe is fetched under the frozen picture', async () => {
   workspace().setTimeframe('1w')
   const screen = await mount(generateBars({ count: 400, intervalMs: 7 * DAY_MS }))
@@ -159,6 +168,18 @@ test('a moment before the first page of the new timeframe is fetched under the f
   await answer({ candles: DAYS.slice(0, 400) })
   await expect.poll(frozen).toBeNull()
   expect(rightEdgeTime()).toBe(week + 6 * DAY_MS)
+})
+
+test('a chart that is not active gets no earlier pages, so it shows the new timeframe at once', async () => {
+  workspace().setChartLayout({ rows: 1, cols: 2 })
+  const screen = await mount()
+  const frozen = () => screen.container.querySelector('[data-chart-freeze]')
+  chart.controller.scrollToIndex(50)
+  workspace().setActiveChartIndex(1)
+  workspace().setTimeframe('1h')
+  await expect.poll(frozen).not.toBeNull()
+  load(generateBars({ count: 300, intervalMs: 60 * MINUTE_MS }))
+  await expect.poll(frozen, { timeout: 4000 }).toBeNull()
 })
 
 test('linked charts follow a zoom when it has ended, not while the wheel turns', async () => {

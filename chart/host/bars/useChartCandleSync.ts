@@ -45,7 +45,7 @@ class CandleSync extends Owner {
 
   constructor(private readonly chart: HostedChart) {
     super()
-    this.anchor = this.own(new TimeframeAnchor(chart.controller))
+    this.anchor = this.own(new TimeframeAnchor(chart))
     this.own(watchShownSession(chart, () => this.sync()))
   }
 

@@ -46,18 +46,22 @@ export class HistoryPaging extends Owner {
     this.own(watchWorkspace(readInputs, () => this.followSeries()))
   }
 
+  /** Only the active chart gets earlier pages, and those that are linked with it, because it scrolls them along. */
+  get isAllowed(): boolean {
+    const { activeChartIndex, chartSyncEnabled } = useAppStore.getState()
+    return activeChartIndex === this.chart.chartIndex || chartSyncEnabled
+  }
+
   /** Returns false when the engine should ask again later. */
   loadMore(): boolean {
-    const { chartId, chartIndex, controller, session } = this.chart
+    const { chartId, controller, session } = this.chart
     const { symbol, candles, noMoreHistory, loading } = session
     if (this.request) return true
     if (noMoreHistory || isExternalFeed(chartId, symbol)) {
       controller.markNoMoreHistory()
       return true
     }
-    // A linked chart is scrolled by the active one, and needs the same history.
-    const { activeChartIndex, chartSyncEnabled } = useAppStore.getState()
-    if (activeChartIndex !== chartIndex && !chartSyncEnabled) return false
+    if (!this.isAllowed) return false
     // While the series is read again, the bars on the chart may still be those of the price adjustment before.
     if (!symbol || !candles[0] || loading) return false
     this.page = this.loadPage(symbol, candles[0].time)

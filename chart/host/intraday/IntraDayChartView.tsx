@@ -1,4 +1,4 @@
-import { ChartLine, LogIn } from 'lucide-react'
+import { ChartLine } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState, type ReactNode } from 'react'
 import { create } from 'zustand'
 import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
@@ -16,10 +16,10 @@ import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
-import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { currentChartTheme } from '#chart/host/controller/followWorkspace.ts'
 import { computeIndicators } from '#chart/host/indicators/computeIndicators.ts'
 import { ChartSkeleton } from '#chart/host/notices/ChartSkeleton.tsx'
+import { SignInState } from '#chart/host/notices/SignInState.tsx'
 import { QuickSymbolSearch } from '#chart/host/quick-search/QuickSymbolSearch.tsx'
 import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import { useChartStop } from '#chart/host/useChartStop.ts'
@@ -77,7 +77,6 @@ export function IntraDayChartView({ symbol, chartIndex = 0, isActive = false, ch
   const stop = useChartStop(chartIndex, isActive)
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
   const isPickerOpen = useAppStore((state) => state.stockPickerOpen)
-  const signIn = { label: t('chartUi.intraday.signIn'), onClick: () => useAppStore.getState().openAccountModal() }
   return (
     <div ref={rootRef} {...stop} className={classNames('intraday', stop.className)}>
       {isSignedIn ? (
@@ -85,13 +84,10 @@ export function IntraDayChartView({ symbol, chartIndex = 0, isActive = false, ch
           {children}
         </LiveDays>
       ) : (
-        <EmptyState
+        <SignInState
           className="intraday__state"
-          icon={<Icon icon={LogIn} size="lg" />}
           title={t('chartUi.intraday.needsSignIn')}
           description={t('chartUi.intraday.needsSignInHint')}
-          // A page that was opened for one chart has no dialogs.
-          action={!chartOnlyQuery.isChartOnly && signIn}
         />
       )}
       {isActive && !isPickerOpen && <QuickSymbolSearch chartIndex={chartIndex} rootRef={rootRef} />}

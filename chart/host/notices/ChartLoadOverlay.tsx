@@ -6,11 +6,14 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { useChartSession, useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
+import { marketDataErrorMessage } from '#market-data/facade/MarketDataError.ts'
 import { lookupCatalogStatus } from '#market-data/instruments/currentSymbolUpkeep.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
 import { ChartSkeleton } from './ChartSkeleton.tsx'
+import { SignInState } from './SignInState.tsx'
 import './ChartLoadOverlay.css'
 
 /** Takes the chart's place while it has nothing to draw: it is loading, has failed, or its series is empty. */
@@ -21,6 +24,7 @@ export function ChartLoadOverlay() {
   const message = useChartSession((session) => session.error ?? session.emptyMessage)
   const renderError = useStore(chart.status, (status) => status.renderError)
   const isRetired = useIsRetired(state === 'failed' || state === 'empty')
+  const isGuest = useAuthStore((auth) => !auth.isLoggedIn)
   if (state === 'drawn' && !renderError) return null
 
   const reload = { label: t('chartUi.chartShell.reload'), onClick: () => reloadChart(chart) }
@@ -32,6 +36,8 @@ export function ChartLoadOverlay() {
           title={t('chartUi.chartShell.delisted')}
           description={t('chartUi.chartShell.delistedHint')}
         />
+      ) : isGuest && message === marketDataErrorMessage('AUTH_REQUIRED') ? (
+        <SignInState title={message} />
       ) : renderError || state === 'failed' ? (
         <ErrorState
           message={t('chartUi.chartShell.loadFailed')}

@@ -1,11 +1,12 @@
 import { useEffect, useState, useSyncExternalStore, type ReactNode } from 'react'
 import { useStore } from 'zustand'
-import { formatDate } from '#app/i18n/time/dateTexts.ts'
+import { formatDateInMarketZone } from '#app/i18n/time/zoneTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
 import { isStreamFlagSet, onRealtimeTransportChange } from '#market-data/live/liveStatus.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { reloadChart } from './ChartLoadOverlay.tsx'
@@ -55,7 +56,8 @@ function OutageNotice() {
 
 function HistoryNotice() {
   const { t } = useI18n()
-  const history = useStore(useHostedChart().status, (status) => status.history)
+  const chart = useHostedChart()
+  const history = useStore(chart.status, (status) => status.history)
   const isOld = useHasLasted(history, RESULT_NOTICE_MS)
   switch (history.phase) {
     case 'idle':
@@ -67,7 +69,8 @@ function HistoryNotice() {
     case 'exhausted':
       return !isOld && <Notice tone="warning" text={history.reason} />
     case 'no-more': {
-      const boundary = formatDate(history.earliestTime)
+      const { symbol } = chart.session
+      const boundary = formatDateInMarketZone(history.earliestTime, marketTimeZone(symbol), symbol)
       return !isOld && <Notice tone="neutral" text={t('chartUi.chartShell.historyEarliest', { boundary }).trim()} />
     }
   }

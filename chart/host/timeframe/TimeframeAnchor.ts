@@ -1,5 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
+import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -34,9 +35,11 @@ export class TimeframeAnchor extends Owner {
   private anchor: Anchor | undefined
   private overlay: FreezeOverlay | undefined
   private readonly kickTimer = new Timer()
+  private readonly controller: ChartController
 
-  constructor(private readonly controller: ChartController) {
+  constructor(private readonly chart: HostedChart) {
     super()
+    this.controller = chart.controller
     this.own(() => this.cancel())
   }
 
@@ -65,7 +68,7 @@ export class TimeframeAnchor extends Owner {
 
   /** Call it after the engine has been given other bars. */
   restore({ keptPosition }: { keptPosition: boolean }): void {
-    const { anchor, controller } = this
+    const { anchor } = this
     if (!anchor) return
     if (keptPosition && this.hasUserMoved(anchor)) return this.finish()
     anchor.aligned = this.placeRightEdge(anchor)
@@ -74,7 +77,7 @@ export class TimeframeAnchor extends Owner {
     if (anchor.aligned) {
       this.kickTimer.clear()
       this.overlay?.release()
-    } else if (anchor.attempts >= MAX_ATTEMPTS || controller.hasNoMoreHistory()) {
+    } else if (anchor.attempts >= MAX_ATTEMPTS || !this.canReachBack) {
       this.finish()
     } else {
       this.kick(0)
@@ -100,6 +103,10 @@ export class TimeframeAnchor extends Owner {
     this.overlay?.release()
   }
 
+  private get canReachBack(): boolean {
+    return this.chart.history.isAllowed && !this.controller.hasNoMoreHistory()
+  }
+
   private get firstVisibleTime(): number | undefined {
     const { candles, start } = this.controller.getViewport().getVisibleRange()
     return candles.time[start]
@@ -120,7 +127,7 @@ export class TimeframeAnchor extends Owner {
 
   /** The engine asks for a page only when its view moves, and not twice in quick succession, so it is asked again. */
   private kick(idleKicks: number): void {
-    if (idleKicks >= MAX_IDLE_KICKS || this.controller.hasNoMoreHistory()) return this.finish()
+    if (idleKicks >= MAX_IDLE_KICKS || !this.canReachBack) return this.finish()
     this.kickTimer.start(KICK_INTERVAL_MS, () => this.kick(idleKicks + 1))
     this.controller.ensureEarlierHistory()
   }

@@ -1,5 +1,6 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
+import { toggleScaleType } from '#chart/host/scale-corner/PriceScaleCorner.tsx'
 import type { ChartSettings, ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -126,7 +127,7 @@ function FullscreenItem({ onClose }: MenuProps) {
 function scale(type: ScaleType): Pick<SettingRow, 'isOn' | 'toggled'> {
   return {
     isOn: ({ scaleType }) => scaleType === type,
-    toggled: ({ scaleType }) => ({ scaleType: scaleType === type ? 'linear' : type }),
+    toggled: ({ scaleType }) => ({ scaleType: toggleScaleType(scaleType, type) }),
   }
 }
 
