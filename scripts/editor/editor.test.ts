@@ -73,7 +73,8 @@ test('completion, hover and signature help', async () => {
     text: expect.stringContaining('simple moving average'),
   })
   expect(hoverAt('x = mine.sma')).toBeUndefined()
-  expect(hoverAt('x = ta.sma(close')).toBeUndefined()
+  expect(hoverAt('x = sma', '(close, length)')).toMatchObject({ startOffset: 4 })
+  expect(hoverAt('x = sma(close', ', length)')).toBeUndefined()
   expect(signatureHelpAt('plot(ta.sma(close, 3), ')).toMatchObject({
     signatures: [{ label: expect.stringMatching(/^plot\(/) }],
     activeParameter: 1,

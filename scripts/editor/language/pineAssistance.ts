@@ -57,12 +57,12 @@ export function completionsAt(before: string, word: string): PineCompletion[] {
   ].filter(({ label }) => label.toLowerCase().startsWith(word.toLowerCase()))
 }
 
-/** `upToWordEnd` is the line up to the end of the word under the pointer. */
-export function hoverAt(upToWordEnd: string): { startOffset: number; text: string } | undefined {
+/** `after` is the rest of the line, from the end of the word under the pointer. */
+export function hoverAt(upToWordEnd: string, after = ''): { startOffset: number; text: string } | undefined {
   const name = nameAtEnd(upToWordEnd) ?? ''
   const doc = findPineFunction(name)
-  // The price `close` is not `strategy.close`, though that is the only function with the short name.
-  if (doc?.name !== name && BUILTIN_VARIABLES.includes(name)) return undefined
+  // "sma(" means "ta.sma", but the price "close" is not "strategy.close", nor a script's own "length" "str.length".
+  if (doc?.name !== name && !after.trimStart().startsWith('(')) return undefined
   return doc && { startOffset: upToWordEnd.length - name.length, text: hoverTextOf(doc) }
 }
 

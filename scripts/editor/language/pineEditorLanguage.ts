@@ -87,7 +87,8 @@ export function registerPineLanguage(): void {
   languages.registerHoverProvider(PINE_LANGUAGE_ID, {
     provideHover(model, position) {
       const word = model.getWordAtPosition(position)
-      const hover = word && hoverAt(model.getLineContent(position.lineNumber).slice(0, word.endColumn - 1))
+      const line = model.getLineContent(position.lineNumber)
+      const hover = word && hoverAt(line.slice(0, word.endColumn - 1), line.slice(word.endColumn - 1))
       if (!hover) return undefined
       return {
         range: rangeOf(position.lineNumber, hover.startOffset + 1, word.endColumn),
