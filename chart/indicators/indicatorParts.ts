@@ -1,21 +1,13 @@
 import type { ChartParts } from '#chart/engine/ChartControllerOptions.ts'
-import type { IndicatorTools } from '#chart/engine/marks/indicatorPanels.ts'
-import { LazyAnalysesPainter } from './analyses/LazyAnalysesPainter.ts'
-import { indicatorParamsMatch } from './catalogue/indicatorParamsMatch.ts'
-import { ChartIndicatorManager } from './manager/ChartIndicatorManager.ts'
+import { lateIndicatorParts } from './lateIndicatorParts.ts'
 import { IndicatorRenderer } from './overlays/IndicatorRenderer.ts'
 import { SubIndicatorRenderer } from './panels/SubIndicatorRenderer.ts'
-import { getSubIndicatorYMapper } from './strokes/scales/getSubIndicatorYMapper.ts'
 
-/** The tools that `marksParts` needs to place divergences and notes in the indicators' panels. */
-export const INDICATOR_TOOLS: IndicatorTools = { getSubIndicatorYMapper, indicatorParamsMatch }
-
-/** Lets a chart show indicators: `new ChartController({ parts: indicatorParts(), … })`. */
+/** Lets a chart show indicators from its first frame: `new ChartController({ parts: indicatorParts(), … })`. */
 export function indicatorParts() {
   return {
-    indicatorManager: (context) => new ChartIndicatorManager(context),
+    ...lateIndicatorParts(),
     indicatorRenderer: (context) => new IndicatorRenderer(context),
     subIndicatorRenderer: (context) => new SubIndicatorRenderer(context),
-    analysesRenderer: (context, redrawAfter) => new LazyAnalysesPainter(context, redrawAfter),
   } satisfies ChartParts
 }

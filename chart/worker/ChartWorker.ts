@@ -1,7 +1,9 @@
 import { localeStore } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
+import type { FrameContext } from '#chart/engine/assembly/createChartRenderers.ts'
 import { ChartBars } from '#chart/engine/bars/ChartBars.ts'
 import { SYSTEM_CLOCK, type ChartClock } from '#chart/engine/context/ChartClock.ts'
+import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import { forgetTextWidths } from '#chart/engine/frames/measureTextCached.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -30,6 +32,26 @@ export interface ChartWorkerHost {
 /** The first frame waits this long for the fonts, so that the labels do not flash in a fallback. */
 const FONT_WAIT_MS = 300
 
+interface LatePainter {
+  isNeeded(state: Partial<ChartState>): boolean | undefined
+  load(): Promise<(context: FrameContext) => void>
+}
+
+/** A new chart shows neither indicators nor scripts, so these painters are no part of the worker's start. */
+const LATE_PAINTERS: readonly LatePainter[] = [
+  {
+    isNeeded: ({ overlayIndicators = [], subIndicators = [] }) => overlayIndicators.length + subIndicators.length > 0,
+    load: () => import('#chart/indicators/addIndicatorPainters.ts').then((module) => module.addIndicatorPainters),
+  },
+  {
+    isNeeded: ({ hasScriptOutput }) => hasScriptOutput,
+    load: () =>
+      import('#chart/indicators/scripts/ScriptPlotPass.ts').then(({ ScriptPlotPass }) => (context) => {
+        context.renderers.scriptRenderer = new ScriptPlotPass(context)
+      }),
+  },
+]
+
 const log = createLogger('ChartWorker')
 
 /**
@@ -52,7 +74,7 @@ export class ChartWorker {
   private fontsLoaded = Promise.resolve()
   private readonly fontSources = new Set<string>()
   private waitingCaptures = 0
-  private isScriptPainterWanted = false
+  private readonly requestedPainters = new Set<LatePainter>()
   private scriptEngine: PineEngine | undefined
 
   constructor(private readonly host: ChartWorkerHost) {
@@ -91,7 +113,7 @@ export class ChartWorker {
       engine.updateViewport(message.payload.viewport, message.payload.mousePosition)
     else if (message.type !== 'RENDER') {
       this.adoptSurroundings(message.payload.surroundings)
-      if (message.payload.state.hasScriptOutput) this.loadScriptPainter()
+      this.loadPainters(message.payload.state)
       engine.updateState(
         message.payload,
         message.candleBuffer,
@@ -104,14 +126,17 @@ export class ChartWorker {
     this.serveCaptures()
   }
 
-  /** Most charts show no script, so this code is no part of the worker's start. */
-  private loadScriptPainter(): void {
-    if (this.isScriptPainterWanted) return
-    this.isScriptPainterWanted = true
-    const loaded = import('#chart/indicators/scripts/ScriptPlotPass.ts')
-    this.redrawAfter(
-      loaded.then(({ ScriptPlotPass }) => this.engine.adoptScriptPainter(ScriptPlotPass)).catch(reportError),
-    )
+  private loadPainters(state: Partial<ChartState>): void {
+    for (const painter of LATE_PAINTERS) {
+      if (this.requestedPainters.has(painter) || !painter.isNeeded(state)) continue
+      this.requestedPainters.add(painter)
+      this.redrawAfter(
+        painter
+          .load()
+          .then((add) => this.engine.addPainters(add))
+          .catch(reportError),
+      )
+    }
   }
 
   /** Applies the settings that belong to the whole thread rather than to the engine. */

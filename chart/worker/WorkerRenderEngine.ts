@@ -11,22 +11,19 @@ import { MainCanvasPainter } from '#chart/engine/assembly/MainCanvasPainter.ts'
 import { markLiveBarDirty } from '#chart/engine/bars/live/tickRegions.ts'
 import type { ChartClock } from '#chart/engine/context/ChartClock.ts'
 import { ChartState, instrumentOf } from '#chart/engine/context/ChartState.ts'
-import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { DirtyRegionTracker } from '#chart/engine/frames/DirtyRegionTracker.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
-import type { ScriptPainter } from '#chart/engine/parts.ts'
 import { HighLowMarkPass } from '#chart/engine/patterns/HighLowMarkPass.ts'
 import { prepareDerivedDisplay } from '#chart/engine/series/derived/derivedAxis.ts'
 import { LazyAnalysesPainter } from '#chart/indicators/analyses/LazyAnalysesPainter.ts'
-import { IndicatorRenderer } from '#chart/indicators/overlays/IndicatorRenderer.ts'
-import { SubIndicatorRenderer } from '#chart/indicators/panels/SubIndicatorRenderer.ts'
 import type { FrameLayout, FrameRequest, PostedViewport, RenderStateSnapshot, Surroundings } from './messages.ts'
 import { WorkerViewport } from './WorkerViewport.ts'
 
-/** The painters of higher folders that draw on the main canvas. One that is missing here draws only on the page. */
+/**
+ * The painters of higher folders that draw on the main canvas. `ChartWorker` loads those of indicators and scripts when
+ * they are first needed. One that is missing in both draws only on the page.
+ */
 const WORKER_PAINTERS: PainterFactories = {
-  indicatorRenderer: (context) => new IndicatorRenderer(context),
-  subIndicatorRenderer: (context) => new SubIndicatorRenderer(context),
   analysesRenderer: (context, redrawAfter) => new LazyAnalysesPainter(context, redrawAfter),
   highLowPass: (context) => new HighLowMarkPass(context),
 }
@@ -76,9 +73,8 @@ export class WorkerRenderEngine {
     this.syncRendererState(this.surroundings)
   }
 
-  adoptScriptPainter(Painter: new (context: PassContext) => ScriptPainter): void {
-    const context = this.stage?.context
-    if (context) context.renderers.scriptRenderer = new Painter(context)
+  addPainters(add: (context: FrameContext) => void): void {
+    if (this.stage) add(this.stage.context)
   }
 
   /** Whether an update that keeps this many bars fits the bars held here. */

@@ -3,13 +3,13 @@ import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import type { ChartParts } from '#chart/engine/ChartControllerOptions.ts'
 import { marksParts } from '#chart/engine/marks/marksParts.ts'
 import { afterFirstBars } from '#chart/host/firstBars.ts'
-import { INDICATOR_TOOLS, indicatorParts } from '#chart/indicators/indicatorParts.ts'
+import { INDICATOR_TOOLS, lateIndicatorParts } from '#chart/indicators/lateIndicatorParts.ts'
 import { workerParts } from '#chart/worker/ChartWorkerBridge.ts'
 
 /** Everything that plugs into the engine of a workspace chart. */
 export function chartParts(): ChartParts {
   return {
-    ...indicatorParts(),
+    ...lateIndicatorParts(),
     ...marksParts(INDICATOR_TOOLS, loadMarksRenderer()),
     ...workerParts(),
     analyses: (context) => new AnalysisScheduler(context),

@@ -10,9 +10,12 @@ import { isPriceSeries } from '#chart/indicators/catalogue/isPriceSeries.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import type { VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { ResultPlacer } from './ResultPlacer.ts'
 
 type Entry = OverlayIndicatorEntry & Partial<SubIndicatorEntry>
+
+const log = createLogger('ChartIndicators')
 
 let managerCount = 0
 
@@ -25,6 +28,7 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
   readonly workerScope = `chart-indicators-${++managerCount}`
 
   private readonly placer: ResultPlacer
+  private isLoadingPainters = false
   /** The entries as the host gave them. The context holds the versions that are aligned to its bars. */
   private givenOverlays: readonly OverlayIndicatorEntry[] = []
   private givenSubs: readonly SubIndicatorEntry[] = []
@@ -58,9 +62,27 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
     const subs = (context.subIndicators = keepUnchanged(oldSubs, this.placeAll(this.givenSubs)))
     if (overlays === oldOverlays && subs === oldSubs) return
 
+    if (overlays.length > 0 || subs.length > 0) this.loadPainters()
+
     if (overlays !== oldOverlays) this.syncViewportSupplementalPrices()
     if (isStructureChanged(oldSubs, subs)) this.layOutPanels()
     context.redraw()
+  }
+
+  /** A chart that has them from the start, or draws in a worker, needs none. */
+  private loadPainters(): void {
+    const { context } = this
+    if (context.workerBridge || context.renderers.indicatorRenderer || this.isLoadingPainters) return
+    this.isLoadingPainters = true
+    import('#chart/indicators/addIndicatorPainters.ts')
+      .then(({ addIndicatorPainters }) => {
+        if (this.isDisposed) return
+        addIndicatorPainters(context)
+        context.redraw()
+      })
+      .catch((error: unknown) => log.error('The painters of the indicators could not be loaded:', error))
+      // A load that has failed is tried again when the indicators next change.
+      .finally(() => (this.isLoadingPainters = false))
   }
 
   /** Lets the prices of the overlays that show widen the automatic price range. */

@@ -1,0 +1,20 @@
+import type { ChartParts } from '#chart/engine/ChartControllerOptions.ts'
+import type { IndicatorTools } from '#chart/engine/marks/indicatorPanels.ts'
+import { LazyAnalysesPainter } from './analyses/LazyAnalysesPainter.ts'
+import { indicatorParamsMatch } from './catalogue/indicatorParamsMatch.ts'
+import { ChartIndicatorManager } from './manager/ChartIndicatorManager.ts'
+import { getSubIndicatorYMapper } from './strokes/scales/getSubIndicatorYMapper.ts'
+
+/** The tools that `marksParts` needs to place divergences and notes in the indicators' panels. */
+export const INDICATOR_TOOLS: IndicatorTools = { getSubIndicatorYMapper, indicatorParamsMatch }
+
+/**
+ * Lets a chart show indicators: `new ChartController({ parts: lateIndicatorParts(), … })`. Their painters load when the
+ * chart gets its first one, and only where no worker draws it. `indicatorParts` has them from the start.
+ */
+export function lateIndicatorParts() {
+  return {
+    indicatorManager: (context) => new ChartIndicatorManager(context),
+    analysesRenderer: (context, redrawAfter) => new LazyAnalysesPainter(context, redrawAfter),
+  } satisfies ChartParts
+}
