@@ -14,6 +14,8 @@ import { cloudSync } from '#state/sync/CloudSync.ts'
 import { openExitGuard, type ExitChoice, type ExitIntent } from './exitGuard.ts'
 
 export const GUARDED_EXIT_STEP_TIMEOUT_MS = 2000
+/** A hidden page gets no frames. */
+const HIDDEN_PAGE_WAIT_MS = 200
 
 const log = createLogger('GuardedExit')
 
@@ -39,7 +41,10 @@ export async function confirmLogout(): Promise<boolean> {
     cancelText: t('platformUi.hooks.guardedExit.logoutConfirmCancel'),
     variant: 'logout',
   })
-  if (!isConfirmed || (await settleUnsavedWork('logout')) === 'cancel') return false
+  if (!isConfirmed) return false
+  // Taking the workspace apart keeps the page's thread busy. The dialog leaves the screen before that.
+  await raceWithTimeout(untilPainted(), HIDDEN_PAGE_WAIT_MS)
+  if ((await settleUnsavedWork('logout')) === 'cancel') return false
   await flushBeforeExit()
   logout().catch(tellFailedSignOut)
   return true
@@ -60,6 +65,12 @@ export async function flushBeforeExit({ full = false } = {}): Promise<void> {
     log.warn('退出前推送云同步失败，将回退 keepalive：', messageOf(error))
   }
   cloudSync.flushSync({ isLeaving: true })
+}
+
+async function untilPainted(): Promise<void> {
+  await new Promise(requestAnimationFrame)
+  // The frame's callbacks run before it is painted, and the next task after.
+  await new Promise((resolve) => setTimeout(resolve))
 }
 
 function endsInTime(step: Promise<unknown>): Promise<boolean | undefined> {
