@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
-import { chromium, type Browser, type Page } from 'playwright'
+import { chromium, type Browser, type Page, type Request } from 'playwright'
 import { build } from 'vite'
 import { openBrowserSession } from '#e2e/harness/accounts.ts'
 import type { Probe } from '#e2e/harness/probe.ts'
@@ -50,10 +50,15 @@ async function timeStarts(): Promise<void> {
   for (let i = 0; i < STARTS; i++) {
     const page = await openSignedIn()
     await page.addInitScript(timeFirstBars)
-    const scripts = new Set<string>()
-    page.context().on('request', (request) => scripts.add(new URL(request.url()).pathname))
+    const requests: Request[] = []
+    page.context().on('request', (request) => requests.push(request))
     const open = () => page.goto(address.productOrigin).then(() => page.evaluate(() => firstBarsAt))
-    coldMs.push(await open())
+    const drawnMs = await open()
+    coldMs.push(drawnMs)
+    // The rest of the page begins to load with the first bars, before this process hears of them.
+    const drawnAt = drawnMs + (await page.evaluate(() => performance.timeOrigin))
+    const before = requests.filter((request) => request.timing().startTime <= drawnAt)
+    const scripts = new Set(before.map((request) => new URL(request.url()).pathname))
     const code = [...scripts].filter((path) => path.endsWith('.js') && !TEXTS.test(path))
     sizesKb.push(code.reduce((sum, path) => sum + gzipSync(readFileSync(join(pageFolder, path))).length / 1000, 0))
     // The page writes its caches a moment after it has drawn.

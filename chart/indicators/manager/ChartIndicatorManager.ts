@@ -1,3 +1,4 @@
+import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import type {
   OverlayIndicatorEntry,
@@ -10,12 +11,9 @@ import { isPriceSeries } from '#chart/indicators/catalogue/isPriceSeries.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import type { VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
-import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { ResultPlacer } from './ResultPlacer.ts'
 
 type Entry = OverlayIndicatorEntry & Partial<SubIndicatorEntry>
-
-const log = createLogger('ChartIndicators')
 
 let managerCount = 0
 
@@ -74,15 +72,11 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
     const { context } = this
     if (context.workerBridge || context.renderers.indicatorRenderer || this.isLoadingPainters) return
     this.isLoadingPainters = true
-    import('#chart/indicators/addIndicatorPainters.ts')
-      .then(({ addIndicatorPainters }) => {
-        if (this.isDisposed) return
-        addIndicatorPainters(context)
-        context.redraw()
-      })
-      .catch((error: unknown) => log.error('The painters of the indicators could not be loaded:', error))
-      // A load that has failed is tried again when the indicators next change.
-      .finally(() => (this.isLoadingPainters = false))
+    void importUntilLoaded(() => import('#chart/indicators/addIndicatorPainters.ts')).then((module) => {
+      if (this.isDisposed) return
+      module.addIndicatorPainters(context)
+      context.redraw()
+    })
   }
 
   /** Lets the prices of the overlays that show widen the automatic price range. */
