@@ -55,9 +55,11 @@ async function timeStarts(): Promise<void> {
     const open = () => page.goto(address.productOrigin).then(() => page.evaluate(() => firstBarsAt))
     const drawnMs = await open()
     coldMs.push(drawnMs)
-    // The rest of the page begins to load with the first bars, before this process hears of them.
+    // The rest of the page begins to load with the first bars, before this process hears of them. A request that has no
+    // answer yet has no start time either.
     const drawnAt = drawnMs + (await page.evaluate(() => performance.timeOrigin))
-    const before = requests.filter((request) => request.timing().startTime <= drawnAt)
+    const isBefore = ({ startTime }: { startTime: number }) => startTime > 0 && startTime <= drawnAt
+    const before = requests.filter((request) => isBefore(request.timing()))
     const scripts = new Set(before.map((request) => new URL(request.url()).pathname))
     const code = [...scripts].filter((path) => path.endsWith('.js') && !TEXTS.test(path))
     sizesKb.push(code.reduce((sum, path) => sum + gzipSync(readFileSync(join(pageFolder, path))).length / 1000, 0))

@@ -15,7 +15,7 @@ import { openExitGuard, type ExitChoice, type ExitIntent } from './exitGuard.ts'
 
 export const GUARDED_EXIT_STEP_TIMEOUT_MS = 2000
 /** A hidden page gets no frames. */
-const HIDDEN_PAGE_WAIT_MS = 200
+const HIDDEN_PAGE_WAIT_MS = 1000
 
 const log = createLogger('GuardedExit')
 
