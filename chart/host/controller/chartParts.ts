@@ -9,11 +9,15 @@ import { workerParts } from '#chart/worker/ChartWorkerBridge.ts'
 /** Everything that plugs into the engine of a workspace chart. */
 export function chartParts(): ChartParts {
   return {
-    ...lateIndicatorParts(),
+    ...lateIndicatorParts(loadIndicatorPainters),
     ...marksParts(INDICATOR_TOOLS, loadMarksRenderer()),
     ...workerParts(),
     analyses: (context) => new AnalysisScheduler(context),
   }
+}
+
+async function loadIndicatorPainters() {
+  return (await importUntilLoaded(() => import('#chart/indicators/addIndicatorPainters.ts'))).addIndicatorPainters
 }
 
 async function loadMarksRenderer() {

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { mouseOn } from '#chart/engine/input/hands.testing.ts'
 import { countDifferences } from '#chart/engine/openTestChart.testing.ts'
+import { addIndicatorPainters } from '#chart/indicators/addIndicatorPainters.ts'
 import { lateIndicatorParts } from '#chart/indicators/lateIndicatorParts.ts'
 import { openIndicatorChart } from '#chart/indicators/openIndicatorChart.testing.ts'
 import { INK, overlayOf } from '#chart/indicators/overlays/overlays.testing.ts'
@@ -158,7 +159,9 @@ test('a divider that is being dragged survives the panel below it', () => {
 })
 
 test('a chart without painters loads them with its first indicator, and then draws it', async () => {
-  const { compute, show, boundsOf, settle } = openIndicatorChart({ parts: lateIndicatorParts() })
+  const { compute, show, boundsOf, settle } = openIndicatorChart({
+    parts: lateIndicatorParts(async () => addIndicatorPainters),
+  })
   show(compute('SMA', { style: { colors: [INK], lineWidth: 3 } }))
   expect(boundsOf(INK)).toBeUndefined()
   await expect.poll(() => (settle(), boundsOf(INK)?.width)).toBeGreaterThan(200)

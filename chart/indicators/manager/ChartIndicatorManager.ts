@@ -1,5 +1,5 @@
-import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import type { FrameContext } from '#chart/engine/assembly/createChartRenderers.ts'
 import type {
   OverlayIndicatorEntry,
   OverlayInput,
@@ -15,6 +15,9 @@ import { ResultPlacer } from './ResultPlacer.ts'
 
 type Entry = OverlayIndicatorEntry & Partial<SubIndicatorEntry>
 
+/** Resolves once the painters have loaded. It tries until then. */
+export type LoadIndicatorPainters = () => Promise<(context: FrameContext) => void>
+
 let managerCount = 0
 
 /**
@@ -26,12 +29,14 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
   readonly workerScope = `chart-indicators-${++managerCount}`
 
   private readonly placer: ResultPlacer
-  private isLoadingPainters = false
   /** The entries as the host gave them. The context holds the versions that are aligned to its bars. */
   private givenOverlays: readonly OverlayIndicatorEntry[] = []
   private givenSubs: readonly SubIndicatorEntry[] = []
 
-  constructor(private readonly context: ChartContext) {
+  constructor(
+    private readonly context: ChartContext,
+    private loadPainters?: LoadIndicatorPainters,
+  ) {
     super()
     this.placer = new ResultPlacer(context.viewport.getAllCandles())
     this.own(() => (this.givenOverlays = this.givenSubs = []))
@@ -60,7 +65,7 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
     const subs = (context.subIndicators = keepUnchanged(oldSubs, this.placeAll(this.givenSubs)))
     if (overlays === oldOverlays && subs === oldSubs) return
 
-    if (overlays.length > 0 || subs.length > 0) this.loadPainters()
+    if (overlays.length > 0 || subs.length > 0) this.addPainters()
 
     if (overlays !== oldOverlays) this.syncViewportSupplementalPrices()
     if (isStructureChanged(oldSubs, subs)) this.layOutPanels()
@@ -68,15 +73,15 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
   }
 
   /** A chart that has them from the start, or draws in a worker, needs none. */
-  private loadPainters(): void {
+  private addPainters(): void {
     const { context } = this
-    if (context.workerBridge || context.renderers.indicatorRenderer || this.isLoadingPainters) return
-    this.isLoadingPainters = true
-    void importUntilLoaded(() => import('#chart/indicators/addIndicatorPainters.ts')).then((module) => {
+    if (context.workerBridge || context.renderers.indicatorRenderer || !this.loadPainters) return
+    void this.loadPainters().then((addIndicatorPainters) => {
       if (this.isDisposed) return
-      module.addIndicatorPainters(context)
+      addIndicatorPainters(context)
       context.redraw()
     })
+    this.loadPainters = undefined
   }
 
   /** Lets the prices of the overlays that show widen the automatic price range. */
