@@ -1,7 +1,7 @@
 import { use, type ComponentProps, type ElementType, type ReactNode } from 'react'
 import { create } from 'zustand'
 import { importWithRecovery, UnrecoverableImportError } from '#app/platform/importWithRecovery.ts'
-import { reloadFailedStylesheets } from './failedStylesheets.ts'
+import { failedStylesheets, reloadFailedStylesheets } from './failedStylesheets.ts'
 import { LazyLoadErrorScreen, type LazyLabel, type RetryCause } from './LazyLoadErrorScreen.tsx'
 import { isStaleDevModule, loadWithRetries, type LoadOutcome } from './loadWithRetries.ts'
 
@@ -26,14 +26,12 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
   let load: Promise<LoadOutcome<ElementType>> | undefined
   let preloaded: LoadOutcome<ElementType> | undefined
   let isPreloading = false
-  let hasTried = false
+  let othersStylesheets: ReadonlySet<string> | undefined
 
   async function tryOnce(): Promise<ElementType> {
-    const stylesheets = reloadFailedStylesheets()
     // A stylesheet that failed before this screen's first try is another screen's, and must not take this one with it.
-    const ready = hasTried ? stylesheets : stylesheets.catch(() => {})
-    hasTried = true
-    await ready
+    othersStylesheets ??= failedStylesheets()
+    await reloadFailedStylesheets(othersStylesheets)
     return loadComponent(loader, exportName)
   }
 
