@@ -1,7 +1,9 @@
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
+import { stripLibraryExportSyntax } from '#pine/runtime/libraries.ts'
 import { locateDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { isLibrary } from '#scripts/run/requests/savedLibraries.ts'
 import { prefetchLanguageEngine, validateScript } from '#scripts/runtime/languageEngineManager.ts'
 
 const log = createLogger('ScriptStudio')
@@ -13,7 +15,12 @@ const log = createLogger('ScriptStudio')
 export async function checkEditorScript(): Promise<PineDiagnostic[]> {
   await prefetchLanguageEngine().catch((error) => log.warn('The script engine could not be loaded.', error))
   const { currentCode } = useScriptStore.getState()
-  const errors = currentCode.trim() ? validateScript(currentCode).map(locateDiagnostic) : []
+  const errors = currentCode.trim() ? validateScript(checkableSourceOf(currentCode)).map(locateDiagnostic) : []
   useScriptStore.getState().setParseErrors(errors)
   return errors
+}
+
+/** The parser passes over exported functions, so a library is checked in the form that an import gives it. */
+export function checkableSourceOf(code: string): string {
+  return isLibrary({ code }) ? stripLibraryExportSyntax(code) : code
 }

@@ -6,7 +6,7 @@ import { analyzePineCompatibility, type PineCompatibilityReport } from '#pine/en
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { savedLibrarySource } from '#scripts/run/requests/savedLibraries.ts'
-import { checkEditorScript } from './checkEditorScript.ts'
+import { checkableSourceOf, checkEditorScript } from './checkEditorScript.ts'
 
 /** Both count from the last change. Checking a long script takes longer than a key press may. */
 const VALIDATION_DELAY_MS = 200
@@ -24,7 +24,7 @@ export function useEditorChecks() {
       releaseAll(
         afterTyping(VALIDATION_DELAY_MS, () => void checkEditorScript()),
         afterTyping(COMPATIBILITY_DELAY_MS, (code) =>
-          setAnalyzed(analyzePineCompatibility(code, { resolveImport: savedLibrarySource })),
+          setAnalyzed(analyzePineCompatibility(checkableSourceOf(code), { resolveImport: savedLibrarySource })),
         ),
       ),
     [],
