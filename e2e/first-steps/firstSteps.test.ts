@@ -95,6 +95,10 @@ test('a newcomer is offered the list once, finishes it, and is asked the survey 
   const account = await operationsClient().register()
   const page = await openWorkbench('/', { account })
   await listOf(page).waitFor()
+  const parts = [listOf(page), page.locator('.right-panel'), page.locator('.watchlist-row').last()]
+  const [list, panel, lastRow] = await Promise.all(parts.map((part) => part.boundingBox()))
+  const isClearOf = { priceAxis: list!.x >= panel!.x, watchlist: list!.y >= lastRow!.y + lastRow!.height }
+  expect(isClearOf).toEqual({ priceAxis: true, watchlist: true })
   await page.keyboard.press('Escape')
   for (const [done, [label, act]] of Object.entries(DEEDS).entries()) {
     await page.getByRole('button', { name: `First steps ${done}/${LISTED_TASKS.length}` }).click()

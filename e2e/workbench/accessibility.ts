@@ -10,6 +10,8 @@ const AXE_PATH = createRequire(import.meta.url).resolve('axe-core/axe.min.js')
 /** Only contrast depends on the theme, so the other rules run once. */
 const PASSES: { theme: ThemeId; options: axeCore.RunOptions }[] = [
   { theme: 'classic-light', options: { runOnly: ['color-contrast'] } },
+  { theme: 'eye-light', options: { runOnly: ['color-contrast'] } },
+  { theme: 'eye-dark', options: { runOnly: ['color-contrast'] } },
   { theme: 'classic-dark', options: {} },
 ]
 

@@ -80,6 +80,7 @@ function visibleState(page: Page): Promise<string> {
       document.documentElement.dataset['theme'],
       !!document.fullscreenElement,
       !!document.querySelector('.narrow-pane'),
+      !!document.querySelector('.dock--bottom'),
       [...document.querySelectorAll('.ks-toast--success')].map((toast) => toast.textContent),
     ]
     return JSON.stringify([workspace, opened.length, view, tool, page])

@@ -201,3 +201,18 @@ test('the shortcut list opens for a guest, holds only keys that work, and can be
   await page.keyboard.press('F8')
   await waitForSeries(page, { timeframe: '1w' })
 })
+
+test('from the address bar, Tab and Enter lead to the chart, and its ring shows', async () => {
+  const page = await openWorkbench()
+  // The browser's own bars are out of a journey's reach. The focus begins at the page's top, as it does when it leaves them.
+  await page.evaluate(() => {
+    const top = document.body.insertBefore(document.createElement('input'), document.body.firstChild)
+    top.focus()
+    top.remove()
+  })
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  const chart = page.getByRole('application', { name: /Daily$/ })
+  const ringOf = (element: Element) => getComputedStyle(element, '::after').borderStyle
+  expect(await chart.and(page.locator(':focus')).evaluate(ringOf)).toBe('solid')
+})
