@@ -1,6 +1,6 @@
 import type { HTMLAttributes } from 'react'
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
-import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import './chartStop.css'
@@ -13,9 +13,10 @@ const CLASS_NAME = 'chart-stop'
  */
 export function useChartStop(chartIndex: number, isActive: boolean): HTMLAttributes<HTMLElement> {
   const labelOf = useTimeframeLabel()
+  const { titleOf } = useInstrumentNames()
   const symbol = useAppStore((state) => state.getChartSession(chartIdOf(chartIndex)).symbol)
   const timeframe = useAppStore((state) => state.getChartSession(chartIdOf(chartIndex)).timeframe)
-  const { title, subtitle } = symbol ? instrumentTitle(symbol) : {}
+  const { title, subtitle } = symbol ? titleOf(symbol) : {}
   return {
     className: CLASS_NAME,
     role: 'application',

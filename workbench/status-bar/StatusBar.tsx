@@ -14,7 +14,8 @@ import type { StatusItemRow } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
 import './StatusBar.css'
 
-const ANNOUNCE_INTERVAL_MS = 10_000
+/** A price that is read out every few seconds would talk over all that the user reads meanwhile. */
+const ANNOUNCE_INTERVAL_MS = 60_000
 
 export function StatusBar({ items }: { items: readonly StatusItemRow[] }) {
   return (
