@@ -126,7 +126,7 @@ function TaskRow({ task, isDone }: { task: FirstRunTask; isDone: boolean }) {
   )
 }
 
-/** Opens the place of a task, pulses its control, and points at it until the next click. */
+/** Opens the place of a task, pulses its control, and points at it until the next click or Escape. */
 function Guide({ task }: { task: FirstRunTask }) {
   const { t } = useI18n()
   const [target, setTarget] = useState<string>()
@@ -155,6 +155,7 @@ function Guide({ task }: { task: FirstRunTask }) {
       () => clearInterval(search),
       () => endPulse?.(),
       listen(window, 'pointerdown', closeFirstSteps, { capture: true }),
+      listen(window, 'keydown', ({ key }: KeyboardEvent) => key === 'Escape' && closeFirstSteps(), { capture: true }),
       // A finished task closes the guide too, for users who work with the keyboard alone.
       useOnboardingStore.subscribe(
         (state, before) => state.firstRunTasks !== before.firstRunTasks && closeFirstSteps(),
