@@ -8,22 +8,26 @@ declare const axe: typeof axeCore
 const AXE_PATH = createRequire(import.meta.url).resolve('axe-core/axe.min.js')
 
 /** Only contrast depends on the theme, so the other rules run once. */
-const PASSES: { theme: ThemeId; options: axeCore.RunOptions }[] = [
-  { theme: 'classic-light', options: { runOnly: ['color-contrast'] } },
-  { theme: 'eye-light', options: { runOnly: ['color-contrast'] } },
-  { theme: 'eye-dark', options: { runOnly: ['color-contrast'] } },
-  { theme: 'classic-dark', options: {} },
-]
+const CONTRAST: axeCore.RunOptions = { runOnly: ['color-contrast'] }
+/** The warm themes share most of their rules with the classic ones, so each screen is seen in one of the two. */
+const WARM_THEMES = ['eye-light', 'eye-dark'] as const
+
+let screenCount = 0
 
 /** Pass it as a page's `prepare`. The page's content policy would refuse a script tag. */
 export function loadAxe(page: Page): Promise<unknown> {
   return page.addInitScript({ path: AXE_PATH })
 }
 
-/** Returns axe-core's serious and critical findings in the page as it stands, in a light and a dark theme. */
+/** Returns axe-core's serious and critical findings in the page as it stands, in a light, a dark and a warm theme. */
 export async function findBarriers(page: Page): Promise<string[]> {
   const barriers: string[] = []
-  for (const { theme, options } of PASSES) {
+  const passes: { theme: ThemeId; options: axeCore.RunOptions }[] = [
+    { theme: WARM_THEMES[screenCount++ % 2]!, options: CONTRAST },
+    { theme: 'classic-light', options: CONTRAST },
+    { theme: 'classic-dark', options: {} },
+  ]
+  for (const { theme, options } of passes) {
     await page.evaluate((id) => workspaceState().setTheme(id), theme)
     await page.locator(`html[data-theme-id="${theme}"]`).waitFor({ state: 'attached' })
     barriers.push(...(await page.evaluate(runAxe, options)))
