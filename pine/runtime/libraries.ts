@@ -55,10 +55,14 @@ export function resolveBuiltinLibrarySource(path: string): string | undefined {
   return PINE_LIBRARY_SOURCES.get(segments.findLast((segment) => PINE_LIBRARY_SOURCES.has(segment)) ?? '')
 }
 
-/** The declaration's line is left empty rather than removed, so that errors name the lines of the original. */
+/** Blanks take the place of what is left out, so that errors name the lines and columns of the original. */
 export function stripLibraryExportSyntax(source: string): string {
   return source
     .split('\n')
-    .map((line) => (LIBRARY_DECLARATION.test(line) ? '' : line.replace(EXPORTED_FUNCTION, '$1$2(')))
+    .map((line) =>
+      LIBRARY_DECLARATION.test(line)
+        ? ''
+        : line.replace(EXPORTED_FUNCTION, (start, indent, name) => `${indent}${name}`.padEnd(start.length - 1) + '('),
+    )
     .join('\n')
 }
