@@ -165,11 +165,10 @@ export abstract class PositionDrawing extends Figure {
     const { scene, direction } = this
     const { bullish, bearish } = scene.chart.theme.colors
     const { inset, rowHeight } = LABEL
-    const { x: plotLeft, width: freeWidth } = scene.labelAreaOf(scene.plot)
-    const plotRight = plotLeft + freeWidth
+    const plotRight = scene.plot.x + scene.plot.width
     if (box.minX > plotRight) return
     const left = box.minX + inset
-    // A position is usually planned at the last bar, where the plot's edge cuts its box off and the value tags stand.
+    // A position is usually planned at the last bar, where the plot's edge cuts its box off.
     const right = Math.min(box.maxX, plotRight)
     const priceOf = ({ price }: DrawingPoint) => formatDrawingPrice(scene, price)
     const percentTo = ({ price }: DrawingPoint, sign = 1) => formatDecimal(sign * percentChange(entry.price, price), 2)

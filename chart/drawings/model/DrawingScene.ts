@@ -1,6 +1,6 @@
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
-import { besideValueTags, getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
-import type { Rect } from '#chart/engine/frames/Surface.ts'
+import { getPlotClipRect, valueTagsAmong } from '#chart/engine/frames/getPlotClipRect.ts'
+import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
 import type { VerticalSpan } from '#chart/engine/parts.ts'
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { DrawingAnchor } from '#packages/core/drawings/DrawingRecord.ts'
@@ -55,9 +55,10 @@ export class DrawingScene implements DrawingPriceAxis {
     return drawingThemeColors(this.chart.theme)
   }
 
-  /** Where drawings may write: a label over an indicator's value tag would hide both. */
-  labelAreaOf(area: Rect): Rect {
-    return besideValueTags(area, this.chart.labelBoxes ?? [])
+  /** Moves a label to the left of the value tags that it would cover. */
+  besideValueTags(label: Rect): Rect {
+    const covered = valueTagsAmong(this.chart.labelBoxes ?? [], this.plot).filter((tag) => overlaps(label, tag))
+    return covered.length > 0 ? { ...label, x: Math.min(...covered.map(({ x }) => x)) - label.width } : label
   }
 
   follow(viewport: ReadonlyViewport): void {

@@ -1,10 +1,13 @@
 import { getLocale } from '#app/i18n/i18n.ts'
 import type { AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
 import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'
-import { besideValueTags, getPlotClipRect, mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
+import { getPlotClipRect, mainPaneBottom, valueTagsAmong } from '#chart/engine/frames/getPlotClipRect.ts'
 import { clearSurface } from '#chart/engine/frames/Surface.ts'
 import type { DrawingsPart, VerticalSpan } from '#chart/engine/parts.ts'
 import type { ChartContext } from './ChartContext.ts'
+
+/** CSS px. A value tag drifts with the ticks, and the drawings' labels follow it in steps of this size. */
+const TAG_STEP_PX = 8
 
 /** Keeps the canvas of the user's drawings in step with the view, and leaves it alone when nothing has changed. */
 export class DrawingLayer {
@@ -67,17 +70,10 @@ export class DrawingLayer {
     if (!drawings || _destroyed) return false
 
     const { theme, currentTimeframe, priceDecimals, viewport, labelBoxes } = this.context
-    const labelWidth = besideValueTags(getPlotClipRect(viewport.getConfig()), labelBoxes).width
+    const tags = valueTagsAmong(labelBoxes, getPlotClipRect(viewport.getConfig()))
+    const tagsKey = tags.map(({ x, y }) => `${Math.round(x)}:${Math.round(y / TAG_STEP_PX)}`).join()
     const axisLayoutKey = drawings.hasAxisPriceLabels() ? this.getDrawingAxisLabelLayoutKey() : ''
-    const look = [
-      axisLayoutKey,
-      theme,
-      getLocale(),
-      currentTimeframe,
-      priceDecimals,
-      viewport.getClipIndex(),
-      labelWidth,
-    ]
+    const look = [axisLayoutKey, theme, getLocale(), currentTimeframe, priceDecimals, viewport.getClipIndex(), tagsKey]
     const hasNewLook = look.some((value, i) => value !== this.paintedWith[i])
     if (drawings.setDerivedAxisHidden(isDerivedChartType(chartType)) || hasNewLook) this.invalidate()
     this.paintedWith = look

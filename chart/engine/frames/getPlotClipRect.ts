@@ -18,11 +18,9 @@ export function getPlotClipRect(config: ViewportConfig, bottomY = mainPaneBottom
   return { x: left, y: top, width: right - left, height: bottom - top }
 }
 
-/** Returns the part of the plot that the column of indicators' value tags leaves free. The tags end at its right edge. */
-export function besideValueTags(plot: Rect, labelBoxes: readonly Rect[]): Rect {
-  const right = plot.x + plot.width
-  const tagLefts = labelBoxes.filter(({ x, width }) => Math.abs(x + width - right) < 1).map(({ x }) => x)
-  return { ...plot, width: Math.max(0, Math.min(right, ...tagLefts) - plot.x) }
+/** Returns the value tags of the indicators, which are those of the chart's labels that end at the plot's right edge. */
+export function valueTagsAmong(labelBoxes: readonly Rect[], plot: Rect): Rect[] {
+  return labelBoxes.filter(({ x, width }) => Math.abs(x + width - plot.x - plot.width) < 1)
 }
 
 function usable(lengthPx: number): number {
