@@ -52,12 +52,12 @@ export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTML
   useEffect(() => {
     const root = rootRef.current
     if (!root) return undefined
-    const focus = () => root.focus({ preventScroll: true })
-    if (document.activeElement === document.body) {
-      focus()
-      // Nobody has moved the focus here, so the chart shows no ring until they do.
+    // The chart shows its ring only when a key has brought the focus here, not while a user of the mouse presses keys.
+    const focus = () => {
+      root.focus({ preventScroll: true })
       root.toggleAttribute('data-quiet-focus', true)
     }
+    if (document.activeElement === document.body) focus()
     return releaseAll(
       listen(root, 'keydown', (event: KeyboardEvent) => handleKeyDown(event)),
       listen(root, 'mousedown', (event: MouseEvent) => isInControl(event) || focus(), { capture: true }),
