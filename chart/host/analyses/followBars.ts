@@ -29,8 +29,17 @@ export function followBars<Result>(
 ): Release {
   const pause = new Timer()
   let running: AbortController | undefined
-  let seen = { series: '', length: 0, version: -1 }
-  let isDue = false
+  // A change of settings starts a new feed. The result of the old one stays until the first computation has ended.
+  let seen = readPosition()
+  let isDue = true
+
+  function readPosition() {
+    const viewport = chart.controller.getViewport()
+    const { time, version } = viewport.getAllCandles()
+    const { seriesSymbolKey, seriesTimeframe } = chart.session
+    const series = `${seriesSymbolKey}|${seriesTimeframe}|${time[0]}`
+    return { series, length: lastKnownIndex(viewport) + 1, version }
+  }
 
   function stop(): void {
     running?.abort()
@@ -39,27 +48,19 @@ export function followBars<Result>(
   }
 
   function noticeBars(): void {
-    const viewport = chart.controller.getViewport()
-    const { time, version } = viewport.getAllCandles()
-    const { seriesSymbolKey, seriesTimeframe } = chart.session
-    const next = {
-      series: `${seriesSymbolKey}|${seriesTimeframe}|${time[0]}`,
-      length: lastKnownIndex(viewport) + 1,
-      version,
-    }
+    const next = readPosition()
     const isOther = next.series !== seen.series || next.length < seen.length
-    if (!isOther && next.version === seen.version && next.length === seen.length) return
+    isDue ||= isOther || next.version !== seen.version || next.length !== seen.length
     seen = next
     if (isOther) {
       stop()
       publish(undefined)
     }
-    isDue = next.length > 0
     void runIfDue()
   }
 
   async function runIfDue(): Promise<void> {
-    if (!isDue || running || pause.isPending) return
+    if (!isDue || seen.length === 0 || running || pause.isPending) return
     isDue = false
     const { signal } = (running = new AbortController())
     // The engine changes its bars in place, and would do so under the running computation.

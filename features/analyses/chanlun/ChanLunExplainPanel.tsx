@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { localizeChanLunText } from '#app/i18n/localizeChanLunText.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -10,7 +11,6 @@ import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import { replaySituationOf } from '#chart/host/replay/shownSession.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { CHANLUN_GRADE_KEYS, describeMacdAreas } from '#chart/indicators/analyses/chanlun/chanLunTexts.ts'
-import { localizeChanLunText } from '#chart/indicators/analyses/chanlun/localizeChanLunText.ts'
 import { SettingsGroup, SettingsHint, TermList } from '#features/analyses/sheet/controls.tsx'
 import type {
   ChanLunDivergence,

@@ -68,7 +68,7 @@ export function DivergenceSettingsSection() {
               [
                 consensus.resonance!.indicators.join(' · '),
                 <DirectionChip key="chip" direction={consensus.direction}>
-                  {kindText(consensus, t)}
+                  {formingText(consensus, t) + kindText(consensus, t)}
                 </DirectionChip>,
               ],
             ]}
@@ -129,11 +129,15 @@ function divergenceConsensus(records: readonly DivergenceRecord[]): DivergenceRe
 function formatDivergenceLabel(record: DivergenceRecord, t: Translate): string {
   return [
     (record.resonance?.indicators.length ?? 0) >= 2 ? t('chartUi.divergence.resonanceLabel') : '',
-    record.confirmation === 'forming' ? t('chartUi.divergence.formingLabel') : '',
+    formingText(record, t),
     record.triple ? t('chartUi.divergence.tripleLabel') : '',
     kindText(record, t),
     t('chartUi.divergence.strengthSuffix', { percent: Math.round(record.strength * 100) }),
   ].join('')
+}
+
+function formingText({ confirmation }: DivergenceRecord, t: Translate): string {
+  return confirmation === 'forming' ? t('chartUi.divergence.formingLabel') : ''
 }
 
 function kindText({ kind, direction }: Pick<DivergenceRecord, 'kind' | 'direction'>, t: Translate): string {

@@ -33,9 +33,10 @@ export function PatternSettingsSection() {
     on: params[field],
     onChange: (on: boolean) => updateParams({ [field]: on }),
   })
-  const summary = result?.structures.length
-    ? t('chartUi.patterns.settings.scaleSummary', summarizePatternCounts(result))
-    : t('chartUi.patterns.status.empty')
+  const summary =
+    result && (result.structures.length > 0 || candle)
+      ? t('chartUi.patterns.settings.scaleSummary', summarizePatternCounts(result))
+      : t('chartUi.patterns.status.empty')
 
   return (
     <>

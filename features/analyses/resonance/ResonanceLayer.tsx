@@ -97,7 +97,7 @@ function ResonanceVoteTooltip({
       {votes.map(({ type, bias }) => (
         <span key={type}>
           <i className="resonance-dot" data-tone={bias} />
-          {`${type} · ${t(BIAS_KEYS[bias])}`}
+          {`${t(`chartUi.resonance.voters.${type}.label`)} · ${t(BIAS_KEYS[bias])}`}
         </span>
       ))}
     </div>

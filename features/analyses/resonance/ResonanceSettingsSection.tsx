@@ -24,6 +24,7 @@ import {
 import { isAnalysisShown } from '#state/analyses/analysisEntries.ts'
 import { ResonancePanelStore, useResonanceSnapshot } from '#state/analyses/ResonancePanelStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useIsExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { MultiTimeframeLights } from './MultiTimeframeLights.tsx'
 import { BIAS_KEYS, requiredResonanceVotes } from './resonanceTexts.ts'
 import './resonance.css'
@@ -50,6 +51,7 @@ export function ResonanceSettingsSection() {
   const { votes } = useResonanceSnapshot(chartId)
   const symbol = useChartSession((session) => session.symbol)
   const isReplay = useAppStore(({ replayMode, replayChartIndex }) => replayMode && replayChartIndex === chartIndex)
+  const isDrill = useIsExternalFeedChart(chartId)
   const enabled = config.mountedIndicators.filter((voter) => voter.enabled).length
   const required = requiredResonanceVotes(enabled, config.threshold)
 
@@ -79,8 +81,8 @@ export function ResonanceSettingsSection() {
           onChange={store().setCanvasMarkersEnabled}
         />
       </SettingsGroup>
-      {/* The service votes on the latest bars, which a replay must not give away. */}
-      {symbol && !isReplay && <MultiTimeframeLights symbol={toStockInfo(symbol)} />}
+      {/* The service votes on the latest bars, which a replay or a drill must not give away. */}
+      {symbol && !isReplay && !isDrill && <MultiTimeframeLights symbol={toStockInfo(symbol)} />}
       {Object.entries(CATEGORY_KEYS).map(([category, titleKey]) => (
         <SettingsGroup key={category} title={t(titleKey)}>
           {RESONANCE_INDICATOR_DEFINITIONS.filter((meta) => meta.category === category).map((meta) => (

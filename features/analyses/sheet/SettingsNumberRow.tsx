@@ -24,7 +24,7 @@ interface NumberProps extends RowTexts {
   step?: number
   /** Stands after the number, such as "%". */
   unit?: string
-  /** Replaces the stepper's text. */
+  /** Replaces the number and its unit in a stepper or beside a slider. */
   formatValue?: (value: number) => string
   /** The desktop shows a slider in place of a field. */
   slider?: boolean
@@ -33,12 +33,13 @@ interface NumberProps extends RowTexts {
 
 /** A field or a slider on the desktop, a stepper in a sheet. */
 export function SettingsNumberRow(props: NumberProps) {
-  const { label, hint, value, min, max, step = 1, unit = '', onChange } = props
+  const { label, hint, value, min, max, step = 1, unit = '', formatValue, onChange } = props
   const isTouch = useUsesSheets()
-  const slider = <Slider aria-label={label} {...{ value, min, max, step, onChange }} valueText={value + unit} />
+  const valueText = formatValue?.(value) ?? value + unit
+  const slider = <Slider aria-label={label} {...{ value, min, max, step, onChange }} valueText={valueText} />
   return (
     <SettingsRow label={label} hint={hint}>
-      {isTouch ? <Stepper {...props} /> : props.slider ? slider : <NumberField {...props} />}
+      {isTouch ? <Stepper {...props} valueText={valueText} /> : props.slider ? slider : <NumberField {...props} />}
     </SettingsRow>
   )
 }
@@ -77,7 +78,7 @@ function NumberField({ label, value, min, max, step = 1, unit, onChange }: Numbe
   )
 }
 
-function Stepper({ label, value, min, max, step = 1, unit = '', formatValue, onChange }: NumberProps) {
+function Stepper({ label, value, valueText, min, max, step = 1, onChange }: NumberProps & { valueText: string }) {
   const { t } = useI18n()
   // Repeats may come faster than the row renders, so they count from here.
   const latest = useRef({ value, onChange })
@@ -121,7 +122,7 @@ function Stepper({ label, value, min, max, step = 1, unit = '', formatValue, onC
         disabled={value <= min}
         {...handlersOf(-step)}
       />
-      <output>{formatValue?.(value) ?? value + unit}</output>
+      <output>{valueText}</output>
       <IconButton
         size="lg"
         icon={<Icon icon={Plus} />}

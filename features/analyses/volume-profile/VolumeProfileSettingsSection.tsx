@@ -75,7 +75,7 @@ export function VolumeProfileSettingsSection() {
           min={1}
           max={4}
           step={0.25}
-          unit="px"
+          formatValue={(width) => `${Number.isInteger(width) ? width : width.toFixed(2)}px`}
           {...numberOf('valueAreaLineWidth')}
         />
         <SettingsToggleRow

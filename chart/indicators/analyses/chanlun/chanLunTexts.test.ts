@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { ChanLunCalculator } from '#analysis/chanlun/ChanLunCalculator.ts'
+import { localizeChanLunText } from '#app/i18n/localizeChanLunText.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import type { ChanLunDivergence } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { describeMacdAreas } from './chanLunTexts.ts'
-import { localizeChanLunText } from './localizeChanLunText.ts'
 
 test.each(['en', 'ko'] as const)('no Chinese is left in the explanations in %s', async (locale) => {
   await speak(locale)

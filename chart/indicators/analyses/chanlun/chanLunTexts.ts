@@ -1,6 +1,7 @@
 // The labels and tooltips of ChanLun.
 import type { MessageParams } from '#app/i18n/catalog/lookupMessage.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { localizeChanLunText } from '#app/i18n/localizeChanLunText.ts'
 import { barTimeText } from '#chart/engine/axes/time/barTimeText.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
@@ -16,7 +17,6 @@ import type {
   ChanLunSignal,
   ChanLunSignalType,
 } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
-import { localizeChanLunText } from './localizeChanLunText.ts'
 
 export const CHANLUN_GRADE_KEYS = {
   high: 'chartUi.chanLunExplain.gradeHigh',

@@ -1,12 +1,14 @@
-import { getLocale, t } from '#app/i18n/i18n.ts'
-import { CHANLUN_PHRASES } from './chanLunPhrases.ts'
+// The ChanLun engine writes its explanations in simplified Chinese. The Chinese catalogue of `chartMisc.chanlunText`
+// holds the phrases that they are made of, exactly as the engine writes them.
+import chinesePhrases from '#locales/chartMisc/chanlunText/zh-CN.ts'
+import { getLocale, t } from './i18n.ts'
 
 /** Longest first, so that a phrase is replaced before any shorter one that it contains. */
-const CHANLUN_TEXT_PHRASES = Object.entries(CHANLUN_PHRASES)
+const CHANLUN_TEXT_PHRASES = Object.entries(chinesePhrases)
   .map(([name, phrase]) => ({ phrase, key: `chartMisc.chanlunText.${name}` }))
   .toSorted((a, b) => b.phrase.length - a.phrase.length)
 
-/** Turns an explanation, which the engine writes in simplified Chinese, into the interface language. */
+/** Turns an explanation into the interface language. */
 export function localizeChanLunText(text: string): string {
   if (getLocale() === 'zh-CN' || !/[\u3400-\u9fff]/.test(text)) return text
   // One pass, so that a Japanese or traditional Chinese translation is not matched again by a shorter phrase.
