@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { countDifferences, openTestChart } from '#chart/engine/openTestChart.testing.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { CLASSIC_LIGHT_THEME } from '#packages/core/theme/themes.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { EVERY_OVERLAY_OUTPUT, EVERY_PANEL_OUTPUT } from './everyOutput.testing.ts'
 import { scriptAxisLabels } from './plots/panelAxis.ts'
@@ -83,6 +84,13 @@ test('a fill of one colour is a band without gaps, broken only where a value is 
   const { viewport, colorAt } = openChart(`${OVERLAY}fill(plot(bar_index == 180 ? na : 200), plot(300), color=#0000ff)`)
   const isFilledAt = (index: number) => colorAt(viewport.indexToX(index), viewport.priceToY(250))[2]! > 100
   expect([170, 170.5, 179.5, 180, 181.5].map(isFilledAt)).toEqual([true, true, false, false, true])
+})
+
+test('white text stays white on a blue box, also on a light chart', () => {
+  const box = 'box.new(160, 300, 180, 200, bgcolor=#0000ff, text="██████████", text_size=size.large)'
+  const { chart, viewport, colorAt } = openChart(`${OVERLAY}if barstate.islast\n    ${box}`)
+  chart.setTheme(CLASSIC_LIGHT_THEME)
+  expect(colorAt(viewport.indexToX(170), viewport.priceToY(250))).toEqual([255, 255, 255])
 })
 
 test('a table of 10,000 cells keeps off the price axis', () => {

@@ -1,7 +1,7 @@
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { withinReach } from '#chart/engine/series/primitives/barGeometry.ts'
-import { inkOf, scriptFont, type Pane } from '#chart/indicators/scripts/Pane.ts'
+import { inkOf, isOpaque, scriptFont, type Pane } from '#chart/indicators/scripts/Pane.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import type { PineLineSegment, PineLineStyle } from '#packages/core/scripts/pineOutputs.ts'
@@ -77,7 +77,11 @@ export function drawScriptBoxes(pane: Pane): void {
       ctx.lineWidth = cssWidth
       ctx.strokeRect(metrics.lineX(rect.x, deviceWidth), metrics.lineY(rect.y, deviceWidth), rect.width, rect.height)
     }
-    if (box.text && rect.width > BOX_TEXT_INSET && rect.height > BOX_TEXT_INSET) drawBoxText(pane, box, box.text, rect)
+    if (!box.text || rect.width <= BOX_TEXT_INSET || rect.height <= BOX_TEXT_INSET) continue
+    const textColor = box.textColor || '#ffffff'
+    // On a ground of its own the text keeps the colour that the script chose for that ground.
+    const ink = inkOf(pane, textColor, 'text')
+    if (ink) drawBoxText(pane, box, box.text, ground && isOpaque(ground) ? textColor : ink, rect)
   }
 }
 
@@ -107,8 +111,7 @@ export function wrapText(text: string, maxWidth: number, widthOf: (text: string)
   return lines
 }
 
-function drawBoxText(pane: Pane, box: ScriptBox, text: string, { x, y, width, height }: Rect): void {
-  const { ctx } = pane
+function drawBoxText({ ctx }: Pane, box: ScriptBox, text: string, ink: string, { x, y, width, height }: Rect): void {
   const sizePx = BOX_TEXT_SIZES.find(([name]) => box.textSize.includes(name))?.[1] ?? 11
   const font = scriptFont(sizePx, box.textFontFamily)
   const maxWidth = Math.max(1, width - 2 * BOX_TEXT_INSET)
@@ -124,7 +127,7 @@ function drawBoxText(pane: Pane, box: ScriptBox, text: string, { x, y, width, he
   ctx.rect(x, y, width, height)
   ctx.clip()
   ctx.font = font
-  ctx.fillStyle = inkOf(pane, box.textColor || '#ffffff', 'text') ?? 'transparent'
+  ctx.fillStyle = ink
   ctx.textAlign = align
   ctx.textBaseline = 'middle'
   const textX = x + BOX_TEXT_INSET + maxWidth * { left: 0, center: 0.5, right: 1 }[align]
