@@ -87,8 +87,8 @@ test('a fill of one colour is a band without gaps, broken only where a value is 
 })
 
 test('white text stays white on a blue box, also on a light chart', () => {
-  const box = 'box.new(160, 300, 180, 200, bgcolor=#0000ff, text="██████████", text_size=size.large)'
-  const { chart, viewport, colorAt } = openChart(`${OVERLAY}if barstate.islast\n    ${box}`)
+  const box = 'box.new(160, 300, 180, 200, bgcolor=#0000ff, text="█████████", text_size=size.large)'
+  const { chart, viewport, colorAt } = openChart(`${OVERLAY}plot(200)\nplot(300)\nif barstate.islast\n    ${box}`)
   chart.setTheme(CLASSIC_LIGHT_THEME)
   expect(colorAt(viewport.indexToX(170), viewport.priceToY(250))).toEqual([255, 255, 255])
 })
