@@ -1,12 +1,14 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { getSavedScriptCode, isCurrentScriptDirty } from '#scripts/editor/unsavedScriptGuard.ts'
+import { announceCloudWrite } from '#state/persistence/persistenceEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
 import { undoAppHistory } from '#state/workspace/appHistory.ts'
 import { StrategyCatalog } from './catalog/StrategyCatalog.ts'
 import { classifyScriptLogCategory } from './classifyScriptLogCategory.ts'
 import { hashScriptText } from './hashScriptText.ts'
+import { startScriptLibrary } from './startScriptLibrary.ts'
 import { loadPersistedScripts } from './store/loadPersistedScripts.ts'
 import { useScriptStore } from './store/ScriptStore.ts'
 
@@ -41,6 +43,19 @@ test('a save keeps what another tab has stored meanwhile', async () => {
   await add('Mine', 'other code')
   await reload()
   expect(titles()).toEqual(['Mine', 'Theirs', 'Mine (2)'])
+})
+
+test('a script that another tab has installed stays when this one installs the next', async () => {
+  onTestFinished(startScriptLibrary())
+  const installed = { title: 'T', description: '', code: 'plot(1)', kind: 'indicator' } as const
+  store().installScript('mine', installed)
+  await persistenceManager.flushPendingWrites()
+  device.seed('ann', { installedScriptIds: ['mine', 'theirs'] })
+  announceCloudWrite('installedScriptIds')
+  await new Promise((resolve) => setTimeout(resolve))
+  store().installScript('next', installed)
+  await reload()
+  expect(store().installedScriptIds).toEqual(['mine', 'theirs', 'next'])
 })
 
 test('a save that finds no room fails, stays unsaved, and is carried by the next', async () => {

@@ -7,9 +7,10 @@ import { showStudioDock } from '#scripts/studio/studioDock.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { onNetworkBack } from '#services/live/pageSignals.ts'
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
+import { SCRIPT_LIBRARY_KEYS } from '#state/persistence/madeLists.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { StrategyCatalog, useStrategyCatalog } from './catalog/StrategyCatalog.ts'
-import { loadPersistedScripts } from './store/loadPersistedScripts.ts'
+import { loadPersistedScripts, reloadLibraryList } from './store/loadPersistedScripts.ts'
 import { SCRIPTS_KEY } from './store/ScriptListWriter.ts'
 import { scriptCloudSync, scriptListWriter, useScriptStore } from './store/ScriptStore.ts'
 
@@ -26,6 +27,10 @@ export function startScriptLibrary(): Release {
     useScriptStore.subscribe(followEditor),
     onUserNamespaceChange(load),
     eventBus.on('workspace:cloud-pulled', load),
+    eventBus.on('persistence:cloud-written', ({ key }) => {
+      const list = SCRIPT_LIBRARY_KEYS.find((name) => name === key)
+      if (list) void reloadLibraryList(list)
+    }),
     // The session may be confirmed only after the first load, and the pull that follows it may fail.
     eventBus.on('auth:user-stores-ready', () => void scriptCloudSync.syncToCloud()),
     scriptListWriter.changed.add(() => scriptCloudSync.syncAfter(SYNC_AFTER_CHANGE_MS)),

@@ -6,6 +6,14 @@
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 
+/** What the user has installed, filed and marked in the script library. The library follows these keys by itself. */
+export const SCRIPT_LIBRARY_KEYS = [
+  'strategyLibrary',
+  'installedScriptIds',
+  'scriptFolders',
+  'favoriteTemplateIds',
+] as const
+
 export const MADE_LIST_KEYS: ReadonlySet<string> = new Set([
   'chartTemplates',
   'watchlistGroups',
@@ -14,6 +22,7 @@ export const MADE_LIST_KEYS: ReadonlySet<string> = new Set([
   'indicator-user-presets-v1',
   'drawing-templates',
   'drawing-style-named-templates',
+  ...SCRIPT_LIBRARY_KEYS,
 ])
 
 /** Takes and returns stored forms. The result is the winner itself when the loser adds nothing to it. */
@@ -48,8 +57,9 @@ function joinLists(winner: unknown[], loser: unknown[]): unknown[] {
   return isUnchanged ? winner : [...joined, ...theirs.values()]
 }
 
-/** An indicator's presets have no id, and are told apart by their names. */
+/** An indicator's presets have no id, and are told apart by their names. The entries of some lists are mere ids. */
 function identityOf(entry: unknown): unknown {
+  if (typeof entry === 'string') return entry
   return isPlainRecord(entry) ? (entry['id'] ?? entry['name']) : undefined
 }
 

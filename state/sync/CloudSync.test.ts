@@ -87,12 +87,15 @@ test("at a device's first pull the newer value wins, and its list takes the othe
   const { a, b } = await openTwoDevices()
   await b.set('chartSettings', { from: 'b' })
   await b.set('watchlistGroups', [{ id: 'both', name: 'renamed', updatedAt: 2 }, { id: 'b' }])
+  await b.set('installedScriptIds', ['both', 'b'])
   setClock(1000)
   await a.set('chartSettings', { from: 'a' })
   await a.set('watchlistGroups', [{ id: 'a' }, { id: 'both', name: 'first', updatedAt: 1 }])
+  await a.set('installedScriptIds', ['a', 'both'])
   await settle(a, b)
   expect(await b.get('chartSettings')).toEqual({ from: 'a' })
   expect(await a.get('watchlistGroups')).toMatchObject([{ id: 'a' }, { name: 'renamed' }, { id: 'b' }])
+  expect(await a.get('installedScriptIds')).toEqual(['a', 'both', 'b'])
 })
 
 test("an untouched value is not put over another device's new one after a reload", async () => {

@@ -8,6 +8,7 @@ import {
   readBacktestRange,
   TRADE_DIRECTIONS,
 } from '#scripts/backtest/BacktestConfig.ts'
+import type { SCRIPT_LIBRARY_KEYS } from '#state/persistence/madeLists.ts'
 import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { isNewer, keepOneOfEach } from '#scripts/library/SavedScript.ts'
@@ -18,6 +19,7 @@ import { scriptCloudSync, scriptListWriter, useScriptStore } from './ScriptStore
 
 const MAX_DRAFT_AGE_MINUTES = 1440
 
+type LibraryList = (typeof SCRIPT_LIBRARY_KEYS)[number]
 type FieldReaders = { [Name in keyof ScriptFields]?: (stored: unknown) => ScriptFields[Name] | undefined }
 
 /** The fields that are stored under their own names. A reader returns undefined for a value of the wrong shape. */
@@ -78,6 +80,16 @@ export async function loadPersistedScripts(): Promise<void> {
   } catch (error) {
     if (!(error instanceof NamespaceChangedError)) log.warn('Failed to load persisted data:', error)
   }
+}
+
+/** Takes in one list of the library that another tab has stored, or a conflict has joined. */
+export async function reloadLibraryList(name: LibraryList): Promise<void> {
+  const before = useScriptStore.getState()
+  const value = READERS[name]!(await persistenceManager.load(name))
+  const state = useScriptStore.getState()
+  // A list that changed while storage was read is newer than what was read.
+  if (!state.isLoaded || !value || state[name] !== before[name] || isSameJson(state[name], value)) return
+  useScriptStore.setState({ [name]: value })
 }
 
 export function isInputOverrideValue(value: unknown): value is InputOverrideValue {
