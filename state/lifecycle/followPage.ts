@@ -13,12 +13,12 @@ import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { refreshUserStores } from '#state/persistence/userStores.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
 import { reloadAppStoreKeys } from '#state/workspace/load/mergeAppStoreFromCloud.ts'
-import { APP_STORE_PERSISTED_KEYS } from '#state/workspace/load/persistedFields.ts'
+import { APP_STORE_PERSISTED_KEYS, type PersistedKey } from '#state/workspace/load/persistedFields.ts'
 import { syncOnVisibility } from './userStoreLifecycle.ts'
 
 /**
  * A tab writes these lists whole. If it did not follow every change made elsewhere at once, its next edit would delete
- * the entries that it has not seen. Settings wait for the next pull, so that no chart jumps under the user's eyes.
+ * the entries that it has not seen.
  */
 const FOLLOWED_KEYS: ReadonlySet<string> = new Set([
   ...MADE_LIST_KEYS,
@@ -28,7 +28,29 @@ const FOLLOWED_KEYS: ReadonlySet<string> = new Set([
   'onboarding-storage',
 ])
 
+/**
+ * These are written whole too, and a change of them shows on the charts. So that none jumps under the user's eyes, a tab
+ * takes them in when the user comes back to it. What a tab shows, such as its instrument, waits for the next pull.
+ */
+const SETTINGS_KEYS: readonly PersistedKey[] = [
+  'indicators',
+  'favoriteIndicators',
+  'chartSettings',
+  'subPanelHeightRatios',
+  'chanLunParams',
+  'smcParams',
+  'dowTheoryParams',
+  'volumeProfileParams',
+  'pinnedTimeframes',
+  'defaultTemplateId',
+  'customShortcuts',
+  'themeOverrides',
+]
+
 const log = createLogger('Workspace')
+
+/** The other keys that other tabs have stored since the user last came to this one. */
+const missedKeys = new Set<string>()
 
 export function followPage(): Release {
   cloudSync.registerOnVisibleSync(syncOnVisibility)
@@ -40,7 +62,7 @@ export function followPage(): Release {
   return releaseAll(
     ...releases,
     // A phone may end a hidden page without any further event, so hiding counts as leaving.
-    listen(document, 'visibilitychange', () => (document.hidden ? flush() : void cloudSync.pullIfStale())),
+    listen(document, 'visibilitychange', () => (document.hidden ? flush() : catchUp())),
     listen(window, 'pagehide', () => flush({ isLeaving: true })),
     listen(window, 'online', () => void cloudSync.resume()),
     listen(window, 'storage', followOtherTab),
@@ -52,10 +74,20 @@ function flush(options?: { isLeaving: boolean }): void {
   cloudSync.flushSync(options)
 }
 
+function catchUp(): void {
+  const keys = [...missedKeys]
+  missedKeys.clear()
+  const fields = SETTINGS_KEYS.filter((key) => keys.includes(key))
+  if (fields.length > 0) reload(fields.join(), reloadAppStoreKeys(fields))
+  if (keys.length > fields.length) reload(keys.join(), refreshUserStores(keys))
+  void cloudSync.pullIfStale()
+}
+
 function followOtherTab({ key: entryName, newValue }: StorageEvent): void {
   const prefix = KEY_PREFIX + persistenceManager.getNamespacedKey('')
-  const key = entryName?.startsWith(prefix) ? entryName.slice(prefix.length) : ''
-  if (!FOLLOWED_KEYS.has(key)) return
+  if (!entryName?.startsWith(prefix)) return
+  const key = entryName.slice(prefix.length)
+  if (!FOLLOWED_KEYS.has(key)) return void missedKeys.add(key)
   if (MADE_LIST_KEYS.has(key)) joinCrossedWrite(key, parseJson(newValue ?? ''))
   announceCloudWrite(key)
 }
@@ -74,8 +106,11 @@ function joinCrossedWrite(key: string, theirs: unknown): void {
 function reloadKey(key: string): void {
   if (!FOLLOWED_KEYS.has(key)) return
   const field = APP_STORE_PERSISTED_KEYS.find((candidate) => candidate === key)
-  const reloaded = field ? reloadAppStoreKeys([field]) : refreshUserStores([key])
+  reload(key, field ? reloadAppStoreKeys([field]) : refreshUserStores([key]))
+}
+
+function reload(name: string, reloaded: Promise<void>): void {
   reloaded.catch((error) => {
-    if (!(error instanceof NamespaceChangedError)) log.warn(`"${key}" could not be read again.`, error)
+    if (!(error instanceof NamespaceChangedError)) log.warn(`"${name}" could not be read again.`, error)
   })
 }

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { until } from '#services/page.testing.ts'
@@ -105,6 +106,26 @@ test("lists that a push's conflict has joined, or another tab has changed, reach
   page.currentDevice().seed(account.id, { watchlistGroups: [{ id: 't', name: 'Tab', color: '' }] })
   page.hearFromOtherTab(`kestrune_${account.id}:watchlistGroups`, '')
   await until(() => groupNames().join() === 'Tab')
+})
+
+test('an indicator that another tab has added is there when the user comes back to this one', async () => {
+  const { account, page } = await openBesidePhone()
+  await page.signIn(account)
+  const show = (hidden: boolean) => {
+    page.document.hidden = hidden
+    page.document.dispatchEvent(new Event('visibilitychange'))
+  }
+  show(true)
+  page
+    .currentDevice()
+    .seed(account.id, { indicators: [createIndicatorInstance('KDJ')], currentSymbol: usStock('MSFT') })
+  for (const key of ['indicators', 'currentSymbol']) page.hearFromOtherTab(`kestrune_${account.id}:${key}`, '')
+  const { currentSymbol } = workspace()
+  show(false)
+  await until(() => workspace().indicators.length > 0)
+  workspace().addIndicator(createIndicatorInstance('MACD'))
+  expect(workspace().indicators.map(({ type }) => type)).toEqual(['KDJ', 'MACD'])
+  expect(workspace().currentSymbol).toBe(currentSymbol)
 })
 
 test('when the service hangs, the page opens on its own data, and is told so once', async () => {
