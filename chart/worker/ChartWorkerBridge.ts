@@ -59,7 +59,8 @@ export class ChartWorkerBridge extends Owner implements RenderWorkerPart {
 
   capture(): Promise<ImageBitmap> {
     return new Promise((resolve, reject) => {
-      if (this.isFrameHeldBack || this.postFailures > 0) this.updateState()
+      const { workerStandIn } = this.context.renderPipeline
+      if (this.isFrameHeldBack || this.postFailures > 0 || workerStandIn.isShowing) this.updateState()
       if (!this.worker || this.postFailures > 0) return reject(new Error('The render worker cannot draw the chart'))
       this.captures.push({ resolve, reject })
       this.post({ type: 'CAPTURE' })
@@ -132,17 +133,21 @@ export class ChartWorkerBridge extends Owner implements RenderWorkerPart {
   }
 
   private handleRenderComplete({ frameId, ...layout }: FrameLayout & { frameId: number }): void {
-    const { gridRenderer, priceLinePass } = this.context.renderers
     this.servedFrameId = Math.max(this.servedFrameId, frameId)
-    gridRenderer.adoptLabels(layout.priceAxisLabels, layout.timeAxisLabels)
-    priceLinePass.adoptBoxes(layout.priceLineBoxes)
-    if (JSON.stringify(layout.labelBoxes) !== JSON.stringify(this.context.labelBoxes)) {
-      this.context.labelBoxes = layout.labelBoxes
-      this.context.renderPipeline.drawPageLayers()
-    }
-    this.context.drawingLayer.followWorkerLayout()
-    this.events.onRenderComplete()
+    if (!this.context.renderPipeline.workerStandIn.isShowing) this.adoptLayout(layout)
     if (this.isFrameHeldBack) this.context.render()
+  }
+
+  private adoptLayout({ priceAxisLabels, timeAxisLabels, priceLineBoxes, labelBoxes }: FrameLayout): void {
+    const { renderers, drawingLayer, renderPipeline } = this.context
+    renderers.gridRenderer.adoptLabels(priceAxisLabels, timeAxisLabels)
+    renderers.priceLinePass.adoptBoxes(priceLineBoxes)
+    if (JSON.stringify(labelBoxes) !== JSON.stringify(this.context.labelBoxes)) {
+      this.context.labelBoxes = labelBoxes
+      renderPipeline.workerStandIn.drawMarks()
+    }
+    drawingLayer.followWorkerLayout()
+    this.events.onRenderComplete()
   }
 
   private handleWorkerError(event: ErrorEvent): void {

@@ -4,12 +4,12 @@ import { layoutSubPanels } from '#chart/engine/frames/layout/layoutSubPanels.ts'
 import { clearSurface, drawOn, type Surface } from '#chart/engine/frames/Surface.ts'
 import { pixelRatioOf } from '#chart/engine/frames/watchContainer.ts'
 import { rereadCrosshair } from '#chart/engine/input/pointer/crosshair.ts'
-import type { RenderWorkerPart } from '#chart/engine/parts.ts'
 import { prepareDerivedDisplay } from '#chart/engine/series/derived/derivedAxis.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import type { ChartContext } from './ChartContext.ts'
 import { drawLayers, MAIN_LAYERS, OVERLAY_LAYERS, PAGE_LAYERS, type Layer } from './layers.ts'
 import { MainCanvasPainter } from './MainCanvasPainter.ts'
+import { WorkerStandIn } from './WorkerStandIn.ts'
 
 /**
  * Turns changes of the context into pixels. It sizes the canvases, lays the panels out, and has a `FrameScheduler`
@@ -19,9 +19,9 @@ import { MainCanvasPainter } from './MainCanvasPainter.ts'
 export class RenderPipeline extends Owner {
   private readonly scheduler: FrameScheduler
   private readonly mainPainter: MainCanvasPainter
+  readonly workerStandIn: WorkerStandIn
   private hasSize = false
   private hasPresentedFrame = false
-  private showsPageLayers = false
   private reportedLayoutKey = ''
 
   constructor(private readonly context: ChartContext) {
@@ -32,6 +32,7 @@ export class RenderPipeline extends Owner {
       context.canvasManager.staticCache.ctx,
       context.canvasManager.glideCache.ctx,
     )
+    this.workerStandIn = this.own(new WorkerStandIn(context, this.mainPainter))
     this.scheduler = this.own(
       new FrameScheduler(context.clock, {
         prepare: () => this.hasSize && !this.syncDevicePixelRatio(),
@@ -113,14 +114,6 @@ export class RenderPipeline extends Owner {
     this.render()
   }
 
-  /** Draws the marks on their own canvas above the worker's. A chart that never had marks gets no such canvas. */
-  drawPageLayers(): void {
-    const { renderers, canvasManager } = this.context
-    const hasMarks = renderers.marksRenderer?.isIdle() === false || this.context.showDowTheory
-    if (hasMarks || this.showsPageLayers) this.redrawCanvas(canvasManager.ensureLayer('annotation').ctx, PAGE_LAYERS)
-    this.showsPageLayers = hasMarks
-  }
-
   private takeRequest(layer: RenderLayer): void {
     const { context } = this
     const hasMarked = context.dirtyTracker.takeFreshMark()
@@ -144,18 +137,12 @@ export class RenderPipeline extends Owner {
   private drawMain(): void {
     const { context } = this
     prepareDerivedDisplay(context)
-    if (context.workerBridge) this.drawBesideWorker(context.workerBridge)
+    if (context.workerBridge) this.workerStandIn.draw(context.workerBridge)
     else this.mainPainter.paint()
     context.drawingLayer.syncDrawingLayer()
     this.hasPresentedFrame = true
     this.continueMotion()
     rereadCrosshair(context)
-  }
-
-  /** Posting here merges all ticks of a frame into one message, and a pan, which draws its frame at once, posts at once. */
-  private drawBesideWorker(bridge: RenderWorkerPart): void {
-    bridge.render()
-    this.drawPageLayers()
   }
 
   /** Requests another frame for as long as the live bar is moving. */
@@ -166,7 +153,7 @@ export class RenderPipeline extends Owner {
     this.render()
   }
 
-  private redrawCanvas(surface: Surface, layers: readonly Layer[]): void {
+  redrawCanvas(surface: Surface, layers: readonly Layer[]): void {
     const { context } = this
     clearSurface(surface, context.pixelRatio)
     drawOn(context, surface, () => drawLayers(context, layers))

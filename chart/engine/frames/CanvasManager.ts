@@ -6,7 +6,7 @@ export interface CanvasLayer {
   readonly ctx: CanvasRenderingContext2D
 }
 
-/** The canvases that lie between the main canvas and the overlay, from bottom to top. */
+/** The canvases that lie between the main canvas and the overlay, from bottom to top. Only worker mode has annotations. */
 const OPTIONAL_LAYERS = ['annotation', 'drawing'] as const
 type OptionalLayer = (typeof OPTIONAL_LAYERS)[number]
 
@@ -17,7 +17,10 @@ const STACKED = { display: 'block', position: 'absolute', top: '0', left: '0' }
  * ones are created when first needed.
  */
 export class CanvasManager extends Owner {
-  /** In worker mode its `ctx` belongs to a detached dummy: a canvas that has a context cannot be transferred. */
+  /**
+   * In worker mode its `ctx` belongs to the annotation canvas above it, because a canvas that has a context cannot be
+   * transferred.
+   */
   readonly main: CanvasLayer
   readonly overlay: CanvasLayer
   /** The two cache canvases are not in the page. `MainCanvasPainter` sizes them. */
@@ -35,7 +38,7 @@ export class CanvasManager extends Owner {
     const create = () => container.ownerDocument.createElement('canvas')
     const canvas = create()
     const { ctx } = options.useWorker
-      ? toLayer(create(), 'Failed to get 2D context for dummy canvas')
+      ? toLayer(create(), 'Failed to get annotation 2D context')
       : toLayer(canvas, 'Failed to get 2D context')
     const overlay = toLayer(create(), 'Failed to get overlay 2D context')
     const staticCache = toLayer(create(), 'Failed to get static cache 2D context')
@@ -71,7 +74,10 @@ export class CanvasManager extends Owner {
   ensureLayer(name: OptionalLayer): CanvasLayer {
     const known = this.optional.get(name)
     if (known) return known
-    const layer = toLayer(this.container.ownerDocument.createElement('canvas'), `Failed to get ${name} 2D context`)
+    const layer =
+      name === 'annotation'
+        ? { canvas: this.main.ctx.canvas, ctx: this.main.ctx }
+        : toLayer(this.container.ownerDocument.createElement('canvas'), `Failed to get ${name} 2D context`)
     this.optional.set(name, layer)
     const layers = this.getLayers()
     layers[layers.indexOf(layer.canvas) + 1]!.before(asDecoration(layer.canvas))
