@@ -42,7 +42,7 @@ export class WorkerStandIn extends Owner {
   draw(worker: RenderWorkerPart): void {
     const { viewport, dirtyTracker } = this.context
     const version = viewport.getVersion()
-    if (version !== this.drawnVersion && this.hasCompanions()) this.takeOver(worker)
+    if (version !== this.drawnVersion && this.hasCompanions() && this.hasPainters()) this.takeOver(worker)
     this.drawnVersion = version
 
     if (this.drawer === 'worker') {
@@ -68,6 +68,12 @@ export class WorkerStandIn extends Owner {
   private hasCompanions(): boolean {
     const { drawingManager, renderers } = this.context
     return !!drawingManager?.hasAnythingToPaint() || !!renderers.marksRenderer?.needsFullRedraw()
+  }
+
+  /** The painters of indicators may still be loading on this thread. */
+  private hasPainters(): boolean {
+    const { overlayIndicators, subIndicators, renderers } = this.context
+    return overlayIndicators.length + subIndicators.length === 0 || !!renderers.indicatorRenderer
   }
 
   private takeOver(worker: RenderWorkerPart): void {

@@ -16,7 +16,8 @@ export function chartParts(): ChartParts {
   }
 }
 
-async function loadIndicatorPainters() {
+async function loadIndicatorPainters({ hasWorker }: { hasWorker: boolean }) {
+  if (hasWorker) await afterFirstBars()
   return (await importUntilLoaded(() => import('#chart/indicators/addIndicatorPainters.ts'))).addIndicatorPainters
 }
 

@@ -15,8 +15,11 @@ import { ResultPlacer } from './ResultPlacer.ts'
 
 type Entry = OverlayIndicatorEntry & Partial<SubIndicatorEntry>
 
-/** Resolves once the painters have loaded. It tries until then. */
-export type LoadIndicatorPainters = () => Promise<(context: FrameContext) => void>
+/**
+ * Resolves once the painters have loaded. It tries until then. A chart with a render worker needs them only when the
+ * page stands in for it, so there they may load later.
+ */
+export type LoadIndicatorPainters = (chart: { hasWorker: boolean }) => Promise<(context: FrameContext) => void>
 
 let managerCount = 0
 
@@ -72,11 +75,11 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
     context.redraw()
   }
 
-  /** A chart that has them from the start, or draws in a worker, needs none. */
+  /** A chart that has them from the start needs none. */
   private addPainters(): void {
     const { context } = this
-    if (context.workerBridge || context.renderers.indicatorRenderer || !this.loadPainters) return
-    void this.loadPainters().then((addIndicatorPainters) => {
+    if (context.renderers.indicatorRenderer || !this.loadPainters) return
+    void this.loadPainters({ hasWorker: !!context.workerBridge }).then((addIndicatorPainters) => {
       if (this.isDisposed) return
       addIndicatorPainters(context)
       context.redraw()
