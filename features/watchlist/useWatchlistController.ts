@@ -49,10 +49,7 @@ export function useWatchlistController({ enabled }: { enabled: boolean }) {
 
   const activeGroup = activeGroupOf(stored)
   const filteredWatchlist = useMemo(
-    () =>
-      watchlist.filter(
-        (stock) => activeGroup === ALL_GROUPS || isInWatchlistGroup(watchlistGroupAssign, stock, activeGroup),
-      ),
+    () => stocksOfGroup({ watchlist, watchlistGroupAssign }, activeGroup),
     [watchlist, watchlistGroupAssign, activeGroup],
   )
 
@@ -162,8 +159,15 @@ function selectWatchlistState(state: AppState) {
   }
 }
 
+export function stocksOfGroup(
+  { watchlist, watchlistGroupAssign }: Pick<AppState, 'watchlist' | 'watchlistGroupAssign'>,
+  group: string,
+): StockInfo[] {
+  return watchlist.filter((stock) => group === ALL_GROUPS || isInWatchlistGroup(watchlistGroupAssign, stock, group))
+}
+
 /** The stored group may have been deleted on another device. The default group has a tab only beside others. */
-function activeGroupOf({
+export function activeGroupOf({
   watchlistGroups,
   watchlistActiveGroup,
 }: Pick<AppState, 'watchlistGroups' | 'watchlistActiveGroup'>): string {

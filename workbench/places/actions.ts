@@ -1,6 +1,7 @@
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { openShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
 import { watchCurrentInstrument } from '#features/watchlist/addToWatchlist.ts'
+import { openNeighborLater } from '#features/watchlist/openNeighborLater.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { openScriptGallery } from '#scripts/gallery/galleryStore.ts'
 import { openRankLater, openStudioAndRank } from '#scripts/scans/openRankLater.ts'
@@ -35,6 +36,8 @@ export const ACTIONS: readonly ActionRow[] = [
     run: () => eventBus.emit('switch-right-panel-tab', { tab: 'watchlist' }),
   },
   { shortcutId: 'WATCHLIST_ADD_CURRENT', run: watchCurrentInstrument },
+  { shortcutId: 'WATCHLIST_PREV', run: () => openNeighborLater('ArrowUp') },
+  { shortcutId: 'WATCHLIST_NEXT', run: () => openNeighborLater('ArrowDown') },
   {
     event: 'open-alert-create',
     deepLinkTarget: 'alerts',

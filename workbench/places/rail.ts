@@ -22,6 +22,7 @@ export const RAIL: readonly RailRow[] = [
     group: 'markets',
     labelKey: 'rightPanel.watchlist.title',
     icon: List,
+    shortcutId: 'OPEN_WATCHLIST_F6',
     workspaceMode: 'observe',
     pane: lazyScreen(
       () => import('#features/watchlist/WatchlistPanel.tsx'),

@@ -8,7 +8,7 @@ import {
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
-import { useStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
+import { readStoredJson, useStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
 
 const COLLAPSED_KEY = 'watchlistCollapsedSections'
@@ -110,6 +110,10 @@ export function useSectionCollapse(sections: readonly MarketSection[], activeGro
     toggleSection: (key: string) => collapse([key], !collapsedSections[key]),
     setAllSectionsCollapsed: (isCollapsed: boolean) => collapse(visibleSectionCollapseKeys, isCollapsed),
   }
+}
+
+export function readCollapsedSections(): Readonly<Record<string, unknown>> {
+  return fieldsOf(readStoredJson(COLLAPSED_KEY))
 }
 
 function collapseKeyOf(sectionKey: string): string {

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { deviceWith, listUsStock, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import { openWatchlistNeighbor } from './openWatchlistNeighbor.ts'
+
+test('the keys walk through the hidden list as the panel would show it: the pinned row first', async () => {
+  const [a, b, c] = ['AAA', 'BBB', 'CCC'].map((code) => usStock(code, { instrumentId: listUsStock(code) }))
+  await openWorkspace(deviceWith({ watchlistPinnedSymbols: [canonicalSymbolKey(b!)] }))
+  useAppStore.setState({ watchlist: [a!, b!, c!], currentSymbol: a! })
+  for (const [key, code] of [
+    ['ArrowUp', 'BBB'],
+    ['ArrowDown', 'AAA'],
+    ['ArrowDown', 'CCC'],
+  ] as const) {
+    await openWatchlistNeighbor(key)
+    await expect.poll(() => workspace().currentSymbol?.code).toBe(code)
+  }
+})
