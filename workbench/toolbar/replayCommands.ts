@@ -9,14 +9,13 @@ import type { Face } from '#workbench/places/rows.ts'
 
 const isIntraday = (state: AppState) => selectActiveTimeframe(state) === 'intraday'
 
-/** Starts a replay on the active chart, and ends one that runs on another. Returns false when it is refused. */
+/** Starts a replay on the active chart. One that runs already goes on, wherever it is. Returns false when it is refused. */
 export function handleReplayRequest(): boolean {
   const state = useAppStore.getState()
   if (isIntraday(state)) {
     queuedToast.info(t('chartUi.intraday.noReplay'))
     return false
   }
-  if (state.replayChartIndex !== state.activeChartIndex) state.setReplayMode(false)
   state.setReplayMode(true)
   return true
 }
