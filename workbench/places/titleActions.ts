@@ -1,7 +1,7 @@
 import { Bell, CircleHelp, Palette, Settings, User } from 'lucide-react'
+import { requestLogin } from '#features/account/requestLogin.ts'
 import { useBellFace } from '#features/notifications/useBellFace.tsx'
 import { openSettings, useSettingsFace } from '#features/settings/openSettings.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useAccountFace } from '#workbench/title-bar/UserAvatar.tsx'
 import { lazyScreen } from './lazyScreen.tsx'
 import { SETTINGS_SCREEN } from './modals.ts'
@@ -65,7 +65,7 @@ export const TITLE_ACTIONS: readonly ControlRow[] = [
     ariaLabelKey: 'shellUi.userStatus.loginAria',
     icon: User,
     showsLabel: true,
-    run: () => useAppStore.getState().openAccountModal('account'),
+    run: () => requestLogin(),
   },
   {
     id: 'account',

@@ -48,7 +48,6 @@ const PAGE_SIGNALS: HealthSignals = {
 export class DataSourceHealth extends Owner {
   private status: DataSourceStatus | undefined
   private failureCount = 0
-  private wasHealthy = false
   private stall: StreamHealth | undefined
   private freshness: MarketStreamFreshnessStatus | undefined
   private inFlight: AbortController | undefined
@@ -84,10 +83,10 @@ export class DataSourceHealth extends Owner {
 
     this.failureCount = isReady === undefined ? this.failureCount + 1 : 0
     const status = isReady === undefined ? this.failedStatus() : this.answeredStatus(isReady)
-    this.wasHealthy = status.mode === 'normal' || status.mode === 'polling'
+    const isHealthy = status.mode === 'normal' || status.mode === 'polling'
     this.show(status)
-    this.schedule(this.wasHealthy ? HEALTHY_POLL_MS : DEGRADED_POLL_MS)
-    return this.wasHealthy
+    this.schedule(isHealthy ? HEALTHY_POLL_MS : DEGRADED_POLL_MS)
+    return isHealthy
   }
 
   private failedStatus(): DataSourceStatus {

@@ -3,6 +3,7 @@ import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
+import { requestLogin } from '#features/account/requestLogin.ts'
 import { useMarketDataStatus } from '#market-data/freshness/useMarketDataStatus.ts'
 import { timeframeClassOf } from '#market-data/bars/options.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -26,12 +27,7 @@ export function FreshnessItem() {
 export function SignInForLivePrices() {
   const { t } = useI18n()
   return (
-    <Button
-      variant="ghost"
-      size="xs"
-      className="bar-button"
-      onClick={() => useAppStore.getState().openAccountModal('account')}
-    >
+    <Button variant="ghost" size="xs" className="bar-button" onClick={() => requestLogin()}>
       {t('toolbar.statusBar.signInForLive')}
     </Button>
   )

@@ -7,13 +7,14 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { useAction, useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { SettingItem } from '#app/kit/settings/SettingItem.tsx'
 import { SettingsSection } from '#app/kit/settings/SettingsSection.tsx'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { useAffiliateAccess } from '#features/account/affiliate.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { PayoutAccount, PayoutInfo } from '#packages/core/wire/distributor.ts'
 import { distributorApi } from './distributorApi.ts'
-import { Alert, PayeeContractForm } from './PayeeContractForm.tsx'
+import { PayeeContractForm } from './PayeeContractForm.tsx'
 import { PayoutEstimate } from './PayoutEstimate.tsx'
 import {
   describeCommissionRule,
@@ -131,7 +132,7 @@ function NewAccountForm({ onAdded, onCancel }: { onAdded: () => void; onCancel: 
         />
       ))}
       <div className="account-form__buttons">
-        {error && <Alert text={error} />}
+        {error && <ErrorLine>{error}</ErrorLine>}
         <Button onClick={onCancel}>{t('common.cancel')}</Button>
         <Button type="submit" loading={isRunning}>
           {t('configUi.distributor.addAccount')}

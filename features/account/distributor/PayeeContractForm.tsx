@@ -66,13 +66,11 @@ export function PayeeContractForm({ contract, accounts, onChange, onSigned, onAd
       contentClassName="account-form"
     >
       {status === 'failed' && (
-        <Alert
-          text={
-            contract?.errorMsg
-              ? t('configUi.distributor.contractFailed', { reason: contract.errorMsg })
-              : t('configUi.distributor.contractFailedNoReason')
-          }
-        />
+        <ErrorLine>
+          {contract?.errorMsg
+            ? t('configUi.distributor.contractFailed', { reason: contract.errorMsg })
+            : t('configUi.distributor.contractFailedNoReason')}
+        </ErrorLine>
       )}
       {noteKey && (
         <p>
@@ -95,7 +93,7 @@ export function PayeeContractForm({ contract, accounts, onChange, onSigned, onAd
           }
         />
       )}
-      {error !== undefined && <Alert text={error || t('configUi.distributor.contractSubmitFailed')} />}
+      {error !== undefined && <ErrorLine>{error || t('configUi.distributor.contractSubmitFailed')}</ErrorLine>}
       <div className="account-form__buttons">
         {submitKey && banks.length === 0 && (
           <Button onClick={onAddAccount}>{t('configUi.distributor.editAccountForm')}</Button>
@@ -119,10 +117,6 @@ export function PayeeContractForm({ contract, accounts, onChange, onSigned, onAd
       </div>
     </SettingsSection>
   )
-}
-
-export function Alert({ text }: { text: string }) {
-  return <ErrorLine>{text}</ErrorLine>
 }
 
 interface ContractFieldsProps {
@@ -190,7 +184,7 @@ function ContractFields({ contract, banks, isBusy, submitText, onSubmit }: Contr
         value={bank.id}
       />
       <div className="account-form__buttons">
-        {problemKey && <Alert text={t(problemKey)} />}
+        {problemKey && <ErrorLine>{t(problemKey)}</ErrorLine>}
         <Button type="submit" variant="primary" disabled={isBusy}>
           {submitText}
         </Button>

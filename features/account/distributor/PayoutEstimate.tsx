@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import type { PayoutEstimateResult, PayoutInfo } from '#packages/core/wire/distributor.ts'
 import { distributorApi } from './distributorApi.ts'
-import { Alert } from './PayeeContractForm.tsx'
 import { FEN_PER_YUAN, formatMoney } from './payoutTexts.ts'
 
 const DEBOUNCE_MS = 400
@@ -16,7 +16,7 @@ export function PayoutEstimate({ amountFen, info: { remainingQuota } }: { amount
       {Number.isFinite(amountFen) && amountFen > 0 && <Estimate key={amountFen} amountFen={amountFen} />}
       {quota && <p>{t('configUi.distributor.quotaRemaining', quota)}</p>}
       {amountFen / FEN_PER_YUAN > (remainingQuota ?? Infinity) && (
-        <Alert text={t('configUi.distributor.quotaOver', quota)} />
+        <ErrorLine>{t('configUi.distributor.quotaOver', quota)}</ErrorLine>
       )}
       <p>{t('configUi.distributor.estimateNote')}</p>
     </div>
@@ -33,7 +33,7 @@ function Estimate({ amountFen }: { amountFen: number }) {
     return () => clearTimeout(timer)
   }, [amountFen])
   if (!estimate) return <p>{t('configUi.distributor.estimateLoading')}</p>
-  if (estimate === 'failed') return <Alert text={t('configUi.distributor.estimateFailed')} />
+  if (estimate === 'failed') return <ErrorLine>{t('configUi.distributor.estimateFailed')}</ErrorLine>
   const { realAmount, personTax = 0, vaTax = 0, surtax = 0, serviceFee } = estimate
   const fee =
     typeof serviceFee === 'number'
