@@ -54,7 +54,7 @@ test.each<[string, [string, string], Partial<Candle>, Partial<Candle> | undefine
       { close: -40 },
       { Change: '+10.00 (+25.00%)', Range: '-' },
     ],
-    ['no range', ['AAPL', 'US'], { high: 99, low: 99 }, { close: 99 }, { Pos: '50.0%', Change: '+0.00 (+0.00%)' }],
+    ['no range', ['AAPL', 'US'], { high: 99, low: 99 }, { close: 99 }, { Pos: '50.0%', Change: '0.00 (0.00%)' }],
     ['over the counter', ['EUR/USD', 'FX'], { volume: 5, turnover: 9 }, {}, { Vol: undefined, Turnover: undefined }],
   ],
 )('the panel of %s', (_, [code, market], bar, previous, expected) => {
