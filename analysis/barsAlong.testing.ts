@@ -6,7 +6,7 @@ import { seededRandom } from '#tools/testing/seededRandom.ts'
 export type Leg = readonly [bars: number, level: number]
 
 /** The price of level 0. One level is about one ATR. */
-export const BASE_PRICE = 60
+const BASE_PRICE = 60
 const START_MS = Date.UTC(2024, 0, 1)
 const NOISE = 1 / 3
 

@@ -1,7 +1,7 @@
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
-export interface BusyWork {
+interface BusyWork {
   reason: string
   description: string
   /** The time of the last registration, in milliseconds. */

@@ -46,7 +46,7 @@ const OUTLINES: Outline[] = [
   { top: 'spike_top', bottom: 'spike_bottom', legs: [[5, 8], [5, 0], [4, -1]], isSmooth: true },
 ]
 
-export interface DrawnStructure {
+interface DrawnStructure {
   bars: BarColumns
   /** The times of the bars at which the outline starts and turns. Empty where it has no such corners. */
   corners: number[]

@@ -8,7 +8,7 @@ import { SCAN } from './scan/options.ts'
 import { createScanContext } from './scan/ScanContext.ts'
 
 /** The extended catalogue, which is the default, adds boxes, roundings, spikes and channels. */
-export type PatternCatalog = 'basic' | 'extended'
+type PatternCatalog = 'basic' | 'extended'
 
 export interface PatternScanOptions {
   /** Scans all scales for structures, and lets them compete. */
@@ -20,7 +20,7 @@ export interface PatternScanOptions {
   catalog?: PatternCatalog
 }
 
-export type PatternRecognition = ({ status: 'ok' } & PatternScanResult) | { status: 'insufficient_history' }
+type PatternRecognition = ({ status: 'ok' } & PatternScanResult) | { status: 'insufficient_history' }
 
 export class InsufficientHistoryError extends Error {
   override name = 'InsufficientHistoryError'

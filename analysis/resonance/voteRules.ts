@@ -8,7 +8,7 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 type Series = IndicatorResult['values']
 
 /** Returns one vote for each bar. A missing series or an empty value votes "neutral". */
-export type VoteRule = (series: Series, bars: BarColumns, overrides?: RuleOverrides) => ResonanceVote[]
+type VoteRule = (series: Series, bars: BarColumns, overrides?: RuleOverrides) => ResonanceVote[]
 
 export const RESONANCE_VOTE_RULES: Record<ResonanceIndicatorType, VoteRule> = {
   MA: voteByAverages,

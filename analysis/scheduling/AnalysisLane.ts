@@ -14,7 +14,7 @@ export interface Question {
 }
 
 /** What a lane needs to know of its analysis. */
-export interface LanePlan {
+interface LanePlan {
   debounceMs: number
   setTimer(callback: () => void, delayMs: number): Release
   /** Undefined while there is nothing to calculate. */

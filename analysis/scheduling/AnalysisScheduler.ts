@@ -28,7 +28,7 @@ const ANALYSES = {
 const TYPES = Object.keys(ANALYSES) as AnalysisType[]
 
 /** What the scheduling needs of a chart. */
-export interface AnalyzedChart extends AnalysesState {
+interface AnalyzedChart extends AnalysesState {
   readonly currentTimeframe: string
   readonly viewport: { getAllCandles(): TrackedBars & { readonly last: Candle | undefined } }
   readonly clock: { setTimer(callback: () => void, delayMs: number): Release }

@@ -69,7 +69,7 @@ export function getAdvancedIndicatorWorkerPool(): AdvancedIndicatorWorkerPool {
   return (pagePool ??= new AdvancedIndicatorWorkerPool(createAdvancedIndicatorWorker))
 }
 
-export function createAdvancedIndicatorWorker(): Worker {
+function createAdvancedIndicatorWorker(): Worker {
   return new Worker(new URL('./advancedIndicator.worker.ts', import.meta.url), { type: 'module', name: 'analyses' })
 }
 

@@ -4,7 +4,7 @@ import { AdvancedIndicatorWorkerPool } from './AdvancedIndicatorWorkerPool.ts'
 import type { AdvancedIndicatorRequest } from './messages.ts'
 
 /** The real worker's logic behind a channel that copies as a real one does, but answers when told to. */
-export class FakeWorker extends EventTarget {
+class FakeWorker extends EventTarget {
   readonly requests: AdvancedIndicatorRequest[] = []
   isTerminated = false
 

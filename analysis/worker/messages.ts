@@ -16,7 +16,7 @@ export const DEFAULT_SCOPE = 'default'
 const NUMBERS_PER_KLINE = 7
 const NUMBERS_PER_FENXING = 6
 
-export interface AnalysisResults {
+interface AnalysisResults {
   smc: SmcResult
   mainforce: MainForceResult
   chanlun: ChanLunResult

@@ -23,7 +23,7 @@ import type {
 import { WorkerRenderEngine } from './WorkerRenderEngine.ts'
 
 /** What the worker needs of its thread. */
-export interface ChartWorkerHost {
+interface ChartWorkerHost {
   post(message: WorkerMessage, transfer?: Transferable[]): void
   fonts: { add(font: FontFace): unknown }
   clock?: ChartClock

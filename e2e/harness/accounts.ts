@@ -8,7 +8,7 @@ import type { AuthStorageRecord } from '#packages/core/accounts/isValidAuthStora
 import { OPERATIONS_API_ROOT, OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { ServicesAddress } from './ServicesProcess.ts'
 
-export interface StoredSession {
+interface StoredSession {
   cookies: Awaited<ReturnType<BrowserContext['cookies']>>
   localStorage: { name: string; value: string }[]
 }

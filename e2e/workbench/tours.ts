@@ -7,7 +7,7 @@ import { closeLayers, eachBarButton, eachMenuItem, LAYERS, press } from './frame
 import { openWorkbench } from './openWorkbench.ts'
 
 /** Called once a screen has loaded. `screen` tells the way to it, as "settings > Chart". */
-export type Examine = (page: Page, screen: string) => Promise<void>
+type Examine = (page: Page, screen: string) => Promise<void>
 
 export interface Tour {
   name: string

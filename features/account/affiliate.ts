@@ -20,7 +20,7 @@ export const SHOW_COMMUNITY_TAB = byEdition({ cn: true, global: false })
 const AFFILIATE_PAGE_PATH = byEdition({ cn: '/affiliate/', global: '/affiliates' })
 
 /** "staff" is an account without a record in the programme. */
-export type AffiliateAccess =
+type AffiliateAccess =
   | { state: 'idle' | 'loading' | 'staff' | 'disabled' | 'error' }
   | { state: 'ready'; inviteCode: string; centre: DistributorCentreInfo }
 

@@ -8,7 +8,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 /** How the hosted service begins the title of a hit that has no other facts. */
 const CHINESE_TITLE_PREFIX = /^(?:实时|云端)?预警触发[:：]\s*/
 
-export interface NoticeKind {
+interface NoticeKind {
   matches: (notice: AppNotification) => boolean
   labelKey: string
   title: (notice: AppNotification, t: Translate) => string

@@ -19,7 +19,7 @@ const POLL_MS = 60_000
 const RECOUNT_MS = 1000
 const LOCAL_KEY = 'local-notifications'
 /** An item that exists only on this device has this as its `userId`. */
-export const LOCAL_OWNER = 'local'
+const LOCAL_OWNER = 'local'
 
 const log = createLogger('Notifications')
 const { getState: state, setState } = useNotificationStore

@@ -20,7 +20,7 @@ import { Images } from './uploads/Images.ts'
 /** Brings a verification code to the owner of a phone number or an e-mail address. */
 export type Deliver = (message: { target: string; purpose: CodePurpose; code: string }) => void
 
-export interface OperationsOptions extends AlertsOptions {
+interface OperationsOptions extends AlertsOptions {
   deliver: Deliver
   /** The time in milliseconds. Expiries go by it, not by the markets' clock. */
   now: () => number

@@ -41,7 +41,7 @@ export interface PeriodParams {
 }
 
 /** An earlier page has only `noData`, `nextTime` and `reason`. */
-export interface BarsMeta extends Partial<CandleQualityMeta> {
+interface BarsMeta extends Partial<CandleQualityMeta> {
   noData: boolean
   reason?: string | undefined
   nextTime?: number | undefined

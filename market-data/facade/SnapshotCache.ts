@@ -8,7 +8,7 @@ const FAILURE_BOUND = 200
 const RATE_WINDOW_MS = 60_000
 const STARTS_PER_WINDOW = 60
 
-export interface SnapshotReadOptions<Value> {
+interface SnapshotReadOptions<Value> {
   ttlMs: number
   /** Several keys may share one cooldown. The default is the key itself. */
   cooldownKey?: string

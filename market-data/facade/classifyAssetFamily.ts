@@ -10,7 +10,7 @@ import { invertGroups } from '#packages/core/records/invertGroups.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
 
 /** "us" stands for everything that trades on an exchange with sessions, whatever its country. */
-export type AssetFamily = 'crypto' | 'forex' | 'commodity' | 'us' | 'unknown'
+type AssetFamily = 'crypto' | 'forex' | 'commodity' | 'us' | 'unknown'
 
 const FAMILY_BY_KIND = invertGroups({
   crypto: ['crypto', 'crypto-spot', 'usd-m-perp', 'equity-perp', 'commodity-perp', 'index-perp'],

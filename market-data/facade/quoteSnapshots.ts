@@ -29,7 +29,7 @@ export const QUOTE_FAILURE_COOLDOWN_MS = 15_000
 export type FacadeQuote = Omit<AggregatedQuote, 'state' | 'reason' | 'retryAfterMs'>
 
 /** The quotes, by `quoteMapKey`. */
-export type QuotesMap = Record<string, FacadeQuote>
+type QuotesMap = Record<string, FacadeQuote>
 
 export interface QuoteSnapshotResult {
   /** Also by qualified code, where only one instrument of the list has it. */

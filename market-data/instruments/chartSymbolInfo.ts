@@ -79,7 +79,7 @@ export function buildChartSymbolInfo(stock: StockInfo, dataStatus = 'endofday'):
 }
 
 /** The record's own tick where it has one. Otherwise the step of its kind, but never coarser than it is quoted. */
-export function priceScaleOf({ market, code, type, tickSize }: StockInfo): PriceScale {
+function priceScaleOf({ market, code, type, tickSize }: StockInfo): PriceScale {
   if (tickSize) return priceScaleOfTick(tickSize)
   const scale = resolvePriceScale(market, code, type)
   const pricescale = 10 ** quotedDecimals(market, code)

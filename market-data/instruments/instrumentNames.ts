@@ -20,7 +20,7 @@ import { byEdition, EDITION } from '#packages/core/markets/edition.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 import { instrumentLookupOf } from './instrumentLookup.ts'
 
-export interface CatalogNames {
+interface CatalogNames {
   /** The names, by locale. */
   localizedNames: Record<string, string>
   /** Only of US equities in the mainland edition, whose Chinese name is often just one of their aliases. */

@@ -47,7 +47,7 @@ export class MarketInstrumentResolutionError extends Error {
 
 export type InstrumentResolver = (symbol: InstrumentIdentity, signal?: AbortSignal) => Promise<InstrumentId>
 
-export type InstrumentStatus =
+type InstrumentStatus =
   | { status: CatalogInstrument['status']; instrumentId: InstrumentId; instrument: CatalogInstrument }
   /** The service could not be asked. The identifier is the record's own, if it has one. */
   | { status: 'unknown'; instrumentId: InstrumentId | undefined; instrument?: undefined }

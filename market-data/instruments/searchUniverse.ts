@@ -6,7 +6,7 @@ import { MAX_CATALOG_PAGE_ROWS, type CatalogInstrument } from '#packages/core/wi
 import { fetchInstrumentCatalogPage, loadInstrumentCatalogByAssetClass } from './catalogClient.ts'
 import { catalogInstrumentToStockInfo } from './catalogInstrumentToStockInfo.ts'
 
-export interface UniverseQuery {
+interface UniverseQuery {
   keyword: string
   market?: MarketCode
   assetType?: AssetType

@@ -2,7 +2,7 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 
-export const STREAM_HEALTH = {
+const STREAM_HEALTH = {
   checkEveryMs: 10_000,
   /** An open market ticks every few seconds, but a thinly traded instrument may not. */
   stallThresholdMs: 60_000,

@@ -31,7 +31,7 @@ export const IDLE_DISCONNECT_MS = 5000
 
 const log = createLogger('RealtimeDataManager')
 
-export interface RealtimeCallbacks {
+interface RealtimeCallbacks {
   onQuote?: (quote: Quote) => void
   onStateChange?: (state: ConnectionState) => void
   onDataStateChange?: (state: ConnectionState) => void

@@ -25,7 +25,7 @@ const LIMIT_MONEY_UNIT = '元'
 
 const NO_FIGURES = { close: null, pctChg: null, limitTimes: null, fdAmount: null, openTimes: null }
 
-export interface BoardMember extends DailyQuote, LimitMeta, SeatMeta {
+interface BoardMember extends DailyQuote, LimitMeta, SeatMeta {
   tsCode: string
   name: string
   netMfAmount: number | null

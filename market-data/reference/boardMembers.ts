@@ -1,7 +1,7 @@
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { queryReferenceDataset } from './referenceClient.ts'
 
-export interface BoardMembership {
+interface BoardMembership {
   tsCode: string
   name: string
   /** The date is written YYYYMMDD, or is empty. */

@@ -6,7 +6,7 @@ import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { queryReferenceDataset } from './referenceClient.ts'
 import { toTsCode } from './toTsCode.ts'
 
-export interface DailyBasicPoint {
+interface DailyBasicPoint {
   /** The date is written YYYYMMDD. */
   tradeDate: string
   /** The turnover rate in percent. */

@@ -6,9 +6,9 @@ import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { requestMarketData } from '#services/data/requestMarketData.ts'
 
 /** A filter without a value is not sent. */
-export type ReferenceFilters = Record<string, string | number | null | undefined>
+type ReferenceFilters = Record<string, string | number | null | undefined>
 
-export interface ReferenceMeta {
+interface ReferenceMeta {
   quality: string
   partial: boolean
   /** The dates that the service looked at, YYYYMMDD. */

@@ -35,7 +35,7 @@ export interface PineValidationIssue {
 }
 
 /** What an engine needs from whoever starts it. */
-export interface PineEngineHost {
+interface PineEngineHost {
   clock?: Clock
   /** Without it, `chanlun.*` find nothing and the log says so. */
   createChanLunReplay?: CreateChanLunReplayer

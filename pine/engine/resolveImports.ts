@@ -5,7 +5,7 @@ import type { PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import { resolveBuiltinLibrarySource, stripLibraryExportSyntax } from '#pine/runtime/libraries.ts'
 import type { ImportStatement, PineAst } from '#pine/syntax/PineAst.ts'
 
-export interface ResolvedImports {
+interface ResolvedImports {
   /** The imported functions, by "<alias>.<name>". */
   functions: FunctionTable
   /** One line for each import. An import that fails is a warning; the run goes on without it. */

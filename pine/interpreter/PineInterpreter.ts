@@ -22,7 +22,7 @@ import { Script, type FunctionTable } from './Script.ts'
 import { compileBlock } from './statements/blocks.ts'
 import { compileStatement } from './statements/compileStatement.ts'
 
-export interface BarExecutionOptions {
+interface BarExecutionOptions {
   /** The prices of a tick. Without them the script sees the stored bar. */
   candle?: BarPrices
   /** Without a state, the bar counts as history. */

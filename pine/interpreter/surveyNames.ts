@@ -13,7 +13,7 @@ export interface ScriptSurvey {
   readonly calledNames: ReadonlySet<string>
 }
 
-export interface FunctionSurvey {
+interface FunctionSurvey {
   readonly declaredNames: ReadonlySet<string>
   readonly writtenNames: ReadonlySet<string>
   readonly nodeCount: number

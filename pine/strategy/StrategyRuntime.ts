@@ -18,7 +18,7 @@ export const ACCOUNT_FIGURES = [
   'max_drawdown',
 ] as const
 
-export type AccountFigure = (typeof ACCOUNT_FIGURES)[number]
+type AccountFigure = (typeof ACCOUNT_FIGURES)[number]
 
 /** One entry fill, as far as it is still open. */
 export interface OpenTrade {

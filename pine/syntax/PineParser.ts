@@ -10,7 +10,7 @@ const DEFAULT_VERSION = 5
 const TOP = { line: 1, column: 1 }
 
 /** What a script's declaration says of itself in plain literals. */
-export interface ScriptDeclarationMeta {
+interface ScriptDeclarationMeta {
   kind: DeclarationStatement['kind']
   title: string
   overlay: boolean

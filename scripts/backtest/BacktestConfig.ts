@@ -7,7 +7,7 @@ export const TRADE_DIRECTIONS = ['both', 'long_only', 'short_only'] as const
 export type BacktestTradeDirection = (typeof TRADE_DIRECTIONS)[number]
 
 /** The ranges that outlast a reload. The short ones, which only minute bars offer, are read back as "3m". */
-export const BACKTEST_RANGES = ['3m', '6m', '1y', '3y', 'all', 'custom'] as const
+const BACKTEST_RANGES = ['3m', '6m', '1y', '3y', 'all', 'custom'] as const
 export type BacktestRange = (typeof BACKTEST_RANGES)[number] | '1d' | '5d' | '1mo'
 
 const LEGACY_RANGES = new Map<unknown, BacktestRange>(

@@ -16,7 +16,7 @@ import { zonedDateParts } from '#packages/core/markets/zones/zonedDate.ts'
 import type { BacktestRange } from './BacktestConfig.ts'
 
 /** A range as anybody may ask for it, with the spellings that no timeframe offers. */
-export type RangePreset = BacktestRange | '3mo' | '6mo' | 'ytd' | '5y'
+type RangePreset = BacktestRange | '3mo' | '6mo' | 'ytd' | '5y'
 
 /** "YYYY-MM-DD". Both days are included. */
 export interface WindowDates {

@@ -19,7 +19,7 @@ export interface PeriodTimeSpan {
   count: number
 }
 
-export interface StatisticsInput {
+interface StatisticsInput {
   trades: readonly BacktestTrade[]
   equity: ArrayLike<number>
   totalBars: number

@@ -16,7 +16,7 @@ export type CodeEditorKit = typeof import('./codeEditorKit.ts')
 export type MountedEditor = editor.IStandaloneCodeEditor
 
 /** One without a line is not marked. */
-export interface EditorMark {
+interface EditorMark {
   line?: number
   column?: number
   message: string

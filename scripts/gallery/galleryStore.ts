@@ -4,7 +4,7 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 
 export type GalleryTab = 'templates' | 'myCustom' | 'community' | 'favorites' | 'shared' | 'published'
 
-export interface GalleryRequest {
+interface GalleryRequest {
   initialTab?: GalleryTab
   /** A community script whose detail opens at once. */
   scriptId?: string

@@ -1,6 +1,6 @@
 import { clamp } from '#packages/core/math/clamp.ts'
 
-export type BacktestGrade = 'S' | 'A' | 'B' | 'C' | 'D'
+type BacktestGrade = 'S' | 'A' | 'B' | 'C' | 'D'
 
 export interface BacktestScore {
   /** 0 to 100. */

@@ -41,7 +41,7 @@ export function diagnoseZeroTrades(report: Backtest, strategyCommands: readonly 
 }
 
 /** The instrument's quantity step is the lot, where it has one. `figures` are worded for the user. */
-export function priceOneLot({ candles: { close }, config }: Pick<Backtest, 'candles' | 'config'>) {
+function priceOneLot({ candles: { close }, config }: Pick<Backtest, 'candles' | 'config'>) {
   const { initialCapital: capital, positionSizePct: fraction, pointValue = 1 } = config
   const lotSize = positiveOr(config.qtyStep, config.lotSize)
   const avgPrice = close.reduce((sum, price) => sum + price, 0) / (close.length || 1)

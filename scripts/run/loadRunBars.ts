@@ -35,7 +35,7 @@ export interface RunBarsRequest extends SeriesOf {
 type Refusal = { ok: false; reason: 'cancelled' | 'noBars' | 'blocked' | 'truncated' | 'failed'; message: string }
 
 /** `logs` doesn't repeat a refusal's message. */
-export type RunBarsResult = ({ ok: true; bars: RunBars } | Refusal) & { logs: RunLogLine[] }
+type RunBarsResult = ({ ok: true; bars: RunBars } | Refusal) & { logs: RunLogLine[] }
 
 /** Never rejects. */
 export async function loadRunBars(given: RunBarsRequest): Promise<RunBarsResult> {

@@ -26,7 +26,7 @@ import { loadPineFinancialData } from './requests/loadPineFinancialData.ts'
 import { librariesOf } from './requests/savedLibraries.ts'
 import type { RunLogLine, RunNotice } from './RunBars.ts'
 
-export interface ScriptRunSubject extends Omit<RunSeries, 'adjustment'> {
+interface ScriptRunSubject extends Omit<RunSeries, 'adjustment'> {
   code: string
   /** Without it, the workspace's. */
   adjustment?: PriceAdjustment

@@ -38,7 +38,7 @@ export interface FinishedBacktest {
   logs: RunLogLine[]
 }
 
-export interface FailedBacktest {
+interface FailedBacktest {
   ok: false
   reason: 'cancelled' | 'scriptError' | 'notAStrategy'
   message: string

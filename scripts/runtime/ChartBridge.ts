@@ -18,7 +18,7 @@ import {
 } from './output/convertScriptResultToChartOutput.ts'
 import type { ScriptRunOptions } from './pool/prepareScriptExecutionConfig.ts'
 
-export interface ScriptRun extends Pick<ScriptRunOptions, 'inputOverrides' | 'strategyConfig'> {
+interface ScriptRun extends Pick<ScriptRunOptions, 'inputOverrides' | 'strategyConfig'> {
   /** Its own `inputOverrides` and `strategyConfig` win over those beside it. */
   engineConfig?: ScriptRunOptions
 }

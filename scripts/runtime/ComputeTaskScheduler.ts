@@ -15,7 +15,7 @@ const DEFAULT_TIMEOUT_MS = 120_000
 const PRIORITY_RANKS = { low: 0, normal: 1, high: 2 }
 
 /** Each type of task with its input and output. Whoever registers an executor adds its row by declaration merging. */
-export interface ComputeTaskTypes {
+interface ComputeTaskTypes {
   script: {
     input: { language: ScriptLanguage; code: string; candles: BarColumns; config?: ScriptRunOptions }
     output: PineScriptResult

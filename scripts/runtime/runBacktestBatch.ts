@@ -3,7 +3,7 @@ import { defaultWorkerCount } from './pool/ScriptWorkerPool.ts'
 
 const DEFAULT_SLICE_MS = 12
 
-export type BatchOutcome<Value> = { ok: true; value: Value } | { ok: false; message: string }
+type BatchOutcome<Value> = { ok: true; value: Value } | { ok: false; message: string }
 
 export interface BacktestBatch<Item, Value> {
   items: readonly Item[]

@@ -25,10 +25,10 @@ import {
   type ScanOmission,
 } from './scanResults.ts'
 
-export const MIN_SCAN_BARS = 50
+const MIN_SCAN_BARS = 50
 const PROFIT_FACTOR_WITHOUT_LOSS = 99
 
-export interface ScanBars {
+interface ScanBars {
   ok: true
   bars: RunBars
   span: ScannedSpan

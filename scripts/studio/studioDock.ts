@@ -6,7 +6,7 @@ import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
-export interface LoadStrategyRequest {
+interface LoadStrategyRequest {
   code: string
   title: string
 }

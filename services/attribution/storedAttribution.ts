@@ -39,8 +39,8 @@ const GROWTH_SOURCES = {
   logidUrl: 'logidUrl',
 } as const
 
-export type StoredAttribution = Partial<Record<(typeof TRACKED_MEMBERS)[number], string>>
-export type GrowthContext = Partial<Record<keyof typeof GROWTH_SOURCES, string>>
+type StoredAttribution = Partial<Record<(typeof TRACKED_MEMBERS)[number], string>>
+type GrowthContext = Partial<Record<keyof typeof GROWTH_SOURCES, string>>
 
 export function readStoredAttribution(): StoredAttribution | undefined {
   const stored = deviceStore.getRecord(ATTRIBUTION_KEY)

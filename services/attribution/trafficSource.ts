@@ -26,7 +26,7 @@ const SOCIAL_SITES: SiteTable = {
   youtube: ['youtube.com'],
 }
 
-export interface LandingRecord {
+interface LandingRecord {
   firstLandingPath: string
   seoTrafficType: 'direct' | 'campaign' | 'search-referrer' | 'referral'
   seoSearchEngine?: string

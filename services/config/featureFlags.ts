@@ -18,7 +18,7 @@ const FEATURE_FLAGS = [
   { name: 'invite-promo', description: '在帮助菜单中显示邀请入口', defaultEnabled: false, experimental: false },
 ] as const
 
-export type FeatureFlagName = (typeof FEATURE_FLAGS)[number]['name']
+type FeatureFlagName = (typeof FEATURE_FLAGS)[number]['name']
 
 const log = createLogger('FeatureFlags')
 const changes = new EventBus<{ replaced: undefined }>()

@@ -27,7 +27,7 @@ const NO_DIAGNOSTICS: OperationsEventsDiagnostics = {
 const log = createLogger('OperationsEventsSharedClient')
 
 /** Returns nothing where the runtime has no shared workers. */
-export type ConnectEventsWorker = () => (EventTarget & { port: MessagePort }) | undefined
+type ConnectEventsWorker = () => (EventTarget & { port: MessagePort }) | undefined
 
 /**
  * A page's business events. All tabs of an account share one stream in a worker, and this class is the page's end of

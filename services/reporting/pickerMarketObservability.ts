@@ -25,7 +25,7 @@ export type PickerPlace = Pick<
   'categoryKey' | 'categoryLabel' | 'subcategoryKey' | 'subcategoryLabel'
 >
 
-export interface PickerClick extends PickerPlace {
+interface PickerClick extends PickerPlace {
   interactionId: string
   symbol: string
   symbolName: string

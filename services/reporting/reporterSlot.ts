@@ -3,7 +3,7 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { ErrorReporter, type ErrorReporterConfig } from './ErrorReporter.ts'
 
-export type PageErrorReporter = Pick<ErrorReporter, Exclude<keyof NoopErrorReporter, 'getConfig'>> & {
+type PageErrorReporter = Pick<ErrorReporter, Exclude<keyof NoopErrorReporter, 'getConfig'>> & {
   getConfig(): Pick<ErrorReporterConfig, 'environment' | 'release' | 'enabled'>
 }
 

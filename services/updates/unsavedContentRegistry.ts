@@ -1,12 +1,12 @@
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 
 /** What the exit guard does with a piece of unsaved work. `save` rejects when the work could not be saved. */
-export interface UnsavedContentSteps {
+interface UnsavedContentSteps {
   save?: () => unknown
   discard?: () => void
 }
 
-export interface UnsavedContent extends UnsavedContentSteps {
+interface UnsavedContent extends UnsavedContentSteps {
   /** A short key, such as "script-editor". */
   reason: string
   /** Names the work to the user. */

@@ -33,7 +33,7 @@ export interface PatternParams {
   showHistory: boolean
 }
 
-export interface WyckoffParams {
+interface WyckoffParams {
   labelMode: WyckoffLabelMode
   showAllEvents: boolean
   showEnded: boolean

@@ -40,7 +40,7 @@ const PREFERENCE_FIELDS = Object.keys(readPreferences({})) as (keyof DrawingsSta
 const log = createLogger('DrawingsStore')
 
 /** The instruments that had drawings at some time since the load. Only for these is an empty list known to be meant. */
-export const seenDrawingKeys = new Set<string>()
+const seenDrawingKeys = new Set<string>()
 
 const replacements = new Listeners<[key: string, list: DrawingRecord[]]>('drawings', log)
 const commits = new Listeners<[key: string, source: string | undefined]>('drawings commit', log)

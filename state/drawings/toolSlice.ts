@@ -14,7 +14,7 @@ const DEFAULT_SWITCHES = {
 }
 
 /** What the drawing bar remembers on this device. */
-export type ToolPreferences = typeof DEFAULT_SWITCHES & {
+type ToolPreferences = typeof DEFAULT_SWITCHES & {
   /** Both lists have the newest first. */
   recentTools: string[]
   favoriteTools: string[]

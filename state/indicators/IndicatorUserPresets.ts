@@ -11,7 +11,7 @@ import { isValidTemplateName } from './IndicatorTemplate.ts'
 
 export const MAX_PRESETS_PER_TYPE = 12
 
-export interface IndicatorUserPreset {
+interface IndicatorUserPreset {
   /** Made of type and name, so that two devices which save the same name end with one preset. */
   id: string
   type: string

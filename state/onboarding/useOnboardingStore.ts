@@ -34,7 +34,7 @@ const LEGACY_PAGE_KEYS = [
   'onboarding-completed',
 ]
 
-export interface OnboardingState extends OnboardingRecord {
+interface OnboardingState extends OnboardingRecord {
   setCompleted: (isCompleted: boolean) => void
   /** Only the first assignment counts. */
   assignCohort: (variant: OnboardingVariant, timeMs: number) => void

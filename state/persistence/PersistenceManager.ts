@@ -30,7 +30,7 @@ const PRIORITY_KEYS = /drawing|watchlist|settings|layout|alert|script|strategy|e
 
 const log = createLogger('PersistenceManager')
 
-export interface PersistenceOptions {
+interface PersistenceOptions {
   /** The current context when absent. Work of several steps captures one and passes it to every call. */
   context?: NamespaceContext
   /** By default a failure is only logged. */

@@ -30,7 +30,7 @@ const STEERED_BY_ARROWS =
   'input[type="radio"], select, [role="menu"], [role="listbox"], [role="tablist"], [role="radiogroup"], [role="slider"]'
 
 /** Returns false when there was nothing to do. The handler registered before it is asked next, and then the browser. */
-export type ShortcutHandler = (event: KeyboardEvent) => unknown
+type ShortcutHandler = (event: KeyboardEvent) => unknown
 
 const handlers = new Map<ShortcutId, ShortcutHandler[]>()
 let lastWheel = { binding: '', atMs: -Infinity }

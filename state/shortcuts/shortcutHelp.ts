@@ -22,7 +22,7 @@ const KEY_LABELS = new Map(
 )
 const MAC_LABELS = new Map(Object.entries({ Ctrl: '⌘', Alt: '⌥', Shift: '⇧' }))
 
-export interface ShortcutHelpEntry extends Pick<ShortcutAction, 'id' | 'label' | 'description' | 'category' | 'scope'> {
+interface ShortcutHelpEntry extends Pick<ShortcutAction, 'id' | 'label' | 'description' | 'category' | 'scope'> {
   bindings: { id: ShortcutId; role: 'primary' | 'alt' }[]
 }
 

@@ -14,7 +14,7 @@ export const SHORTCUT_CATEGORIES = [
 export type ShortcutCategory = (typeof SHORTCUT_CATEGORIES)[number]
 
 /** "chart" acts on the active chart, and "editor" only inside the script editor. */
-export type ShortcutScope = 'global' | 'chart' | 'editor'
+type ShortcutScope = 'global' | 'chart' | 'editor'
 
 interface Details {
   description?: string

@@ -29,7 +29,7 @@ export class StaleSyncOperationError extends Error {
 }
 
 /** A key's local value at one moment. */
-export interface LocalValue {
+interface LocalValue {
   /** The stored form, or undefined when the key has none. */
   stored: unknown
   /** Whether this tab has changed the key since it was read. */

@@ -5,7 +5,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 const MAX_STEPS = 100
 
-export interface UndoCommand {
+interface UndoCommand {
   label: string
   undo: () => void
   redo: () => void
@@ -71,7 +71,7 @@ export function clearAppHistory(): void {
 }
 
 /** True while an undo, a redo or `withoutHistory` runs. */
-export function isHistoryPaused(): boolean {
+function isHistoryPaused(): boolean {
   return pauseDepth > 0
 }
 

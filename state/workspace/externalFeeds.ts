@@ -12,7 +12,7 @@ type SymbolRef = KeyedSymbol | string | null | undefined
 type ExternalFeedHandler = (chartId: string, timeframe: string) => void
 
 /** How the switch of a fed chart's timeframe stands. */
-export interface ExternalFeedStatus {
+interface ExternalFeedStatus {
   switching: boolean
   error?: 'no-provider' | 'unavailable' | 'invalid-data' | null
   /** The timeframe that was asked for. */

@@ -2,7 +2,7 @@ import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 
 /** The pointer over a chart, in CSS px, with the price and the bar's time under it where they are known. */
-export interface MousePosition {
+interface MousePosition {
   x: number
   y: number
   price?: number

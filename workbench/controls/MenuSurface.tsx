@@ -6,7 +6,7 @@ import type { MenuButtonRow } from '#workbench/places/rows.ts'
 import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 import { PaneErrorBoundary } from './PaneErrorBoundary.tsx'
 
-export interface MenuSurfaceProps {
+interface MenuSurfaceProps {
   /** Names the menu in a report of its failure. */
   name: string
   label: string

@@ -2,7 +2,7 @@ import { AlarmClock, List } from 'lucide-react'
 import { lazyScreen } from './lazyScreen.tsx'
 import type { RailRow } from './rows.ts'
 
-export interface RailGroup {
+interface RailGroup {
   id: string
   zone: 'top' | 'bottom'
   labelKey: string

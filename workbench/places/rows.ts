@@ -24,7 +24,7 @@ export interface Row {
 }
 
 /** What a button is painted from, before any code of its screen has loaded. */
-export interface ButtonRow extends Row {
+interface ButtonRow extends Row {
   labelKey: string
   icon: Glyph
   /** Only shown as a hint. The key is registered by a row of the actions. */
@@ -82,7 +82,7 @@ export interface MenuButtonRow extends ControlButtonRow {
 }
 
 /** A control that paints itself. Its code is part of the first load. */
-export interface CustomControlRow extends Row, Placed {
+interface CustomControlRow extends Row, Placed {
   Control: ComponentType
 }
 
@@ -121,7 +121,7 @@ export interface PaneRow extends RailButtonRow {
 }
 
 /** A button of the rail that opens something other than a pane. */
-export interface RailCommandRow extends RailButtonRow {
+interface RailCommandRow extends RailButtonRow {
   run: () => void
 }
 

@@ -26,7 +26,7 @@ export interface DataSourceStatus {
 }
 
 /** What the monitor asks and hears. */
-export interface HealthSignals {
+interface HealthSignals {
   /** Resolves with whether the service calls itself ready, and rejects when it gives no readable answer. */
   readReadiness: (signal: AbortSignal) => Promise<boolean>
   isPolling: () => boolean

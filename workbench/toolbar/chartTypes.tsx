@@ -5,7 +5,7 @@ import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { Face } from '#workbench/places/rows.ts'
 
-export interface ChartTypeOption {
+interface ChartTypeOption {
   type: ChartType
   labelKey: string
   shortLabelKey: string

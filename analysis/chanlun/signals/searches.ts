@@ -22,7 +22,7 @@ export class FirstBelow {
 }
 
 /** A pivot with the highest and lowest price by which it is compared. */
-export interface RangedZhongShu {
+interface RangedZhongShu {
   zhongShu: ChanLunZhongShu
   gg: number
   dd: number

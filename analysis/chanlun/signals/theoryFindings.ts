@@ -11,8 +11,8 @@ import { SIDES, type Side } from './sides.ts'
 /** Keeps the slope of a movement that starts at a price of 0 finite. */
 const MIN_SLOPE_BASE = 0.000001
 
-export type TheoryDivergenceRule = 'trend' | 'consolidation' | 'pullback'
-export type TheoryPointRule = 'first' | 'second' | 'weakSecond' | 'third'
+type TheoryDivergenceRule = 'trend' | 'consolidation' | 'pullback'
+type TheoryPointRule = 'first' | 'second' | 'weakSecond' | 'third'
 
 interface Finding {
   side: Side

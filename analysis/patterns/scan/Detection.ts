@@ -21,7 +21,7 @@ const MIRROR_ROLES: Partial<Record<string, string>> = {
 const MIRROR_LINE_ROLES: Partial<Record<PatternLine['role'], PatternLine['role']>> = { upper: 'lower', lower: 'upper' }
 const MIRROR_DIRECTIONS = { bullish: 'bearish', bearish: 'bullish', neutral: 'neutral' } as const
 
-export interface DetectionLine {
+interface DetectionLine {
   role: PatternLine['role']
   from: BarPoint
   to: BarPoint

@@ -12,7 +12,7 @@ export interface Line {
   slope: number
 }
 
-export interface FittedLine extends Line {
+interface FittedLine extends Line {
   /** The largest distance of a point from the line. */
   residual: number
 }

@@ -4,7 +4,7 @@ import { assembleCatalog, type LocaleCatalog } from '#locales/assembleCatalog.ts
 import { EDITION } from '#packages/core/markets/edition.ts'
 
 /** Replacement texts by dotted key. */
-export type CatalogOverrides = Record<string, string>
+type CatalogOverrides = Record<string, string>
 
 /** Loaders of single files of `locales/` by their path from the root, as a lazy `import.meta.glob` returns them. */
 export type CatalogFiles = Record<string, () => Promise<LocaleCatalog>>

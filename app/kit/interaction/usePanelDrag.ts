@@ -8,7 +8,7 @@ import { isPressOnGrip, usePointerDrag } from './usePointerDrag.ts'
 
 const CONTROLS = 'button, input, select, textarea, [role="tab"], [role="slider"]'
 
-export interface PanelDragOptions {
+interface PanelDragOptions {
   initialPlacement?: 'css' | 'viewport-center'
   /** Box and position are in the pixels of styles: measured ones divided by `readZoomFactor()`. */
   resolveInitialPosition?: (panelBox: DOMRect) => Point | null | undefined

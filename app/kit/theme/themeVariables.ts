@@ -104,7 +104,7 @@ export function resolveThemeColors(id: ThemeId, customColors: CustomColors, over
 }
 
 /** Whether a stored value may reach a style: a colour that we can derive others from, and nothing besides. */
-export function isValidColor(value: unknown): value is string {
+function isValidColor(value: unknown): value is string {
   return (
     typeof value === 'string' &&
     ONE_PLAIN_COLOR.test(value.trim()) &&

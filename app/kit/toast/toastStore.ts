@@ -5,7 +5,7 @@ export const VISIBLE_TOAST_LIMIT = 4
 const EXIT_MS = 200
 
 export type ToastType = 'success' | 'error' | 'warning' | 'info' | 'loading'
-export type ToastCloseReason = 'auto' | 'manual' | 'swipe'
+type ToastCloseReason = 'auto' | 'manual' | 'swipe'
 
 export interface ToastRecord {
   id: string

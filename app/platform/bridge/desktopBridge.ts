@@ -12,12 +12,12 @@ export interface OperationsAuthSession {
   refreshToken: string
 }
 
-export interface NotificationContent {
+interface NotificationContent {
   title: string
   body: string
 }
 
-export interface AlertNotificationContent extends NotificationContent {
+interface AlertNotificationContent extends NotificationContent {
   icon?: string
   /** Asks that the notification stays until the user acts. */
   persistent?: boolean

@@ -41,7 +41,7 @@ export function useAddressSync(enabled: boolean): void {
  * Keeps the main chart's instrument and the right panel's tab in the page's address, so that a reload, a shared link and
  * the back button restore them. A transient instrument, such as that of a new workspace, is not written.
  */
-export class AddressSync extends Owner {
+class AddressSync extends Owner {
   private lastEntryAt = -Infinity
   /** Counts the reads of the address. An answer for an earlier one is dropped. */
   private readCount = 0

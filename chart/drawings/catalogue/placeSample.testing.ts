@@ -5,7 +5,7 @@ import { newDrawingId } from '#packages/core/drawings/DrawingRecord.ts'
 import { createDrawingByType } from './createDrawingByType.ts'
 import { BUILTIN_DRAWING_TYPES } from './drawingTypes.ts'
 
-export const RETIRED_TYPES = ['priceLabel', 'balloon']
+const RETIRED_TYPES = ['priceLabel', 'balloon']
 export const ALL_TYPES = [...Object.values(BUILTIN_DRAWING_TYPES).flatMap(Object.keys), ...RETIRED_TYPES]
 
 /** Pairs of x and y, in percent of the area. */

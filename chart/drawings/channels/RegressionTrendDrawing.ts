@@ -14,7 +14,7 @@ const BAND = { leastPx: 5, withoutFitPx: 20 }
 const CAPTION_HEIGHT_PX = 14
 
 /** A least-squares line through closes, in bars and prices, so that it holds in every view. */
-export interface RegressionFit {
+interface RegressionFit {
   first: number
   last: number
   count: number

@@ -10,7 +10,7 @@ import { contains } from '#chart/engine/frames/Surface.ts'
 
 export const LEGACY_HIDDEN_TEXT_TOOLS: ReadonlySet<string> = new Set(['priceLabel', 'balloon'])
 
-export interface DrawingGuideInfo {
+interface DrawingGuideInfo {
   toolName: string
   currentPoints: number
   requiredPoints: number

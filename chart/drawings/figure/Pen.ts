@@ -24,7 +24,7 @@ export const LEGEND_ROW_PX = 28
 const VALUE_BOX = { lineHeight: 15, insetX: 8, insetY: 3, radius: 4, tintOpacity: 0.15, outlineWidth: 0.5 }
 
 /** A colour as it is stored. Without one, the drawing's line colour is meant. */
-export interface Ink {
+interface Ink {
   color?: string | undefined
   opacity?: number
 }

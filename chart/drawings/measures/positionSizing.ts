@@ -1,7 +1,7 @@
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 
-export const MAX_QUANTITY_DECIMALS = 8
+const MAX_QUANTITY_DECIMALS = 8
 /** Division leaves 1999.9999999999998 of an exact 2000, and rounding that down would lose a whole lot. */
 const LOT_SLACK = 1 + 1e-12
 

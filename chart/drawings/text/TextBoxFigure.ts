@@ -22,7 +22,7 @@ const RESIZE_HANDLE_PX = 8
 const MAX_SIZE_PX = 10_000
 
 /** The measurements of a text box, in CSS px. */
-export interface BoxMetrics {
+interface BoxMetrics {
   width: number
   height: number
   minWidth: number

@@ -25,7 +25,7 @@ const PINNED_BONUS = 1000
 const BOTTOM_OVERHANG_PX = 40
 
 /** The plot's edges and scales, in CSS px. */
-export interface AnnotationPlot {
+interface AnnotationPlot {
   chartTop: number
   chartBottom: number
   chartRight: number
@@ -34,7 +34,7 @@ export interface AnnotationPlot {
   lastIndex: number
 }
 
-export interface AnnotationLayout {
+interface AnnotationLayout {
   /** The annotations to draw, highest rank first. One that lacks the anchors of its kind has no footprint. */
   visible: { annotation: AnalysisAnnotation; footprint: Rect | undefined }[]
   foldedCount: number

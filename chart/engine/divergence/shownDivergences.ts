@@ -23,7 +23,7 @@ export interface ShownDivergence {
 }
 
 /** The style of a divergence's line. Lengths are in CSS px. */
-export interface DivergenceLineStyle {
+interface DivergenceLineStyle {
   width: number
   resonantWidth: number
   dotRadius: number

@@ -1,7 +1,7 @@
 import { localeStore, t } from '#app/i18n/i18n.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 
-export interface CanvasLayer {
+interface CanvasLayer {
   readonly canvas: HTMLCanvasElement
   readonly ctx: CanvasRenderingContext2D
 }

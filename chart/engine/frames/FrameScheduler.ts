@@ -6,7 +6,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 /** "all" means the main canvas and the overlay. */
 export type RenderLayer = 'all' | 'overlay'
 
-export interface FramePainter {
+interface FramePainter {
   /** Returns false to drop this frame, because preparing it has drawn one already. */
   prepare(): boolean
   drawMain(): void

@@ -60,7 +60,7 @@ export function mouseOn({ context, frame }: { context: ChartContext; frame: () =
 }
 
 /** Each call names all the fingers that are down afterwards. */
-export function fingersOn({ context }: { context: ChartContext }) {
+function fingersOn({ context }: { context: ChartContext }) {
   const send =
     (type: string) =>
     (...points: Point[]): Event => {

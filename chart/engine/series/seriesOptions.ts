@@ -99,7 +99,7 @@ export function countOr(value: number | undefined, fallback: number, max = Infin
   return clamp(Math.floor(positiveOr(value, fallback)), 1, max)
 }
 
-export const DEFAULT_RENKO_OPTIONS: Readonly<RenkoOptions> = {
+const DEFAULT_RENKO_OPTIONS: Readonly<RenkoOptions> = {
   mode: 'atr',
   fixedSize: 1,
   atrPeriod: 14,

@@ -3,7 +3,7 @@ import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 type Prices = Pick<BarColumns, 'length' | 'high' | 'low' | 'close'>
 
 /** Highs and lows by position among the visible bars. Only the kept positions have a value. */
-export interface Extremes {
+interface Extremes {
   high: Float64Array
   low: Float64Array
 }

@@ -43,7 +43,7 @@ export interface LiveMinuteBar extends Figures {
   state?: CandleFactState
 }
 
-export type MinuteQuote = Pick<Quote, 'price' | 'timestamp' | 'revision' | 'priceOnly'> & Partial<Pick<Quote, 'open'>>
+type MinuteQuote = Pick<Quote, 'price' | 'timestamp' | 'revision' | 'priceOnly'> & Partial<Pick<Quote, 'open'>>
 
 export interface IntradayPlot {
   bars: IntradayPlotBar[]

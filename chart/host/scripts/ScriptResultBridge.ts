@@ -21,7 +21,7 @@ const MAX_RECEIPTS = 32
 const MAIN_CHART_INDEX = 0
 
 /** What the script editor holds now. */
-export interface EditorSource {
+interface EditorSource {
   currentCode: string
   currentScriptId: string | null
 }

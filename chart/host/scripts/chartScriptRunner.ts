@@ -6,7 +6,7 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 
 const READY_TIMEOUT_MS = 10_000
 
-export interface ChartScriptRunner {
+interface ChartScriptRunner {
   isRunning(): boolean
   run(options: { expectedSourceHash: string; preserveBacktestResult: boolean }): Promise<unknown>
 }

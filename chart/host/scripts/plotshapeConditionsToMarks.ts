@@ -4,7 +4,7 @@ const DEFAULTS = { title: '', style: 'circle', location: 'abovebar', color: '#5b
 
 type Shape = Pick<PineShapeOutput, 'conditions'> & Partial<PineShapeOutput> & { scriptSubPanelKey?: string }
 
-export type ShapeMark = Pick<PineShapeOutput, keyof typeof DEFAULTS> &
+type ShapeMark = Pick<PineShapeOutput, keyof typeof DEFAULTS> &
   Pick<Shape, 'text' | 'textcolor' | 'panel' | 'scriptSubPanelKey'> & { barIndex: number; price?: number }
 
 /** Returns one mark for each bar at which a shape's condition holds. */

@@ -5,7 +5,7 @@ import type { SeriesKnowledge } from './chartSeriesKnowledge.ts'
 
 export type ScriptRunOutput = Partial<ScriptChartOutput> & { executionArtifacts?: BacktestExecutionArtifacts }
 
-export interface ScriptTarget {
+interface ScriptTarget {
   chartId: string
 }
 

@@ -25,7 +25,7 @@ const TYPES_WITHOUT_ENTRY = [
 /** Joined or run-together words, and BETA, which is no market beta. */
 const MERE_KEY = /_|^(?!STOCHRSI).{8,}$|^BETA$/
 
-export interface IndicatorInfoTexts {
+interface IndicatorInfoTexts {
   readonly name: string
   /** Says what the indicator measures. */
   readonly brief: string

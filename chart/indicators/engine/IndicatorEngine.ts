@@ -11,7 +11,7 @@ import { computeCandleSignature } from './computeCandleSignature.ts'
 import { IndicatorCache } from './IndicatorCache.ts'
 import { normalizeIndicatorParams } from './normalizeIndicatorParams.ts'
 
-export type ValueSeries = ArrayLike<number | null | undefined>
+type ValueSeries = ArrayLike<number | null | undefined>
 
 /** Consecutive finite values, as bars of one price and no volume whose times are their indexes in the series. */
 export interface Run {

@@ -16,7 +16,7 @@ const PLAN_RATES = new Map([['affiliate', AFFILIATE_TERMS.commissionPercent]])
 const PAID_PRODUCTS = ['pro', 'max']
 const DEFAULT_WINDOW_END_DAY = 30
 
-export interface WithdrawWindow {
+interface WithdrawWindow {
   month: number
   startDay: number
   endMonth: number

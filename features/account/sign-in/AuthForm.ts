@@ -41,7 +41,7 @@ export interface AuthFormState extends AuthFieldState {
 export type AuthView = Partial<Pick<AuthFormState, 'mode' | 'loginMethod' | 'contactKind' | 'step'>>
 
 /** How an exception of a request is logged, and the key of the text for one without a message. */
-export interface RequestTexts {
+interface RequestTexts {
   log: string
   networkFailure: string
 }

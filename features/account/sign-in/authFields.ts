@@ -11,7 +11,7 @@ import { validatePassword } from '#packages/core/accounts/validatePassword.ts'
 
 export type AuthMode = 'login' | 'register' | 'forgot'
 export type AuthLayout = 'stepped' | 'single-page'
-export type RegistrationStep = 'contact' | 'code' | 'profile'
+type RegistrationStep = 'contact' | 'code' | 'profile'
 
 export interface AuthValues {
   account: string

@@ -35,7 +35,7 @@ type SetField = {
   [Field in keyof AlertChannelFormState]-?: { type: 'SET_FIELD'; field: Field; value: AlertChannelFormState[Field] }
 }[keyof AlertChannelFormState]
 
-export type AlertChannelFormAction =
+type AlertChannelFormAction =
   | SetField
   | { type: 'SET_FEEDBACK'; feedback: AlertChannelFormState['feedback'] }
   | { type: 'START_COUNTDOWN'; seconds: number }

@@ -11,7 +11,7 @@ import {
 import { DIVERGENCE_CONFIG_VERSION, toServerCondition } from './indicatorAlertSpecs.ts'
 import { findStrategyTemplate } from './strategyTemplates.ts'
 
-export const PRICE_TYPES = {
+const PRICE_TYPES = {
   crossing_up: 'price_above',
   crossing_down: 'price_below',
   crossing: 'price_cross',

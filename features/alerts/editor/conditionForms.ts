@@ -28,7 +28,7 @@ export interface ValueConditionForm extends LineForm {
 }
 
 /** The closing price against a line. */
-export interface PriceConditionForm extends LineForm {
+interface PriceConditionForm extends LineForm {
   kind: 'indicator_price'
 }
 
@@ -56,7 +56,7 @@ export type IndicatorConditionForm =
 
 export const PRICE_OPERATORS = ['crossing_up', 'crossing_down', 'crossing'] as const
 export const STRATEGY_SIGNALS = ['entry', 'exit', 'both'] as const
-export type PriceOperator = (typeof PRICE_OPERATORS)[number]
+type PriceOperator = (typeof PRICE_OPERATORS)[number]
 export type StrategySignal = (typeof STRATEGY_SIGNALS)[number]
 
 export type PickContent =
@@ -86,7 +86,7 @@ export const ISSUE_MESSAGES = {
   combined_too_many: 'panelExtras.alertCreate.issue.combinedTooMany',
 }
 
-export type AlertIssue = keyof typeof ISSUE_MESSAGES
+type AlertIssue = keyof typeof ISSUE_MESSAGES
 
 export function conditionIndicator(condition: IndicatorConditionForm): AlertIndicator | undefined {
   if (condition.kind === 'indicator_divergence') return undefined

@@ -3,7 +3,7 @@ import { cloudRuleToAlert } from '#packages/core/alerts/cloudRuleToAlert.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import type { CloudAlertRule } from '#packages/core/wire/alerts.ts'
 
-export interface MergeOptions {
+interface MergeOptions {
   /** The service's list is complete, so a rule that it once had and now lacks was deleted elsewhere. */
   removeMissing?: boolean
   /** Rules with changes that the service had not seen when it answered. */

@@ -54,15 +54,7 @@ export function SettingsRow({ label, hint, children }: RowTexts & { children: Re
   )
 }
 
-export function SettingsSwitch({
-  label,
-  on,
-  onChange,
-}: {
-  label: string
-  on: boolean
-  onChange: (on: boolean) => void
-}) {
+function SettingsSwitch({ label, on, onChange }: { label: string; on: boolean; onChange: (on: boolean) => void }) {
   const isTouch = useUsesSheets()
   const change = useFelt(onChange)
   return (

@@ -19,7 +19,7 @@ import {
 const RESULT_NOTICE_MS = 8000
 
 /** What one search starts from. */
-export interface OptimizationRequest {
+interface OptimizationRequest {
   type: string
   /** The bars that the chart shows, the oldest first. */
   candles: BarColumns

@@ -4,7 +4,7 @@ import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 
 export const RISK_TIERS = ['conservative', 'balanced', 'aggressive'] as const
-export type RiskTier = (typeof RISK_TIERS)[number]
+type RiskTier = (typeof RISK_TIERS)[number]
 
 const MACD_RISK_PROFILES: Record<RiskTier, { fast: number; slow: number }> = {
   conservative: { fast: 19, slow: 39 },

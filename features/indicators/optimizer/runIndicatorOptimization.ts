@@ -19,7 +19,7 @@ const RSI_LEVELS = { oversold: 30, overbought: 70 }
 const DEFAULT_PERIODS = [5, 10, 20, 60]
 const MAX_RAISED_PERIOD = 1000
 
-export interface OptimizationResult {
+interface OptimizationResult {
   optimizedParams: IndicatorParams
   improvementPct: number | undefined
 }

@@ -40,14 +40,14 @@ export interface IndicatorItem {
   meta?: Pick<IndicatorMeta, 'group' | 'tier'>
 }
 
-export interface IndicatorSection {
+interface IndicatorSection {
   id: string
   titleKey?: string
   items: IndicatorItem[]
   pinned?: true
 }
 
-export interface PickerChoice {
+interface PickerChoice {
   favorites: readonly string[]
   enabledTypes: ReadonlySet<string>
 }

@@ -15,7 +15,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isInPlaceIndicatorType, normalizeIndicatorList } from '#state/workspace/charts/indicatorLists.ts'
 import { useTemplateSources } from './templateSources.ts'
 
-export interface TemplateContext {
+interface TemplateContext {
   indicators: readonly IndicatorConfig[]
   activeScriptIds: readonly string[]
   removeIndicator: (type: string) => void

@@ -2,7 +2,7 @@
 import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 
-export interface TemplateScripts {
+interface TemplateScripts {
   /** The catalogue ids of the scripts on the chart. */
   activeIds(): string[]
   has(id: string): boolean

@@ -11,7 +11,7 @@ import type { ChannelCapability } from '#packages/core/wire/catalogue.ts'
 type Classified = SourcedSymbol & { kind?: string | undefined }
 type Facts = ReturnType<typeof factsOf>
 
-export type OrderBookSupport = 'unsupported' | 'snapshot' | 'realtime'
+type OrderBookSupport = 'unsupported' | 'snapshot' | 'realtime'
 
 /** A rule holds when any of its lists, whose words are divided by spaces, names the instrument. */
 interface MarketRule {

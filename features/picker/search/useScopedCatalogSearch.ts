@@ -15,7 +15,7 @@ const MAX_KEPT_ANSWERS = 1000
 const ALL_SCOPES = { categoryKey: 'unified', categoryLabel: 'unified' }
 const NO_RESULTS: ScopeResult[] = []
 
-export interface ScopeResult {
+interface ScopeResult {
   scope: PickerSearchScope
   items: PickerInstrument[]
   hasMore: boolean

@@ -6,7 +6,7 @@ import { DEFAULT_BEARISH_COLOR, DEFAULT_BULLISH_COLOR } from '#packages/core/the
 const VOLUME_ALPHA = 0.5
 
 /** Null removes an override, and the theme's colour shows again. */
-export type ColorPatch = Partial<Record<keyof ThemeColors, string | null>>
+type ColorPatch = Partial<Record<keyof ThemeColors, string | null>>
 
 export const COLOR_PRESETS = [
   {

@@ -23,7 +23,7 @@ import type { StockItem } from './marketSections.ts'
 
 const LONG_PRESS_MS = 500
 
-export interface QuoteCellsProps {
+interface QuoteCellsProps {
   item: StockItem
   flashes: PriceFlashes
   quoteClockMs: number

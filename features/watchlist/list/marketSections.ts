@@ -33,7 +33,7 @@ const DEFAULT_ORDER = [
   'OTHER',
 ] as const satisfies WatchlistMarketGroup[]
 
-export interface MarketSection {
+interface MarketSection {
   key: WatchlistMarketGroup
   stocks: readonly StockInfo[]
 }
@@ -57,7 +57,7 @@ export interface StockItem {
   sectionKey?: WatchlistMarketGroup
 }
 
-export type FlatItem = HeaderItem | StockItem
+type FlatItem = HeaderItem | StockItem
 
 /** The user's order, followed by the markets that it does not name. */
 export function completeSectionOrder(stored: readonly string[]): WatchlistMarketGroup[] {

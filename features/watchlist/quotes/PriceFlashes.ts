@@ -1,6 +1,6 @@
 const FLASH_MEMORY_MS = 600
 
-export interface PriceFlash {
+interface PriceFlash {
   direction: 'up' | 'down' | null
   /** Tells one flash from the next in the same direction. */
   serial: number

@@ -14,7 +14,7 @@ export const CODE = 'communityCode'
 export const versionsKindOf = (scriptId: string) => `communityVersion/${scriptId}`
 export const commentsKindOf = (scriptId: string) => `communityComment/${scriptId}`
 
-export type CommunityRoute = [method: Parameters<Api['signedIn']>[0], path: string, (visit: CommunityVisit) => unknown]
+type CommunityRoute = [method: Parameters<Api['signedIn']>[0], path: string, (visit: CommunityVisit) => unknown]
 
 export function addCommunityRoutes(api: Api, operations: Operations, routes: readonly CommunityRoute[]): void {
   for (const [method, path, handle] of routes) {

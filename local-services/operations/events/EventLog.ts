@@ -11,7 +11,7 @@ const MAX_PAYLOAD_DEPTH = 4
 /** The desktop drops an event that holds one of these keys, or one that is nested deeply. */
 const CREDENTIAL_KEY = /^(?:authorization|accessToken|refreshToken|password|cookie|wsTicket|dataTicket)$/i
 
-export interface StoredEvent {
+interface StoredEvent {
   seq: number
   type: string
   /** The payload as JSON text. */

@@ -4,7 +4,7 @@ import type { Database } from './Database.ts'
 /** The owner of what belongs to the service itself. A user's id is a UUID, so no user has this one. */
 export const SERVICE_OWNER = 'service'
 
-export interface Doc<Body> {
+interface Doc<Body> {
   key: string
   /** Grows with each write, and is never below the time of that write in milliseconds. */
   rev: number

@@ -28,7 +28,7 @@ const NAME = /^(avatar|image)-[\da-f-]{36}\.(\w+)$/
 /** Anybody may fetch an avatar. Any other image is served only at a signed address. */
 export type ImageUse = 'avatar' | 'image'
 
-export interface StoredImage {
+interface StoredImage {
   name: string
   type: string
   bytes: number

@@ -26,9 +26,9 @@ const FUTURES_EXCHANGES: Record<string, string> = {
 }
 
 /** The files were written for another version of the product. */
-export class StaticSchemaError extends ContractError {}
+class StaticSchemaError extends ContractError {}
 
-export interface ParsedManifest {
+interface ParsedManifest {
   hotPattern: string
   coldPattern: string
   markets: Map<string, { tradeDate: string; version: string; generatedAtMs: number }>

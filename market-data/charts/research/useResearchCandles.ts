@@ -10,7 +10,7 @@ import { mergeRevealedFuture, useTrainingFutureStore, type RevealedFuture } from
 const NO_BARS: readonly Candle[] = []
 
 /** The bars that the user sees on a chart. An analysis of a replayed chart must not know the later ones. */
-export interface ResearchView {
+interface ResearchView {
   /** The list never changes; new bars bring a new list. */
   candles: readonly Candle[]
   /** The chart is being replayed. */

@@ -4,7 +4,7 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 
-export interface TrainingFuture {
+interface TrainingFuture {
   chartId: string
   /** The time of the chart's last bar when the question was dealt. */
   endTime: number

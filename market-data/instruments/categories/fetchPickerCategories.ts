@@ -14,7 +14,7 @@ export interface PickerCapabilities {
   depthByMarket: Record<string, ChannelCapability>
 }
 
-export interface PickerCategoriesAnswer {
+interface PickerCategoriesAnswer {
   categories: PickerCategory[]
   capabilities: PickerCapabilities
 }

@@ -4,7 +4,7 @@ import { qualityOfState } from './streamRecords.ts'
 
 /** A day of a market that never closes, at one point a minute. */
 export const MAX_CVD_POINTS = 1440
-export const MAX_RECENT_TRADES = 200
+const MAX_RECENT_TRADES = 200
 
 /** One point of the cumulative volume delta. */
 interface CvdPoint {

@@ -6,7 +6,7 @@ import type { PushedNotification } from '#packages/core/wire/notifications.ts'
 
 const log = createLogger('RealtimeDataManager')
 
-export interface NotificationReceiver {
+interface NotificationReceiver {
   handleNewNotification(item: PushedNotification): void
   /** The stream is back. The receiver reads its unread count and its first page again. */
   reloadAfterReconnect(): void

@@ -27,7 +27,7 @@ interface RefreshOptions {
   onBatchSettled?: (progress: BatchProgress) => void
 }
 
-export interface QuoteRefreshResult {
+interface QuoteRefreshResult {
   attempted: number
   ingested: number
   totalBatches: number

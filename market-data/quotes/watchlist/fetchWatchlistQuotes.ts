@@ -32,12 +32,12 @@ import {
   type WatchlistQuotes,
 } from './WatchlistQuote.ts'
 
-export interface WatchlistRefreshContext extends StreamCoverage {
+interface WatchlistRefreshContext extends StreamCoverage {
   watchlist: readonly StockInfo[]
   signal?: AbortSignal
 }
 
-export interface WatchlistRefresh {
+interface WatchlistRefresh {
   quotes: WatchlistQuotes
   hasHistoryFallback: boolean
   /** The longest cooldown that is running. The next refresh should wait at least this long. */

@@ -13,7 +13,7 @@ import { getDataKlineJson } from '#services/data/dataKlineClient.ts'
 
 const PLANE_LIFETIME_MS = 15_000
 
-export interface OverlayItem {
+interface OverlayItem {
   changePercent: number | null
   last: number
   preClose: number | null
@@ -22,7 +22,7 @@ export interface OverlayItem {
   tsMs: number
 }
 
-export interface QuoteOverlay {
+interface QuoteOverlay {
   /** By lower-case identifier. A code would not do: 000001 is a stock and an index. */
   items: Map<string, OverlayItem>
   /** Null when the coverage is complete. */

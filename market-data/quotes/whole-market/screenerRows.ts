@@ -26,7 +26,7 @@ const FIGURES = [
 
 type Figures = Record<(typeof FIGURES)[number], number | null>
 
-export interface ScreenerRow extends Figures {
+interface ScreenerRow extends Figures {
   symbol: string
   name: string
   market: string

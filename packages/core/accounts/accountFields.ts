@@ -1,7 +1,7 @@
 // What an account's fields may hold. The sign-in form and the service judge by the same rules.
 
-export const USERNAME_MIN_LENGTH = 2
-export const USERNAME_MAX_LENGTH = 20
+const USERNAME_MIN_LENGTH = 2
+const USERNAME_MAX_LENGTH = 20
 export const NICKNAME_MAX_LENGTH = 40
 export const VERIFICATION_CODE_LENGTH = 6
 const EMAIL_MAX_LENGTH = 254

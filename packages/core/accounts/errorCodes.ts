@@ -1,10 +1,5 @@
 /** The ways in which a session ends. Each comes with status 401, and is also the reason of a forced sign-out. */
-export const SESSION_END_CODES = [
-  'SESSION_EXPIRED',
-  'SESSION_REVOKED',
-  'PASSWORD_CHANGED',
-  'SIGNED_IN_ELSEWHERE',
-] as const
+const SESSION_END_CODES = ['SESSION_EXPIRED', 'SESSION_REVOKED', 'PASSWORD_CHANGED', 'SIGNED_IN_ELSEWHERE'] as const
 
 export type SessionEndCode = (typeof SESSION_END_CODES)[number]
 

@@ -1,7 +1,7 @@
 import { isRecord } from '#packages/core/records/isRecord.ts'
 
 /** What the check below proves of a stored user. Other members are passed on unexamined. */
-export interface StoredAuthUser {
+interface StoredAuthUser {
   id: string
   username: string
   nickname?: string

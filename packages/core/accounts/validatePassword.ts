@@ -11,7 +11,7 @@ const RULES = [
   { message: 'stateUi.auth.passwordNeedsDigit', holds: (password: string) => /\d/.test(password) },
 ] as const
 
-export type PasswordMessageKey = (typeof RULES)[number]['message']
+type PasswordMessageKey = (typeof RULES)[number]['message']
 
 export type PasswordCheck =
   | { valid: true; message?: undefined; strength: 'medium' | 'strong' }

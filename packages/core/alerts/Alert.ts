@@ -25,12 +25,12 @@ export const MAX_ALERT_CONDITIONS = 5
 export const DEFAULT_COOLDOWN_MS = 60_000
 export const DEFAULT_ALERT_VOLUME = 0.65
 
-export type AlertSource = (typeof ALERT_SOURCES)[number]
+type AlertSource = (typeof ALERT_SOURCES)[number]
 export type ValueOperator = (typeof VALUE_OPERATORS)[number]
-export type AlertOperator = (typeof ALERT_OPERATORS)[number]
+type AlertOperator = (typeof ALERT_OPERATORS)[number]
 export type AlertFrequency = (typeof ALERT_FREQUENCIES)[number]
 export type TargetScope = (typeof TARGET_SCOPES)[number]
-export type AlertDirection = 'above' | 'below' | 'cross'
+type AlertDirection = 'above' | 'below' | 'cross'
 export type AlertLogic = 'AND' | 'OR'
 export type EnablementIntent = 'user_pause' | 'user_resume'
 export type AlertIndicatorParams = Record<string, number | number[]>
@@ -90,7 +90,7 @@ export interface AlertNotificationSettings {
   wechatEnabled?: boolean
 }
 
-export type DeliveryChannel = 'email' | 'sms' | 'webhook' | 'wechat'
+type DeliveryChannel = 'email' | 'sms' | 'webhook' | 'wechat'
 
 export interface DeliveryFailure {
   channel: DeliveryChannel

@@ -13,7 +13,7 @@ export type AlertTimeframe = (typeof ALERT_TIMEFRAMES)[number]
 export const ALERT_INDICATORS = ['MACD', 'KDJ', 'RSI', 'BOLL', 'MA', 'EMA', 'CCI', 'WR', 'BIAS'] as const
 export type AlertIndicator = (typeof ALERT_INDICATORS)[number]
 
-export interface AlertIndicatorSpec {
+interface AlertIndicatorSpec {
   lines: (period: number) => string[]
   params: (period: number) => AlertIndicatorParams
   /** Absent for an indicator without a single period. */

@@ -3,7 +3,7 @@ import type { DowLevel } from './dowTheoryParams.ts'
 
 export type DowTrend = 'up' | 'down' | 'choppy'
 export type DowSwingLabel = 'HH' | 'LH' | 'HL' | 'LL'
-export type DowVolumeStatus = 'confirm' | 'diverge' | 'neutral'
+type DowVolumeStatus = 'confirm' | 'diverge' | 'neutral'
 
 export interface DowTheoryContext {
   refIndexSymbol?: string

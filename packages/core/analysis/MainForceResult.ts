@@ -26,7 +26,7 @@ export interface MainForceZone {
   figures: MainForceFigures
 }
 
-export interface MainForceFigures {
+interface MainForceFigures {
   /** The grade before ageing. */
   confidence: MainForceConfidence
   firstClose: number

@@ -1,7 +1,7 @@
 /** 1 marks a low pivot or a bullish event, -1 a high pivot or a bearish event. */
 export type SmcBias = 1 | -1
-export type SmcBreakType = 'BOS' | 'CHoCH'
-export type SmcPivotType = 'HH' | 'HL' | 'LH' | 'LL'
+type SmcBreakType = 'BOS' | 'CHoCH'
+type SmcPivotType = 'HH' | 'HL' | 'LH' | 'LL'
 
 export interface SmcPivot {
   index: number

@@ -2,7 +2,7 @@ import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 
-export interface DivergenceSource {
+interface DivergenceSource {
   type: string
   /** The series of the indicator's result that is compared with price. */
   sourceKey: string

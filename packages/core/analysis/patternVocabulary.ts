@@ -70,7 +70,7 @@ export type PatternState = keyof typeof PATTERN_STATE_KEYS
 export type CandleSignalState = keyof typeof CANDLE_PATTERN_STATE_KEYS
 export type CandleContext = keyof typeof CANDLE_PATTERN_CONTEXT_KEYS
 
-export interface PatternDefinition {
+interface PatternDefinition {
   id: string
   kind: 'structure' | 'candle'
   nameKey: string

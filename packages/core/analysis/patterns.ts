@@ -12,7 +12,7 @@ export interface PatternPoint {
   p: number
 }
 
-export interface PatternPivot extends PatternPoint {
+interface PatternPivot extends PatternPoint {
   /** Such as "top1", "neck" or "head". The role "base" marks where the move into the structure began. */
   role: string
 }

@@ -1,4 +1,4 @@
-export interface ResonanceParam {
+interface ResonanceParam {
   key: string
   labelKey: string
   descriptionKey?: string

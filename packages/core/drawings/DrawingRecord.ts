@@ -1,6 +1,6 @@
 import { isJsonObject, listOf } from '#packages/core/records/readFields.ts'
 
-export const AI_DRAWING_SOURCE = 'ai-analysis'
+const AI_DRAWING_SOURCE = 'ai-analysis'
 const SAVED_AI_LAYER_PREFIX = 'chart-agent-'
 
 export const MAGNET_MODES = ['off', 'weak', 'strong'] as const

@@ -1,5 +1,5 @@
 /** The boards of the mainland exchanges, as far as their daily price limits differ. */
-export type AShareBoard = 'main' | 'chinext' | 'star' | 'beijing'
+type AShareBoard = 'main' | 'chinext' | 'star' | 'beijing'
 
 const BOARD_CODES: readonly (readonly [AShareBoard, RegExp])[] = [
   ['chinext', /^30[012]/],

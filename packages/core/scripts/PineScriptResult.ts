@@ -130,7 +130,7 @@ export interface PineScriptResult {
 /** Begins the warning for a call of an unknown function. The call gives na, and the run goes on. */
 export const UNDEFINED_FUNCTION = '函数未定义'
 
-export const DEFAULT_SCRIPT_TITLE = 'Pine Script'
+const DEFAULT_SCRIPT_TITLE = 'Pine Script'
 
 export function defaultScriptMeta(title = DEFAULT_SCRIPT_TITLE): PineScriptMeta {
   return { kind: 'indicator', title, overlay: false, language: 'pine' }

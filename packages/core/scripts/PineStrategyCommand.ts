@@ -44,7 +44,7 @@ export interface PineCloseCommand extends Command {
   immediately: boolean
 }
 
-export interface PineCancelCommand extends Command {
+interface PineCancelCommand extends Command {
   kind: 'cancel'
   id: string
 }

@@ -18,7 +18,7 @@ import type { PineScriptResult } from './PineScriptResult.ts'
 /** An output with its place. Panel 0 is the price pane, which has no key. */
 export type Placed<Output> = Output & { panel: number; scriptSubPanelKey?: string }
 
-export interface ScriptSubPanelResult {
+interface ScriptSubPanelResult {
   result: IndicatorResult
   /** The sub-panel's key. */
   type: string

@@ -37,10 +37,10 @@ export type ScriptPlot = Colored<PinePlotOutput>
 export type ScriptFill = Colored<PineFillOutput>
 export type ScriptCandlePlot = Element<PinePlotCandleOutput>
 export type ScriptLine = Element<PineLineOutput> & Themed
-export type ScriptLinefill = Element<PineLinefillOutput>
+type ScriptLinefill = Element<PineLinefillOutput>
 export type ScriptBox = Element<PineBoxOutput>
 export type ScriptHline = Element<PineHLineOutput>
-export type ScriptBgcolor = Element<PineBgColorOutput>
+type ScriptBgcolor = Element<PineBgColorOutput>
 export type ScriptLabel = Omit<Element<PineLabelOutput>, 'xloc'> & Themed
 export type ScriptTable = PineTableOutput
 
@@ -59,7 +59,7 @@ export interface ScriptShape extends Routed, Themed {
   ruleName?: string
 }
 
-export interface ScriptSubPanel {
+interface ScriptSubPanel {
   /** The panel's key. */
   type: string
   title: string

@@ -83,7 +83,7 @@ export type RegistrationRequest = ({ phone: string } | { email: string }) &
 export const CODE_PURPOSES = ['login', 'register', 'reset_password', 'verify_contact'] as const
 export type CodePurpose = (typeof CODE_PURPOSES)[number]
 
-export interface SendCodeRequest {
+interface SendCodeRequest {
   /** A phone number or an e-mail address. */
   target: string
   purpose: CodePurpose

@@ -54,7 +54,7 @@ export interface TimeframeVote {
 }
 
 /** "ambiguous_symbol" says that a request used one symbol for two instruments, so no answer would fit both. */
-export type ResonanceError = 'insufficient_history' | 'not_found' | 'ambiguous_symbol'
+type ResonanceError = 'insufficient_history' | 'not_found' | 'ambiguous_symbol'
 export type TimeframeEntry = TimeframeVote | { unsupported: true } | { error: ResonanceError }
 
 export interface InstrumentResonance {

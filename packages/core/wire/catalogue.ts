@@ -12,7 +12,7 @@ export const CAPABILITY_CHANNELS = ['stream', 'rest', 'quote-snapshot', 'none'] 
 /** A row passes when it has every value given, in any letter case. */
 export type CatalogRowFilter = Partial<Record<(typeof CATALOG_FILTER_KEYS)[number], string>>
 
-export interface DataPlan {
+interface DataPlan {
   primaryProvider: string
   channels: readonly StreamChannel[]
   intervals: readonly BarInterval[]

@@ -22,7 +22,7 @@ export type StreamChannel = (typeof STREAM_CHANNELS)[number]
 export type DeniedReason = (typeof MARKET_DENIED_REASONS)[number]
 export type FreshnessState = (typeof FRESHNESS_STATES)[number]
 
-export interface BarAddress {
+interface BarAddress {
   instrumentId: string
   interval: BarInterval
   /** The bar's start, by which a relay tells the bars of one series apart. */

@@ -29,7 +29,7 @@ export interface TicketSummary {
   createdAt: number
 }
 
-export interface TicketReply {
+interface TicketReply {
   /** "automatic" is the service's note that nobody reads the ticket. The page has it in its own language. */
   author: 'user' | 'automatic'
   content: string

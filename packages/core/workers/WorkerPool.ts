@@ -1,7 +1,7 @@
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { WorkerSlot, type JobOutcome, type PoolWorker, type WorkerJob } from './WorkerSlot.ts'
 
-export interface CrashCounts {
+interface CrashCounts {
   /** Crashes in the slot whose worker has just crashed, this one included. */
   inSlot: number
   /** Those of them since the slot's last message. */

@@ -168,7 +168,7 @@ export class ValueWindow implements BarMemory {
 }
 
 /** A number that each bar works out from that of the last bar on which the call ran. */
-export class RunningState implements BarMemory {
+class RunningState implements BarMemory {
   private latest = NaN
   private earlier = NaN
   private latestBar = -1
@@ -194,7 +194,7 @@ export class RunningState implements BarMemory {
 }
 
 /** Like `RunningState`, for a record. A stored record must not be changed. */
-export class RunningRecord<State> implements BarMemory {
+class RunningRecord<State> implements BarMemory {
   private latest: State | undefined
   private earlier: State | undefined
   private latestBar = -1

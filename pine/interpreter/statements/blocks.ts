@@ -6,7 +6,7 @@ import type { PineValue } from '#pine/runtime/values/PineValue.ts'
 import type { IfStatement, OnceStatement, Statement, SwitchStatement } from '#pine/syntax/PineAst.ts'
 
 /** Runs the case that matches the subject. */
-export type ChooseCase = (subject: PineValue) => ReturnType<Execute>
+type ChooseCase = (subject: PineValue) => ReturnType<Execute>
 
 const VALUELESS_TYPES: ReadonlySet<Statement['type']> = new Set([
   'ForStatement',

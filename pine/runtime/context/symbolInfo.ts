@@ -17,7 +17,7 @@ interface MarketSymbolDefaults {
   volumetype: 'base' | 'tick'
 }
 
-export interface ResolvedSymbolInfo extends MarketSymbolDefaults {
+interface ResolvedSymbolInfo extends MarketSymbolDefaults {
   session: string
   timezone: string
   pricescale: number

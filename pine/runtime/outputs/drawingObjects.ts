@@ -74,7 +74,7 @@ export interface PineLinefill {
   color: string | null
 }
 
-export interface PineTableCell {
+interface PineTableCell {
   readonly col: number
   readonly row: number
   text: string

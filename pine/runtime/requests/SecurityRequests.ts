@@ -41,7 +41,7 @@ export interface SecurityRequest {
 }
 
 /** The values on the finer bars. Those of chart bar i are from `starts[i]` to before `starts[i + 1]`. */
-export interface IntrabarSeries {
+interface IntrabarSeries {
   series: RequestSeries
   starts: Int32Array
 }

@@ -17,7 +17,7 @@ import type { CallShape, ParameterNames } from '#pine/runtime/PineBuiltin.ts'
 import { orZero, safeDivide } from '#pine/runtime/ta/kernels.ts'
 
 /** A call's arguments, by the names of its parameters. A number is the argument's value on the first requested bar. */
-export interface IndicatorCall {
+interface IndicatorCall {
   bars: BarColumns
   series: (name: string, fallback?: string) => Column
   number: (name: string, fallback: number) => number

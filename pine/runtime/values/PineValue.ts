@@ -25,7 +25,7 @@ export type PineValue =
 /** `undefined` is an argument that the call did not give. */
 export type PineArgument = PineValue | undefined
 
-export type TaggedValue = DrawingObject | PineMatrix | PineEnum
+type TaggedValue = DrawingObject | PineMatrix | PineEnum
 
 export interface PineMatrix {
   readonly tag: '__matrix__'

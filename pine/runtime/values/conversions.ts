@@ -7,7 +7,7 @@ import { PineUdtObject } from './PineUdtObject.ts'
 import type { PineArgument, PineValue } from './PineValue.ts'
 
 /** The modes differ only in how a map is written. */
-export type TextConversionMode = 'collection' | 'string-coercion'
+type TextConversionMode = 'collection' | 'string-coercion'
 
 const RECORD_TEXT = '[object Object]'
 

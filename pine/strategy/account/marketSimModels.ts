@@ -24,7 +24,7 @@ export interface SimFillRequest {
 
 export type SimFillDecision = { ok: true; qty: number } | { ok: false; reason: SimRefusal }
 
-export interface TradeFeeRequest {
+interface TradeFeeRequest {
   price: number
   qty: number
   side: TradeDirection
@@ -45,7 +45,7 @@ export interface MarketSimModel {
   resolveTradeFee(request: TradeFeeRequest): number
 }
 
-export interface AShareSimOptions {
+interface AShareSimOptions {
   defaultLotSize?: number
   /** A fraction; 0 turns the check off. Without it, the limit of the code's board applies. */
   limitPct?: number

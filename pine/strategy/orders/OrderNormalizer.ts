@@ -13,7 +13,7 @@ import { hasTrigger, type ExitGroup } from './ExitGroup.ts'
 import { coversEntry, isCancelledBy, type OrderBook } from './OrderBook.ts'
 import { nextOrderId, type StrategyOrder } from './StrategyOrder.ts'
 
-export interface CommandBatch {
+interface CommandBatch {
   orders: StrategyOrder[]
   exitGroups: ExitGroup[]
   /** Ids to cancel among what was registered before this batch. */

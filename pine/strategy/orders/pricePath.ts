@@ -13,7 +13,7 @@ export interface Leg {
   isGap: boolean
 }
 
-export interface PriceRange {
+interface PriceRange {
   high: number
   low: number
 }

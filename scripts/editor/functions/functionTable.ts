@@ -16,7 +16,7 @@ import { TRADING_ROWS } from './tradingRows.ts'
 export type DocLanguage = 'zh' | 'en'
 export type DocText = Record<DocLanguage, string>
 
-export interface PineParameterDoc {
+interface PineParameterDoc {
   name: string
   type: string
   optional: boolean

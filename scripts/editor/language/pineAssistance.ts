@@ -26,7 +26,7 @@ const NAMESPACES = [...new Set([...FUNCTIONS_BY_MODULE.keys(), ...NAMESPACE_VARI
 const MAX_NAME_LENGTH = 200
 const NAME_AT_END = /[A-Za-z_]\w*(?:\.\w+)*$/
 
-export interface PineCompletion {
+interface PineCompletion {
   label: string
   kind: 'Keyword' | 'TypeParameter' | 'Variable' | 'Module' | 'Function'
   /** A snippet. */

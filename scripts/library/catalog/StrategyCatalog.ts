@@ -40,11 +40,11 @@ const SOURCE_FIELDS = [
   'favoriteTemplateIds',
 ] as const
 
-export type ScriptPatch = Partial<
+type ScriptPatch = Partial<
   Pick<SavedScript, 'title' | 'code' | 'description' | 'tags' | 'language' | 'kind' | 'folderId'>
 >
-export type NewScript = ScriptPatch & Pick<SavedScript, 'title' | 'code' | 'kind'> & { callerSource?: string }
-export type PersistedScript = ScriptWriteReceipt & { id: string }
+type NewScript = ScriptPatch & Pick<SavedScript, 'title' | 'code' | 'kind'> & { callerSource?: string }
+type PersistedScript = ScriptWriteReceipt & { id: string }
 
 const log = createLogger('StrategyCatalog')
 

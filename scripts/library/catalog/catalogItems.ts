@@ -7,7 +7,7 @@ import { catalogIdFromLegacyId, makeCatalogId, parseCatalogId, type CatalogSourc
 
 export const CATALOG_VERSION = 1
 
-export type CatalogLifecycle = 'available' | 'installed' | 'active'
+type CatalogLifecycle = 'available' | 'installed' | 'active'
 
 export interface StrategyCatalogItem {
   id: string

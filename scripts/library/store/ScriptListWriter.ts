@@ -7,7 +7,7 @@ import { readSavedScripts, type SavedScript } from '#scripts/library/SavedScript
 import type { ScriptSlice, ScriptWriteBaseline, ScriptWriteReceipt } from './ScriptState.ts'
 
 export const SCRIPTS_KEY = 'scripts'
-export const DELETED_IDS_KEY = 'deletedScriptCloudIds'
+const DELETED_IDS_KEY = 'deletedScriptCloudIds'
 const LOCK_NAME = 'saved-scripts'
 
 /** What one action did to the list. */

@@ -81,7 +81,7 @@ const ACTIONS = {
   syncToCloud: (): Promise<void> => scriptCloudSync.syncToCloud(),
 }
 
-export type ScriptState = ScriptFields & typeof ACTIONS
+type ScriptState = ScriptFields & typeof ACTIONS
 
 export const useScriptStore = create<ScriptState>(() => ({ ...INITIAL_FIELDS, ...ACTIONS }))
 

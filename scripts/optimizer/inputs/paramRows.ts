@@ -11,7 +11,7 @@ const ROUND_MULTIPLES = [1, 2, 5, 10]
 /** By the title of the input. A switch is 0 or 1, and a choice of texts is its index, as a run takes them. */
 export type ParamValues = Record<string, number>
 
-export interface ParamOption {
+interface ParamOption {
   label: string
   value: number
   /** The option as Pine code. */
@@ -30,7 +30,7 @@ export interface NumericParamRow {
   options?: undefined
 }
 
-export interface OptionParamRow {
+interface OptionParamRow {
   title: string
   options: ParamOption[]
 }

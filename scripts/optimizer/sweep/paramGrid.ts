@@ -14,10 +14,10 @@ export interface NumericRange {
   step: number
 }
 
-export type RangeProblem = 'stepNotPositive' | 'minAboveMax' | 'notWhole' | 'belowMinval' | 'aboveMaxval'
+type RangeProblem = 'stepNotPositive' | 'minAboveMax' | 'notWhole' | 'belowMinval' | 'aboveMaxval'
 
 /** What the selected inputs amount to, before anything is run. */
-export type SweepPlan =
+type SweepPlan =
   | { ok: true; count: number }
   | { ok: false; reason: 'tooManyCombinations'; count: number }
   | { ok: false; reason: 'nothingSelected' | 'tooManyInputs' | 'badRange' }

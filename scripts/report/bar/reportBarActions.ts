@@ -2,7 +2,7 @@ import type { ComponentType } from 'react'
 import { OptimizerButton } from '#scripts/optimizer/OptimizerButton.tsx'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 
-export interface ReportBarAction {
+interface ReportBarAction {
   id: string
   /** A ghost button of size "sm", together with whatever it opens. */
   Control: ComponentType<{ result: BacktestReport; isRunning: boolean }>

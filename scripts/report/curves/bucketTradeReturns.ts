@@ -2,7 +2,7 @@ import { clamp } from '#packages/core/math/clamp.ts'
 import type { BacktestTrade } from '#scripts/backtest/BacktestResult.ts'
 import { formatSignedPercent } from '#scripts/report/reportFormat.ts'
 
-export interface ReturnBucket {
+interface ReturnBucket {
   label: string
   /** A flat trade counts as a win here. */
   wins: number

@@ -4,7 +4,7 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 const MINOR_ABOVE_BARS = 5
 const SEVERE_ABOVE_SHARE = 0.5
 
-export interface SanitizedCandles {
+interface SanitizedCandles {
   /** As many as were given, in their order. */
   candles: Candle[]
   /** One line for each repaired bar, and then `degradedWarning`. */

@@ -43,7 +43,7 @@ type Reader<Fields extends Record<string, string>> = (
   periodCount: number,
 ) => Promise<readonly Statement<Fields[keyof Fields]>[]>
 
-export interface FinancialReaders {
+interface FinancialReaders {
   fetchFinaIndicatorsWithFallback: Reader<typeof INDICATOR_FIELDS>
   fetchIncomeStatementsWithFallback: Reader<typeof INCOME_FIELDS>
 }

@@ -44,8 +44,7 @@ export interface StartFacts {
 }
 
 /** The facts of the start, and `executionMs`, are absent for a task that never ran. */
-export type EndedRecord = QueuedRecord &
-  Partial<StartFacts> & { finishedAt: number; executionMs?: number; totalMs: number }
+type EndedRecord = QueuedRecord & Partial<StartFacts> & { finishedAt: number; executionMs?: number; totalMs: number }
 
 export interface AnalysisHookRecords {
   onTaskQueued: QueuedRecord

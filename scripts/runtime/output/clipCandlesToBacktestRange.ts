@@ -17,7 +17,7 @@ export interface BacktestRange {
   timeframe?: string
 }
 
-export interface ClippedCandles {
+interface ClippedCandles {
   btCandles: BarColumns
   /** The index that the first of `btCandles` has among all bars. */
   chartBarOffset: number

@@ -16,7 +16,7 @@ export const SCRIPT_RUN_TIMEOUT_MS = 15_000
 /** A worker whose file can't be loaded crashes at once, and would otherwise be replaced without end. */
 const MAX_CRASHES_IN_A_ROW = 3
 
-export interface ScriptWorkerPoolOptions {
+interface ScriptWorkerPoolOptions {
   workerFactory?: () => PoolWorker
   workerCount?: number
 }

@@ -109,7 +109,7 @@ export function Section(props: { label: string; hint?: ReactNode; action?: React
   )
 }
 
-export function boundLabelOf({ timeFrame, range }: Pick<ScanWindow, 'timeFrame' | 'range'>, t: Translate): string {
+function boundLabelOf({ timeFrame, range }: Pick<ScanWindow, 'timeFrame' | 'range'>, t: Translate): string {
   return `${translateTimeframeLabel(timeFrame, t)} · ${t(BACKTEST_RANGE_LABELS[range])}`
 }
 

@@ -3,7 +3,7 @@ import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { RankButton } from '#scripts/scans/RankButton.tsx'
 import { FavoriteStrategiesMenu } from './FavoriteStrategiesMenu.tsx'
 
-export interface StudioBarAction {
+interface StudioBarAction {
   id: string
   /** The kinds of script for which it shows. Without a list it always shows. */
   kinds?: readonly ScriptKind[]

@@ -15,7 +15,7 @@ import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { isBacktestCurrent, isRunCurrent, type RunRequest } from './RunRequest.ts'
 
 /** A backtest with all that it takes to run it again: the request's `code` and `settings`, and the bars. */
-export interface StudioBacktest {
+interface StudioBacktest {
   request: RunRequest
   window: BacktestWindow
   bars: RunBars

@@ -21,7 +21,7 @@ import { BACKGROUND, drawingsApi } from './drawingsApi.ts'
 
 const RETRY_INTERVAL_MS = 10_000
 
-export interface CloudHost extends LedgerHost {
+interface CloudHost extends LedgerHost {
   get(): DrawingListState
   set(patch: Partial<DrawingListState>): void
   /** Keeps a list of the cloud on this device, and hands it to the charts. */

@@ -18,7 +18,7 @@ export interface DrawingRecoveryArea {
   conflicts: string[]
 }
 
-export interface DrawingDraft {
+interface DrawingDraft {
   /** Undefined when only the local cache has room for the list. */
   list: DrawingRecord[] | undefined
   baseline: number | undefined

@@ -8,7 +8,7 @@ import type { WatchlistCompletionTracker, WatchlistEdit } from '#state/watchlist
 import { DEFAULT_GROUP_ID, isSameGroupSet, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 
 /** New groups take these in turn. They are stored with the group, so they cannot come from the theme. */
-export const WATCHLIST_GROUP_COLORS = [
+const WATCHLIST_GROUP_COLORS = [
   '#3B82F6',
   '#F59E0B',
   '#8B5CF6',

@@ -8,7 +8,7 @@ import { normalizeWatchlistGroupAssign } from '#state/watchlist/watchlistItems.t
 export type Snapshot = Record<string, unknown>
 
 /** Changes a copy of the snapshot in place. */
-export type SchemaStep = (snapshot: Snapshot) => void
+type SchemaStep = (snapshot: Snapshot) => void
 
 type Flags = Record<string, boolean>
 

@@ -8,7 +8,7 @@ export const SCHEMA_VERSION_KEY = '_schemaVersion'
 
 const log = createLogger('SchemaMigration')
 
-export interface SchemaStorePort {
+interface SchemaStorePort {
   write(key: string, value: unknown): Promise<void>
   remove(key: string): Promise<void>
 }

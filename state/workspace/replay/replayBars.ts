@@ -3,7 +3,7 @@ import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
 import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
 
 export const DEFAULT_REPLAY_SPEED = 1
-export const REPLAY_SPEED_BOUNDS = { min: 0.5, max: 10 }
+const REPLAY_SPEED_BOUNDS = { min: 0.5, max: 10 }
 const STEP_MS_AT_NORMAL_SPEED = 1000
 
 /** The step inside the current bar: 0 open, 1 high, 2 low, 3 close, and -1 for the whole bar at once. */

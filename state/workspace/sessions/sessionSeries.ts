@@ -15,7 +15,7 @@ import {
 /** Ids are never used twice in a page, so an answer cannot match a session that was dropped and made anew. */
 let lastRequestId = 0
 
-export interface BarChange {
+interface BarChange {
   candles: readonly Candle[]
   mode: ChartSessionMutation['mode']
 }

@@ -14,7 +14,7 @@ import {
   type ChartLayout,
 } from './chartSlots.ts'
 
-export interface SymbolOptions {
+interface SymbolOptions {
   /** A transient symbol is shown but not stored, so the next start returns to the one before it. */
   transient?: boolean
 }

@@ -23,9 +23,9 @@ import { ownSymbolOf } from './chartSlots.ts'
 /** An open that is quicker than this shows no sign of waiting, which would only flicker. */
 const OPEN_INDICATOR_DELAY_MS = 200
 
-export type OpenResult = 'opened' | 'unresolved' | 'superseded'
+type OpenResult = 'opened' | 'unresolved' | 'superseded'
 
-export interface OpenSymbolOptions {
+interface OpenSymbolOptions {
   /** The active chart when absent. */
   chartIndex?: number
   transient?: boolean
@@ -38,7 +38,7 @@ export interface OpenSymbolOptions {
   resolver?: InstrumentResolver
 }
 
-export interface SelectSymbolOptions extends OpenSymbolOptions {
+interface SelectSymbolOptions extends OpenSymbolOptions {
   /**
    * Says why the record needs no resolving; the chart then shows it before the call returns. "startup" is the symbol
    * that the page picks for an empty workspace. It is transient, or it would replace the user's own at their sign-in.

@@ -30,7 +30,7 @@ export interface ChartTemplate {
 }
 
 /** What a template takes from the workspace when it does not say so itself. */
-export interface TemplateFallbacks {
+interface TemplateFallbacks {
   fallbackPanels: unknown[]
   fallbackLayout: ChartLayout
   fallbackCustomTimeframes: CustomTimeframe[]

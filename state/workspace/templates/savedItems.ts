@@ -16,14 +16,14 @@ const CLAUSE_END = /[，。；！？,;!?]|\.(?:\s|$)/
 const WORD_CHARACTER = /[A-Za-z0-9]/
 const TRAILING_MARKS = /[\s，。；：、！？,.;:!?]+$/
 
-export interface IndicatorTemplateContent {
+interface IndicatorTemplateContent {
   indicators: readonly IndicatorConfig[]
   scriptCatalogIds: readonly string[]
   advancedParams?: unknown
   resonanceSnapshot?: unknown
 }
 
-export interface SavedTextItem {
+interface SavedTextItem {
   id: string
   name: string
   text: string

@@ -6,7 +6,7 @@ import type { SliceAccess } from '#state/workspace/AppState.ts'
 export const UI_ZOOM_BOUNDS = { min: 80, max: 150 }
 export const UI_ZOOM_OPTIONS = [80, 90, 100, 110, 125, 150] as const
 
-export const RIGHT_PANEL_TABS = ['watchlist', 'agent', 'market', 'education', 'alerts', 'orderflow', 'dragon'] as const
+const RIGHT_PANEL_TABS = ['watchlist', 'agent', 'market', 'education', 'alerts', 'orderflow', 'dragon'] as const
 export const WORKSPACE_MODES = ['observe', 'decide'] as const
 export const STOCK_PICKER_MODES = ['select', 'watchlist', 'chart-override'] as const
 
@@ -15,7 +15,7 @@ const RIGHT_PANEL_ALIASES = new Map([['ai', 'agent']])
 
 export type RightPanelTab = (typeof RIGHT_PANEL_TABS)[number]
 export type WorkspaceMode = (typeof WORKSPACE_MODES)[number]
-export type StockPickerMode = (typeof STOCK_PICKER_MODES)[number]
+type StockPickerMode = (typeof STOCK_PICKER_MODES)[number]
 
 /** The layout of the workbench, which is stored, and its open dialogs, which are not. */
 export interface UiSlice extends Pick<ThemeState, 'setTheme' | 'toggleTheme'> {

@@ -8,7 +8,7 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { parseColorRgb, toHex } from '#packages/core/theme/colorText.ts'
 import './ColorField.css'
 
-export const COLOR_PRESETS = [
+const COLOR_PRESETS = [
   '#4546dc',
   '#3b82f6',
   '#0891b2',

@@ -28,7 +28,7 @@ export type LabelSide = 'above' | 'below' | 'middle'
 /** The share of a box's width or height that lies before its anchor. */
 const SHARE_BEFORE = { left: 0, top: 0, center: 0.5, middle: 0.5, right: 1, bottom: 1 }
 
-export interface ValueLabel extends Point {
+interface ValueLabel extends Point {
   text: string
   font: string
   align: LabelAlign
@@ -36,7 +36,7 @@ export interface ValueLabel extends Point {
   fontSize: number
 }
 
-export interface FloatingLabel extends Point {
+interface FloatingLabel extends Point {
   text: string
   align: LabelAlign
   vertical: LabelSide
@@ -49,14 +49,14 @@ export interface FloatingLabel extends Point {
   colors: DrawingThemeColors
 }
 
-export interface LabelLayout {
+interface LabelLayout {
   width: number
   height: number
   lines: string[]
   lineHeight: number
 }
 
-export interface AnchoredLabel {
+interface AnchoredLabel {
   text: string
   font: string
   fontSize: number

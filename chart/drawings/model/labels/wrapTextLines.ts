@@ -2,7 +2,7 @@ import { measureTextCached } from '#chart/engine/frames/measureTextCached.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
 
 /** No chart shows more, and a stored text of any length must not stall a frame. */
-export const MAX_PAINTED_CHARACTERS = 2000
+const MAX_PAINTED_CHARACTERS = 2000
 
 const NO_LINE_START = new Set('，。、；：？！）》」』】〉”’…％,.;:?!)]}%')
 /** A blank; one character of a script without blanks, or its punctuation; or a run of anything else. */

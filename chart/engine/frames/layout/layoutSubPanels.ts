@@ -14,7 +14,7 @@ import {
 } from './panelSizes.ts'
 import type { SubPanel, SubPanelDivider, SubPanelHeightRatios } from './SubPanel.ts'
 
-export interface PanelLayout {
+interface PanelLayout {
   subPanels: SubPanel[]
   subPanelDividers: SubPanelDivider[]
   /** The height below the price pane, which the panels and the time axis take. */

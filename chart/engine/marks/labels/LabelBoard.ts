@@ -16,7 +16,7 @@ const MAX_STEPS = 4
 
 export type LabelSide = 'above' | 'below'
 
-export interface LabelRequest {
+interface LabelRequest {
   anchor: Point
   side: LabelSide
   /** The distance in CSS px between the anchor and the label's near edge. */

@@ -13,7 +13,7 @@ const DARK_BOX = { fill: 'rgba(15, 18, 24, 0.88)', border: 'rgba(148, 163, 184, 
 /** A label further than this from its anchor is tied to it by a line. */
 const LEADER_FROM_PX = 12
 
-export interface LabelBoxStyle {
+interface LabelBoxStyle {
   alpha?: number
   /** Replaces the quiet outline by a stronger one in this colour. */
   outline?: string

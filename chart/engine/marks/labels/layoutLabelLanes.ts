@@ -16,14 +16,14 @@ export interface LaneLabel {
   rowCount: number
 }
 
-export interface LaneBounds {
+interface LaneBounds {
   left: number
   right: number
   top: number
   bottom: number
 }
 
-export interface LanePlace {
+interface LanePlace {
   x: number
   lane: number
   box: Rect

@@ -1,6 +1,6 @@
 import { GREEN, RED } from '#chart/engine/color/indicatorColors.ts'
 
-export type LevelTier = 'A' | 'B' | 'C'
+type LevelTier = 'A' | 'B' | 'C'
 
 export interface SupportResistanceLine {
   price: number

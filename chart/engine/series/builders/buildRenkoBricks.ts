@@ -31,14 +31,14 @@ export interface RenkoBrick {
  * The builder's state after the bars so far. It is flat, so that `{ ...state }` saves it before a bar that may still
  * change.
  */
-export interface RenkoState extends AverageRangeState {
+interface RenkoState extends AverageRangeState {
   /** The newest brick's close, or the first bar's close until there is a brick. */
   reference: number
   trend: 1 | 0 | -1
 }
 
 /** The bricks that one bar completes, counted but not built: a tiny box size makes millions. */
-export interface RenkoRun {
+interface RenkoRun {
   sourceIndex: number
   /** The first brick's open. */
   start: number

@@ -6,7 +6,7 @@ import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import type { DerivedDisplayBar, SlottedElement } from './DerivedDisplayCache.ts'
 
 /** An element under the pointer, as the crosshair and the legend show it. */
-export interface HoveredElement {
+interface HoveredElement {
   bar: Candle
   previousBar: Candle | undefined
   /** The x of the centre of the element's slot. */

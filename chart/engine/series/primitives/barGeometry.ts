@@ -1,7 +1,7 @@
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import type { CrispLineMetrics } from './crispLineMetrics.ts'
 
-export interface BarDeviceWidths {
+interface BarDeviceWidths {
   bodyDev: number
   wickDev: number
 }

@@ -1,4 +1,4 @@
-export interface CrispLineWidth {
+interface CrispLineWidth {
   /** The width to stroke with. */
   cssWidth: number
   deviceWidth: number

@@ -6,7 +6,7 @@ import type { SeriesDrawContext } from './SeriesDrawContext.ts'
 
 export const LINE_WIDTH_PX = 1.5
 
-export interface FadeEnd {
+interface FadeEnd {
   y: number
   alpha: number
 }

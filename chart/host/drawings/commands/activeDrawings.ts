@@ -36,7 +36,7 @@ declare module '#services/events/pageEvents.ts' {
   interface PageEvents extends DrawingCommands {}
 }
 
-export const NO_ACTIVE_DRAWINGS = { count: 0, areAllLocked: false, areAllHidden: false, hasDerivedAxis: false }
+const NO_ACTIVE_DRAWINGS = { count: 0, areAllLocked: false, areAllHidden: false, hasDerivedAxis: false }
 
 export const useActiveDrawings = create(() => NO_ACTIVE_DRAWINGS)
 

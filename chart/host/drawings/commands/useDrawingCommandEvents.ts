@@ -62,7 +62,7 @@ export function useDrawingCommandEvents(manager: DrawingManager, isActiveChart: 
   }, [manager, isActiveChart])
 }
 
-export function areAllHidden(manager: DrawingManager): boolean {
+function areAllHidden(manager: DrawingManager): boolean {
   return manager.getDrawings().length > 0 && manager.getDrawings().every(({ visible }) => !visible)
 }
 

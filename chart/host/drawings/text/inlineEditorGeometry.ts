@@ -6,7 +6,7 @@ import type { Point } from '#packages/core/math/Point.ts'
 const DEFAULTS = { fontSize: 14, width: 120, height: 60 }
 
 /** The editor's place and size, in CSS px of the chart. */
-export interface EditorGeometry extends Rect {
+interface EditorGeometry extends Rect {
   mode: 'text' | 'note' | 'callout'
   fontSize: number
   /** The box grows with its text. */

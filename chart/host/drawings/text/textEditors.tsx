@@ -12,7 +12,7 @@ import { inlineEditorGeometry } from './inlineEditorGeometry.ts'
 import './textEditors.css'
 
 /** The owner ends an edit once, and ignores later calls. It also commits one whose editor is taken away. */
-export interface TextEditorProps {
+interface TextEditorProps {
   drawing: DrawingObject
   isNew: boolean
   /** Always holds the text as it is typed. */

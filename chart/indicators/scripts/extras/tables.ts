@@ -66,7 +66,7 @@ export function drawScriptTables(pane: Pane): void {
   }
 }
 
-export function layOutTable(ctx: Surface, table: ScriptTable): TableLayout {
+function layOutTable(ctx: Surface, table: ScriptTable): TableLayout {
   const { columns, rows, mergedCells = [] } = table
   const widths = Array.from({ length: columns }, () => MIN_COLUMN_WIDTH)
   const spans = table.cells.flatMap((cell) => {

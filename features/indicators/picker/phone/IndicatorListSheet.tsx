@@ -46,7 +46,7 @@ export function IndicatorListSheet({ open, onClose }: { open: boolean; onClose: 
   )
 }
 
-export function IndicatorTab() {
+function IndicatorTab() {
   const { t } = useI18n()
   const { items, managedItems, itemsIn, favorites, enabledTypes } = usePickerItems()
   const [text, setText] = useState('')

@@ -14,7 +14,7 @@ import { isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLis
 
 const UNGROUPED = '__ungrouped__'
 
-export interface ScriptGroup {
+interface ScriptGroup {
   key: string
   name: string
   items: StrategyCatalogItem[]

@@ -42,7 +42,7 @@ export function rawParamTitle(key: string): string {
   return key.replace(/([a-z])([A-Z])/g, '$1 $2').replace(/^./, (first) => first.toUpperCase())
 }
 
-export function isPriceSource(source: string): boolean {
+function isPriceSource(source: string): boolean {
   return PRICE_SOURCES.some((name) => name === source)
 }
 

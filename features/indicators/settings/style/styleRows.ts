@@ -7,7 +7,7 @@ import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.
 import { INDICATOR_OUTPUT_LINE_NAMES, type IndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import type { LineStyleEntry } from './lineStyles.ts'
 
-export type StyleControl = keyof LineStyleEntry
+type StyleControl = keyof LineStyleEntry
 
 export interface StyleRow {
   /** The position in the lists of the instance's style. */

@@ -10,7 +10,7 @@ import { Watch } from './Watch.ts'
 /** All strategies share one thread. One that has used up its time is left out this long, or it would delay them all. */
 const REST_MS = 30 * MINUTE_MS
 
-export type RunStrategy = (request: Omit<FillsRequest, 'seed'>) => Promise<FillsReply>
+type RunStrategy = (request: Omit<FillsRequest, 'seed'>) => Promise<FillsReply>
 
 /**
  * Runs a strategy at the first tick of each bar, where its orders fill, and hits for each fill that the run before did

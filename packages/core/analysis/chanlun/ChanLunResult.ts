@@ -69,7 +69,7 @@ export interface ChanLunXianDuan {
 }
 
 /** "bi" and "bi_expanded" pivots are made of strokes, "xd" pivots of segments. */
-export type ChanLunZhongShuLevel = 'bi' | 'bi_expanded' | 'xd'
+type ChanLunZhongShuLevel = 'bi' | 'bi_expanded' | 'xd'
 
 /** A pivot: the zone in which three or more consecutive movements overlap. */
 export interface ChanLunZhongShu {

@@ -38,7 +38,7 @@ export interface IndicatorTraits {
 }
 
 /** An indicator as the files of this folder write it: every fact once. */
-export interface IndicatorRow extends IndicatorTraits {
+interface IndicatorRow extends IndicatorTraits {
   /** In the order of the settings. Keys and defaults must be the calculator's. */
   params?: Record<string, ParamSettings & { value: IndicatorParams[string] }>
   /** The presets by name. Each holds only the values that differ from the defaults. */

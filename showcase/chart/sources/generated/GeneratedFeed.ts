@@ -10,7 +10,7 @@ import { seededRandom } from '#tools/testing/seededRandom.ts'
 import type { Sample } from './samples.ts'
 
 /** Steps along the times at which an instrument's bars start. */
-export interface BarStarts {
+interface BarStarts {
   /** The latest start before any instant. */
   before(time: number): number
   /** The start that follows a start. */
