@@ -21,7 +21,7 @@ const [A, B, C, D] = ['600001', '600002', '600003', '600004'].map(shareOf) as [
   StockInfo,
   StockInfo,
 ]
-const US_STOCK: StockInfo = { code: 'AAPL', name: 'AAPL', market: 'US', type: 'stock' }
+const US_STOCK: StockInfo = { code: 'AAPL', name: 'Qiaomo Software', market: 'US', type: 'stock' }
 
 const rows = () => [...document.querySelectorAll<HTMLElement>('.watchlist-row')]
 const names = () => rows().map((row) => row.querySelector('.watchlist-row__name')!.textContent)
