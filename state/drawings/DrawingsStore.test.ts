@@ -35,6 +35,14 @@ test('an edit is handed to the charts, and is there after a reload with the pref
   expect({ ids: ids(store().drawingsMap['AAPL']), magnet: store().magnetMode }).toEqual({ ids: 'b,a', magnet: 'weak' })
 })
 
+test('a line drawn after another tab has signed out, and so emptied the cache, deletes no other line', async () => {
+  const device = await openApple(line('a'), line('b'))
+  device.seed('__web__', { [DRAWINGS_CACHE_KEY]: {} })
+  store().addDrawing(line('c'))
+  await expect.poll(() => ids(cached(device).AAPL ?? [])).toContain('c')
+  expect([ids(cached(device).AAPL), ids()]).toEqual(['a,b,c', 'a,b,c'])
+})
+
 test('undoing a deletion restores order and takes back the tombstones, per instrument', async () => {
   await openApple(line('a'), line('b'), line('c'))
   store().setSelection(['c', 'a'])

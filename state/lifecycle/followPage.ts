@@ -4,6 +4,7 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { fromStoredForm, updateTimeOf } from '#packages/core/storage/storedForm.ts'
+import { L2_USER_TOOLS } from '#packages/core/storage/storeKeys.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
 import { joinStoredValues, MADE_LIST_KEYS } from '#state/persistence/madeLists.ts'
@@ -22,9 +23,12 @@ import { syncOnVisibility } from './userStoreLifecycle.ts'
  */
 const FOLLOWED_KEYS: ReadonlySet<string> = new Set([
   ...MADE_LIST_KEYS,
+  ...L2_USER_TOOLS,
   'watchlist',
   'watchlistGroupAssign',
   'watchlistAddedAt',
+  'watchlistPinnedSymbols',
+  'watchlistMarketSectionOrder',
   'onboarding-storage',
 ])
 

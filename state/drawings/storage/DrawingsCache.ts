@@ -110,7 +110,9 @@ export class DrawingsCache {
     const writes = [...this.unwritten].map(([key, list]) => {
       const theirs = readDrawingRecords(stored[key])
       const base = this.baseOf(key)
-      const isWhole = isSameJson(base, theirs) || this.overwriteChecks.get(list)?.()
+      // Deleting all drawings leaves an empty list. A missing one was forgotten when another tab signed out.
+      const isForgotten = !Object.hasOwn(stored, key)
+      const isWhole = isForgotten || isSameJson(base, theirs) || this.overwriteChecks.get(list)?.()
       return { key, list, merged: isWhole ? list : mergeDrawingsThreeWay(base, list, theirs) }
     })
     const map = { ...stored, ...Object.fromEntries(writes.map(({ key, merged }) => [key, merged])) }
