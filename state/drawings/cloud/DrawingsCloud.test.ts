@@ -52,7 +52,7 @@ async function signedIn() {
 test("a line follows to a new device, and another device's line reaches the charts before the next save", async () => {
   const { page, inCloud, drawElsewhere } = await signedIn()
   await page.reload(new TestDevice())
-  expect(shown()).toBe('first')
+  await until(() => shown() === 'first')
 
   await drawElsewhere('theirs')
   const handed: string[] = []
@@ -92,7 +92,8 @@ test.each([
 
   await store().resolveDrawingSyncConflict(KEY, choice)
   await page.reload()
-  expect([shown(), await inCloud(), store().drawingSyncConflicts]).toEqual([result, result, []])
+  await until(() => shown() === result)
+  expect([await inCloud(), store().drawingSyncConflicts]).toEqual([result, []])
 })
 
 test.each(['at once', 'after a reload'])('a lost answer is no conflict for what was drawn since, %s', async (when) => {
@@ -217,7 +218,7 @@ test("a guest's lines are uploaded and stay the guest's; a sign-out keeps only w
   const page = await openCloudPage(world.service)
   draw('guest', 'AAPL')
   await page.signIn(account)
-  expect(await inCloud('AAPL')).toBe('guest')
+  await until(async () => (await inCloud('AAPL')) === 'guest')
 
   page.answer(ROUTE, noAnswer)
   draw('unsent')
