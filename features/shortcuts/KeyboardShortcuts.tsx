@@ -14,15 +14,8 @@ import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { CloseIcon, Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
-import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import {
-  DialogBody,
-  DialogCloseButton,
-  DialogDescription,
-  DialogHeader,
-  DialogTitle,
-} from '#app/kit/dialog/dialogParts.tsx'
+import { DialogBody, DialogDescription } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
@@ -59,18 +52,16 @@ interface Entry {
 export function KeyboardShortcuts({ open, onClose }: { open: boolean; onClose: () => void }) {
   const { t } = useI18n()
   return (
-    <Dialog open={open} onOpenChange={onClose}>
-      <DialogPortal>
-        <DialogContent size="md" className="shortcut-help">
-          <DialogHeader>
-            <DialogTitle>{t('shortcutHelp.title')}</DialogTitle>
-            <DialogCloseButton />
-          </DialogHeader>
-          <DialogDescription className="sr-only">{t('shortcutHelp.description')}</DialogDescription>
-          <ShortcutList />
-        </DialogContent>
-      </DialogPortal>
-    </Dialog>
+    <TitledDialog
+      open={open}
+      onOpenChange={onClose}
+      size="md"
+      className="shortcut-help"
+      title={t('shortcutHelp.title')}
+    >
+      <DialogDescription className="sr-only">{t('shortcutHelp.description')}</DialogDescription>
+      <ShortcutList />
+    </TitledDialog>
   )
 }
 

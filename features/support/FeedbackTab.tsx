@@ -3,16 +3,8 @@ import { useCallback, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
-import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import {
-  DialogBody,
-  DialogCloseButton,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '#app/kit/dialog/dialogParts.tsx'
+import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
@@ -31,18 +23,17 @@ const FILTERS = ['all', 'open', 'closed'] as const
 export function SupportDialog({ open, onClose }: { open: boolean; onClose: () => void }) {
   const { t } = useI18n()
   return (
-    <Dialog open={open} onOpenChange={onClose}>
-      <DialogPortal>
-        <DialogContent size="md" fillsNarrowWindow className="support-dialog">
-          <DialogHeader>
-            <DialogTitle>{t('panelExtras.feedback.title')}</DialogTitle>
-            <DialogCloseButton />
-          </DialogHeader>
-          <DialogDescription>{t('panelExtras.feedback.description')}</DialogDescription>
-          <FeedbackTab />
-        </DialogContent>
-      </DialogPortal>
-    </Dialog>
+    <TitledDialog
+      open={open}
+      onOpenChange={onClose}
+      size="md"
+      fillsNarrowWindow
+      className="support-dialog"
+      title={t('panelExtras.feedback.title')}
+      description={t('panelExtras.feedback.description')}
+    >
+      <FeedbackTab />
+    </TitledDialog>
   )
 }
 

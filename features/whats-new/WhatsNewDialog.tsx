@@ -5,16 +5,8 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
-import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import {
-  DialogBody,
-  DialogCloseButton,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '#app/kit/dialog/dialogParts.tsx'
+import { DialogBody, DialogDescription, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { useAffiliateAccess, visitAffiliatePage } from '#features/account/affiliate.ts'
 import { RELEASES, type ReleaseCard, type UpdateGroup } from './releases.ts'
 import { WhatsNewCardMedia } from './WhatsNewCardMedia.tsx'
@@ -35,45 +27,44 @@ export function WhatsNewDialog({ open, onClose }: { open: boolean; onClose: () =
     if (newest?.previousElementSibling) newest.scrollIntoView()
   }, [scroller])
   return (
-    <Dialog open={open} onOpenChange={onClose}>
-      <DialogPortal>
-        <DialogContent size="md" fillsNarrowWindow className="whats-new">
-          <DialogHeader>
-            <DialogTitle>{t('shellUi.whatsNew.title')}</DialogTitle>
-            <DialogCloseButton />
-          </DialogHeader>
-          <DialogDescription className="sr-only">{t('shellUi.whatsNew.description')}</DialogDescription>
-          <DialogBody ref={setScroller} role="region" aria-label={t('shellUi.whatsNew.title')}>
-            {RELEASES.map(({ id, cards }) => (
-              <section key={id} className="whats-new__release">
-                <h3>
-                  {t('shellUi.whatsNew.released', { date: formatDate(Date.parse(id), 'date', { timeZone: 'UTC' }) })}
-                  {id === NEWEST_RELEASE_ID && <Badge>{t('shellUi.whatsNew.latest')}</Badge>}
-                </h3>
-                {cards.map((card) => {
-                  const key = `${id}:${card.id}`
-                  if (card.kind === 'affiliate' && !hasAffiliate) return null
-                  return (
-                    <WhatsNewCard
-                      key={key}
-                      entryKey={key}
-                      card={card}
-                      wasRead={readKeys.includes(key)}
-                      scroller={scroller}
-                    />
-                  )
-                })}
-              </section>
-            ))}
-          </DialogBody>
-          <DialogFooter>
-            <Button variant="primary" data-autofocus onClick={onClose}>
-              {t('shellUi.whatsNew.done')}
-            </Button>
-          </DialogFooter>
-        </DialogContent>
-      </DialogPortal>
-    </Dialog>
+    <TitledDialog
+      open={open}
+      onOpenChange={onClose}
+      size="md"
+      fillsNarrowWindow
+      className="whats-new"
+      title={t('shellUi.whatsNew.title')}
+    >
+      <DialogDescription className="sr-only">{t('shellUi.whatsNew.description')}</DialogDescription>
+      <DialogBody ref={setScroller} role="region" aria-label={t('shellUi.whatsNew.title')}>
+        {RELEASES.map(({ id, cards }) => (
+          <section key={id} className="whats-new__release">
+            <h3>
+              {t('shellUi.whatsNew.released', { date: formatDate(Date.parse(id), 'date', { timeZone: 'UTC' }) })}
+              {id === NEWEST_RELEASE_ID && <Badge>{t('shellUi.whatsNew.latest')}</Badge>}
+            </h3>
+            {cards.map((card) => {
+              const key = `${id}:${card.id}`
+              if (card.kind === 'affiliate' && !hasAffiliate) return null
+              return (
+                <WhatsNewCard
+                  key={key}
+                  entryKey={key}
+                  card={card}
+                  wasRead={readKeys.includes(key)}
+                  scroller={scroller}
+                />
+              )
+            })}
+          </section>
+        ))}
+      </DialogBody>
+      <DialogFooter>
+        <Button variant="primary" data-autofocus onClick={onClose}>
+          {t('shellUi.whatsNew.done')}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }
 

@@ -3,16 +3,8 @@ import type { Translate } from '#app/i18n/i18n.ts'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
-import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import {
-  DialogBody,
-  DialogCloseButton,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '#app/kit/dialog/dialogParts.tsx'
+import { DialogBody, DialogDescription, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import type { MarketStreamFreshnessStatus } from '#packages/core/wire/stream.ts'
 import type { DataSourceMode, DataSourceStatus } from './DataSourceHealth.ts'
@@ -62,38 +54,30 @@ export function DegradeSummaryDialog({ status, warning, onRetry, onClose }: Data
   }
 
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogPortal>
-        <DialogContent size="sm">
-          <DialogHeader>
-            <DialogTitle>{t('shellUi.dataSource.dialogTitle')}</DialogTitle>
-            <DialogCloseButton />
-          </DialogHeader>
-          <DialogBody>
-            <DialogDescription>{t(descriptionKeyOf(status))}</DialogDescription>
-            <ul className="degrade-items" aria-label={t('shellUi.degrade.itemsAria')}>
-              {items.map(({ label, detail }) => (
-                <li key={label}>
-                  <strong>{label}</strong>
-                  <p>{detail}</p>
-                </li>
-              ))}
-            </ul>
-          </DialogBody>
-          <DialogFooter>
-            <Button onClick={onClose}>{t('shellUi.dataSource.acknowledge')}</Button>
-            <Button
-              variant="primary"
-              data-autofocus
-              aria-disabled={isRetrying}
-              onClick={isRetrying ? undefined : () => void recheck()}
-            >
-              {t(isRetrying ? 'shellUi.dataSource.retrying' : 'shellUi.dataSource.recheck')}
-            </Button>
-          </DialogFooter>
-        </DialogContent>
-      </DialogPortal>
-    </Dialog>
+    <TitledDialog open onOpenChange={onClose} size="sm" title={t('shellUi.dataSource.dialogTitle')}>
+      <DialogBody>
+        <DialogDescription>{t(descriptionKeyOf(status))}</DialogDescription>
+        <ul className="degrade-items" aria-label={t('shellUi.degrade.itemsAria')}>
+          {items.map(({ label, detail }) => (
+            <li key={label}>
+              <strong>{label}</strong>
+              <p>{detail}</p>
+            </li>
+          ))}
+        </ul>
+      </DialogBody>
+      <DialogFooter>
+        <Button onClick={onClose}>{t('shellUi.dataSource.acknowledge')}</Button>
+        <Button
+          variant="primary"
+          data-autofocus
+          aria-disabled={isRetrying}
+          onClick={isRetrying ? undefined : () => void recheck()}
+        >
+          {t(isRetrying ? 'shellUi.dataSource.retrying' : 'shellUi.dataSource.recheck')}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }
 

@@ -1,37 +1,27 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Dialog, DialogPortal, type DialogProps } from '#app/kit/dialog/Dialog.tsx'
-import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import {
-  DialogBody,
-  DialogCloseButton,
-  DialogDescription,
-  DialogHeader,
-  DialogTitle,
-} from '#app/kit/dialog/dialogParts.tsx'
+import type { DialogProps } from '#app/kit/dialog/Dialog.tsx'
+import { DialogBody } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import './community.css'
 
 export function CommunityQrDialog({ address, ...dialog }: Omit<DialogProps, 'children'> & { address: string }) {
   const { t } = useI18n()
   return (
-    <Dialog {...dialog}>
-      <DialogPortal>
-        <DialogContent size="sm">
-          <DialogHeader>
-            <DialogTitle>{t('shellUi.communityQr.title')}</DialogTitle>
-            <DialogCloseButton />
-          </DialogHeader>
-          <DialogDescription>{t('shellUi.communityQr.subtitle')}</DialogDescription>
-          <DialogBody>
-            <QrFigure
-              address={address}
-              alt={t('shellUi.communityQr.imageAlt')}
-              label={t('shellUi.communityQr.cardLabel')}
-              hint={t('shellUi.communityQr.cardHint')}
-            />
-          </DialogBody>
-        </DialogContent>
-      </DialogPortal>
-    </Dialog>
+    <TitledDialog
+      {...dialog}
+      size="sm"
+      title={t('shellUi.communityQr.title')}
+      description={t('shellUi.communityQr.subtitle')}
+    >
+      <DialogBody>
+        <QrFigure
+          address={address}
+          alt={t('shellUi.communityQr.imageAlt')}
+          label={t('shellUi.communityQr.cardLabel')}
+          hint={t('shellUi.communityQr.cardHint')}
+        />
+      </DialogBody>
+    </TitledDialog>
   )
 }
 

@@ -1,15 +1,7 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
-import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import {
-  DialogBody,
-  DialogCloseButton,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '#app/kit/dialog/dialogParts.tsx'
+import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { SettingItem } from '#app/kit/settings/SettingItem.tsx'
 import { toastCopied, toastCopyFailed } from '#app/kit/toast/commonToasts.ts'
 import { AFFILIATE_TERMS, useAffiliateAccess, visitAffiliatePage } from '#features/account/affiliate.ts'
@@ -19,30 +11,25 @@ import { buildInviteLink } from '#services/links/siteLinks.ts'
 export function InviteDialog({ open, onClose }: { open: boolean; onClose: () => void }) {
   const { t } = useI18n()
   return (
-    <Dialog open={open} onOpenChange={onClose}>
-      <DialogPortal>
-        <DialogContent size="sm">
-          <DialogHeader>
-            <DialogTitle>{t('shellUi.invite.title')}</DialogTitle>
-            <DialogCloseButton />
-          </DialogHeader>
-          <DialogDescription>
-            {t('shellUi.invite.rules', {
-              rate: AFFILIATE_TERMS.commissionPercent,
-              months: AFFILIATE_TERMS.durationMonths,
-            })}
-          </DialogDescription>
-          <DialogBody>
-            <Invitation />
-          </DialogBody>
-          <DialogFooter>
-            <Button variant="primary" onClick={() => void visitAffiliatePage()}>
-              {t('shellUi.invite.openCenter')}
-            </Button>
-          </DialogFooter>
-        </DialogContent>
-      </DialogPortal>
-    </Dialog>
+    <TitledDialog
+      open={open}
+      onOpenChange={onClose}
+      size="sm"
+      title={t('shellUi.invite.title')}
+      description={t('shellUi.invite.rules', {
+        rate: AFFILIATE_TERMS.commissionPercent,
+        months: AFFILIATE_TERMS.durationMonths,
+      })}
+    >
+      <DialogBody>
+        <Invitation />
+      </DialogBody>
+      <DialogFooter>
+        <Button variant="primary" onClick={() => void visitAffiliatePage()}>
+          {t('shellUi.invite.openCenter')}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }
 

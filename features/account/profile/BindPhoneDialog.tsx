@@ -1,16 +1,8 @@
 import { useId, useState, type SubmitEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
-import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import {
-  DialogBody,
-  DialogCloseButton,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '#app/kit/dialog/dialogParts.tsx'
+import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { useResendCountdown } from '#app/kit/interaction/useResendCountdown.ts'
 import { CodeField } from '#features/account/fields/CodeField.tsx'
@@ -58,62 +50,60 @@ export function BindPhoneDialog({ onClose }: { onClose: () => void }) {
   }
 
   return (
-    <Dialog open onOpenChange={() => isLoading || onClose()}>
-      <DialogPortal>
-        <DialogContent size="sm">
-          <DialogHeader>
-            <DialogTitle>{t('accountUi.auth.bindPhone.title')}</DialogTitle>
-            <DialogCloseButton label={t('accountUi.auth.bindPhone.close')} />
-          </DialogHeader>
-          <DialogDescription>{t('accountUi.auth.bindPhone.description')}</DialogDescription>
-          <DialogBody>
-            <form id={formId} className="bind-phone" noValidate onSubmit={(event) => void submit(event)}>
-              <Input
+    <TitledDialog
+      open
+      onOpenChange={() => isLoading || onClose()}
+      size="sm"
+      title={t('accountUi.auth.bindPhone.title')}
+      description={t('accountUi.auth.bindPhone.description')}
+      closeLabel={t('accountUi.auth.bindPhone.close')}
+    >
+      <DialogBody>
+        <form id={formId} className="bind-phone" noValidate onSubmit={(event) => void submit(event)}>
+          <Input
+            size="lg"
+            fullWidth
+            data-autofocus
+            label={t('accountUi.auth.bindPhone.phoneLabel')}
+            inputMode="tel"
+            autoComplete="tel"
+            disabled={isLoading}
+            value={phone}
+            error={errors.phone}
+            onChange={(event) => setPhone(cleanPhone(event.target.value))}
+          />
+          <CodeField
+            label={t('accountUi.auth.bindPhone.codeLabel')}
+            disabled={isLoading}
+            value={code}
+            error={errors.code}
+            focusNonce={sentCount}
+            shakeNonce={refusedCount}
+            onChange={setCode}
+            sendButton={
+              <Button
                 size="lg"
-                fullWidth
-                data-autofocus
-                label={t('accountUi.auth.bindPhone.phoneLabel')}
-                inputMode="tel"
-                autoComplete="tel"
-                disabled={isLoading}
-                value={phone}
-                error={errors.phone}
-                onChange={(event) => setPhone(cleanPhone(event.target.value))}
-              />
-              <CodeField
-                label={t('accountUi.auth.bindPhone.codeLabel')}
-                disabled={isLoading}
-                value={code}
-                error={errors.code}
-                focusNonce={sentCount}
-                shakeNonce={refusedCount}
-                onChange={setCode}
-                sendButton={
-                  <Button
-                    size="lg"
-                    loading={isSending}
-                    disabled={isLoading || countdown.remaining > 0}
-                    onClick={() => void send()}
-                  >
-                    {countdown.remaining > 0
-                      ? t('accountUi.auth.bindPhone.resendIn', { seconds: countdown.remaining })
-                      : t('accountUi.auth.bindPhone.sendCode')}
-                  </Button>
-                }
-              />
-            </form>
-          </DialogBody>
-          <DialogFooter>
-            <Button disabled={isLoading} onClick={onClose}>
-              {t('common.cancel')}
-            </Button>
-            <Button type="submit" form={formId} variant="primary" loading={isLoading} disabled={!isValid || !code}>
-              {t('accountUi.auth.bindPhone.submit')}
-            </Button>
-          </DialogFooter>
-        </DialogContent>
-      </DialogPortal>
-    </Dialog>
+                loading={isSending}
+                disabled={isLoading || countdown.remaining > 0}
+                onClick={() => void send()}
+              >
+                {countdown.remaining > 0
+                  ? t('accountUi.auth.bindPhone.resendIn', { seconds: countdown.remaining })
+                  : t('accountUi.auth.bindPhone.sendCode')}
+              </Button>
+            }
+          />
+        </form>
+      </DialogBody>
+      <DialogFooter>
+        <Button disabled={isLoading} onClick={onClose}>
+          {t('common.cancel')}
+        </Button>
+        <Button type="submit" form={formId} variant="primary" loading={isLoading} disabled={!isValid || !code}>
+          {t('accountUi.auth.bindPhone.submit')}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }
 

@@ -3,16 +3,8 @@ import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
-import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import {
-  DialogBody,
-  DialogCloseButton,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '#app/kit/dialog/dialogParts.tsx'
+import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
 import { SettingItem } from '#app/kit/settings/SettingItem.tsx'
@@ -54,56 +46,53 @@ export function OnboardingSurveyDialog({ open, onClose }: { open: boolean; onClo
       ).then(onClose),
     )
   return (
-    <Dialog open={open} onOpenChange={skip}>
-      <DialogPortal>
-        <DialogContent size="md">
-          <DialogHeader>
-            <DialogTitle>{t('shellUi.onboarding.title')}</DialogTitle>
-            <DialogCloseButton />
-          </DialogHeader>
-          <DialogDescription>{t('shellUi.onboarding.subtitle')}</DialogDescription>
-          <DialogBody>
-            {SURVEY_QUESTIONS.map((question) => (
-              <div key={question} role="group" aria-label={t(`shellUi.onboarding.${question}.label`)}>
-                <SettingItem layout="stacked" label={t(`shellUi.onboarding.${question}.label`)}>
-                  {SURVEY_OPTIONS[question].map((value) => (
-                    <Button
-                      key={value}
-                      size="sm"
-                      aria-pressed={answers[question] === value}
-                      icon={answers[question] === value && <Icon icon={Check} size="sm" />}
-                      onClick={() => choose(question, value)}
-                    >
-                      {t(`shellUi.onboarding.${question}.${value}`)}
-                    </Button>
-                  ))}
-                </SettingItem>
-              </div>
-            ))}
-            {answers.referralSource === 'other' && (
-              <Input
-                autoFocus
-                fullWidth
-                aria-label={t('shellUi.onboarding.referralOtherPlaceholder')}
-                placeholder={t('shellUi.onboarding.referralOtherPlaceholder')}
-                maxLength={SURVEY_OTHER_MAX_LENGTH}
-                suffix={`${other.length}/${SURVEY_OTHER_MAX_LENGTH}`}
-                value={other}
-                onChange={(event) => setOther(event.target.value)}
-              />
-            )}
-            {error !== undefined && <ErrorLine>{error || t('shellUi.onboarding.submitFailed')}</ErrorLine>}
-          </DialogBody>
-          <DialogFooter>
-            <Button variant="ghost" onClick={skip}>
-              {t('shellUi.onboarding.skip')}
-            </Button>
-            <Button variant={hasAnswer ? 'primary' : 'secondary'} disabled={isRunning} onClick={submit}>
-              {t(isRunning ? 'shellUi.onboarding.submitting' : 'shellUi.onboarding.submit')}
-            </Button>
-          </DialogFooter>
-        </DialogContent>
-      </DialogPortal>
-    </Dialog>
+    <TitledDialog
+      open={open}
+      onOpenChange={skip}
+      size="md"
+      title={t('shellUi.onboarding.title')}
+      description={t('shellUi.onboarding.subtitle')}
+    >
+      <DialogBody>
+        {SURVEY_QUESTIONS.map((question) => (
+          <div key={question} role="group" aria-label={t(`shellUi.onboarding.${question}.label`)}>
+            <SettingItem layout="stacked" label={t(`shellUi.onboarding.${question}.label`)}>
+              {SURVEY_OPTIONS[question].map((value) => (
+                <Button
+                  key={value}
+                  size="sm"
+                  aria-pressed={answers[question] === value}
+                  icon={answers[question] === value && <Icon icon={Check} size="sm" />}
+                  onClick={() => choose(question, value)}
+                >
+                  {t(`shellUi.onboarding.${question}.${value}`)}
+                </Button>
+              ))}
+            </SettingItem>
+          </div>
+        ))}
+        {answers.referralSource === 'other' && (
+          <Input
+            autoFocus
+            fullWidth
+            aria-label={t('shellUi.onboarding.referralOtherPlaceholder')}
+            placeholder={t('shellUi.onboarding.referralOtherPlaceholder')}
+            maxLength={SURVEY_OTHER_MAX_LENGTH}
+            suffix={`${other.length}/${SURVEY_OTHER_MAX_LENGTH}`}
+            value={other}
+            onChange={(event) => setOther(event.target.value)}
+          />
+        )}
+        {error !== undefined && <ErrorLine>{error || t('shellUi.onboarding.submitFailed')}</ErrorLine>}
+      </DialogBody>
+      <DialogFooter>
+        <Button variant="ghost" onClick={skip}>
+          {t('shellUi.onboarding.skip')}
+        </Button>
+        <Button variant={hasAnswer ? 'primary' : 'secondary'} disabled={isRunning} onClick={submit}>
+          {t(isRunning ? 'shellUi.onboarding.submitting' : 'shellUi.onboarding.submit')}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }

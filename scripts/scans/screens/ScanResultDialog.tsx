@@ -6,15 +6,8 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
-import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import {
-  DialogCloseButton,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '#app/kit/dialog/dialogParts.tsx'
+import { DialogDescription, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { ProgressBar } from '#app/kit/status/ProgressBar.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
@@ -62,63 +55,55 @@ export function ScanResultDialog<Row extends ScanFigures>(props: ScanResultDialo
   const { title, ranking, progress, sortKey, onSort } = props
   const { t } = useI18n()
   return (
-    <Dialog open onOpenChange={props.onClose}>
-      <DialogPortal>
-        <DialogContent size="xl" fillsNarrowWindow className="scan-result">
-          <DialogHeader>
-            <DialogTitle>{title}</DialogTitle>
-            <DialogCloseButton />
-          </DialogHeader>
-          {ranking ? (
-            <>
-              <DialogDescription>{ranking.facts.join(' · ')}</DialogDescription>
-              {ranking.stoppedEarly && (
-                <InlineNotice tone="warning" className="scan-result__stopped">
-                  {t('scriptStudio.crossScanner.stoppedEarly', ranking.stoppedEarly)}
-                </InlineNotice>
-              )}
-              {ranking.rows.length > 0 ? (
-                <RankingTable
-                  className="scan-result__table"
-                  label={title}
-                  columns={[...ranking.nameColumns, ...figureColumns(ranking.spanOf, t)]}
-                  rows={sortScanRows(ranking.rows, sortKey)}
-                  isUnranked={(row) => row.hasUnsafeLookahead}
-                  sort={{ columnId: sortKey }}
-                  onSort={(columnId) => onSort(columnId as ScanSortKey)}
-                  onOpen={ranking.onOpen}
-                />
-              ) : (
-                <EmptyState
-                  className="scan-result__table"
-                  icon={<Icon icon={ListOrdered} size="lg" />}
-                  title={t('scriptStudio.crossScanner.nothingRanked')}
-                  description={t('scriptStudio.crossScanner.nothingRankedDesc')}
-                />
-              )}
-              <Omissions omissions={ranking.omissions} />
-              <DialogFooter>
-                <p className="scan-result__caution">{t('scriptStudio.crossScanner.caution')}</p>
-                <Button variant="ghost" onClick={props.onClear}>
-                  {t('scriptStudio.crossScanner.clearResult')}
-                </Button>
-                <Button variant="secondary" onClick={props.onConfigure}>
-                  {t('scriptStudio.crossScanner.newScan')}
-                </Button>
-              </DialogFooter>
-            </>
-          ) : (
-            <div className="scan-result__running">
-              <span>{t('scriptStudio.crossScanner.progress', { percent: progress })}</span>
-              <ProgressBar label={title} percent={progress} className="scan-result__progress" />
-              <Button variant="secondary" size="sm" onClick={props.onStop}>
-                {t('scriptStudio.crossScanner.stop')}
-              </Button>
-            </div>
+    <TitledDialog open onOpenChange={props.onClose} size="xl" fillsNarrowWindow className="scan-result" title={title}>
+      {ranking ? (
+        <>
+          <DialogDescription>{ranking.facts.join(' · ')}</DialogDescription>
+          {ranking.stoppedEarly && (
+            <InlineNotice tone="warning" className="scan-result__stopped">
+              {t('scriptStudio.crossScanner.stoppedEarly', ranking.stoppedEarly)}
+            </InlineNotice>
           )}
-        </DialogContent>
-      </DialogPortal>
-    </Dialog>
+          {ranking.rows.length > 0 ? (
+            <RankingTable
+              className="scan-result__table"
+              label={title}
+              columns={[...ranking.nameColumns, ...figureColumns(ranking.spanOf, t)]}
+              rows={sortScanRows(ranking.rows, sortKey)}
+              isUnranked={(row) => row.hasUnsafeLookahead}
+              sort={{ columnId: sortKey }}
+              onSort={(columnId) => onSort(columnId as ScanSortKey)}
+              onOpen={ranking.onOpen}
+            />
+          ) : (
+            <EmptyState
+              className="scan-result__table"
+              icon={<Icon icon={ListOrdered} size="lg" />}
+              title={t('scriptStudio.crossScanner.nothingRanked')}
+              description={t('scriptStudio.crossScanner.nothingRankedDesc')}
+            />
+          )}
+          <Omissions omissions={ranking.omissions} />
+          <DialogFooter>
+            <p className="scan-result__caution">{t('scriptStudio.crossScanner.caution')}</p>
+            <Button variant="ghost" onClick={props.onClear}>
+              {t('scriptStudio.crossScanner.clearResult')}
+            </Button>
+            <Button variant="secondary" onClick={props.onConfigure}>
+              {t('scriptStudio.crossScanner.newScan')}
+            </Button>
+          </DialogFooter>
+        </>
+      ) : (
+        <div className="scan-result__running">
+          <span>{t('scriptStudio.crossScanner.progress', { percent: progress })}</span>
+          <ProgressBar label={title} percent={progress} className="scan-result__progress" />
+          <Button variant="secondary" size="sm" onClick={props.onStop}>
+            {t('scriptStudio.crossScanner.stop')}
+          </Button>
+        </div>
+      )}
+    </TitledDialog>
   )
 }
 

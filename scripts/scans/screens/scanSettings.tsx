@@ -7,9 +7,8 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
-import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import { DialogBody, DialogCloseButton, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
+import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
@@ -58,40 +57,27 @@ export function ScanSettingsDialog(props: ScanSettingsDialogProps) {
   const { title, startLabel, canStart, isRunning, onStart, onShowResult, onClose, children } = props
   const { t } = useI18n()
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogPortal>
-        <DialogContent size="md" fillsNarrowWindow>
-          <DialogHeader>
-            <DialogTitle>{title}</DialogTitle>
-            <DialogCloseButton />
-          </DialogHeader>
-          <DialogBody className="scan-settings">{children}</DialogBody>
-          <DialogFooter>
-            {onShowResult && (
-              <Button
-                variant="ghost"
-                className="scan-settings__last"
-                icon={<Icon icon={History} />}
-                onClick={onShowResult}
-              >
-                {t('scriptStudio.crossScanner.lastResult')}
-              </Button>
-            )}
-            <Button variant="secondary" onClick={onClose}>
-              {t('scriptStudio.common.cancel')}
-            </Button>
-            <Button
-              variant="primary"
-              disabled={isRunning || !canStart}
-              icon={!isRunning && <Icon icon={Play} size="sm" />}
-              onClick={onStart}
-            >
-              {isRunning ? t('scriptStudio.runConfig.shared.computing') : startLabel}
-            </Button>
-          </DialogFooter>
-        </DialogContent>
-      </DialogPortal>
-    </Dialog>
+    <TitledDialog open onOpenChange={onClose} size="md" fillsNarrowWindow title={title}>
+      <DialogBody className="scan-settings">{children}</DialogBody>
+      <DialogFooter>
+        {onShowResult && (
+          <Button variant="ghost" className="scan-settings__last" icon={<Icon icon={History} />} onClick={onShowResult}>
+            {t('scriptStudio.crossScanner.lastResult')}
+          </Button>
+        )}
+        <Button variant="secondary" onClick={onClose}>
+          {t('scriptStudio.common.cancel')}
+        </Button>
+        <Button
+          variant="primary"
+          disabled={isRunning || !canStart}
+          icon={!isRunning && <Icon icon={Play} size="sm" />}
+          onClick={onStart}
+        >
+          {isRunning ? t('scriptStudio.runConfig.shared.computing') : startLabel}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }
 

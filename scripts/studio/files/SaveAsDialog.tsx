@@ -2,16 +2,8 @@ import { Save } from 'lucide-react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
-import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import {
-  DialogBody,
-  DialogCloseButton,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '#app/kit/dialog/dialogParts.tsx'
+import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useEditorScriptKind } from '#scripts/studio/editorScript.ts'
@@ -34,41 +26,32 @@ export function SaveAsDialog({ saveAsName, onSaveAsNameChange, onConfirm, onClos
     : !hasScriptId && t('scriptStudio.saveAs.customHint')
   const kindLabel = t(kind === 'strategy' ? 'scriptStudio.common.strategy' : 'scriptStudio.common.indicator')
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogPortal>
-        <DialogContent size="sm">
-          <DialogHeader>
-            <DialogTitle>{t('scriptStudio.saveAs.title')}</DialogTitle>
-            <DialogCloseButton />
-          </DialogHeader>
-          {hint && <DialogDescription>{hint}</DialogDescription>}
-          <DialogBody>
-            <Input
-              data-autofocus
-              fullWidth
-              autoComplete="off"
-              maxLength={MAX_SCRIPT_NAME_LENGTH}
-              label={t('scriptStudio.saveAs.scriptName')}
-              placeholder={t('scriptStudio.saveAs.namePlaceholder')}
-              hint={`${kindLabel} · ${saveAsName.length}/${MAX_SCRIPT_NAME_LENGTH}`}
-              value={saveAsName}
-              onChange={(event) => onSaveAsNameChange(event.target.value)}
-              onKeyDown={(event) => event.key === 'Enter' && !event.nativeEvent.isComposing && onConfirm()}
-            />
-          </DialogBody>
-          <DialogFooter>
-            <Button onClick={onClose}>{t('scriptStudio.common.cancel')}</Button>
-            <Button
-              variant="primary"
-              icon={<Icon icon={Save} size="sm" />}
-              disabled={!saveAsName.trim()}
-              onClick={onConfirm}
-            >
-              {t('scriptStudio.codeModal.save')}
-            </Button>
-          </DialogFooter>
-        </DialogContent>
-      </DialogPortal>
-    </Dialog>
+    <TitledDialog open onOpenChange={onClose} size="sm" title={t('scriptStudio.saveAs.title')} description={hint}>
+      <DialogBody>
+        <Input
+          data-autofocus
+          fullWidth
+          autoComplete="off"
+          maxLength={MAX_SCRIPT_NAME_LENGTH}
+          label={t('scriptStudio.saveAs.scriptName')}
+          placeholder={t('scriptStudio.saveAs.namePlaceholder')}
+          hint={`${kindLabel} · ${saveAsName.length}/${MAX_SCRIPT_NAME_LENGTH}`}
+          value={saveAsName}
+          onChange={(event) => onSaveAsNameChange(event.target.value)}
+          onKeyDown={(event) => event.key === 'Enter' && !event.nativeEvent.isComposing && onConfirm()}
+        />
+      </DialogBody>
+      <DialogFooter>
+        <Button onClick={onClose}>{t('scriptStudio.common.cancel')}</Button>
+        <Button
+          variant="primary"
+          icon={<Icon icon={Save} size="sm" />}
+          disabled={!saveAsName.trim()}
+          onClick={onConfirm}
+        >
+          {t('scriptStudio.codeModal.save')}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }

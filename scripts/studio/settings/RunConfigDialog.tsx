@@ -2,16 +2,8 @@ import { useId, useState, type ReactNode, type SyntheticEvent } from 'react'
 import { formatCount } from '#app/i18n/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
-import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import {
-  DialogBody,
-  DialogCloseButton,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '#app/kit/dialog/dialogParts.tsx'
+import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
@@ -95,84 +87,81 @@ export function RunConfigDialog({ confirmText, onConfirm, onClose }: RunConfigDi
     ...Object.fromEntries(ranges.map((range) => [range, BACKTEST_RANGE_LABELS[range]])),
   }
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogPortal>
-        <DialogContent size="md">
-          <DialogHeader>
-            <DialogTitle>{t('scriptStudio.runConfig.title')}</DialogTitle>
-            <DialogCloseButton />
-          </DialogHeader>
-          <DialogDescription>{t('scriptStudio.runConfig.hint')}</DialogDescription>
-          <DialogBody>
-            <form id={formId} className="run-config" noValidate onSubmit={confirm}>
-              <Choice
-                label={t('scriptStudio.runConfig.range')}
-                labelKeys={rangeKeys}
-                value={choice.range}
-                onChange={(range) => setChoice({ ...choice, range })}
+    <TitledDialog
+      open
+      onOpenChange={onClose}
+      size="md"
+      title={t('scriptStudio.runConfig.title')}
+      description={t('scriptStudio.runConfig.hint')}
+    >
+      <DialogBody>
+        <form id={formId} className="run-config" noValidate onSubmit={confirm}>
+          <Choice
+            label={t('scriptStudio.runConfig.range')}
+            labelKeys={rangeKeys}
+            value={choice.range}
+            onChange={(range) => setChoice({ ...choice, range })}
+          />
+          <Choice
+            label={t('scriptStudio.runConfig.direction')}
+            labelKeys={DIRECTION_KEYS}
+            value={form.tradeDirection}
+            onChange={(tradeDirection) => change({ tradeDirection })}
+          />
+          {choice.range === 'custom' && (
+            <>
+              <Input
+                fullWidth
+                type="date"
+                label={t('scriptStudio.runConfig.startDate')}
+                error={showsErrors && hasBadDates && t('scriptStudio.runConfig.invalidDates')}
+                value={choice.start}
+                onChange={(event) => setChoice({ ...choice, start: event.target.value })}
               />
-              <Choice
-                label={t('scriptStudio.runConfig.direction')}
-                labelKeys={DIRECTION_KEYS}
-                value={form.tradeDirection}
-                onChange={(tradeDirection) => change({ tradeDirection })}
+              <Input
+                fullWidth
+                type="date"
+                label={t('scriptStudio.runConfig.endDate')}
+                value={choice.end}
+                onChange={(event) => setChoice({ ...choice, end: event.target.value })}
               />
-              {choice.range === 'custom' && (
-                <>
-                  <Input
-                    fullWidth
-                    type="date"
-                    label={t('scriptStudio.runConfig.startDate')}
-                    error={showsErrors && hasBadDates && t('scriptStudio.runConfig.invalidDates')}
-                    value={choice.start}
-                    onChange={(event) => setChoice({ ...choice, start: event.target.value })}
-                  />
-                  <Input
-                    fullWidth
-                    type="date"
-                    label={t('scriptStudio.runConfig.endDate')}
-                    value={choice.end}
-                    onChange={(event) => setChoice({ ...choice, end: event.target.value })}
-                  />
-                </>
-              )}
-              {NUMBER_FIELD_NAMES.map((name) => (
-                <Input
-                  key={name}
-                  fullWidth
-                  inputMode="decimal"
-                  autoComplete="off"
-                  label={t(NUMBER_FIELDS[name].labelKey)}
-                  placeholder={
-                    name === 'lotSize' ? String(DEFAULT_BACKTEST_CONFIG.lotSize) : t('scriptStudio.runConfig.asScript')
-                  }
-                  error={errorOf(name)}
-                  value={form[name]}
-                  onChange={(event) => change({ [name]: event.target.value })}
-                />
-              ))}
-              <Choice
-                label={t('scriptStudio.runConfig.fillTiming')}
-                labelKeys={FILL_TIMING_KEYS}
-                value={form.fillTiming}
-                onChange={(fillTiming) => change({ fillTiming })}
-              />
-              <Checkbox
-                label={t('scriptStudio.runConfig.showSignalShapes')}
-                checked={form.showScriptSignalShapes}
-                onChange={(event) => change({ showScriptSignalShapes: event.target.checked })}
-              />
-            </form>
-          </DialogBody>
-          <DialogFooter>
-            <Button onClick={onClose}>{t('scriptStudio.common.cancel')}</Button>
-            <Button data-autofocus variant="primary" type="submit" form={formId}>
-              {confirmText}
-            </Button>
-          </DialogFooter>
-        </DialogContent>
-      </DialogPortal>
-    </Dialog>
+            </>
+          )}
+          {NUMBER_FIELD_NAMES.map((name) => (
+            <Input
+              key={name}
+              fullWidth
+              inputMode="decimal"
+              autoComplete="off"
+              label={t(NUMBER_FIELDS[name].labelKey)}
+              placeholder={
+                name === 'lotSize' ? String(DEFAULT_BACKTEST_CONFIG.lotSize) : t('scriptStudio.runConfig.asScript')
+              }
+              error={errorOf(name)}
+              value={form[name]}
+              onChange={(event) => change({ [name]: event.target.value })}
+            />
+          ))}
+          <Choice
+            label={t('scriptStudio.runConfig.fillTiming')}
+            labelKeys={FILL_TIMING_KEYS}
+            value={form.fillTiming}
+            onChange={(fillTiming) => change({ fillTiming })}
+          />
+          <Checkbox
+            label={t('scriptStudio.runConfig.showSignalShapes')}
+            checked={form.showScriptSignalShapes}
+            onChange={(event) => change({ showScriptSignalShapes: event.target.checked })}
+          />
+        </form>
+      </DialogBody>
+      <DialogFooter>
+        <Button onClick={onClose}>{t('scriptStudio.common.cancel')}</Button>
+        <Button data-autofocus variant="primary" type="submit" form={formId}>
+          {confirmText}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }
 
