@@ -10,12 +10,12 @@ import {
   Trash2,
   Waves,
 } from 'lucide-react'
-import { useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { isChartFeatureOn } from '#packages/core/chart/chartUiFeatures.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { DEFAULT_GROUP_ID, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
@@ -33,8 +33,7 @@ interface WatchlistPanelMenuProps {
 
 export function WatchlistPanelMenu({ controller, group, onImport, onNameGroup }: WatchlistPanelMenuProps) {
   const { t } = useI18n()
-  const anchorRef = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
+  const { button, dropdown } = useDropdown()
   const { allSectionsCollapsed: isFolded, filteredWatchlist } = controller
   const showsTags = ResonancePanelStore(({ config }) => config.watchlistEnabled)
   const isOwnGroup = group && group.id !== DEFAULT_GROUP_ID
@@ -43,29 +42,15 @@ export function WatchlistPanelMenu({ controller, group, onImport, onNameGroup }:
     icon: <Icon icon={icon} />,
     label: t(labelKey),
     onClick() {
-      setOpen(false)
+      dropdown.onClose()
       run()
     },
   })
 
   return (
     <>
-      <IconButton
-        ref={anchorRef}
-        size="sm"
-        icon={<Icon icon={Ellipsis} />}
-        aria-label={label}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
-      />
-      <MenuOrSheet
-        anchorRef={anchorRef}
-        isOpen={isOpen}
-        onClose={() => setOpen(false)}
-        label={label}
-        placement="bottom-end"
-      >
+      <IconButton {...button} size="sm" icon={<Icon icon={Ellipsis} />} aria-label={label} aria-haspopup="menu" />
+      <MenuOrSheet {...dropdown} label={label} placement="bottom-end">
         <MenuItem {...item(ClipboardPaste, 'panelExtras.batchImport.title', onImport)} />
         <MenuItem {...item(FolderPlus, 'rightPanel.groups.create', () => onNameGroup())} />
         {controller.visibleSectionCollapseKeys.length > 0 && (

@@ -1,11 +1,12 @@
 import { ChartCandlestick, List, ListOrdered } from 'lucide-react'
-import { Suspense, useEffect, useRef, useState, type RefObject } from 'react'
+import { Suspense, useEffect, type RefObject } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
 import { cancelCrossScan, openCrossScan, useCrossScan } from './useCrossScan.ts'
 import { cancelRank, openRank, useRankScan } from './useRankScan.ts'
@@ -17,8 +18,7 @@ const ScanScreens = lazyWithRetry(() => import('./screens/ScanScreens.tsx'), 'Sc
 /** The studio's way to both scans. A scan goes on while its dialog is closed, and stops when the studio is. */
 export function RankButton() {
   const { t } = useI18n()
-  const anchorRef = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
+  const { button, dropdown } = useDropdown()
   const showsRank = useRankScan((state) => state.showRankConfig || state.showRankPanel)
   const showsCrossScan = useCrossScan((state) => state.showCrossScanConfig || state.showCrossScanPanel)
   const isRanking = useRankScan((state) => state.rankRunning)
@@ -28,32 +28,30 @@ export function RankButton() {
 
   function toggleMenu(): void {
     ScanScreens.preload()
-    setOpen(!isOpen)
+    button.onClick()
   }
 
   function choose(open: () => Promise<void>): void {
-    setOpen(false)
+    dropdown.onClose()
     void open()
   }
 
   return (
     <>
       <Button
-        ref={anchorRef}
+        {...button}
         variant="ghost"
         size="sm"
         icon={isRanking || isScanning ? <Spinner size="sm" decorative /> : <Icon icon={ListOrdered} size="sm" />}
         aria-haspopup="menu"
-        aria-expanded={isOpen}
         data-guide-target="reverse-btn"
         onClick={toggleMenu}
       >
         {t('scriptStudio.crossScanner.rank')}
       </Button>
-      {isOpen && (
+      {dropdown.isOpen && (
         <RankModeDropdown
-          anchorRef={anchorRef}
-          onClose={() => setOpen(false)}
+          {...dropdown}
           onSingleRank={() => choose(openRank)}
           onCrossScan={() => choose(openCrossScan)}
         />

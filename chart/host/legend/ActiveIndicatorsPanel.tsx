@@ -6,6 +6,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
 import { useBoxFact } from '#chart/host/useBoxFact.ts'
@@ -92,34 +93,22 @@ function keyOf(items: LegendItem[], position: number): string {
 
 function MenuButton({ Menu }: { Menu: ComponentType<{ onClose: () => void }> }) {
   const { t } = useI18n()
-  const anchorRef = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
+  const { button, dropdown } = useDropdown()
   const label = t('chartUi.indicator.panelMenu')
-  const close = () => setOpen(false)
   return (
     <>
-      <Tooltip content={label} disabled={isOpen}>
+      <Tooltip content={label} disabled={dropdown.isOpen}>
         <IconButton
-          ref={anchorRef}
+          {...button}
           size="xs"
           icon={<Icon icon={Ellipsis} size="sm" />}
           aria-label={label}
           aria-haspopup="dialog"
-          aria-expanded={isOpen}
-          onClick={() => setOpen(!isOpen)}
         />
       </Tooltip>
       <Suspense>
-        <DropdownPortal
-          anchorRef={anchorRef}
-          isOpen={isOpen}
-          onClose={close}
-          role="dialog"
-          className="ks-menu"
-          ariaLabel={label}
-          autoFocus
-        >
-          <Menu onClose={close} />
+        <DropdownPortal {...dropdown} role="dialog" className="ks-menu" ariaLabel={label} autoFocus>
+          <Menu onClose={dropdown.onClose} />
         </DropdownPortal>
       </Suspense>
     </>

@@ -1,5 +1,5 @@
 import { Check, Pause, Play, Scissors, StepBack, StepForward, X } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -8,6 +8,7 @@ import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { getDateAtIndex } from './replayDates.ts'
@@ -94,11 +95,17 @@ function SpeedButton() {
   return (
     <>
       <Tooltip content={label} disabled={dropdown.isOpen}>
-        <Button {...button} className="replay-controls__speed" aria-haspopup="menu" aria-label={`${label} ${speed}×`}>
+        <Button
+          {...button}
+          variant="ghost"
+          className="replay-controls__speed"
+          aria-haspopup="menu"
+          aria-label={`${label} ${speed}×`}
+        >
           {speed}×
         </Button>
       </Tooltip>
-      <DropdownPortal {...dropdown} className="ks-menu replay-controls__speed-menu" ariaLabel={label}>
+      <DropdownPortal {...dropdown} {...ABOVE_BUTTON} className="ks-menu replay-controls__speed-menu" ariaLabel={label}>
         {REPLAY_SPEEDS.map((offered) => (
           <MenuItem
             key={offered}
@@ -128,22 +135,19 @@ function DateButton({ onJumpToDate, ...limits }: DateJumpProps) {
   return (
     <>
       <Tooltip content={label} disabled={dropdown.isOpen}>
-        <Button {...button} className="replay-controls__date" aria-haspopup="dialog">
+        <Button {...button} variant="ghost" className="replay-controls__date" aria-haspopup="dialog">
           {date ?? MISSING_NUMBER}
         </Button>
       </Tooltip>
-      <DropdownPortal {...dropdown} role="dialog" className="ks-popover replay-controls__jump" ariaLabel={label}>
+      <DropdownPortal
+        {...dropdown}
+        {...ABOVE_BUTTON}
+        role="dialog"
+        className="ks-popover replay-controls__jump"
+        ariaLabel={label}
+      >
         <DateJump {...limits} initialDate={date ?? ''} onJumpToDate={jump} />
       </DropdownPortal>
     </>
   )
-}
-
-function useDropdown() {
-  const ref = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
-  return {
-    button: { ref, variant: 'ghost', 'aria-expanded': isOpen, onClick: () => setOpen(!isOpen) } as const,
-    dropdown: { ...ABOVE_BUTTON, anchorRef: ref, isOpen, onClose: () => setOpen(false) },
-  }
 }

@@ -1,11 +1,12 @@
 import { Check, ChevronDown } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { unsupportedTimeframesOf } from '#market-data/instruments/isTimeframeSupported.ts'
 import { BUILTIN_TIMEFRAME_IDS } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
@@ -29,8 +30,7 @@ export function ChartTimeframeSelector({
   const labelOf = useTimeframeLabel()
   const symbol = useAppStore((state) => state.getChartSession(chartId).symbol)
   const unavailable = unsupportedTimeframes ?? unsupportedTimeframesOf(symbol)
-  const [isOpen, setOpen] = useState(false)
-  const triggerRef = useRef<HTMLButtonElement>(null)
+  const { button, dropdown } = useDropdown()
 
   const isCurrentUnavailable = unavailable.has(currentTimeframe)
   useEffect(() => {
@@ -39,7 +39,7 @@ export function ChartTimeframeSelector({
 
   const choose = (timeframe: string) => {
     if (timeframe !== currentTimeframe) setTimeframe(chartId, timeframe)
-    setOpen(false)
+    dropdown.onClose()
   }
   const item = (timeframe: string, index: number) => {
     const isCurrent = timeframe === currentTimeframe
@@ -60,23 +60,19 @@ export function ChartTimeframeSelector({
 
   return (
     <>
-      <Tooltip content={t('chartUi.chartShell.switchTimeframe')} disabled={isOpen}>
+      <Tooltip content={t('chartUi.chartShell.switchTimeframe')} disabled={dropdown.isOpen}>
         <Button
-          ref={triggerRef}
+          {...button}
           variant="ghost"
           iconRight={<Icon icon={ChevronDown} size="sm" />}
           aria-label={t('chartUi.chartShell.currentTimeframe', { label: labelOf(currentTimeframe) })}
           aria-haspopup="menu"
-          aria-expanded={isOpen}
-          onClick={() => setOpen(!isOpen)}
         >
           {labelOf(currentTimeframe)}
         </Button>
       </Tooltip>
       <DropdownPortal
-        anchorRef={triggerRef}
-        isOpen={isOpen}
-        onClose={() => setOpen(false)}
+        {...dropdown}
         className="ks-menu"
         placement="bottom-end"
         ariaLabel={t('chartUi.chartShell.timeframeMenu')}

@@ -17,6 +17,7 @@ import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { drawingToolGroupOf, type DrawingToolGroup } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import { useActiveDrawings } from '#chart/host/drawings/commands/activeDrawings.ts'
@@ -221,28 +222,18 @@ function BulkButtons() {
 function DrawingToolFlyout({
   renderMenu,
   popup = 'menu',
-  ...button
+  ...look
 }: RailButtonProps & { popup?: 'menu' | 'dialog'; renderMenu: (onPicked: () => void) => ReactNode }) {
-  const anchorRef = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
+  const { button, dropdown } = useDropdown()
   const [closing] = useState(() => new Timer())
-  useEffect(() => () => closing.clear(), [closing, isOpen])
-  const close = () => setOpen(false)
+  useEffect(() => () => closing.clear(), [closing, dropdown.isOpen])
   return (
     <>
-      <RailButton
-        {...button}
-        ref={anchorRef}
-        aria-haspopup={popup}
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
-      />
+      <RailButton {...look} {...button} aria-haspopup={popup} />
       <DropdownPortal
-        anchorRef={anchorRef}
-        isOpen={isOpen}
-        onClose={close}
+        {...dropdown}
         role={popup}
-        ariaLabel={button.label}
+        ariaLabel={look.label}
         className="ks-menu"
         placement="right-start"
         offsetPx={10}
@@ -250,7 +241,7 @@ function DrawingToolFlyout({
         flipEnabled={false}
         autoFocus
       >
-        {isOpen && renderMenu(() => closing.start(CLOSE_AFTER_PICK_MS, close))}
+        {dropdown.isOpen && renderMenu(() => closing.start(CLOSE_AFTER_PICK_MS, dropdown.onClose))}
       </DropdownPortal>
     </>
   )

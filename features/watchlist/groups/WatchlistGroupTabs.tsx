@@ -5,6 +5,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import type { WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
@@ -28,8 +29,7 @@ interface WatchlistGroupTabsProps {
 export function WatchlistGroupTabs({ groups, activeGroup, countOf, onChange }: WatchlistGroupTabsProps) {
   const { t } = useI18n()
   const rulerRef = useRef<HTMLDivElement>(null)
-  const moreRef = useRef<HTMLButtonElement>(null)
-  const [isMenuOpen, setMenuOpen] = useState(false)
+  const { button, dropdown } = useDropdown()
   const [measured, setMeasured] = useState({ availableWidth: 0, allTabWidth: 0, widths: [] as number[] })
 
   useLayoutEffect(() => {
@@ -74,22 +74,14 @@ export function WatchlistGroupTabs({ groups, activeGroup, countOf, onChange }: W
       </Tabs>
       {overflowIds.length > 0 && (
         <IconButton
-          ref={moreRef}
+          {...button}
           size="sm"
           icon={<Icon icon={ChevronDown} size="sm" />}
           aria-label={t('rightPanel.groups.more')}
           aria-haspopup="menu"
-          aria-expanded={isMenuOpen}
-          onClick={() => setMenuOpen(!isMenuOpen)}
         />
       )}
-      <MenuOrSheet
-        anchorRef={moreRef}
-        isOpen={isMenuOpen}
-        onClose={() => setMenuOpen(false)}
-        label={t('rightPanel.groups.more')}
-        placement="bottom-end"
-      >
+      <MenuOrSheet {...dropdown} label={t('rightPanel.groups.more')} placement="bottom-end">
         {groups
           .filter(({ id }) => overflowIds.includes(id))
           .map(({ id, name, color }) => (
@@ -100,7 +92,7 @@ export function WatchlistGroupTabs({ groups, activeGroup, countOf, onChange }: W
               trailing={countOf(id)}
               onClick={() => {
                 onChange(id)
-                setMenuOpen(false)
+                dropdown.onClose()
               }}
             />
           ))}

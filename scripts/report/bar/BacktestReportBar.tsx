@@ -1,11 +1,12 @@
 import { ChevronDown, History, TriangleAlert } from 'lucide-react'
-import { useRef, useState, type ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
 import {
   BACKTEST_RANGE_LABELS,
@@ -135,27 +136,22 @@ interface ReportPopoverButtonProps {
 }
 
 function ReportPopoverButton({ label, title, tone, children }: ReportPopoverButtonProps) {
-  const anchorRef = useRef<HTMLButtonElement>(null)
-  const [isOpen, setIsOpen] = useState(false)
+  const { button, dropdown } = useDropdown()
   return (
     <>
       <Button
-        ref={anchorRef}
+        {...button}
         variant="ghost"
         size="sm"
         className={tone && 'report-bar__notices'}
         icon={tone && <Icon icon={TriangleAlert} size="sm" />}
         iconRight={<ChevronDown size={12} />}
         aria-haspopup="dialog"
-        aria-expanded={isOpen}
-        onClick={() => setIsOpen(!isOpen)}
       >
         {label}
       </Button>
       <DropdownPortal
-        anchorRef={anchorRef}
-        isOpen={isOpen}
-        onClose={() => setIsOpen(false)}
+        {...dropdown}
         placement="bottom-end"
         role="dialog"
         ariaLabel={title}

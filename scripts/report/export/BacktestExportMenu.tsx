@@ -1,20 +1,19 @@
 import { Download } from 'lucide-react'
-import { useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { ActionBarMenu } from '#scripts/studio/bar/ActionBarMenu.tsx'
 
 export function BacktestExportMenu({ onExportReport }: { onExportReport: (tradesOnly: boolean) => void }) {
   const { t } = useI18n()
-  const anchorRef = useRef<HTMLButtonElement>(null)
-  const [isOpen, setIsOpen] = useState(false)
+  const { button, dropdown } = useDropdown()
   const name = t('scriptStudio.backtestExport.exportTooltip')
 
   function choose(tradesOnly: boolean): void {
-    setIsOpen(false)
+    dropdown.onClose()
     onExportReport(tradesOnly)
   }
 
@@ -22,21 +21,19 @@ export function BacktestExportMenu({ onExportReport }: { onExportReport: (trades
     <>
       <Tooltip content={name}>
         <Button
-          ref={anchorRef}
+          {...button}
           variant="ghost"
           size="sm"
           icon={<Icon icon={Download} size="sm" />}
           aria-label={name}
           aria-haspopup="menu"
-          aria-expanded={isOpen}
           data-testid="backtest-export-btn"
-          onClick={() => setIsOpen(!isOpen)}
         >
           {t('scriptStudio.backtestExport.exportLabel')}
         </Button>
       </Tooltip>
-      {isOpen && (
-        <ActionBarMenu anchorRef={anchorRef} ariaLabel={name} onClose={() => setIsOpen(false)}>
+      {dropdown.isOpen && (
+        <ActionBarMenu {...dropdown} ariaLabel={name}>
           <MenuItem
             label={t('scriptStudio.backtestExport.exportReport')}
             data-testid="backtest-export-report"

@@ -1,6 +1,5 @@
 // The studio's button that loads one of the user's favourite community scripts into the editor.
 import { Star } from 'lucide-react'
-import { useRef, useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
@@ -10,6 +9,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
 import { useAction, useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
@@ -30,46 +30,40 @@ const loadMyFavorites = () => useCommunityStore.getState().loadMyFavorites()
 
 export function FavoriteStrategiesMenu() {
   const { t } = useI18n()
-  const anchorRef = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
+  const { button, dropdown } = useDropdown()
   const isSignedIn = useAuthStore((state) => state.user !== null)
   const loading = useAction()
   const name = t('scriptStudio.runConfig.shared.favoriteStrategies')
 
   function choose(favorite: CommunityScript): void {
-    setOpen(false)
+    dropdown.onClose()
     loading.run(() => loadFavorite(favorite))
   }
 
   function signIn(): void {
-    setOpen(false)
+    dropdown.onClose()
     requestLogin()
   }
 
   const label = t(loading.isRunning ? 'scriptStudio.common.loadingDots' : 'scriptStudio.backtestExport.favorite')
   return (
     <>
-      <Tooltip content={name} disabled={isOpen}>
+      <Tooltip content={name} disabled={dropdown.isOpen}>
         <Button
-          ref={anchorRef}
+          {...button}
           variant="ghost"
           size="sm"
           icon={<Icon icon={Star} size="sm" />}
           aria-label={nameWithShownText(name, label)}
           aria-haspopup="menu"
-          aria-expanded={isOpen}
           disabled={loading.isRunning}
-          onClick={loading.isRunning ? undefined : () => setOpen(!isOpen)}
+          onClick={loading.isRunning ? undefined : button.onClick}
         >
           {label}
         </Button>
       </Tooltip>
-      {isOpen && (
-        <ActionBarMenu
-          anchorRef={anchorRef}
-          ariaLabel={t('scriptStudio.backtestExport.favoritesMenuAria')}
-          onClose={() => setOpen(false)}
-        >
+      {dropdown.isOpen && (
+        <ActionBarMenu {...dropdown} ariaLabel={t('scriptStudio.backtestExport.favoritesMenuAria')}>
           {isSignedIn ? (
             <Favorites onChoose={choose} />
           ) : (

@@ -1,10 +1,10 @@
 import { ChevronDown, Play, SlidersHorizontal, Square } from 'lucide-react'
-import { useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { getScriptRunLabel, useEditorScriptKind, useRunShortcutText } from '#scripts/studio/editorScript.ts'
@@ -44,28 +44,25 @@ export function RunButtonGroup({ flashing, ...controls }: RunControls & { flashi
 
 function RunOptions({ onOpenCapitalSettings }: Pick<RunControls, 'onOpenCapitalSettings'>) {
   const { t } = useI18n()
-  const anchorRef = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
+  const { button, dropdown } = useDropdown()
   const label = t('scriptStudio.backtestExport.runOptions')
 
   function openSettings(): void {
-    setOpen(false)
+    dropdown.onClose()
     onOpenCapitalSettings()
   }
 
   return (
     <>
       <IconButton
-        ref={anchorRef}
+        {...button}
         size="sm"
         icon={<Icon icon={ChevronDown} size="sm" />}
         aria-label={label}
         aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
       />
-      {isOpen && (
-        <ActionBarMenu anchorRef={anchorRef} ariaLabel={label} onClose={() => setOpen(false)}>
+      {dropdown.isOpen && (
+        <ActionBarMenu {...dropdown} ariaLabel={label}>
           <MenuItem
             icon={<Icon icon={SlidersHorizontal} />}
             label={t('scriptStudio.backtestExport.capitalSettings')}

@@ -1,8 +1,9 @@
 import { ChevronDown } from 'lucide-react'
-import { useRef, useState, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 
 interface DropdownProps {
   label: string
@@ -11,30 +12,20 @@ interface DropdownProps {
 }
 
 export function Dropdown({ label, role = 'menu', children }: DropdownProps) {
-  const anchorRef = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
-  const close = () => setOpen(false)
+  const { button, dropdown } = useDropdown()
   return (
     <>
-      <Button
-        ref={anchorRef}
-        aria-haspopup={role}
-        aria-expanded={isOpen}
-        iconRight={<Icon icon={ChevronDown} size="sm" />}
-        onClick={() => setOpen(!isOpen)}
-      >
+      <Button {...button} aria-haspopup={role} iconRight={<Icon icon={ChevronDown} size="sm" />}>
         {label}
       </Button>
       <DropdownPortal
-        anchorRef={anchorRef}
-        isOpen={isOpen}
-        onClose={close}
+        {...dropdown}
         role={role}
         ariaLabel={label}
         className={role === 'menu' ? 'ks-menu' : 'ks-popover kit-stack'}
         autoFocus
       >
-        {children(close)}
+        {children(dropdown.onClose)}
       </DropdownPortal>
     </>
   )

@@ -1,9 +1,10 @@
 import { Check, ChevronRight } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { Row, Section } from '#showcase/kit/layout.tsx'
 import { useWords } from '#showcase/kit/useWords.ts'
@@ -81,22 +82,17 @@ export function TickItem(props: { label: string }) {
 
 function GroupSubmenu({ onChoose }: { onChoose: () => void }) {
   const words = useWords()
-  const anchorRef = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
+  const { button, dropdown } = useDropdown()
   return (
     <>
       <MenuItem
-        ref={anchorRef}
+        {...button}
         label={words.moveToGroup}
         aria-haspopup="menu"
-        aria-expanded={isOpen}
         trailing={<Icon icon={ChevronRight} size="sm" />}
-        onClick={() => setOpen(!isOpen)}
       />
       <DropdownPortal
-        anchorRef={anchorRef}
-        isOpen={isOpen}
-        onClose={() => setOpen(false)}
+        {...dropdown}
         placement="right-start"
         offsetPx={8}
         crossOffsetPx={-5}

@@ -1,9 +1,10 @@
 import { Plus } from 'lucide-react'
-import { useRef, useState, type CSSProperties } from 'react'
+import type { CSSProperties } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { parseColorRgb, toHex } from '#packages/core/theme/colorText.ts'
 import './ColorField.css'
@@ -40,8 +41,7 @@ interface ColorFieldProps {
 /** A swatch that opens into the presets and the system's colour picker. */
 export function ColorField({ label, value, onChange, presets = COLOR_PRESETS, automatic }: ColorFieldProps) {
   const { t } = useI18n()
-  const anchorRef = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
+  const { button, dropdown } = useDropdown()
   const shown = value === automatic?.value ? automatic.color : value
   const rgb = parseColorRgb(shown)
   const choices = [
@@ -51,30 +51,15 @@ export function ColorField({ label, value, onChange, presets = COLOR_PRESETS, au
 
   function choose(color: string): void {
     onChange(color)
-    setOpen(false)
+    dropdown.onClose()
   }
 
   return (
     <>
-      <Tooltip content={label} disabled={isOpen}>
-        <IconButton
-          ref={anchorRef}
-          icon={<Swatch color={shown} />}
-          aria-label={label}
-          aria-haspopup="dialog"
-          aria-expanded={isOpen}
-          onClick={() => setOpen(!isOpen)}
-        />
+      <Tooltip content={label} disabled={dropdown.isOpen}>
+        <IconButton {...button} icon={<Swatch color={shown} />} aria-label={label} aria-haspopup="dialog" />
       </Tooltip>
-      <DropdownPortal
-        anchorRef={anchorRef}
-        isOpen={isOpen}
-        onClose={() => setOpen(false)}
-        role="dialog"
-        ariaLabel={label}
-        className="ks-popover ks-color-field"
-        autoFocus
-      >
+      <DropdownPortal {...dropdown} role="dialog" ariaLabel={label} className="ks-popover ks-color-field" autoFocus>
         {choices.map((choice, position) => (
           <IconButton
             key={position}

@@ -1,6 +1,6 @@
 /** The small parts that the panel's sections are made of. */
 import { Check } from 'lucide-react'
-import { useRef, useState, type ComponentProps, type KeyboardEvent, type ReactNode } from 'react'
+import { useState, type ComponentProps, type KeyboardEvent, type ReactNode } from 'react'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
@@ -11,6 +11,7 @@ import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { useBlurOnOutsidePress } from '#app/kit/interaction/useBlurOnOutsidePress.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { isAutoColor } from '#chart/drawings/model/drawingColors.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
@@ -71,32 +72,17 @@ export function QuickMenu<Value extends string | number>({
   sampleOf,
   onChange,
 }: QuickMenuProps<Value>) {
-  const anchorRef = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
+  const { button, dropdown } = useDropdown()
   const choose = (choice: Value) => {
     onChange(choice)
-    setOpen(false)
+    dropdown.onClose()
   }
   return (
     <>
-      <Tooltip content={label} disabled={isOpen}>
-        <IconButton
-          ref={anchorRef}
-          icon={sampleOf(value)}
-          aria-label={label}
-          aria-haspopup="menu"
-          aria-expanded={isOpen}
-          onClick={() => setOpen(!isOpen)}
-        />
+      <Tooltip content={label} disabled={dropdown.isOpen}>
+        <IconButton {...button} icon={sampleOf(value)} aria-label={label} aria-haspopup="menu" />
       </Tooltip>
-      <DropdownPortal
-        anchorRef={anchorRef}
-        isOpen={isOpen}
-        onClose={() => setOpen(false)}
-        ariaLabel={label}
-        className="ks-menu"
-        autoFocus
-      >
+      <DropdownPortal {...dropdown} ariaLabel={label} className="ks-menu" autoFocus>
         {choices.map((choice) => (
           <MenuItem
             key={choice}
