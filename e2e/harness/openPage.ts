@@ -42,7 +42,7 @@ export function openProduct(path = '/', options: PageOptions = {}): Promise<Page
   return openPage(sharedVenue(), inject('stage').productOrigin + path, options)
 }
 
-/** The page `showcase/<name>/`; the name may carry a query. Only the cn edition's may call the services. */
+/** The page `showcase/<name>/`; the name may carry a query. It has no services behind it. */
 export function openShowcase(
   name: string,
   { edition = 'cn', ...options }: PageOptions & { edition?: Edition } = {},

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright'
-import { build, preview, type ProxyOptions } from 'vite'
+import { build, preview } from 'vite'
 import type { TestProject } from 'vitest/node'
 import type { Edition } from '#packages/core/markets/parseEdition.ts'
 import { findBrowser } from '#tools/browser.js'
@@ -23,10 +23,8 @@ declare module 'vitest' {
 }
 
 export default async function setup(project: TestProject) {
-  const [cn, global] = await Promise.all([serveShowcase('cn'), serveShowcase('global')])
-  const product = new ServicesProcess({ KESTRUNE_DEV_PORT: cn.port })
-  const address = await product.start()
-  for (const showcase of [cn, global]) showcase.passApiTo(address.productOrigin)
+  const product = new ServicesProcess()
+  const [address, cn, global] = await Promise.all([product.start(), serveShowcase('cn'), serveShowcase('global')])
   const browser = await chromium.launchServer({ executablePath: findBrowser(), args: browserArgumentsFor(address) })
   project.provide('stage', {
     ...address,
@@ -45,15 +43,9 @@ async function serveShowcase(edition: Edition) {
     define: buildSettings(edition),
     environments: { client: { build: { outDir, minify: false, rolldownOptions: { input } } } },
   })
-  // The services need this server's port before they start, so the proxy learns its target afterwards.
-  let proxyOptions: ProxyOptions = {}
-  const proxy: Record<string, ProxyOptions> = { '/api/': { configure: (_, options) => (proxyOptions = options) } }
-  const server = await preview({ configFile: false, build: { outDir }, preview: { host: '127.0.0.1', port: 0, proxy } })
-  const { origin, port } = new URL(server.resolvedUrls!.local[0]!)
+  const server = await preview({ configFile: false, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
   return {
-    origin,
-    port,
-    passApiTo: (target: string) => (proxyOptions.target = target),
+    origin: new URL(server.resolvedUrls!.local[0]!).origin,
     async close() {
       await server.close()
       rmSync(outDir, { recursive: true })

@@ -43,7 +43,7 @@ export function provideSessionHost(provided: SessionHost | undefined): void {
   host = provided
 }
 
-/** Returns nothing in a page that has a session but no workspace, such as the showcase. */
+/** Returns nothing in a page that has a session but no workspace. */
 export function findSessionHost(): SessionHost | undefined {
   return host
 }

@@ -9,7 +9,7 @@ import type {
 } from './rows/IndicatorRow.ts'
 
 export { MOVING_AVERAGE_PERIOD_MAX } from './rows/IndicatorRow.ts'
-export type { IndicatorCategory, IndicatorGroup, IndicatorTier } from './rows/IndicatorRow.ts'
+export type { IndicatorCategory, IndicatorGroup } from './rows/IndicatorRow.ts'
 
 export interface IndicatorParamMeta extends ParamSettings {
   readonly key: string

@@ -92,11 +92,6 @@ export interface CloudAlertRule extends Omit<AlertRuleContent, 'params'> {
   ruleHash?: string | null
 }
 
-export interface AlertSyncRequest {
-  alerts: CloudAlertPayload[]
-  deletedClientIds: string[]
-}
-
 export interface AlertSyncResponse {
   /** False when the service declines the whole upload. */
   synced: boolean

@@ -45,28 +45,6 @@ export function Select({ label, choice }: { label: string; choice: ChoiceState<s
   )
 }
 
-export function TextField({
-  label,
-  value,
-  onEnter,
-}: {
-  label: string
-  value: string
-  onEnter: (text: string) => void
-}) {
-  return (
-    <label className="control-row">
-      <span>{label}</span>
-      <input
-        type="text"
-        spellCheck={false}
-        defaultValue={value}
-        onKeyDown={({ key, currentTarget }) => key === 'Enter' && onEnter(currentTarget.value)}
-      />
-    </label>
-  )
-}
-
 /** A fact beside its label. A long one wraps. */
 export function Readout({ label, children }: { label: string; children: ReactNode }) {
   return (

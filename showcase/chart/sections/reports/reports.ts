@@ -1,6 +1,5 @@
 import { create } from 'zustand'
 import type { ChartCallbacks } from '#chart/engine/ChartControllerOptions.ts'
-import { requestHistory } from '#showcase/chart/sources/historyRequests.ts'
 
 export const NONE = '--'
 
@@ -26,7 +25,7 @@ export const REPORTING_CALLBACKS: ChartCallbacks = {
   onContextMenu: ({ target }) => report({ Menu: Object.values(target).join(' ') }),
   onLoadMore() {
     count('Asked for earlier bars')
-    return requestHistory()
+    return false
   },
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
-import { Actions, Select, Toggle, type SectionProps } from '#showcase/chart/controls/controls.tsx'
+import { Actions, Section, Select, Toggle, type SectionProps } from '#showcase/chart/controls/controls.tsx'
 import { useChoice } from '#showcase/chart/controls/useSetting.ts'
 import { GeneratedFeed } from './GeneratedFeed.ts'
 import { SAMPLES, type SampleName } from './samples.ts'
@@ -7,7 +7,7 @@ import { SAMPLES, type SampleName } from './samples.ts'
 const TICK_INTERVAL_MS = 400
 const PREPENDED_BARS = 1000
 
-export function GeneratedBars({ chart }: SectionProps) {
+export function BarsSection({ chart }: SectionProps) {
   const sample = useChoice('sample', Object.keys(SAMPLES) as SampleName[])
   const timeframe = useChoice('timeframe', ['1m', '5m', '1h', '1d'])
   const count = useChoice('bars', ['0', '1', '2', '50', '1000', '100000', '500000'], '100000')
@@ -25,7 +25,7 @@ export function GeneratedBars({ chart }: SectionProps) {
   }, [feed, isLive])
 
   return (
-    <>
+    <Section title="Bars">
       <Select label="Instrument" choice={sample} />
       <Select label="Timeframe" choice={timeframe} />
       <Select label="Bar count" choice={count} />
@@ -33,6 +33,6 @@ export function GeneratedBars({ chart }: SectionProps) {
       <Actions
         actions={{ 'Prepend history': () => feed.prepend(PREPENDED_BARS), 'Append a bar': () => feed.append() }}
       />
-    </>
+    </Section>
   )
 }
