@@ -31,8 +31,14 @@ import './StockPickerBoardsTab.css'
 
 const KIND_ICONS = { industry: Factory, concept: Lightbulb }
 const KINDS: BoardKind[] = ['industry', 'concept']
-/** The windows are counted in trading days. */
-const WINDOWS = [1, 5, 20]
+const WINDOWS_DAYS = [1, 5, 20]
+
+interface Ranking {
+  kind: BoardKind
+  /** Counted in trading days. */
+  windowDays: number
+  order: BoardOrder
+}
 
 interface StockPickerBoardsTabProps {
   autoFocusFilter?: boolean
@@ -50,17 +56,14 @@ export function StockPickerBoardsTab({
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const isPhone = layout === 'mobile'
-  const [kind, setKind] = useState<BoardKind>('industry')
-  const [window, setWindow] = useState(1)
-  const [order, setOrder] = useState<BoardOrder>('flow-desc')
+  const [ranking, setRanking] = useState<Ranking>({ kind: 'industry', windowDays: 1, order: 'flow-desc' })
   const [filter, setFilter] = useState('')
   /** A located stock has several boards, of which the first of the shown kind counts. */
   const [choice, setChoice] = useState<{ boardCodes: string[]; locatedCode?: string }>({ boardCodes: [] })
   const latestLocating = useRef('')
-  const flow = useBoardMoneyFlow(kind, window, order)
+  const flow = useBoardMoneyFlow(ranking.kind, ranking.windowDays, ranking.order)
   const found = useBoardCatalogSearch(filter, true, { debounceMs: SEARCH_DEBOUNCE_MS })
   const selected = flow.boards.find(({ code }) => choice.boardCodes.includes(code))
-  const boards = flow.boards.filter(({ name }) => name.toLowerCase().includes(found.keyword.toLowerCase()))
 
   function choose(board?: PickerBoard): void {
     latestLocating.current = ''
@@ -77,41 +80,6 @@ export function StockPickerBoardsTab({
     } catch (failure) {
       notify.warning(t('chartUi.picker.locateFailed', { name: nameOf(stock) }), { description: messageOf(failure) })
     }
-  }
-
-  function renderBoards() {
-    if (flow.loading) return <PickerLoading textKey="chartUi.picker.loadingBoardFlowText" />
-    if (flow.boards.length === 0) {
-      return (
-        <PickerListPlaceholder
-          message={t('chartUi.indicatorHooks.boardFlowLoadFailed')}
-          errorDetail={flow.partialReason ?? undefined}
-          onRetry={flow.reload}
-        />
-      )
-    }
-    if (boards.length + found.items.length === 0 && !found.loading) {
-      return <PickerListPlaceholder message={t('chartUi.picker.noSymbolMatch', { keyword: found.keyword })} />
-    }
-    return (
-      <div className="boards__scroll">
-        {boards.map((board) => (
-          <BoardListItem
-            key={board.code}
-            board={board}
-            isSelected={board === selected}
-            onClick={() => choose(board === selected && !isPhone ? undefined : board)}
-          />
-        ))}
-        {found.items.length > 0 && <h3 className="boards__heading">{t('chartUi.picker.locateMember')}</h3>}
-        {found.items.map((stock) => (
-          <button key={stock.code} type="button" className="board-item" onClick={() => void locate(stock)}>
-            <span className="board-item__name">{nameOf(stock)}</span>
-            <small>{displayCodeOf(stock)}</small>
-          </button>
-        ))}
-      </div>
-    )
   }
 
   const filterField = (
@@ -137,30 +105,7 @@ export function StockPickerBoardsTab({
         </Button>
       ) : (
         <div className="boards__bar">
-          <Segmented
-            size="sm"
-            aria-label={t('chartUi.picker.boardKind')}
-            options={KINDS.map((value) => ({ value, label: t(`dataUi.categories.${value}`) }))}
-            value={kind}
-            onChange={setKind}
-          />
-          <Segmented
-            size="sm"
-            aria-label={t('chartUi.picker.flowWindow')}
-            options={WINDOWS.map((count) => ({
-              value: String(count),
-              label: t('chartUi.picker.windowDays', { count }),
-            }))}
-            value={String(window)}
-            onChange={(value) => setWindow(Number(value))}
-          />
-          <Select
-            size="sm"
-            aria-label={t('chartUi.picker.boardOrder')}
-            options={Object.keys(BOARD_ORDERS).map((value) => ({ value, label: t(`chartUi.picker.orders.${value}`) }))}
-            value={order}
-            onChange={(event) => setOrder(event.target.value as BoardOrder)}
-          />
+          <RankingChoices value={ranking} onChange={setRanking} />
           {searchHost ? (
             createPortal(filterField, searchHost)
           ) : (
@@ -172,7 +117,17 @@ export function StockPickerBoardsTab({
         <InlineNotice className="picker-list__notice">{flow.partialReason}</InlineNotice>
       )}
       <div className="boards__sides">
-        {!(isPhone && selected) && <div className="boards__list">{renderBoards()}</div>}
+        {!(isPhone && selected) && (
+          <div className="boards__list">
+            <BoardList
+              flow={flow}
+              found={found}
+              selected={selected}
+              onPress={(board) => choose(board === selected && !isPhone ? undefined : board)}
+              onLocate={(stock) => void locate(stock)}
+            />
+          </div>
+        )}
         {(selected || !isPhone) && (
           <div className="boards__members">
             {selected && flow.tradeDate ? (
@@ -194,6 +149,83 @@ export function StockPickerBoardsTab({
       <p className="boards__date">
         {flow.tradeDate && t('chartUi.picker.flowDate', { date: dateKeyOfDay(dayOfDateKey(flow.tradeDate)) })}
       </p>
+    </div>
+  )
+}
+
+function RankingChoices({ value, onChange }: { value: Ranking; onChange: (ranking: Ranking) => void }) {
+  const { t } = useI18n()
+  return (
+    <>
+      <Segmented
+        size="sm"
+        aria-label={t('chartUi.picker.boardKind')}
+        options={KINDS.map((kind) => ({ value: kind, label: t(`dataUi.categories.${kind}`) }))}
+        value={value.kind}
+        onChange={(kind) => onChange({ ...value, kind })}
+      />
+      <Segmented
+        size="sm"
+        aria-label={t('chartUi.picker.flowWindow')}
+        options={WINDOWS_DAYS.map((count) => ({
+          value: String(count),
+          label: t('chartUi.picker.windowDays', { count }),
+        }))}
+        value={String(value.windowDays)}
+        onChange={(days) => onChange({ ...value, windowDays: Number(days) })}
+      />
+      <Select
+        size="sm"
+        aria-label={t('chartUi.picker.boardOrder')}
+        options={Object.keys(BOARD_ORDERS).map((order) => ({
+          value: order,
+          label: t(`chartUi.picker.orders.${order}`),
+        }))}
+        value={value.order}
+        onChange={(event) => onChange({ ...value, order: event.target.value as BoardOrder })}
+      />
+    </>
+  )
+}
+
+interface BoardListProps {
+  flow: ReturnType<typeof useBoardMoneyFlow>
+  /** What the filter has found: its keyword, and the stocks whose boards can be located. */
+  found: ReturnType<typeof useBoardCatalogSearch>
+  selected: PickerBoard | undefined
+  onPress: (board: PickerBoard) => void
+  onLocate: (stock: PickerInstrument) => void
+}
+
+function BoardList({ flow, found, selected, onPress, onLocate }: BoardListProps) {
+  const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
+  if (flow.loading) return <PickerLoading textKey="chartUi.picker.loadingBoardFlowText" />
+  if (flow.boards.length === 0) {
+    return (
+      <PickerListPlaceholder
+        message={t('chartUi.indicatorHooks.boardFlowLoadFailed')}
+        errorDetail={flow.partialReason ?? undefined}
+        onRetry={flow.reload}
+      />
+    )
+  }
+  const boards = flow.boards.filter(({ name }) => name.toLowerCase().includes(found.keyword.toLowerCase()))
+  if (boards.length + found.items.length === 0 && !found.loading) {
+    return <PickerListPlaceholder message={t('chartUi.picker.noSymbolMatch', { keyword: found.keyword })} />
+  }
+  return (
+    <div className="boards__scroll">
+      {boards.map((board) => (
+        <BoardListItem key={board.code} board={board} isSelected={board === selected} onClick={() => onPress(board)} />
+      ))}
+      {found.items.length > 0 && <h3 className="boards__heading">{t('chartUi.picker.locateMember')}</h3>}
+      {found.items.map((stock) => (
+        <button key={stock.code} type="button" className="board-item" onClick={() => onLocate(stock)}>
+          <span className="board-item__name">{nameOf(stock)}</span>
+          <small>{displayCodeOf(stock)}</small>
+        </button>
+      ))}
     </div>
   )
 }

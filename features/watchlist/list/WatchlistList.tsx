@@ -1,6 +1,14 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { ChevronDown, ChevronRight, GripVertical } from 'lucide-react'
-import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties, type KeyboardEvent } from 'react'
+import {
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type CSSProperties,
+  type HTMLAttributes,
+  type KeyboardEvent,
+} from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
@@ -137,41 +145,18 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
 
   function renderHeader(item: HeaderItem, style: CSSProperties) {
     const index = headers.indexOf(item)
-    const label = t(item.labelKey)
-    const isCollapsed = !!controller.collapsedSections[item.key]
     return (
-      <div
+      <SectionHeader
         key={item.key}
-        className="watchlist-section"
+        item={item}
         style={style}
-        role="listitem"
-        data-dragging={index === sectionSort.dragIndex || undefined}
-        {...sectionSort.dropTargetProps(index)}
-      >
-        <button type="button" aria-expanded={!isCollapsed} onClick={() => controller.toggleSection(item.key)}>
-          <span>{label}</span>
-          <Icon icon={isCollapsed ? ChevronRight : ChevronDown} size="sm" aria-hidden />
-          <span className="watchlist-section__count">{item.count}</span>
-        </button>
-        <span
-          className="watchlist-section__handle"
-          role="button"
-          tabIndex={0}
-          title={t('rightPanel.watchlist.dragMarketOrder')}
-          aria-label={t('rightPanel.watchlist.dragGroupOrder', { label })}
-          aria-keyshortcuts="ArrowUp ArrowDown"
-          {...sectionSort.dragHandleProps(index)}
-          onKeyDown={(event) => {
-            const step = STEPS[event.key]
-            if (!step) return
-            event.preventDefault()
-            event.stopPropagation()
-            moveSection(index, index + step)
-          }}
-        >
-          <Icon icon={GripVertical} size="sm" aria-hidden />
-        </span>
-      </div>
+        isCollapsed={!!controller.collapsedSections[item.key]}
+        isDragging={index === sectionSort.dragIndex}
+        dropTargetProps={sectionSort.dropTargetProps(index)}
+        dragHandleProps={sectionSort.dragHandleProps(index)}
+        onToggle={() => controller.toggleSection(item.key)}
+        onMove={(step) => moveSection(index, index + step)}
+      />
     )
   }
 
@@ -183,6 +168,57 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
           return item.type === 'header' ? renderHeader(item, style) : renderRow(item, style)
         })}
       </div>
+    </div>
+  )
+}
+
+interface SectionHeaderProps {
+  item: HeaderItem
+  style: CSSProperties
+  isCollapsed: boolean
+  isDragging: boolean
+  dropTargetProps: HTMLAttributes<HTMLElement>
+  dragHandleProps: HTMLAttributes<HTMLElement>
+  onToggle: () => void
+  /** One up or one down. */
+  onMove: (step: number) => void
+}
+
+function SectionHeader(props: SectionHeaderProps) {
+  const { item, style, isCollapsed, isDragging } = props
+  const { t } = useI18n()
+  const label = t(item.labelKey)
+  return (
+    <div
+      className="watchlist-section"
+      style={style}
+      role="listitem"
+      data-dragging={isDragging || undefined}
+      {...props.dropTargetProps}
+    >
+      <button type="button" aria-expanded={!isCollapsed} onClick={props.onToggle}>
+        <span>{label}</span>
+        <Icon icon={isCollapsed ? ChevronRight : ChevronDown} size="sm" aria-hidden />
+        <span className="watchlist-section__count">{item.count}</span>
+      </button>
+      <span
+        className="watchlist-section__handle"
+        role="button"
+        tabIndex={0}
+        title={t('rightPanel.watchlist.dragMarketOrder')}
+        aria-label={t('rightPanel.watchlist.dragGroupOrder', { label })}
+        aria-keyshortcuts="ArrowUp ArrowDown"
+        {...props.dragHandleProps}
+        onKeyDown={(event) => {
+          const step = STEPS[event.key]
+          if (!step) return
+          event.preventDefault()
+          event.stopPropagation()
+          props.onMove(step)
+        }}
+      >
+        <Icon icon={GripVertical} size="sm" aria-hidden />
+      </span>
     </div>
   )
 }
