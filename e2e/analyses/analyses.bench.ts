@@ -1,27 +1,15 @@
 // What a tick costs the page's thread in the built product, with divergences and resonance marks on the chart.
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { chromium } from 'playwright'
-import { build } from 'vite'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
-import { openBrowserSession } from '#e2e/harness/accounts.ts'
-import { browserArgumentsFor } from '#e2e/harness/ServicesProcess.ts'
+import { openBenchProduct } from '#e2e/harness/openBenchProduct.ts'
 import { exposeCharts, waitForCharts } from '#e2e/workbench/grid.ts'
-import { TestServices } from '#local-services/services.testing.ts'
-import { findBrowser } from '#tools/browser.js'
 import { reportFigure } from '#tools/testing/compareSpeed.ts'
 
 const WARM_UP_MS = 8000
 const DURATION_MS = 20_000
 
-const pageFolder = mkdtempSync(join(tmpdir(), 'kestrune-bench-'))
-const services = await TestServices.open({ pageFolder })
-const address = { productOrigin: services.pageOrigin, dataOrigin: services.dataOrigin, outputFile: '' }
-const browser = await chromium.launch({ executablePath: findBrowser(), args: browserArgumentsFor(address) })
+const product = await openBenchProduct()
 try {
-  await build({ logLevel: 'error', environments: { client: { build: { outDir: pageFolder } } } })
   // Side by side, both pages get the same ticks.
   const [analysed, plain] = await Promise.all([
     busySecondsWith(['DIVERGENCE_PANEL', 'RESONANCE']),
@@ -30,20 +18,16 @@ try {
   const name = 'ticks with divergences and resonance marks, against the same indicators on the chart'
   reportFigure({ name, value: analysed / plain, goal: 2, unit: '×' })
 } finally {
-  await browser.close()
-  await services.close()
-  rmSync(pageFolder, { recursive: true })
+  await product.close()
 }
 
 async function busySecondsWith(types: string[]): Promise<number> {
-  const { cookies, localStorage } = await openBrowserSession(await services.register(), address)
-  localStorage.push({ name: 'ks_locale_preference', value: JSON.stringify({ locale: 'en' }) })
-  const context = await browser.newContext({
-    storageState: { cookies, origins: [{ origin: address.productOrigin, localStorage }] },
-  })
+  const storageState = await product.signIn()
+  storageState.origins[0]!.localStorage.push({ name: 'ks_locale_preference', value: JSON.stringify({ locale: 'en' }) })
+  const context = await product.browser.newContext({ storageState })
   const page = await context.newPage()
   await page.addInitScript(exposeCharts)
-  await page.goto(`${address.productOrigin}/?symbol=ETH/USDT`)
+  await page.goto(`${product.origin}/?symbol=ETH/USDT`)
   await waitForCharts(page, ['ETH/USDT'])
   const entries = types.map((type) => createIndicatorInstance(type))
   await page.evaluate((all) => all.forEach((entry) => workspaceState().addIndicator(entry)), entries)

@@ -1,19 +1,14 @@
 // The built product in a browser: how soon it shows its first bars, and what a busy market costs it.
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
-import { chromium, type Browser, type Page, type Request } from 'playwright'
-import { build } from 'vite'
-import { openBrowserSession } from '#e2e/harness/accounts.ts'
+import type { Page, Request } from 'playwright'
+import { openBenchProduct } from '#e2e/harness/openBenchProduct.ts'
 import type { Probe } from '#e2e/harness/probe.ts'
 import { buildProbedPage } from '#e2e/harness/probedProduct.ts'
-import { browserArgumentsFor } from '#e2e/harness/ServicesProcess.ts'
 import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
-import { TestServices } from '#local-services/services.testing.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
-import { findBrowser } from '#tools/browser.js'
 import { median, reportFigure } from '#tools/testing/compareSpeed.ts'
 
 declare const probe: Probe
@@ -24,25 +19,18 @@ const START_MS = Date.parse('2026-03-03T09:35:00+08:00')
 const LOAD = { instruments: 100, ticksPerSecond: 500, durationMs: 20 * SECOND_MS }
 const TEXTS = /\/(en|ja|ko|zh-CN|zh-TW)-[\w-]+\.js$/
 
-const pageFolder = mkdtempSync(join(tmpdir(), 'kestrune-bench-'))
-const services = await TestServices.open({ pageFolder })
-const address = { productOrigin: services.pageOrigin, dataOrigin: services.dataOrigin, outputFile: '' }
-const browser = await chromium.launch({ executablePath: findBrowser(), args: browserArgumentsFor(address) })
+const product = await openBenchProduct()
 try {
-  await build({ logLevel: 'error', environments: { client: { build: { outDir: pageFolder } } } })
   await timeStarts()
-  await buildProbedPage(pageFolder)
+  await buildProbedPage(product.pageFolder)
   await timeBusyMarket()
 } finally {
-  await browser.close()
-  await services.close()
-  rmSync(pageFolder, { recursive: true })
+  await product.close()
 }
 
 async function openSignedIn(): Promise<Page> {
-  const { cookies, localStorage } = await openBrowserSession(await services.register(), address)
-  const storageState = { cookies, origins: [{ origin: address.productOrigin, localStorage }] }
-  return (await browser.newContext({ viewport: { width: 1440, height: 900 }, storageState })).newPage()
+  const storageState = await product.signIn()
+  return (await product.browser.newContext({ viewport: { width: 1440, height: 900 }, storageState })).newPage()
 }
 
 async function timeStarts(): Promise<void> {
@@ -52,7 +40,7 @@ async function timeStarts(): Promise<void> {
     await page.addInitScript(timeFirstBars)
     const requests: Request[] = []
     page.context().on('request', (request) => requests.push(request))
-    const open = () => page.goto(address.productOrigin).then(() => page.evaluate(() => firstBarsAt))
+    const open = () => page.goto(product.origin).then(() => page.evaluate(() => firstBarsAt))
     const drawnMs = await open()
     coldMs.push(drawnMs)
     // The rest of the page begins to load with the first bars, before this process hears of them. A request that has no
@@ -62,7 +50,9 @@ async function timeStarts(): Promise<void> {
     const before = requests.filter((request) => isBefore(request.timing()))
     const scripts = new Set(before.map((request) => new URL(request.url()).pathname))
     const code = [...scripts].filter((path) => path.endsWith('.js') && !TEXTS.test(path))
-    sizesKb.push(code.reduce((sum, path) => sum + gzipSync(readFileSync(join(pageFolder, path))).length / 1000, 0))
+    sizesKb.push(
+      code.reduce((sum, path) => sum + gzipSync(readFileSync(join(product.pageFolder, path))).length / 1000, 0),
+    )
     // The page writes its caches a moment after it has drawn.
     await wait(SECOND_MS)
     warmMs.push(await open())
@@ -91,19 +81,19 @@ async function timeBusyMarket(): Promise<void> {
   const page = await openSignedIn()
   const speed = (LOAD.ticksPerSecond / LOAD.instruments) * (TICK_MS / SECOND_MS)
   const clock = { startMs: START_MS, speed, realStartMs: Date.now() }
-  services.clock.set(clock)
+  product.services.clock.set(clock)
   await page.addInitScript(({ startMs, speed, realStartMs }) => {
     const realNow = Date.now
     Date.now = () => startMs + (realNow() - realStartMs) * speed
   }, clock)
-  await page.goto(address.productOrigin)
+  await page.goto(product.origin)
   await page.waitForFunction(() => 'probe' in window && probe.mainChart().freshness === 'fresh')
   await page.evaluate(() => probe.open('600519.SH', '1m'))
   const counter = await page.evaluateHandle((count) => probe.watchStocks(count), LOAD.instruments)
   await page.waitForFunction((received) => received() > 1000, counter)
 
   const sample = async () => ({
-    cpuSeconds: await rendererCpuSeconds(browser),
+    cpuSeconds: await rendererCpuSeconds(),
     ticks: await counter.evaluate((received) => received()),
     seconds: performance.now() / SECOND_MS,
   })
@@ -115,7 +105,7 @@ async function timeBusyMarket(): Promise<void> {
   reportFigure({ name, value: 100 * perSecond('cpuSeconds'), goal: 25, unit: '% of a core' })
 }
 
-async function rendererCpuSeconds(of: Browser): Promise<number> {
-  const { processInfo } = await (await of.newBrowserCDPSession()).send('SystemInfo.getProcessInfo')
+async function rendererCpuSeconds(): Promise<number> {
+  const { processInfo } = await (await product.browser.newBrowserCDPSession()).send('SystemInfo.getProcessInfo')
   return processInfo.reduce((sum, { type, cpuTime }) => sum + (type === 'renderer' ? cpuTime : 0), 0)
 }

@@ -1,25 +1,14 @@
 // The built product in a browser: what the studio adds to a backtest, from the press on Run to the painted report.
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { chromium, type Page } from 'playwright'
-import { build } from 'vite'
-import { openBrowserSession } from '#e2e/harness/accounts.ts'
-import { browserArgumentsFor } from '#e2e/harness/ServicesProcess.ts'
-import { TestServices } from '#local-services/services.testing.ts'
-import { findBrowser } from '#tools/browser.js'
+import type { Page } from 'playwright'
+import { openBenchProduct } from '#e2e/harness/openBenchProduct.ts'
 import { median, reportFigure } from '#tools/testing/compareSpeed.ts'
 import { openStudio, runFirstBacktest, studioOf } from './studioJourney.ts'
 
 const RUNS = 15
 const TWO_FRAMES_MS = 33
 
-const pageFolder = mkdtempSync(join(tmpdir(), 'kestrune-bench-'))
-const services = await TestServices.open({ pageFolder })
-const address = { productOrigin: services.pageOrigin, dataOrigin: services.dataOrigin, outputFile: '' }
-const browser = await chromium.launch({ executablePath: findBrowser(), args: browserArgumentsFor(address) })
+const product = await openBenchProduct()
 try {
-  await build({ logLevel: 'error', environments: { client: { build: { outDir: pageFolder } } } })
   const page = await openTemplate()
   const runs = []
   for (let i = 0; i < RUNS; i++) runs.push(await page.evaluate(timeRun))
@@ -31,16 +20,13 @@ try {
     unit: 'ms',
   })
 } finally {
-  await browser.close()
-  await services.close()
-  rmSync(pageFolder, { recursive: true })
+  await product.close()
 }
 
 async function openTemplate(): Promise<Page> {
-  const { cookies, localStorage } = await openBrowserSession(await services.register(), address)
-  const storageState = { cookies, origins: [{ origin: address.productOrigin, localStorage }] }
-  const page = await browser.newPage({ viewport: { width: 1440, height: 900 }, storageState })
-  await page.goto(address.productOrigin)
+  const storageState = await product.signIn()
+  const page = await product.browser.newPage({ viewport: { width: 1440, height: 900 }, storageState })
+  await page.goto(product.origin)
   // A newcomer's list of first steps opens by itself.
   await page.locator('.first-steps').waitFor()
   await page.keyboard.press('Escape')

@@ -4,8 +4,7 @@ import type { PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import { resolveBuiltinLibrarySource, stripLibraryExportSyntax } from '#pine/runtime/libraries.ts'
 import { getPineRegistryNames } from '#pine/runtime/registry.ts'
 import type { FunctionCall, PineAst, PineNode, SourcePosition } from '#pine/syntax/PineAst.ts'
-import { PineParser } from '#pine/syntax/PineParser.ts'
-import { PineSyntaxError } from '#pine/syntax/tokens.ts'
+import { parseIfValid } from '#pine/syntax/PineParser.ts'
 import { dottedNameOf, walk } from '#pine/syntax/walk.ts'
 
 export interface PineCompatibilityIssue extends SourcePosition {
@@ -70,7 +69,7 @@ export function analyzePineCompatibility(
   source: string,
   { resolveImport }: Pick<PineExecuteOptions, 'resolveImport'> = {},
 ): PineCompatibilityReport | undefined {
-  const program = tryParse(source)
+  const program = parseIfValid(source)
   if (!program) return undefined
   const { calls, references } = collectUses(program)
   const imports = program.body.filter((statement) => statement.type === 'ImportStatement')
@@ -80,7 +79,7 @@ export function analyzePineCompatibility(
   for (const { path, alias, line, column } of imports) {
     const library = resolveImport?.(path) ?? resolveBuiltinLibrarySource(path)
     if (library) {
-      const tree = tryParse(stripLibraryExportSyntax(library))
+      const tree = parseIfValid(stripLibraryExportSyntax(library))
       for (const name of tree ? collectLocalNames(tree).functions : []) locals.functions.add(`${alias}.${name}`)
     } else {
       locals.unresolvedAliases.add(alias)
@@ -99,15 +98,6 @@ export function analyzePineCompatibility(
     supported: total - issues.length,
     unsupported: [...firstUses.values()],
     hasImports: imports.length > 0,
-  }
-}
-
-function tryParse(source: string): PineAst | undefined {
-  try {
-    return new PineParser().parse(source)
-  } catch (error) {
-    if (error instanceof PineSyntaxError) return undefined
-    throw error
   }
 }
 

@@ -35,6 +35,16 @@ export class PineParser {
   }
 }
 
+/** Returns nothing for a script with a syntax error. */
+export function parseIfValid(source: string): PineAst | undefined {
+  try {
+    return new PineParser().parse(source)
+  } catch (error) {
+    if (error instanceof PineSyntaxError) return undefined
+    throw error
+  }
+}
+
 /** Only named arguments of the first declaration count. */
 export function readScriptDeclarationMeta(program: PineAst): ScriptDeclarationMeta {
   const declaration = program.body.find((statement) => statement.type === 'DeclarationStatement')

@@ -1,27 +1,15 @@
 import { startLocaleCatalogLoad } from '#app/i18n/i18n.ts'
-import { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
-import { memorySettings } from '#chart/drawings/style/memorySettings.testing.ts'
+import { openDrawingBench } from '#chart/drawings/openDrawingBench.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
-import { ChartController } from '#chart/engine/ChartController.ts'
-import { ManualClock } from '#chart/engine/context/ManualClock.testing.ts'
 import { clearSurface, type Surface } from '#chart/engine/frames/Surface.ts'
-import { BENCH_SIZE, VISIBLE_BARS } from '#chart/engine/series/bareCandleLoop.testing.ts'
+import { VISIBLE_BARS } from '#chart/engine/series/bareCandleLoop.testing.ts'
 import type { Point } from '#packages/core/math/Point.ts'
-import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
 import { ALL_TYPES, placeSample } from './placeSample.testing.ts'
 
 function openChart(count = 20_000) {
-  const container = document.body.appendChild(document.createElement('div'))
-  container.style.cssText = `position: fixed; top: 0; left: 0; width: ${BENCH_SIZE.width}px; height: ${BENCH_SIZE.height}px`
-  const clock = new ManualClock()
-  const chart = new ChartController({ container, clock, theme: CLASSIC_DARK_THEME })
-  const context = chart.getContext()
-  const manager = new DrawingManager(context, memorySettings())
   const bars = generateBars({ count })
-  context.adoptPart('drawingManager', manager)
-  chart.setTimeframe('1m')
-  chart.setCandles(bars)
+  const { chart, context, manager, clock } = openDrawingBench(bars)
   context.viewport.setRightEdgeWithCandleWidth(count - 1, 1)
   clock.settle()
 

@@ -1,12 +1,7 @@
-import { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
-import { memorySettings } from '#chart/drawings/style/memorySettings.testing.ts'
+import { openDrawingBench } from '#chart/drawings/openDrawingBench.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
-import { ChartController } from '#chart/engine/ChartController.ts'
-import { ManualClock } from '#chart/engine/context/ManualClock.testing.ts'
 import { clearSurface } from '#chart/engine/frames/Surface.ts'
-import { BENCH_SIZE } from '#chart/engine/series/bareCandleLoop.testing.ts'
 import { LINE_DASH_PATTERNS } from '#packages/core/indicators/lineDashPatterns.ts'
-import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import { replaceDrawings, restoreDrawingsFromLocalCache } from '#state/drawings/DrawingsStore.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
@@ -17,15 +12,7 @@ const BARS = generateBars({ count: 20_000 })
 const COLORS = ['#3b82f6', '#eab308', '#ee6570']
 
 function openChart(visibleCount: number, offScreenCount: number) {
-  const container = document.body.appendChild(document.createElement('div'))
-  container.style.cssText = `position: fixed; top: 0; left: 0; width: ${BENCH_SIZE.width}px; height: ${BENCH_SIZE.height}px`
-  const clock = new ManualClock()
-  const chart = new ChartController({ container, clock, theme: CLASSIC_DARK_THEME })
-  const context = chart.getContext()
-  const manager = new DrawingManager(context, memorySettings())
-  context.adoptPart('drawingManager', manager)
-  chart.setTimeframe('1m')
-  chart.setCandles(BARS)
+  const { context, manager, clock } = openDrawingBench(BARS)
   clock.settle()
 
   const { viewport, drawingLayer } = context

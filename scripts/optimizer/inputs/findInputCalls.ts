@@ -1,6 +1,5 @@
 import type { Argument, Expression, FunctionCall, PineAst } from '#pine/syntax/PineAst.ts'
-import { PineParser } from '#pine/syntax/PineParser.ts'
-import { PineSyntaxError } from '#pine/syntax/tokens.ts'
+import { parseIfValid } from '#pine/syntax/PineParser.ts'
 import { dottedNameOf, walk } from '#pine/syntax/walk.ts'
 
 const INPUT_FUNCTION = /^input(\.\w+)?$/
@@ -25,7 +24,7 @@ export interface ScriptInputs {
 
 /** Reads a script's inputs from its syntax tree, without running it. Returns nothing when it can't be parsed. */
 export function findInputCalls(source: string): ScriptInputs | undefined {
-  const program = tryParse(source)
+  const program = parseIfValid(source)
   if (!program) return undefined
   const constants = readConstants(program)
   const constantOf = (expression: Expression | undefined) => expression && evaluate(expression, constants)
@@ -43,15 +42,6 @@ export function findInputCalls(source: string): ScriptInputs | undefined {
 /** The argument given under the name, or else the one at the position among those without a name. */
 export function argumentOf({ args }: FunctionCall, name: string, position: number): Argument | undefined {
   return args.find((argument) => argument.name === name) ?? args.filter((argument) => !argument.name)[position]
-}
-
-function tryParse(source: string): PineAst | undefined {
-  try {
-    return new PineParser().parse(source)
-  } catch (error) {
-    if (error instanceof PineSyntaxError) return undefined
-    throw error
-  }
 }
 
 /** The variables of the top level that have a constant value, and are never assigned another. */

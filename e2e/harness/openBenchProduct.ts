@@ -1,0 +1,37 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium } from 'playwright'
+import { build } from 'vite'
+import { TestServices } from '#local-services/services.testing.ts'
+import { findBrowser } from '#tools/browser.js'
+import { openBrowserSession } from './accounts.ts'
+import { browserArgumentsFor } from './ServicesProcess.ts'
+
+/**
+ * The built product and a browser, for a bench. The services run in the bench's own process, so that it can set their
+ * clock. The page is built into a folder of its own, which may be built anew.
+ */
+export async function openBenchProduct() {
+  const pageFolder = mkdtempSync(join(tmpdir(), 'kestrune-bench-'))
+  const services = await TestServices.open({ pageFolder })
+  const address = { productOrigin: services.pageOrigin, dataOrigin: services.dataOrigin, outputFile: '' }
+  const browser = await chromium.launch({ executablePath: findBrowser(), args: browserArgumentsFor(address) })
+  await build({ logLevel: 'error', environments: { client: { build: { outDir: pageFolder } } } })
+  return {
+    pageFolder,
+    services,
+    browser,
+    origin: services.pageOrigin,
+    /** What a new browser context needs to be signed in as a new account. */
+    async signIn() {
+      const { cookies, localStorage } = await openBrowserSession(await services.register(), address)
+      return { cookies, origins: [{ origin: address.productOrigin, localStorage }] }
+    },
+    async close() {
+      await browser.close()
+      await services.close()
+      rmSync(pageFolder, { recursive: true })
+    },
+  }
+}
