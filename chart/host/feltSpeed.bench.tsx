@@ -13,7 +13,7 @@ import { bareIndicatorLoops } from '#chart/indicators/calculators/bareIndicatorL
 import { computeEntry, showEntries } from '#chart/indicators/computeEntry.testing.ts'
 import { beginSignature, computeCandleSignature } from '#chart/indicators/engine/computeCandleSignature.ts'
 import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
-import { indicatorParts } from '#chart/indicators/indicatorParts.ts'
+import { indicatorParts } from '#chart/indicators/indicatorParts.testing.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
 

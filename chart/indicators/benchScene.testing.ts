@@ -6,7 +6,7 @@ import { renderSubIndicator } from '#chart/engine/panels/indicators/renderSubInd
 import { BENCH_SIZE } from '#chart/engine/series/bareCandleLoop.testing.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import { computeEntry, showEntries } from './computeEntry.testing.ts'
-import { indicatorParts } from './indicatorParts.ts'
+import { indicatorParts } from './indicatorParts.testing.ts'
 
 const OVERLAYS = ['MA', 'EMA', 'BOLL', 'VWAP', 'SUPERTREND', 'ICHIMOKU', 'KELTNER', 'ZIGZAG']
 const PANELS = ['MACD', 'RSI', 'KDJ', 'OBV']

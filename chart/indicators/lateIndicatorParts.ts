@@ -10,7 +10,7 @@ export const INDICATOR_TOOLS: IndicatorTools = { getSubIndicatorYMapper, indicat
 
 /**
  * Lets a chart show indicators: `new ChartController({ parts: lateIndicatorParts(loadPainters), … })`. Their painters load
- * when the chart gets its first one. `indicatorParts` has them from the start.
+ * when the chart gets its first one.
  */
 export function lateIndicatorParts(loadPainters?: LoadIndicatorPainters) {
   return {

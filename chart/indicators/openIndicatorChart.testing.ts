@@ -2,7 +2,7 @@ import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
 import { openTestChart, type TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { computeEntry, showEntries } from './computeEntry.testing.ts'
-import { indicatorParts } from './indicatorParts.ts'
+import { indicatorParts } from './indicatorParts.testing.ts'
 
 /** A test chart that can show indicators. */
 export function openIndicatorChart(options: TestChartOptions = {}) {

@@ -4,7 +4,7 @@ import { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import { memorySettings } from '#chart/drawings/style/memorySettings.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { ChartController } from '#chart/engine/ChartController.ts'
-import { indicatorParts } from '#chart/indicators/indicatorParts.ts'
+import { indicatorParts } from '#chart/indicators/indicatorParts.testing.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import { workerParts } from './ChartWorkerBridge.ts'
 

@@ -7,7 +7,7 @@ import { subIndicatorCallOf } from '#chart/engine/panels/indicators/subIndicator
 import { countDifferences, openTestChart, type TestChart } from '#chart/engine/openTestChart.testing.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { computeEntry } from '#chart/indicators/computeEntry.testing.ts'
-import { indicatorParts } from '#chart/indicators/indicatorParts.ts'
+import { indicatorParts } from '#chart/indicators/indicatorParts.testing.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { SUB_INDICATOR_TYPES } from '#packages/core/indicators/indicatorMeta.ts'

@@ -1,6 +1,6 @@
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { openTestChart, type TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
-import { indicatorParts } from '#chart/indicators/indicatorParts.ts'
+import { indicatorParts } from '#chart/indicators/indicatorParts.testing.ts'
 import type { IndicatorParams, IndicatorStyle } from '#packages/core/indicators/IndicatorConfig.ts'
 import { parseRgba } from '#packages/core/theme/colorText.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
