@@ -46,9 +46,63 @@ export interface SliderChallenge {
   challenge?: string
 }
 
+interface CaptchaAnswer {
+  captchaId?: string
+  captchaX?: number
+}
+
+export interface LoginRequest extends CaptchaAnswer {
+  /** A user name, a phone number or an e-mail address. */
+  account: string
+  password: string
+  clientType?: string
+  captchaY?: number
+}
+
+export interface CodeLoginRequest extends CaptchaAnswer {
+  account: string
+  code: string
+  clientType?: string
+  /** When consents are given, an account that does not exist yet is created. */
+  legalConsents?: LegalConsents
+  invitationCode?: string
+}
+
+export type RegistrationRequest = ({ phone: string } | { email: string }) &
+  CaptchaAnswer & {
+    username: string
+    code: string
+    password: string
+    confirmPassword: string
+    invitationCode?: string
+    legalConsents: LegalConsents
+    trackingContext?: unknown
+  }
+
 /** "verify_contact" proves that an address is the user's own, and opens nothing. */
 export const CODE_PURPOSES = ['login', 'register', 'reset_password', 'verify_contact'] as const
 export type CodePurpose = (typeof CODE_PURPOSES)[number]
+
+interface SendCodeRequest {
+  /** A phone number or an e-mail address. */
+  target: string
+  purpose: CodePurpose
+}
+
+export interface VerifyCodeRequest extends SendCodeRequest {
+  code: string
+}
+
+export interface ResetPasswordRequest {
+  account: string
+  code: string
+  newPassword: string
+}
+
+export interface ChangePasswordRequest {
+  currentPassword: string
+  newPassword: string
+}
 
 export interface NotificationPreference {
   /** While it is off, only alerts are sent to open pages. Other notices are stored all the same. */

@@ -92,6 +92,11 @@ export interface CloudAlertRule extends Omit<AlertRuleContent, 'params'> {
   ruleHash?: string | null
 }
 
+export interface AlertSyncRequest {
+  alerts: CloudAlertPayload[]
+  deletedClientIds: string[]
+}
+
 export interface AlertSyncResponse {
   /** False when the service declines the whole upload. */
   synced: boolean

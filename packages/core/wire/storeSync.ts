@@ -47,6 +47,12 @@ export interface DrawingDocument<Drawing = unknown> {
   updatedAt: number | null
 }
 
+export interface DrawingSaveRequest {
+  drawings: readonly unknown[]
+  /** The revision that the list is meant to replace; 0 for a new document. */
+  baseUpdatedAt: number
+}
+
 export interface DrawingDocuments<Drawing = unknown> {
   drawingsMap: Record<string, Drawing[]>
   updatedAtMap: Record<string, number>
