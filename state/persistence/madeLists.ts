@@ -25,8 +25,12 @@ export const MADE_LIST_KEYS: ReadonlySet<string> = new Set([
   ...SCRIPT_LIBRARY_KEYS,
 ])
 
+/** It says which first steps are done, and a step that is done on one device is done. */
+const PROGRESS_KEY = 'onboarding-storage'
+
 /** Takes and returns stored forms. The result is the winner itself when the loser adds nothing to it. */
 export function joinStoredValues(key: string, winner: unknown, loser: unknown): unknown {
+  if (key === PROGRESS_KEY) return joinProgress(winner, loser)
   if (!MADE_LIST_KEYS.has(key)) return winner
   // One side may be a bare list, and the other one that is wrapped with its time.
   if (Array.isArray(winner) && isPlainRecord(loser)) return join(winner, loser['__data'])
@@ -40,6 +44,16 @@ function join(winner: unknown, loser: unknown): unknown {
   const changes = Object.entries(loser).flatMap(([field, theirs]) => {
     if (!Object.hasOwn(winner, field)) return Array.isArray(theirs) ? [[field, theirs] as const] : []
     const joined = join(winner[field], theirs)
+    return joined === winner[field] ? [] : [[field, joined] as const]
+  })
+  return changes.length === 0 ? winner : { ...winner, ...Object.fromEntries(changes) }
+}
+
+function joinProgress(winner: unknown, loser: unknown): unknown {
+  if (loser === true) return true
+  if (!isPlainRecord(winner) || !isPlainRecord(loser)) return winner
+  const changes = Object.entries(loser).flatMap(([field, theirs]) => {
+    const joined = joinProgress(winner[field], theirs)
     return joined === winner[field] ? [] : [[field, joined] as const]
   })
   return changes.length === 0 ? winner : { ...winner, ...Object.fromEntries(changes) }

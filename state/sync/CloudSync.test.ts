@@ -83,19 +83,24 @@ test.each([
     expect([await tab.ids(), await tab.get('timeframe')]).toEqual([['old', 'of b', 'of a'], '5m'])
 })
 
-test("at a device's first pull the newer value wins, and its list takes the other's entries", async () => {
+test("at a device's first pull the newer value wins, and takes the other's entries and finished steps", async () => {
   const { a, b } = await openTwoDevices()
   await b.set('chartSettings', { from: 'b' })
   await b.set('watchlistGroups', [{ id: 'both', name: 'renamed', updatedAt: 2 }, { id: 'b' }])
   await b.set('installedScriptIds', ['both', 'b'])
+  await b.set('onboarding-storage', { state: { firstRunNeverShow: true, firstRunTasks: { b: true } } })
   setClock(1000)
   await a.set('chartSettings', { from: 'a' })
   await a.set('watchlistGroups', [{ id: 'a' }, { id: 'both', name: 'first', updatedAt: 1 }])
   await a.set('installedScriptIds', ['a', 'both'])
+  await a.set('onboarding-storage', { state: { firstRunNeverShow: false, firstRunTasks: { a: true } } })
   await settle(a, b)
   expect(await b.get('chartSettings')).toEqual({ from: 'a' })
   expect(await a.get('watchlistGroups')).toMatchObject([{ id: 'a' }, { name: 'renamed' }, { id: 'b' }])
   expect(await a.get('installedScriptIds')).toEqual(['a', 'both', 'b'])
+  expect(await a.get('onboarding-storage')).toEqual({
+    state: { firstRunNeverShow: true, firstRunTasks: { a: true, b: true } },
+  })
 })
 
 test("an untouched value is not put over another device's new one after a reload", async () => {
