@@ -3,7 +3,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { getSavedScriptCode, isCurrentScriptDirty } from '#scripts/editor/unsavedScriptGuard.ts'
 import { announceCloudWrite } from '#state/persistence/persistenceEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
+import { LARGE_TEXT, muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
 import { undoAppHistory } from '#state/workspace/appHistory.ts'
 import { StrategyCatalog } from './catalog/StrategyCatalog.ts'
 import { classifyScriptLogCategory } from './classifyScriptLogCategory.ts'
@@ -76,6 +76,18 @@ test('a save that finds no room fails, stays unsaved, and is carried by the next
   expect(isCurrentScriptDirty()).toBe(false)
   await reload()
   expect(store().savedScripts.map(({ code }) => code)).toEqual(['a longer text', 'B'])
+})
+
+test('a library that cannot be read is not replaced by the next change', async () => {
+  store().toggleFavoriteTemplate('A')
+  await persistenceManager.persist('strategyLibrary', [script('large', { code: LARGE_TEXT })])
+  const { before } = device.database
+  device.database.takeAway()
+  await reload()
+  store().toggleFavoriteTemplate('B')
+  device.database.before = before
+  await reload()
+  expect(store()).toMatchObject({ favoriteTemplateIds: ['A'], strategyLibrary: [{ id: 'large' }] })
 })
 
 test('the next user starts with nothing, editor included, and a write under way stays out of their storage', async () => {

@@ -64,6 +64,8 @@ const slice: ScriptSlice = {
     const changed = Object.entries(patch).filter(([name, value]) => value !== state[name as keyof ScriptFields])
     if (changed.length === 0) return
     slice.set(patch)
+    // Until the user's own values have been read, this would replace them with the defaults and one change.
+    if (!state.isLoaded) return
     for (const [name, value] of changed) void persistenceManager.persist(name, value, { intent: 'user' })
   },
 }

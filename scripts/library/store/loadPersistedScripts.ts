@@ -56,7 +56,10 @@ export async function loadPersistedScripts(): Promise<void> {
   const before = useScriptStore.getState()
   try {
     const keys = [...Object.keys(READERS), ...BACKTEST_KEYS, DRAFT_KEY]
-    const [stored] = await Promise.all([persistenceManager.loadMany(keys, { context }), scriptListWriter.read(context)])
+    const [stored] = await Promise.all([
+      persistenceManager.loadMany(keys, { context, throwOnError: true }),
+      scriptListWriter.read(context),
+    ])
     persistenceManager.assertNamespaceContext(context)
     scriptCloudSync.removeDuplicates('on load', context)
 
