@@ -102,7 +102,7 @@ export class AdvancedIndicatorWorkerPool {
     if (!this.isAvailable()) log.warn('所有 Worker 创建失败，将回退主线程')
   }
 
-  /** Once false, it stays so. */
+  /** Returns false once all workers have failed for good. */
   isAvailable(): boolean {
     return this.workers.isAvailable
   }

@@ -40,7 +40,7 @@ export class TokenReader {
     return this.at(this.pos - 1)
   }
 
-  /** Beyond the tokens, the final `EOF`. */
+  /** Returns the final `EOF` for an index past the last token. */
   at(index: number): PineToken {
     return this.tokens[index] ?? this.tokens.at(-1)!
   }

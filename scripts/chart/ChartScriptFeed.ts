@@ -32,7 +32,7 @@ export class ChartScriptFeed extends Owner {
       chart.controller.setScriptSignalShapesVisible(useScriptStore.getState().showScriptSignalShapes)
     followSwitch()
     this.own(useScriptStore.subscribe(followSwitch))
-    // Otherwise the next tick would bring the panel back.
+    // A script whose panel the user closes is switched off. Otherwise its next result would bring the panel back.
     this.own(
       eventBus.on('script:panel-closed', ({ panelKey }) =>
         useScriptStore.getState().deactivateScript(scriptIdOfPanelKey(panelKey) ?? ''),

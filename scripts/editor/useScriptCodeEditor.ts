@@ -15,7 +15,7 @@ const MARKER_WIDTHS = { script: 20, compat: 30 }
 export type CodeEditorKit = typeof import('./codeEditorKit.ts')
 export type MountedEditor = editor.IStandaloneCodeEditor
 
-/** One without a line is not marked. */
+/** A fault to underline in the code. One without a line is left out. */
 interface EditorMark {
   line?: number
   column?: number

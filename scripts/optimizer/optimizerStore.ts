@@ -35,7 +35,7 @@ interface OptimizerState {
   sortAsc: boolean
   running: { kind: 'sweep' | 'walkForward'; percent: number } | undefined
   sweep: Sweep | undefined
-  /** With the sweep that was on screen when the analysis started. */
+  /** `sweep` is the one that was on screen when the analysis started. */
   walkForward: { result: WalkForwardResult; subject: SweepSubject; sweep: Sweep } | undefined
   walkForwardError: string | undefined
 }

@@ -50,7 +50,7 @@ interface PendingWrite {
   context: NamespaceContext
   intent?: string
   timer: ReturnType<typeof setTimeout>
-  /** No further value puts the write off beyond this time. */
+  /** Each further value puts the write off, but never beyond this time. */
   latestMs: number
 }
 

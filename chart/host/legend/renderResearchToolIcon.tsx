@@ -3,7 +3,7 @@ import type { ReactElement } from 'react'
 const FAINT = 0.35
 const SOLID = { fill: 'currentColor', stroke: 'none' }
 
-/** Each is drawn in a square of 18. */
+/** The drawing of each tool's icon, in a square of 18 × 18 units. */
 const MOTIFS: Record<string, ReactElement> = {
   VOLUME_PROFILE: (
     <g {...SOLID}>

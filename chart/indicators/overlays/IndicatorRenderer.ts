@@ -25,7 +25,7 @@ import { openPricePane } from './PricePane.ts'
 export class IndicatorRenderer extends RenderPass implements IndicatorPainter {
   /** Null while no tag frame is open. */
   private pendingValueTags: ValueTag[] | null = null
-  /** What the overlays of this tag frame have written at the bars. */
+  /** The boxes of the texts that overlays have written at the bars since the tag frame was opened. */
   private writtenBoxes: Rect[] = []
 
   renderOverlayFills(): void {

@@ -107,7 +107,7 @@ function contentOf(
     hlines: pick(context.scriptHlines),
     bgcolors: pick(context.scriptBgcolors),
     labels: pick(context.scriptLabels),
-    // There may be one for each of a long series' bars.
+    // A script may put a shape on every bar of a long series, so only those in view are taken.
     shapes: pick(shapesInView(context)),
   }
 }

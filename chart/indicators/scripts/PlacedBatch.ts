@@ -15,7 +15,7 @@ import {
  * so the batch is placed by the times of those bars, anew for each look at it.
  */
 export class PlacedBatch {
-  /** Nothing but its panels, without values. */
+  /** The batch's panels without any values, for a chart on which the batch has no place. */
   readonly emptyPanels: ScriptOutputBatch
   private readonly origin: Origin
   private placed: { key: string; batch: ScriptOutputBatch } | undefined
@@ -29,7 +29,10 @@ export class PlacedBatch {
     this.emptyPanels = { ...EMPTY_SCRIPT_BATCH, subPanels }
   }
 
-  /** By the indexes of `bars`, and the same object for as long as these stay. On another series only its panels are left. */
+  /**
+   * Returns the batch placed by the indexes of `bars`: the same object until these change. On another series only the
+   * empty panels are left.
+   */
   on(bars: BarColumns): ScriptOutputBatch {
     const offset = findOffset(this.origin, bars)
     if (offset === null) return this.emptyPanels
@@ -58,7 +61,7 @@ export function withoutSubPanels(batch: ScriptOutputBatch, keys: readonly string
 
 /** Moves everything by `offset` bars, and cuts series, markers and labels off after the last bar. */
 function placeBatch(batch: ScriptOutputBatch, offset: number, barCount: number): ScriptOutputBatch {
-  // A plot and its panel's result share one column, which thus stays one.
+  // A plot and its panel's result share one column. This map moves that column once, so that they still share it.
   const columns = new Map<Column, Column>()
   const column = (values: Column) => {
     if (!columns.has(values)) {

@@ -110,7 +110,7 @@ export function showRefusal(form: AuthForm, { error, errorCode }: AuthActionResu
   form.showMessage(text, field === 'password' && form.state.mode === 'forgot' ? 'newPassword' : field)
 }
 
-/** No code is spent on a registration that the name would fail. */
+/** Checks the user name before a code is sent, so that no code is wasted on a name that is taken. */
 async function isUsernameFree(form: AuthForm, isWanted: () => boolean): Promise<boolean> {
   const refuse = (key: string) => {
     form.set({ formMessage: t(key), attention: { field: 'username' } })

@@ -91,7 +91,7 @@ function Styles({ indicator, entry, chartParams, updateLineStyle }: IndicatorSet
 function OptimizeButton({ indicator: { type }, chartParams, setParams, beginGesture }: IndicatorSettings) {
   const { t } = useI18n()
   const chart = useHostedChart()
-  /** It leaves the document when the settings close. */
+  /** React empties this ref when the settings close, which tells a search still under way that nobody waits for it. */
   const buttonRef = useRef<HTMLButtonElement>(null)
   const { isOptimizing, handleAIOptimize } = useIndicatorParamOptimizer(() => {
     const begunOn = searchInputsOf(chart, type)

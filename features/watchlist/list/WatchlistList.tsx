@@ -180,7 +180,7 @@ interface SectionHeaderProps {
   dropTargetProps: HTMLAttributes<HTMLElement>
   dragHandleProps: HTMLAttributes<HTMLElement>
   onToggle: () => void
-  /** One up or one down. */
+  /** Moves the section up by -1, or down by 1. */
   onMove: (step: number) => void
 }
 

@@ -38,7 +38,7 @@ export async function openStream(service: TestService, asking: Asking = {}) {
     return frame
   }
 
-  /** Without the frame that ends the wait. */
+  /** Resolves to the frames that arrive before the one that `isEnd` recognises. */
   async function until(isEnd: (frame: Frame) => boolean): Promise<Frame[]> {
     const frames: Frame[] = []
     for (let frame = await next(); frame && !isEnd(frame); frame = await next()) frames.push(frame)

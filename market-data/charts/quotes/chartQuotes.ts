@@ -33,7 +33,7 @@ const log = createLogger('ChartDataRuntime')
 export function subscribeChartsToStream(): Release {
   let subscribed: ChartDataItem[] = []
   const subscribe = (items: ChartDataItem[]) => {
-    // In this order a series that stays is never without a reference.
+    // The new series are subscribed first, so that one which stays is never without a reference and keeps its stream.
     for (const { symbol, timeframe } of items) realtimeDataManager.subscribe(symbol, timeframe)
     for (const { symbol, timeframe } of subscribed) realtimeDataManager.unsubscribe(symbol, timeframe)
     subscribed = items

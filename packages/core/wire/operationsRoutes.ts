@@ -175,6 +175,6 @@ export const MAX_IMAGE_BYTES = 5 * 2 ** 20
 export interface UploadedImage {
   /** Relative to the service's origin, and good for ten minutes. */
   url: string
-  /** Names the image for good. */
+  /** Identifies the image permanently, unlike `url`. */
   objectKey: string
 }

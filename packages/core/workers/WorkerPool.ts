@@ -4,7 +4,7 @@ import { WorkerSlot, type JobOutcome, type PoolWorker, type WorkerJob } from './
 interface CrashCounts {
   /** Crashes in the slot whose worker has just crashed, this one included. */
   inSlot: number
-  /** Those of them since the slot's last message. */
+  /** How many of the crashes in the slot came after its last message. */
   inARow: number
   /** Crashes of workers that never sent a message, since the last message from any worker of the pool. */
   loadFailures: number

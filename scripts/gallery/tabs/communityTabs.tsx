@@ -73,7 +73,7 @@ export function FavoritesTab({ isShown, onViewDetail }: ListTabProps) {
   const scripts = useCommunityStore((state) => state.myFavorites)
   const pagination = useCommunityStore((state) => state.myFavoritesPagination)
   const { list, reload } = useListLoad(useCommunityStore.getState().loadMyFavorites, isShown)
-  // The next page's first row moves up.
+  // The list is read again, because the first row of the next page moves up into this one.
   const remove = ({ id }: CommunityScript) => toggleFavoriteOrTell(id).then(reload)
   return (
     <PagedScriptList

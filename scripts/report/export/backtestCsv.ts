@@ -55,7 +55,7 @@ export function buildReportCsv(result: BacktestReport): string {
   const fillTiming = config.processOrdersOnClose
     ? 'scriptStudio.backtestExport.csvFillOnClose'
     : 'scriptStudio.backtestExport.csvFillOnOpen'
-  // What flatters the figures travels with them.
+  // The file carries the run's warnings too, because its reader cannot see those of the report.
   const notices = [...result.notices.map(({ message }) => message), ...result.warnings].map((text) => [text, ''])
   return toCsv([
     row('scriptStudio.backtestExport.csvReportTitle'),

@@ -63,7 +63,10 @@ function startFetch(key: string, request: BacktestFetch): Promise<Candle[]> {
   return flight
 }
 
-/** Once the forming bar has closed, the series lacks it. */
+/**
+ * Returns the time at which a cached series is out of date: at the latest when the bar that is forming now closes, since
+ * the series lacks that bar.
+ */
 function expiryOf({ symbol, timeframe }: BacktestFetch): number {
   const now = Date.now()
   const closeTime = barCloseTime(symbol, normalizeTimeframe(timeframe), now)

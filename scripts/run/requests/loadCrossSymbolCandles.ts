@@ -25,7 +25,7 @@ export interface CrossSymbolLoad {
   map: Map<string, PineBarSeries>
   foreignSymbols: string[]
   failedForeign: string[]
-  /** These lack older bars, or all of them. */
+  /** The symbols that lack their older bars, or all bars, because the budget was used up. */
   truncatedByBudget: string[]
   qualityWarnings: string[]
 }

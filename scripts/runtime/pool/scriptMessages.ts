@@ -16,11 +16,11 @@ export interface PackedSubBars {
 type PageSideOptions = 'resolveImport' | 'getCrossSymbolCandles' | 'replayProvider' | 'lowerTimeframeCandles'
 
 export interface ScriptWorkerConfig extends Omit<PineExecuteOptions, PageSideOptions> {
-  /** By import path. */
+  /** Keyed by import path. */
   importedScripts: ReadonlyMap<string, string>
-  /** By Pine period. */
+  /** Keyed by the timeframe as Pine writes it, such as "5". */
   lowerTimeframeCandles: ReadonlyMap<string, PackedSeries>
-  /** By `crossSymbolKey`. Absent when the caller has no source of other symbols. */
+  /** Keyed by `crossSymbolKey`. Absent when the caller has no source of other symbols. */
   crossSymbolCandles?: ReadonlyMap<string, PackedSeries | undefined>
   replaySubBars?: PackedSubBars
 }

@@ -30,7 +30,7 @@ export interface GridSlice {
   /** Whether time axis and crosshair are linked across the charts. */
   chartSyncEnabled: boolean
   chartOverrides: BySlot<StockInfo>
-  /** Such a symbol hides the stored one of its chart. */
+  /** Shown in place of a chart's symbol in `chartOverrides`, and never stored. */
   chartTransientOverrides: BySlot<StockInfo>
   chartTimeframeOverrides: BySlot<string>
 
