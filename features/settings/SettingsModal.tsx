@@ -4,9 +4,9 @@ import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
 import { TabbedDialog } from '#app/kit/settings/TabbedDialog.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { SETTINGS_TAB_IDS, useRequestedSettingKey } from './openSettings.ts'
-import { scrollToSettingKey } from './scrollToSettingKey.ts'
 import { SETTINGS_TABS } from './settingsTabs.ts'
 
 /** It is mounted while it is open. With `settingsModalFocused` it shows the requested tab alone. */
@@ -46,4 +46,19 @@ export function SettingsModal({ open, onClose }: { open: boolean; onClose: () =>
       </DialogPortal>
     </Dialog>
   )
+}
+
+/** Scrolls a row or section into view. One that is still loading is waited for, until the returned function is called. */
+export function scrollToSettingKey(container: Element, settingKey: string, onFound?: () => void): Release {
+  const observer = new MutationObserver(reveal)
+  function reveal(): void {
+    const element = container.querySelector(`[data-setting-key="${CSS.escape(settingKey)}"]`)
+    if (!element) return
+    observer.disconnect()
+    element.scrollIntoView({ block: 'start' })
+    onFound?.()
+  }
+  observer.observe(container, { childList: true, subtree: true })
+  reveal()
+  return () => observer.disconnect()
 }

@@ -3,7 +3,7 @@ import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import { replaySituationOf } from '#chart/host/replay/shownSession.ts'
-import { useChartFeature } from '#chart/host/useChartFeature.ts'
+import { isChartFeatureOn, type ChartFeatureKey } from '#packages/core/chart/chartUiFeatures.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { providedChartLayers, type ChartLayer, type LayerProps, type LayerSituation } from './ChartLayer.ts'
@@ -43,4 +43,9 @@ function situationOf({ chartIndex, session, status }: HostedChart, props: LayerP
   const workspace = useAppStore.getState()
   const replay = replaySituationOf(chartIndex, workspace)
   return { ...props, chartIndex, workspace, session, status: status.getState(), replay }
+}
+
+/** Whether a switchable part of the chart surfaces is on. The answer holds for the life of the page. */
+export function useChartFeature(key: ChartFeatureKey | undefined): boolean {
+  return isChartFeatureOn(key)
 }

@@ -16,10 +16,10 @@ import {
 } from '#scripts/backtest/backtestRanges.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { OptimizerButton } from '#scripts/optimizer/OptimizerButton.tsx'
 import type { DisplayMode } from '#scripts/report/reportFormat.ts'
 import { handleRangeSelect, type BacktestViewModel } from '#scripts/report/window/useBacktestViewRange.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
-import { REPORT_BAR_ACTIONS } from './reportBarActions.ts'
 import { buildBacktestMetaLine, buildBacktestRuleFacts } from './reportFacts.ts'
 import './BacktestReportBar.css'
 
@@ -80,9 +80,7 @@ export function BacktestReportBar(props: BacktestReportBarProps) {
         <ReportPopoverButton label={t('scriptStudio.report.rules')} title={t('scriptStudio.report.rulesTitle')}>
           <Lines lines={buildBacktestRuleFacts(result, slice.viewSlice.active, t)} />
         </ReportPopoverButton>
-        {REPORT_BAR_ACTIONS.map(({ id, Control }) => (
-          <Control key={id} result={result} isRunning={isRunning} />
-        ))}
+        <OptimizerButton />
         <span role="separator" aria-orientation="vertical" className="report-bar__separator" />
         <Segmented<DisplayMode>
           aria-label={t('scriptStudio.report.displayModeAria')}

@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import type { PatternDirection } from '#chart/engine/highlights/highlights.ts'
 import type { BarRange } from '#chart/engine/input/range/BarRange.ts'
 import { Actions, Section, Toggle, type SectionProps } from '#showcase/chart/controls/controls.tsx'
-import { NONE, report } from './reports/reports.ts'
+import { NONE, report } from './ReportsSection.tsx'
 
 const RANGE_OWNER = 'test page'
 const REPLAY_STEP_BARS = 10

@@ -10,7 +10,7 @@ import { IndicatorsSection } from './indicators/IndicatorsSection.tsx'
 import { MarksSection } from './MarksSection.tsx'
 import { NavigationSection } from './NavigationSection.tsx'
 import { PanelsSection } from './PanelsSection.tsx'
-import { ReportsSection } from './reports/ReportsSection.tsx'
+import { ReportsSection } from './ReportsSection.tsx'
 import { TypeSection } from './TypeSection.tsx'
 import { ViewSection } from './ViewSection.tsx'
 

@@ -1,10 +1,11 @@
 import { create } from 'zustand'
 import type { ChartCallbacks } from '#chart/engine/ChartControllerOptions.ts'
+import { Section } from '#showcase/chart/controls/controls.tsx'
 
 export const NONE = '--'
 
 /** What the chart has last told the page, by label. */
-export const useReports = create(() => ({
+const useReports = create(() => ({
   Zoom: NONE,
   'Visible range': NONE,
   Pointer: NONE,
@@ -31,4 +32,20 @@ export const REPORTING_CALLBACKS: ChartCallbacks = {
 
 function count(label: 'Pans ended' | 'Asked for earlier bars'): void {
   report((reports) => ({ [label]: reports[label] + 1 }))
+}
+
+export function ReportsSection() {
+  const reports = useReports()
+  return (
+    <Section title="Reports">
+      {Object.entries(reports).map(([label, value]) => (
+        <label key={label} className="control-row">
+          <span>{label}</span>
+          <output aria-label={label} aria-live="off">
+            {value}
+          </output>
+        </label>
+      ))}
+    </Section>
+  )
 }
