@@ -7,6 +7,7 @@ import {
   type RealtimeBarInvalidation,
 } from '#market-data/live/liveEvents.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import { isSuspendedAt } from '#market-data/quotes/isSuspendedAt.ts'
 import { quoteKeyOf, selectQuote, subscribeToQuotes } from '#market-data/quotes/quotesStore.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -115,7 +116,8 @@ export class IntradayFeed extends Owner {
 
   private takeQuote(): void {
     const quote = selectQuote(this.symbol)
-    if (!quote || quote.quality === 'rejected') return
+    // A suspended share is quoted too, but its day has no minute.
+    if (!quote || quote.quality === 'rejected' || isSuspendedAt(this.symbol, quote, Date.now())) return
     this.store.upsertQuote(quote)
     this.reportSoon()
   }

@@ -3,6 +3,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { useStableValue } from '#app/kit/useStableValue.ts'
 import { quoteStaleness } from '#features/watchlist/quotes/quoteStaleness.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
+import { isSuspendedAt } from '#market-data/quotes/isSuspendedAt.ts'
 import { pickQuoteForSecurity } from '#market-data/quotes/reads/AggregatedQuote.ts'
 import { toSecurity } from '#market-data/quotes/reads/Security.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
@@ -46,9 +47,10 @@ export function useBoardMemberQuotes(
         const fresh = members.flatMap(({ tsCode, stock }, index) => {
           const quote = pickQuoteForSecurity(quotes, securities[index]!)
           if (!quote) return []
-          // A suspended member still has its last price, but that day's change is not today's.
-          const isOld = quoteStaleness(stock, { eventTime: quote.time, source: 'http', isSuspended: false })
-          return [[tsCode, { close: quote.price, pctChg: isOld ? null : quote.changePercent }] as const]
+          // A suspended member has a price but no change, and that of an old quote is not today's.
+          const isSuspended = isSuspendedAt(stock, { ...quote, timestamp: quote.time }, Date.now())
+          const isOld = quoteStaleness(stock, { eventTime: quote.time, source: 'http', isSuspended })
+          return [[tsCode, { close: quote.price, pctChg: isSuspended || isOld ? null : quote.changePercent }] as const]
         })
         if (run.signal.aborted) return
         setState((before) => {

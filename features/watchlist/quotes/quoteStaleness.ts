@@ -26,8 +26,5 @@ export function quoteStaleness(
 /** The current day is the last trading day that has opened, so Friday's close is not stale on Sunday. */
 function isOfEarlierDay(stock: StockInfo, timeMs: number, nowMs: number): boolean {
   const schedule = tradingScheduleOf(stock)
-  const { timezone } = schedule.profile
-  const today = zonedDay(nowMs, timezone)
-  const hasOpened = (schedule.windowsOf(today)[0]?.startMs ?? Infinity) <= nowMs
-  return zonedDay(timeMs, timezone) < (hasOpened ? today : schedule.previousTradingDay(today))
+  return zonedDay(timeMs, schedule.profile.timezone) < schedule.lastOpenedDay(nowMs)
 }

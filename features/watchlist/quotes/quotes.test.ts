@@ -73,3 +73,19 @@ test.each([
     isStale ? { asOfMs: eventTime } : undefined,
   )
 })
+
+test.each(['03-03 08:00:00', '03-03 09:20:00', '03-03 10:00:00', '03-08 12:00:00'])(
+  'a share that was suspended months ago shows as such on %s',
+  async (now) => {
+    connectDataService(beijing(now))
+    const share = listedStock('600666.SH')
+    const poller = new WatchlistQuotePoller({
+      watchlist: [share],
+      readStream: () => ({ wsPreferred: true, wsConnected: false, realtimeWatchlistKeySet: new Set() }),
+      onPolled: () => {},
+    })
+    onTestFinished(() => poller.dispose())
+    await pass(100)
+    expect(readRowQuotes([share])[canonicalSymbolKey(share)]).toMatchObject({ isSuspended: true, changePercent: 0 })
+  },
+)

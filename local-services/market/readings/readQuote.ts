@@ -40,6 +40,13 @@ export function readQuote(history: PriceHistory, nowMs: number): MarketQuote {
   if (index < 0)
     return untraded(history, 0, Math.min(nowMs, instrument.schedule.dailyBarTime(instrument.listedDay)), null)
 
+  if (instrument.isSuspended) {
+    // The exchange goes on quoting a suspended share: each day opens at the last close, and nothing trades.
+    const day = instrument.schedule.lastOpenedDay(nowMs)
+    const openingMs = instrument.schedule.windowsOf(day)[0]!.startMs
+    if (day > instrument.lastDay) return untraded(history, index + 1, openingMs, null)
+  }
+
   const { open, high, low, close, volume, turnover } = toPrices(history, revealedDay(history, index, nowMs))
   const asOfMs = lastTickMs(history, index, nowMs)
   const previousClose = history.toPrice(history.closeBefore(index))

@@ -1,8 +1,8 @@
 // The quote that a watchlist row shows, and for how long it may go on showing it.
+import { isSuspendedAt } from '#market-data/quotes/isSuspendedAt.ts'
 import { streamFreshnessWindowMs } from '#market-data/quotes/streamFreshnessWindowMs.ts'
 import { canonicalSymbolKey, symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { getMarketSessionStatus } from '#packages/core/markets/sessions/getMarketSessionStatus.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { positiveOr } from '#packages/core/math/positiveOr.ts'
@@ -93,7 +93,7 @@ export function displayQuoteOf(row: StockInfo, quote: Quote, previous?: Watchlis
     receivedAt: time,
     quality: quote.quality,
     source: source === 'http' || source === 'history_fallback' ? source : 'ws',
-    isSuspended: quote.volume === 0 && price === preClose && shouldHaveTraded(row, time),
+    isSuspended: isSuspendedAt(row, { ...quote, preClose }, time),
   }
 }
 
@@ -145,9 +145,4 @@ function isWithin(ageMs: number, timeMs: number, nowMs: number): boolean {
 
 function changeAgainst(basis: number, price: number): Change {
   return { change: price - basis, changePercent: ((price - basis) / basis) * 100 }
-}
-
-/** Before the opening no stock has traded yet, and elsewhere than on the mainland a quiet day is no suspension. */
-function shouldHaveTraded(row: StockInfo, timeMs: number): boolean {
-  return row.type === 'stock' && isAShareMarket(row.market) && getMarketSessionStatus(row, timeMs).reason !== 'pre-open'
 }

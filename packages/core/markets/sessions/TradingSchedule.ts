@@ -80,6 +80,13 @@ export class TradingSchedule {
     return opening && opening.startMs <= timeMs ? next : day
   }
 
+  /** The last trading day whose first session has opened. */
+  lastOpenedDay(timeMs: number): Day {
+    const day = this.tradingDayOf(timeMs)
+    const opening = this.windowsOf(day)[0]
+    return opening && opening.startMs <= timeMs ? day : this.previousTradingDay(day)
+  }
+
   /** The time that the date's daily bar carries: 00:00 local time in Asia, 00:00 UTC elsewhere. */
   dailyBarTime(day: Day): number {
     return instantOnDay(day, 0, this.dailyBarZone)
