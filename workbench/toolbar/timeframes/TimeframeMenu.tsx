@@ -101,28 +101,26 @@ function TimeframeRow({ id, isCustom, isTabStop, onClose }: TimeframeRowProps) {
       )}
       <TimeframePinButton
         pinned={isPinned}
-        disabled={!isPinned && isAtLimit}
-        limit={limit}
+        isDimmed={!isAvailable && !isCustom}
+        reachedLimit={!isPinned && isAtLimit ? limit : undefined}
         onToggle={() => useAppStore.getState().togglePinnedTimeframe(id)}
       />
     </div>
   )
 }
 
-/** `disabled` is only a look: the click goes through, and the store says why it refuses the pin. */
-function TimeframePinButton({
-  pinned,
-  disabled,
-  limit,
-  onToggle,
-}: {
+interface TimeframePinButtonProps {
   pinned: boolean
-  disabled: boolean
-  limit: number
+  isDimmed: boolean
+  /** The number of pins that are allowed, once there is no room for this one. */
+  reachedLimit: number | undefined
   onToggle: () => void
-}) {
+}
+
+/** Dimming is only a look: the click goes through, and the store says why it refuses a pin. */
+function TimeframePinButton({ pinned, isDimmed, reachedLimit, onToggle }: TimeframePinButtonProps) {
   const { t } = useI18n()
-  const unpinnedText = disabled ? t('toolbar.tf.pinLimitToast', { limit }) : t('toolbar.tf.pinnedTip')
+  const unpinnedText = reachedLimit ? t('toolbar.tf.pinLimitToast', { limit: reachedLimit }) : t('toolbar.tf.pinnedTip')
   const text = pinned ? t('toolbar.tf.unpinned') : unpinnedText
   return (
     <Tooltip content={text} placement="right">
@@ -132,7 +130,7 @@ function TimeframePinButton({
         className="timeframe-menu__pin"
         aria-checked={pinned}
         aria-label={text}
-        data-dimmed={disabled || undefined}
+        data-dimmed={isDimmed || reachedLimit !== undefined || undefined}
         icon={<Icon icon={Pin} size="sm" />}
         onClick={onToggle}
       />
