@@ -163,8 +163,8 @@ export interface ActionRow {
   event?: keyof PageEvents
   deepLinkTarget?: string
   shortcutId?: ShortcutId
-  /** There is a payload only when an event triggered the call. */
-  run(payload?: unknown): void
+  /** There is a payload only when an event triggered the call. An answer of false leaves a key to the browser. */
+  run(payload?: unknown): unknown
 }
 
 export interface DutyRow extends Row {
