@@ -23,7 +23,7 @@ export const SETTINGS_TABS: Partial<Record<SettingsTabId, SettingsTabRow>> = {
   },
   drawing: {
     icon: PenLine,
-    Content: lazyWithRetry(() => import('#features/drawings/settings/DrawingTab.tsx'), 'DrawingTab', {
+    Content: lazyWithRetry(() => import('#features/drawings/DrawingTab.tsx'), 'DrawingTab', {
       displayKey: 'settings.tabs.drawing',
     }),
   },

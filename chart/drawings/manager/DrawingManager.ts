@@ -2,7 +2,6 @@ import { createDrawingByType } from '#chart/drawings/catalogue/createDrawingByTy
 import * as placing from '#chart/drawings/editing/placing.ts'
 import * as pointer from '#chart/drawings/editing/pointer.ts'
 import type { RecordedStep } from '#chart/drawings/history/UndoRecorder.ts'
-import { hasAnythingToPaint, renderDrawings, syncPixelCoordinates } from '#chart/drawings/layer/renderDrawings.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import type { DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
 import { alignSelected } from '#chart/drawings/selection/alignDrawings.ts'
@@ -17,6 +16,7 @@ import * as bulk from './bulkEdits.ts'
 import { DrawingBoard, type DrawingHost } from './DrawingBoard.ts'
 import * as edits from './editsById.ts'
 import * as exchange from './exchange.ts'
+import { hasAnythingToPaint, renderDrawings, syncPixelCoordinates } from './renderDrawings.ts'
 
 /**
  * The drawings of one chart: the tool in hand, the list, the selection and the undo history. The chart feeds it the

@@ -7,7 +7,7 @@ import { usePanelDrag } from '#app/kit/interaction/usePanelDrag.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { findDrawingTool } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import { useActiveDrawings } from '#chart/host/drawings/commands/activeDrawings.ts'
-import { drawingToolIcon } from '#features/drawings/icons/drawingIcons.ts'
+import { drawingToolIcon } from '#features/drawings/drawingIcons.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { pickTool } from './toolbarActions.ts'
 

@@ -1,10 +1,10 @@
-import type { DrawingBoard } from '#chart/drawings/manager/DrawingBoard.ts'
 import { HANDLE_TOLERANCE_PX, type DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { boundsOfRect, boundsOverlap, growBounds } from '#chart/drawings/model/geometry.ts'
 import { spatialBoundsOf } from '#chart/drawings/selection/DrawingSpatialIndex.ts'
 import { clearSurface, clipTo, type Rect, type Surface } from '#chart/engine/frames/Surface.ts'
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { Point } from '#packages/core/math/Point.ts'
+import type { DrawingBoard } from './DrawingBoard.ts'
 
 const MAX_UNCULLED = 20
 const PEEK_OPACITY = 0.3
