@@ -2,8 +2,8 @@ import { test } from 'vitest'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 
-/** It only ends a trial that hangs. */
-const TIME_LIMIT_MS = 20 * MINUTE_MS
+/** It only ends a trial that hangs. A full one takes several times as long on a busy machine as on an idle one. */
+const TIME_LIMIT_MS = 90 * MINUTE_MS
 
 export interface Trial {
   seed: number
