@@ -3,10 +3,12 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { fromStoredForm, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 import { L2_USER_TOOLS } from '#packages/core/storage/storeKeys.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
+import { OVERFLOW_NEWS_NAME } from '#state/persistence/adapters/WebStorage.ts'
 import { joinStoredValues, MADE_LIST_KEYS } from '#state/persistence/madeLists.ts'
 import { NamespaceChangedError } from '#state/persistence/namespaces.ts'
 import { announceCloudWrite } from '#state/persistence/persistenceEvents.ts'
@@ -87,9 +89,10 @@ function catchUp(): void {
   void cloudSync.pullIfStale()
 }
 
-function followOtherTab({ key: entryName, newValue }: StorageEvent): void {
+function followOtherTab({ key: changedName, newValue }: StorageEvent): void {
   const prefix = KEY_PREFIX + persistenceManager.getNamespacedKey('')
-  if (!entryName?.startsWith(prefix)) return
+  const entryName = changedName === OVERFLOW_NEWS_NAME ? fieldsOf(parseJson(newValue ?? ''))['name'] : changedName
+  if (typeof entryName !== 'string' || !entryName.startsWith(prefix)) return
   const key = entryName.slice(prefix.length)
   if (!FOLLOWED_KEYS.has(key)) return void missedKeys.add(key)
   if (MADE_LIST_KEYS.has(key)) joinCrossedWrite(key, parseJson(newValue ?? ''))

@@ -4,8 +4,9 @@ import { useRealService } from '#services/auth/session.testing.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
-import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { TestDevice } from '#state/persistence/storage.testing.ts'
+import { OVERFLOW_NEWS_NAME } from '#state/persistence/adapters/WebStorage.ts'
+import { PersistenceManager, persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { LARGE_TEXT, TestDevice } from '#state/persistence/storage.testing.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
 import { SyncedTab } from '#state/sync/tabs.testing.ts'
@@ -106,6 +107,18 @@ test("lists that a push's conflict has joined, or another tab has changed, reach
   page.currentDevice().seed(account.id, { watchlistGroups: [{ id: 't', name: 'Tab', color: '' }] })
   page.hearFromOtherTab(`kestrune_${account.id}:watchlistGroups`, '')
   await until(() => groupNames().join() === 'Tab')
+})
+
+test('a list that is too large for the key-value store reaches the other tabs too', async () => {
+  const page = await openCloudPage(world.service)
+  const group = (name: string) => ({ id: name, name, color: LARGE_TEXT })
+  const write = (...names: string[]) =>
+    new PersistenceManager(page.currentDevice().openTab()).persist('watchlistGroups', names.map(group))
+  await write('A')
+  await write('A', 'B')
+  const news = page.currentDevice().pageStore.getItem(OVERFLOW_NEWS_NAME)
+  page.hearFromOtherTab(OVERFLOW_NEWS_NAME, news!)
+  await until(() => groupNames().join() === 'A,B')
 })
 
 test('an indicator that another tab has added is there when the user comes back to this one', async () => {

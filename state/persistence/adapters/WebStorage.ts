@@ -10,6 +10,9 @@ export const IDB_OVERFLOW_MARKER = '__IDB_OVERFLOW__'
 /** An entry with this text is a deletion that an earlier version left unfinished. The key reads as absent. */
 export const IDB_DELETE_PENDING_MARKER = '__IDB_DELETE_PENDING__'
 
+/** When a value in the database changes, its entry does not. This one then does, and tells other tabs the entry's name. */
+export const OVERFLOW_NEWS_NAME = 'ks_overflow_written'
+
 const BYTES_PER_CHARACTER = 2
 const BYTES_PER_MB = 1_048_576
 const LARGE_VALUE_THRESHOLD_BYTES = BYTES_PER_MB
@@ -155,6 +158,15 @@ export class WebStorage implements StorageAdapter {
       await rollBack(error, `Failed to commit or fully roll back IndexedDB overflow value for "${key}"`, () =>
         previousValue === undefined ? this.database.delete(key) : this.database.set(key, previousValue),
       )
+    }
+    if (text === IDB_OVERFLOW_MARKER) this.tellOtherTabs(name)
+  }
+
+  private tellOtherTabs(name: string): void {
+    try {
+      this.entries.set(OVERFLOW_NEWS_NAME, JSON.stringify({ name, at: Date.now() }))
+    } catch {
+      // The value is stored all the same, and other tabs read it at their next pull.
     }
   }
 
