@@ -231,6 +231,13 @@ describe('labels', () => {
   test.each<PanelFixture & { name: string; texts: string[] }>([
     { name: 'levels need no values', type: 'RSI', series: { rsi: [] }, texts: ['70', '50', '30'] },
     { name: 'crowded levels are thinned', type: 'CCI', series: { cci: [] }, height: 220, texts: ['200', '0', '−200'] },
+    {
+      name: 'the zones of WAVETREND begin at its parameters',
+      type: 'WAVETREND',
+      series: { wt1: [], wt2: [] },
+      params: { obLevel: 53, osLevel: -45 },
+      texts: ['53', '0', '−45'],
+    },
     { name: 'a completed wave', type: 'WEIS_WAVE', series: waves, texts: ['30'] },
     { name: 'with its effort', type: 'WEIS_WAVE', series: waves, params: { showEffortLabel: 1 }, texts: ['30', '2.5'] },
     { name: 'switched off', type: 'WEIS_WAVE', series: waves, params: { showVolumeLabel: 0 }, texts: [] },
