@@ -100,8 +100,9 @@ export function dropPositionOf(element: Element, pointerY: number): DropPosition
   return pointerY < top + height / 2 ? 'above' : 'below'
 }
 
-/** The browser takes its picture of the copy when the event has been handled. */
-function showDragImage({ currentTarget: row, dataTransfer }: DragEvent<HTMLElement>): void {
+/** A section is dragged by its handle, but moves whole. The browser takes its picture of the copy after the event. */
+function showDragImage({ currentTarget, dataTransfer }: DragEvent<HTMLElement>): void {
+  const row = currentTarget.closest<HTMLElement>('[data-sortable-item]')!
   const copy = row.cloneNode(true) as HTMLElement
   copy.style.cssText = `position: fixed; top: -1000px; width: ${row.offsetWidth}px; height: ${row.offsetHeight}px; opacity: 0.6; scale: 0.98; pointer-events: none`
   document.body.append(copy)

@@ -11,7 +11,7 @@ import {
 
 const MAX_HEIGHT_SHARE = 0.7
 const CHIP_GROUPS: readonly { titleKey: string; categories: readonly PickerCategory[] }[] = [
-  { titleKey: 'shellUi.mobileIndicator.categoryMenuType', categories: ['all', 'favorites', ...GROUP_ORDER] },
+  { titleKey: 'shellUi.mobileIndicator.categoryMenuType', categories: ['all', 'favorites', 'managed', ...GROUP_ORDER] },
   { titleKey: 'shellUi.mobileIndicator.categoryMenuTier', categories: TIERS },
 ]
 

@@ -115,7 +115,7 @@ function SourceRow({ indicator, activeIndicators, handleSourceChange }: SourcePr
     .filter((type) => type !== indicator.type && getIndicatorMeta(type))
     .map((type) => ({
       value: type,
-      label: `${t('chartUi.indicator.indicatorPrefix')} · ${localizedIndicatorName(type)}`,
+      label: `${t('chartUi.indicator.indicatorPrefix')}: ${localizedIndicatorName(type)}`,
       disabled: isComputedFrom(type, indicator.type, activeIndicators),
     }))
   return (
