@@ -236,6 +236,8 @@ test('a suspended share and a delisted one rest at their last close', () => {
   expect(resting.map((instrument) => statusOn(instrument, catalogue.day))).toEqual(['suspended', 'inactive'])
   for (const share of resting)
     expect(market.quote(share, NOW_MS).last).toBe(market.day(share, share.lastDay, NOW_MS)!.close)
+  // Only the suspended one is still quoted each day, and that day has no trade.
+  expect(resting.map((share) => market.quote(share, NOW_MS).volume > 0)).toEqual([false, true])
 })
 
 test('the main contract is the busiest dated one, and a contract meets the index at delivery', () => {
