@@ -6,6 +6,7 @@ import {
   startPolling,
   stopPolling,
 } from '#features/notifications/notificationActions.ts'
+import { useNotificationStore } from '#features/notifications/NotificationStore.ts'
 import { registerNotificationReceiver } from '#market-data/live/events/notifications.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -53,7 +54,7 @@ export function startAlerts(): Release {
       handleNewNotification,
       reloadAfterReconnect() {
         void refreshUnreadCount()
-        void loadNotifications()
+        void loadNotifications(useNotificationStore.getState().page)
         cloudAlertSync.requestCatchUpAfterReconnect()
       },
     }),
