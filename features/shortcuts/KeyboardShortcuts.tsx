@@ -12,12 +12,11 @@ import {
 } from 'lucide-react'
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { CloseIcon, Icon, type Glyph } from '#app/kit/button/Icon.tsx'
-import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { DialogBody, DialogDescription } from '#app/kit/dialog/dialogParts.tsx'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
-import { Input } from '#app/kit/form/field/Input.tsx'
+import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { isDesktopHost } from '#services/config/shell.ts'
@@ -71,22 +70,11 @@ function ShortcutList() {
   const [search, setSearch] = useState('')
   const [selected, setSelected] = useState<ShortcutCategory | 'all'>('all')
   const passing = entries.filter((entry) => ['all', entry.category].includes(selected) && matches(entry, search))
-  const clearButton = (
-    <IconButton
-      size="xs"
-      aria-label={t('shortcutHelp.clearSearch')}
-      icon={<CloseIcon size="sm" />}
-      onClick={() => setSearch('')}
-    />
-  )
   return (
     <>
       <div className="shortcut-help__filters">
-        <Input
-          fullWidth
+        <SearchField
           data-autofocus
-          prefix={<Icon icon={Search} size="sm" />}
-          suffix={search !== '' && clearButton}
           placeholder={t('settings.shortcuts.searchPlaceholder')}
           aria-label={t('settings.shortcuts.searchAria')}
           value={search}

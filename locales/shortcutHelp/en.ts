@@ -1,7 +1,6 @@
 export default {
   title: 'Keyboard shortcuts',
   description: 'Every shortcut with its current keys.',
-  clearSearch: 'Clear search',
   all: 'All',
   or: 'or',
   webConflict: 'The browser uses these keys for {note}',

@@ -1,11 +1,9 @@
 // The parts of which every list of the gallery is made.
-import { Search } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
-import { Icon } from '#app/kit/button/Icon.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
-import { Input } from '#app/kit/form/field/Input.tsx'
+import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { communityKindLabels } from '#scripts/community/communityLabels.ts'
@@ -80,13 +78,10 @@ interface GallerySearchProps {
 
 export function GallerySearch({ label, value, onChange }: GallerySearchProps) {
   return (
-    <Input
+    <SearchField
       className="gallery-toolbar__search"
-      clearable
       maxLength={MAX_SEARCH_LENGTH}
-      prefix={<Icon icon={Search} />}
       aria-label={label}
-      placeholder={label}
       value={value}
       onChange={(event) => onChange(event.target.value)}
     />

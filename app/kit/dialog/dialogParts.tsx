@@ -29,13 +29,20 @@ export function DialogFooter({ className, ...rest }: ComponentProps<'div'>) {
   return <div className={classNames('ks-dialog__footer', className)} {...rest} />
 }
 
-export function DialogCloseButton({ className, label }: { className?: string; label?: string }) {
+interface DialogCloseButtonProps {
+  className?: string
+  label?: string
+  disabled?: boolean
+}
+
+export function DialogCloseButton({ className, label, disabled }: DialogCloseButtonProps) {
   const { t } = useI18n()
   return (
     <IconButton
       className={classNames('ks-dialog__close', className)}
       aria-label={label ?? t('common.close')}
       icon={<CloseIcon />}
+      disabled={disabled}
       onClick={useDialog().close}
     />
   )

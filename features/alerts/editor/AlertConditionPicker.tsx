@@ -1,9 +1,9 @@
-import { Plus, Search } from 'lucide-react'
+import { Plus } from 'lucide-react'
 import { Fragment, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
-import { Input } from '#app/kit/form/field/Input.tsx'
+import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { buildCatalog, CATALOG_CATEGORIES, type AlertCatalogItem } from './catalog.ts'
 import type { AlertPick } from './conditionForms.ts'
 
@@ -38,10 +38,8 @@ export function AlertConditionPicker({ picks, defaultPrice, onAdd }: AlertCondit
           setSearch('')
         }}
       />
-      <Input
-        fullWidth
+      <SearchField
         type="search"
-        prefix={<Icon icon={Search} size="sm" />}
         aria-label={t('panelExtras.alertCreate.pickerSearchLabel')}
         placeholder={t('panelExtras.alertCreate.pickerSearch')}
         value={search}

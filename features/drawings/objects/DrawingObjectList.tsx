@@ -4,7 +4,7 @@ import { useRef, useState, type MouseEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { Input } from '#app/kit/form/field/Input.tsx'
+import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { isShownOnTimeframe, type TimeframeVisibility } from '#chart/drawings/model/DrawingStyle.ts'
 import { useActiveDrawingRecords } from '#chart/host/drawings/commands/activeDrawings.ts'
@@ -38,12 +38,8 @@ export function DrawingObjectList() {
   return (
     <>
       <div className="drawing-objects__bar">
-        <Input
-          fullWidth
-          clearable
-          prefix={<Icon icon={Search} size="sm" />}
+        <SearchField
           aria-label={t('configUi.drawing.manager.search')}
-          placeholder={t('configUi.drawing.manager.search')}
           value={query}
           onChange={(event) => setQuery(event.target.value)}
         />

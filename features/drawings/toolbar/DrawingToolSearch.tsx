@@ -1,8 +1,6 @@
-import { Search } from 'lucide-react'
 import { useRef, useState, type KeyboardEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Icon } from '#app/kit/button/Icon.tsx'
-import { Input } from '#app/kit/form/field/Input.tsx'
+import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import {
   findDrawingTool,
@@ -47,11 +45,8 @@ export function DrawingToolSearch({ onPicked, offersFavorites = false }: Drawing
 
   return (
     <div ref={boxRef} className="drawing-tool-search" onKeyDown={moveFocus}>
-      <Input
-        fullWidth
-        prefix={<Icon icon={Search} size="sm" />}
+      <SearchField
         aria-label={t('configUi.drawing.search')}
-        placeholder={t('configUi.drawing.search')}
         value={query}
         onChange={(event) => setQuery(event.target.value)}
         onKeyDown={pickFirst}

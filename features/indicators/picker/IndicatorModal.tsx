@@ -17,7 +17,7 @@ import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { Dialog } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogCloseButton, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
-import { Input } from '#app/kit/form/field/Input.tsx'
+import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { useDrawnColors } from '#features/indicators/useDrawnColors.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
@@ -127,18 +127,12 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
 
   return (
     <>
-      <Input
+      <SearchField
         size="lg"
         className="indicator-modal__search"
         autoFocus
-        clearable
-        fullWidth
-        autoComplete="off"
-        spellCheck={false}
-        prefix={<Icon icon={Search} />}
         aria-label={t('configUi.indicator.search')}
         aria-describedby={statusId}
-        placeholder={t('configUi.indicator.search')}
         value={text}
         onChange={(event) =>
           setView({ text: event.target.value, category: isCommunity ? category : 'all', cursor: '' })

@@ -1,11 +1,9 @@
 // The three parts of a search, which a host arranges as it likes around one `usePickerSearch` model.
-import { Search } from 'lucide-react'
 import type { Ref } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Icon } from '#app/kit/button/Icon.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
-import { Input } from '#app/kit/form/field/Input.tsx'
+import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { PickerListPlaceholder, PickerLoading } from '#features/picker/list/PickerListPlaceholder.tsx'
 import { PickerRows } from '#features/picker/list/PickerRows.tsx'
 import { ALL_MARKETS, MAX_KEYWORD_LENGTH, type PickerSearchModel } from './usePickerSearch.ts'
@@ -30,12 +28,9 @@ export function PickerSearchInput({ model, onChange, ...field }: PickerSearchInp
   const { t } = useI18n()
   const hasRows = model.activeRowId !== undefined
   return (
-    <Input
+    <SearchField
       {...field}
       size="lg"
-      fullWidth
-      clearable
-      prefix={<Icon icon={Search} />}
       role="combobox"
       aria-label={t('chartUi.picker.searchAria')}
       aria-autocomplete="list"
@@ -44,9 +39,6 @@ export function PickerSearchInput({ model, onChange, ...field }: PickerSearchInp
       aria-activedescendant={model.activeRowId}
       placeholder={t('chartUi.picker.searchPlaceholder')}
       maxLength={MAX_KEYWORD_LENGTH}
-      autoComplete="off"
-      autoCapitalize="off"
-      spellCheck={false}
       enterKeyHint="go"
       onChange={(event) => onChange(event.target.value)}
       onKeyDown={model.handleKeyDown}

@@ -4,7 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button, type ButtonProps } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { Input } from '#app/kit/form/field/Input.tsx'
+import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { SettingsSection } from '#app/kit/settings/SettingsSection.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
@@ -32,10 +32,7 @@ export function ShortcutsTab() {
         scope={count > 0 ? t(countKey, { count, disabled }) : t('settings.shortcuts.defaultScheme')}
         contentClassName="shortcuts-tab__search"
       >
-        <Input
-          fullWidth
-          clearable
-          prefix={<Icon icon={Search} size="sm" />}
+        <SearchField
           placeholder={t('settings.shortcuts.searchPlaceholder')}
           aria-label={t('settings.shortcuts.searchAria')}
           value={search}

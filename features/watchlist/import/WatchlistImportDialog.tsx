@@ -1,11 +1,16 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { CloseIcon } from '#app/kit/button/Icon.tsx'
-import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
-import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
+import {
+  DialogBody,
+  DialogCloseButton,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '#app/kit/dialog/dialogParts.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
@@ -70,14 +75,7 @@ export function WatchlistImportDialog({ onClose, onImport }: WatchlistImportDial
         <DialogContent size="md">
           <DialogHeader>
             <DialogTitle>{t('panelExtras.batchImport.title')}</DialogTitle>
-            <IconButton
-              size="sm"
-              className="ks-dialog__close"
-              icon={<CloseIcon size="sm" />}
-              aria-label={t('panelExtras.batchImport.closeAria')}
-              disabled={isImporting}
-              onClick={onClose}
-            />
+            <DialogCloseButton label={t('panelExtras.batchImport.closeAria')} disabled={isImporting} />
           </DialogHeader>
           <DialogDescription>{t('panelExtras.batchImport.subtitle')}</DialogDescription>
           <DialogBody className="watchlist-import">

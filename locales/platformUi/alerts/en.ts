@@ -2,7 +2,7 @@ export default {
   notifier: {
     title: 'Alert',
     body: '{name} {condition} {threshold}, at {value}',
-    bodyOfRule: '{name} · {rule} (at {value})',
+    bodyOfRule: '{name} · {rule}, at {value}',
     condAbove: 'rose to',
     condBelow: 'fell to',
     condCross: 'crossed',

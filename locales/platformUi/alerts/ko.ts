@@ -2,7 +2,7 @@ export default {
   notifier: {
     title: '시세 알림',
     body: '{name} {threshold} {condition}, 현재가 {value}',
-    bodyOfRule: '{name} · {rule}({value})',
+    bodyOfRule: '{name} · {rule}, 현재가 {value}',
     condAbove: '상향 도달',
     condBelow: '하향 도달',
     condCross: '교차',

@@ -2,7 +2,7 @@ export default {
   notifier: {
     title: '预警',
     body: '{name} {condition} {threshold}，现价 {value}',
-    bodyOfRule: '{name} · {rule}（{value}）',
+    bodyOfRule: '{name} · {rule}，现价 {value}',
     condAbove: '涨至',
     condBelow: '跌至',
     condCross: '穿越',

@@ -2,7 +2,7 @@ export default {
   notifier: {
     title: '警示',
     body: '{name} {condition} {threshold}，現價 {value}',
-    bodyOfRule: '{name} · {rule}（{value}）',
+    bodyOfRule: '{name} · {rule}，現價 {value}',
     condAbove: '漲至',
     condBelow: '跌至',
     condCross: '穿越',

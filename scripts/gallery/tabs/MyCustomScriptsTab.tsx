@@ -10,6 +10,7 @@ import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { formatCommunityRelativeTime } from '#scripts/community/communityLabels.ts'
+import { SCRIPT_LANGUAGE_LABELS } from '#scripts/editor/translateScriptMessage.ts'
 import { GalleryRow, GallerySearch, KindChoice } from '#scripts/gallery/GalleryRow.tsx'
 import { openInStudio } from '#scripts/gallery/installGalleryScript.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
@@ -129,7 +130,7 @@ function OwnScriptRow({ script, onPublish }: MyCustomScriptsTabProps & { script:
         </>
       }
       facts={[
-        language.toUpperCase(),
+        SCRIPT_LANGUAGE_LABELS[language],
         t('accountUi.community.common.lines', { count: code.split('\n').length }),
         formatCommunityRelativeTime(updatedAt),
       ]}

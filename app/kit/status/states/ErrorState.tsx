@@ -2,7 +2,7 @@ import { CircleAlert, CloudOff, Lock, ServerCrash, WifiOff } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import type { Glyph } from '#app/kit/button/Icon.tsx'
+import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { isStateAction, type StateAction } from './StateAction.ts'
 import './states.css'
@@ -34,7 +34,7 @@ export function ErrorState({
   className,
 }: ErrorStateProps) {
   const { t } = useI18n()
-  const Drawing = GLYPHS[errorType] ?? CircleAlert
+  const glyph = GLYPHS[errorType] ?? CircleAlert
   return (
     <div
       role="alert"
@@ -42,7 +42,7 @@ export function ErrorState({
       data-state-view={errorType === 'network' ? 'offline' : 'error'}
     >
       <div className="error-state__icon" aria-hidden>
-        <Drawing size={24} strokeWidth={1.7} />
+        <Icon icon={glyph} size="lg" />
       </div>
       <p className="error-state__message">{message || t('miscUi.feedback.loadFailed')}</p>
       {detail && <p className="error-state__detail">{detail}</p>}

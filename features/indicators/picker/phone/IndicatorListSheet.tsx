@@ -1,9 +1,9 @@
-import { ListFilter, Search, Settings2, Star } from 'lucide-react'
+import { ListFilter, Settings2, Star } from 'lucide-react'
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { Input } from '#app/kit/form/field/Input.tsx'
+import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { INDICATOR_INFO_TEXTS } from '#chart/indicators/catalogue/indicatorTexts.ts'
@@ -69,14 +69,8 @@ function IndicatorTab() {
   return (
     <div className="indicator-list">
       <div className="indicator-list__bar">
-        <Input
-          clearable
-          fullWidth
-          autoCapitalize="off"
-          autoComplete="off"
-          prefix={<Icon icon={Search} />}
+        <SearchField
           aria-label={t('configUi.indicator.search')}
-          placeholder={t('configUi.indicator.search')}
           value={text}
           onChange={(event) => setText(event.target.value)}
         />

@@ -1,0 +1,25 @@
+// Every screen of the tours: each language in a theme and at a width of its own.
+import { test } from 'vitest'
+import type { ThemeId } from '#packages/core/theme/ThemeConfig.ts'
+import { photograph } from '#e2e/harness/openPage.ts'
+import { takeTour, TOURS } from './tours.ts'
+
+const SIGHTS: readonly { language: string; theme: ThemeId; width: number }[] = [
+  { language: 'en', theme: 'eye-dark', width: 1440 },
+  { language: 'zh-CN', theme: 'eye-light', width: 1440 },
+  { language: 'ja', theme: 'classic-light', width: 1024 },
+  { language: 'ko', theme: 'classic-dark', width: 1280 },
+  { language: 'zh-TW', theme: 'eye-light', width: 1680 },
+]
+
+const cases = TOURS.flatMap((tour) => SIGHTS.map((sight) => ({ tour, name: tour.name, ...sight })))
+
+test.concurrent.each(cases)('$name in $language', async ({ tour, name, language, theme, width }) => {
+  const viewport = { width, height: Math.round(width / 1.6) }
+  let count = 0
+  await takeTour(tour, { language, ...(tour.options?.viewport ? {} : { viewport }) }, async (page, screen) => {
+    await page.evaluate((id) => workspaceState().setTheme(id), theme)
+    const title = `${String(count++).padStart(2, '0')} ${screen}`.replaceAll(/[^\p{L}\p{N}]+/gu, '-')
+    await photograph(page, `tours/${name.replaceAll(/\W+/g, '-')}/${language}/${title}`, { animations: 'disabled' })
+  })
+})
