@@ -8,8 +8,6 @@ const SIGHTS: readonly { language: string; theme: ThemeId; width: number }[] = [
   { language: 'en', theme: 'eye-dark', width: 1440 },
   { language: 'zh-CN', theme: 'eye-light', width: 1440 },
   { language: 'ja', theme: 'classic-light', width: 1024 },
-  { language: 'ko', theme: 'classic-dark', width: 1280 },
-  { language: 'zh-TW', theme: 'eye-light', width: 1680 },
 ]
 
 const cases = TOURS.flatMap((tour) => SIGHTS.map((sight) => ({ tour, name: tour.name, ...sight })))

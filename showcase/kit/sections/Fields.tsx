@@ -1,7 +1,6 @@
-import { Search } from 'lucide-react'
 import { useState } from 'react'
-import { Icon } from '#app/kit/button/Icon.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
+import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { Pair, Section } from '#showcase/kit/layout.tsx'
@@ -33,14 +32,7 @@ export function Fields() {
         <Select aria-label="Market" options={markets} />
         <Select aria-label="Market, disabled" options={markets} disabled />
       </Pair>
-      <Input
-        aria-label={words.search}
-        placeholder={words.search}
-        prefix={<Icon icon={Search} />}
-        clearable
-        value={query}
-        onChange={(event) => setQuery(event.target.value)}
-      />
+      <SearchField aria-label={words.search} value={query} onChange={(event) => setQuery(event.target.value)} />
       <Textarea label={words.note} placeholder={words.nameHint} autoResize rows={2} maxRows={6} />
     </Section>
   )
