@@ -1,9 +1,7 @@
-import { X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { localizeChanLunText } from '#app/i18n/localizeChanLunText.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Icon } from '#app/kit/button/Icon.tsx'
-import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { FloatingPanel } from '#app/kit/dialog/FloatingPanel.tsx'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { InformationalFooter } from '#app/kit/status/InformationalFooter.tsx'
 import { barTimeText } from '#chart/engine/axes/time/barTimeText.ts'
@@ -105,22 +103,15 @@ function ChanLunExplainPanel({ signal, side, onClose }: NonNullable<Explained> &
   const divergenceKey = signal.type === 'top' ? 'indicatorsUi.chanlun.divTopBc' : 'indicatorsUi.chanlun.divBottomBc'
 
   return (
-    <div
+    <FloatingPanel
       ref={panelRef}
-      role="dialog"
       aria-label={t('chartUi.chanLunExplain.panelLabel')}
-      className="analysis-panel chanlun-explain"
+      className="chanlun-explain"
       data-side={side}
+      title={t(isPoint ? `indicatorsUi.chanlun.bspTitle${signal.type}` : divergenceKey)}
+      closeLabel={t('chartUi.chanLunExplain.close')}
+      onClose={onClose}
     >
-      <header className="analysis-panel__header">
-        <h2>{t(isPoint ? `indicatorsUi.chanlun.bspTitle${signal.type}` : divergenceKey)}</h2>
-        <IconButton
-          size="sm"
-          icon={<Icon icon={X} />}
-          aria-label={t('chartUi.chanLunExplain.close')}
-          onClick={onClose}
-        />
-      </header>
       <div className="analysis-form analysis-panel__body">
         <SettingsGroup>
           {isPoint && <p className="chanlun-explain__meaning">{t(`indicatorsUi.chanlun.bspMeaning${signal.type}`)}</p>}
@@ -180,7 +171,7 @@ function ChanLunExplainPanel({ signal, side, onClose }: NonNullable<Explained> &
           <InformationalFooter />
         </SettingsGroup>
       </div>
-    </div>
+    </FloatingPanel>
   )
 }
 

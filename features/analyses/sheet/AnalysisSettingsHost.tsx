@@ -1,10 +1,8 @@
-import { X } from 'lucide-react'
-import { Suspense, useEffect, useId, type ComponentType, type ReactNode } from 'react'
+import { Suspense, useEffect, type ComponentType, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { Icon } from '#app/kit/button/Icon.tsx'
-import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { FloatingPanel } from '#app/kit/dialog/FloatingPanel.tsx'
 import { measurePanel } from '#app/kit/interaction/panelPlacement.ts'
 import { useFloatingPanel } from '#app/kit/interaction/usePanelDrag.ts'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
@@ -86,9 +84,7 @@ export function AnalysisSettingsHost() {
 }
 
 function AnalysisPanel({ type, children }: FrameProps) {
-  const { t } = useI18n()
   const { container } = useHostedChart().controller.getContext()
-  const titleId = useId()
   const { panelRef, dragStyle, handleDragStart } = useFloatingPanel(true, closeAnalysisSettings, {
     resolveInitialPosition(panel) {
       const chart = measurePanel(container)
@@ -99,19 +95,18 @@ function AnalysisPanel({ type, children }: FrameProps) {
     },
   })
   return createPortal(
-    <div ref={panelRef} role="region" aria-labelledby={titleId} className="analysis-panel" style={dragStyle}>
-      <header className="analysis-panel__header" onPointerDown={handleDragStart}>
-        {renderResearchToolIcon(type)}
-        <h2 id={titleId}>{localizedIndicatorName(type)}</h2>
-        <IconButton
-          size="sm"
-          icon={<Icon icon={X} />}
-          aria-label={t('chartUi.common.close')}
-          onClick={closeAnalysisSettings}
-        />
-      </header>
+    <FloatingPanel
+      ref={panelRef}
+      role="region"
+      className="analysis-panel"
+      style={dragStyle}
+      leading={renderResearchToolIcon(type)}
+      title={localizedIndicatorName(type)}
+      onGrab={handleDragStart}
+      onClose={closeAnalysisSettings}
+    >
       <div className="analysis-form analysis-panel__body">{children}</div>
-    </div>,
+    </FloatingPanel>,
     document.body,
   )
 }

@@ -1,10 +1,8 @@
 import { useState, type RefObject } from 'react'
 import { createPortal } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { CloseIcon } from '#app/kit/button/Icon.tsx'
-import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { FloatingPanel } from '#app/kit/dialog/FloatingPanel.tsx'
 import { useFloatingPanel } from '#app/kit/interaction/usePanelDrag.ts'
-import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { useActiveDrawings } from '#chart/host/drawings/commands/activeDrawings.ts'
@@ -25,7 +23,6 @@ export function DrawingObjectsPanel({
 }) {
   const { t } = useI18n()
   const count = useActiveDrawings((active) => active.count)
-  const title = t('configUi.drawing.manager.title')
   const { panelRef, dragStyle, handleDragStart } = useFloatingPanel(true, onClose, {
     resolveInitialPosition() {
       const bar = barRef.current && measurePanel(barRef.current)
@@ -33,15 +30,17 @@ export function DrawingObjectsPanel({
     },
   })
   return createPortal(
-    <div ref={panelRef} className="drawing-objects-panel" role="dialog" aria-label={title} style={dragStyle}>
-      <PanelHeader
-        title={title}
-        count={count}
-        actions={<IconButton size="sm" icon={<CloseIcon />} aria-label={t('common.close')} onClick={onClose} />}
-        onPointerDown={handleDragStart}
-      />
+    <FloatingPanel
+      ref={panelRef}
+      className="drawing-objects-panel"
+      style={dragStyle}
+      title={t('configUi.drawing.manager.title')}
+      count={count}
+      onGrab={handleDragStart}
+      onClose={onClose}
+    >
       <DrawingObjectsTabs />
-    </div>,
+    </FloatingPanel>,
     document.body,
   )
 }

@@ -1,8 +1,6 @@
-import { useEffect, useId } from 'react'
+import { useEffect } from 'react'
 import { createPortal } from 'react-dom'
-import { useI18n } from '#app/i18n/useI18n.ts'
-import { CloseIcon } from '#app/kit/button/Icon.tsx'
-import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { FloatingPanel } from '#app/kit/dialog/FloatingPanel.tsx'
 import { useFloatingPanel } from '#app/kit/interaction/usePanelDrag.ts'
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
@@ -21,8 +19,6 @@ export interface SettingsFrameProps {
 
 /** The settings as a panel that floats over the chart and leaves it usable. */
 export function IndicatorSettingsPopup({ indicator, onClose }: SettingsFrameProps) {
-  const { t } = useI18n()
-  const titleId = useId()
   const { container } = useHostedChart()
   const { panelRef, dragStyle, handleDragStart } = useFloatingPanel(true, onClose, {
     resolveInitialPosition() {
@@ -40,20 +36,17 @@ export function IndicatorSettingsPopup({ indicator, onClose }: SettingsFrameProp
   }, [panelRef])
 
   return createPortal(
-    <div
+    <FloatingPanel
       ref={panelRef}
       className="indicator-popup"
       style={dragStyle}
-      role="dialog"
-      aria-labelledby={titleId}
       tabIndex={-1}
+      title={localizedIndicatorName(indicator.type)}
+      onGrab={handleDragStart}
+      onClose={onClose}
     >
-      <div className="indicator-popup__header" onPointerDown={handleDragStart}>
-        <h2 id={titleId}>{localizedIndicatorName(indicator.type)}</h2>
-        <IconButton size="sm" icon={<CloseIcon />} aria-label={t('common.close')} onClick={onClose} />
-      </div>
       <IndicatorSettingsForm indicator={indicator} />
-    </div>,
+    </FloatingPanel>,
     document.body,
   )
 }
