@@ -7,7 +7,7 @@ import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
-import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { NewTicketForm } from './NewTicketForm.tsx'
@@ -74,7 +74,7 @@ function TicketList({ onChoose }: { onChoose: (id: string) => void }) {
         />
         {!value &&
           (error === undefined ? (
-            <LoadingFallback />
+            <SkeletonRows />
           ) : (
             <ErrorState message={t('panelExtras.feedback.loadFailed')} onRetry={reload} />
           ))}

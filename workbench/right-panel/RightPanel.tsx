@@ -1,7 +1,8 @@
 import { Suspense, useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { classNames } from '#app/kit/classNames.ts'
-import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
+import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
@@ -35,10 +36,16 @@ export function RightPanel({ rows }: { rows: readonly RailRow[] }) {
 export function Pane({ row: { id, labelKey, pane }, className }: { row: PaneRow; className?: string }) {
   const { t } = useI18n()
   const mayLoad = useIsPastFirstBars()
+  const placeholder = (
+    <div>
+      <PanelHeader title={t(labelKey)} />
+      <SkeletonRows />
+    </div>
+  )
   return (
     <aside id={PANE_ELEMENT_ID} className={classNames('pane', className)} aria-label={t(labelKey)}>
       <PaneErrorBoundary pane={id}>
-        <Suspense fallback={<LoadingFallback />}>{mayLoad ? <pane.Component /> : <LoadingFallback />}</Suspense>
+        <Suspense fallback={placeholder}>{mayLoad ? <pane.Component /> : placeholder}</Suspense>
       </PaneErrorBoundary>
     </aside>
   )

@@ -1,6 +1,6 @@
 import { CircleAlert, Info, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { Glyph } from '#app/kit/button/Icon.tsx'
+import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import './InlineNotice.css'
 
@@ -14,15 +14,10 @@ interface InlineNoticeProps {
 
 const GLYPHS = { warning: TriangleAlert, info: Info, neutral: CircleAlert }
 
-export function InlineNotice({
-  tone = 'warning',
-  icon: Drawing = GLYPHS[tone],
-  className,
-  children,
-}: InlineNoticeProps) {
+export function InlineNotice({ tone = 'warning', icon = GLYPHS[tone], className, children }: InlineNoticeProps) {
   return (
     <div role="status" className={classNames('ks-inline-notice', `ks-inline-notice--${tone}`, className)}>
-      <Drawing size={14} strokeWidth={1.8} className="ks-inline-notice__icon" aria-hidden />
+      <Icon icon={icon} size="sm" className="ks-inline-notice__icon" aria-hidden />
       <span className="ks-inline-notice__text">{children}</span>
     </div>
   )

@@ -53,15 +53,17 @@ test('nothing moves while digits change', () => {
   expect(places[0]).toEqual(places[1])
 })
 
-test('it ends with the last item that fits', () => {
+test('it ends with the last item that fits, and gives up the open before the close', () => {
   const opened = openRamp({ width: 1000 })
   opened.chart.setLegendContext({ conceptName: 'Semiconductor equipment', conceptMoneyFlowWan: -250 })
   expect(legendOf(opened)).toMatch(/Concept\|Semiconduct…\|Concept flow\|−2\.50M$/)
   opened.chart.setLegendRightInset(700)
-  expect(legendOf(opened)).toMatch(/C\|399\.00$/)
+  expect(legendOf(opened)).toMatch(/^O\|.*C\|399\.00$/)
+  opened.chart.setLegendRightInset(770)
+  expect(legendOf(opened)).toMatch(/^H\|.*C\|399\.00$/)
 })
 
-test('a narrow phone drops the open, and wraps its comparisons', () => {
+test('a narrow phone drops the open too, and wraps its comparisons', () => {
   const opened = openRamp({ width: 270, mobile: true })
   const comparison = (label: string, hidden = false) => ({
     id: label,

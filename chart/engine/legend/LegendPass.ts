@@ -19,8 +19,8 @@ export class LegendPass extends RenderPass {
     const row = legendRow(context, 0)
     const line = new TextLine(context.ctx, row.x0, row.maxX)
     const items = legendItems(context, index)
-    // On a narrow phone the close matters more than the open.
-    if (context.mobile && !this.quotesFit(items, line, row)) items.shift()
+    // On a narrow chart the close matters more than the open.
+    if (!this.quotesFit(items, line, row)) items.shift()
 
     const separators = this.layOut(items, line, row)
     drawPill(context, row, line.x)

@@ -209,25 +209,38 @@ function buildCrosshair(scene: Scene) {
 
 /** Both tooltips are markup, and hold only numbers and the catalogues' own texts. */
 function formatIntradayPriceTooltip(points: HoveredPoint[], scene: Scene): string {
-  const { series, base, symbol, auctionSlots, formatPrice } = scene
+  const { series, base, symbol, auctionSlots, formatPrice, theme } = scene
   const slot = points.find(({ seriesId }) => seriesId === PRICE_SERIES_ID)?.dataIndex ?? -1
   const price = series.prices[slot]
   if (!price) return ''
-  const change = base > 0 ? formatChartPercent(percentFromBase(price, base)) : MISSING_NUMBER
-  return [
+  const percent = base > 0 ? percentFromBase(price, base) : 0
+  const { bullish, bearish, text } = theme.colors
+  return tooltipTable(
     series.axis[slot] + (auctionSlots.includes(slot) ? ` · ${t('chartUi.pattern.auctionStrip')}` : ''),
-    t('chartUi.intradayUtils.priceLabel', { value: formatPrice(price) }),
-    t('chartUi.intradayUtils.changeLabel', { value: change }),
-    t('chartUi.intradayUtils.avgLabel', { value: formatPrice(series.avgPrices[slot]) }),
-    t('chartUi.intradayUtils.volumeLabel', {
-      value: formatVolumeByAsset(series.volumes[slot], symbol.market, symbol.code),
-    }),
-  ].join('<br>')
+    [
+      [t('chartUi.intradayUtils.price'), formatPrice(price)],
+      [
+        t('chartUi.intradayUtils.change'),
+        base > 0 ? formatChartPercent(percent) : MISSING_NUMBER,
+        percent > 0 ? bullish : percent < 0 ? bearish : text,
+      ],
+      [t('chartUi.intradayUtils.average'), formatPrice(series.avgPrices[slot])],
+      [t('chartUi.intradayUtils.volume'), formatVolumeByAsset(series.volumes[slot], symbol.market, symbol.code)],
+    ],
+  )
 }
 
 function formatIntradaySeriesTooltip(points: HoveredPoint[]): string {
-  const lines = points.flatMap(({ seriesName, value }) =>
-    isFiniteNumber(value) ? `<span style="color:${REFERENCE_GREY}">${seriesName}</span>: ${formatFixed(value, 3)}` : [],
+  const rows = points.flatMap(({ seriesName, value }) =>
+    isFiniteNumber(value) ? [[seriesName, formatFixed(value, 3)] as const] : [],
   )
-  return lines.length > 0 ? [points[0]!.name, ...lines].join('<br>') : ''
+  return rows.length > 0 ? tooltipTable(points[0]!.name, rows) : ''
+}
+
+/** Laid out as the panel that follows the crosshair of the candle chart. */
+function tooltipTable(heading: string, rows: readonly (readonly [label: string, value: string, color?: string])[]) {
+  const cells = rows.map(
+    ([label, value, color]) => `<dt>${label}</dt><dd${color ? ` style="color:${color}"` : ''}>${value}</dd>`,
+  )
+  return `<h4>${heading}</h4><dl>${cells.join('')}</dl>`
 }

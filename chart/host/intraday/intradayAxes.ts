@@ -1,3 +1,4 @@
+import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { percentFromBase } from '#packages/core/instruments/prices/priceChange.ts'
@@ -71,7 +72,7 @@ export function buildIntradayYAxes({ series, base, layout, theme: { colors }, fo
     return Number(price) > base ? colors.bullish : colors.bearish
   }
   const panels = layout.panelTops.map((_, panel) => {
-    const compact = axis(panel + 1, formatCompactAmount)
+    const compact = axis(panel + 1, (value) => withRealMinus(formatCompactAmount(value)))
     if (layout.showVolume && panel === 0)
       return { ...compact, min: 0, axisLabel: { show: false }, splitLine: { show: false } }
     // The labels at a panel's edges would touch those of its neighbours.

@@ -91,16 +91,16 @@ export function buildIntradayIndicatorTitles(
   const { textSecondary } = theme.colors
   return indicators.map(({ config, result }, panel) => {
     const items = indicatorReadoutItems(result.values, barIndex, config.style.colors, config, { theme, priceDecimals })
-    const valueStyles = items.map(({ color }, at) => [`value${at}`, { color, fontSize: 11, fontWeight: 500 }])
+    const valueStyles = items.map(({ color }, at) => [`value${at}`, { color, fontSize: 12, fontWeight: 500 }])
     return {
       left: 52,
       top: `${layout.panelTops[panel + layout.indicatorPanelOffset]! + 0.25}%`,
       padding: [0, 0, 0, 20],
-      text: `{name|${config.type}}${items.map(({ label, displayValue }, at) => `{label|  ${label}: }{value${at}|${displayValue}}`).join('')}`,
+      text: `{name|${config.type}}${items.map(({ label, displayValue }, at) => `{label|  ${label} }{value${at}|${displayValue}}`).join('')}`,
       textStyle: {
         rich: {
-          name: { color: textSecondary, fontSize: 12, fontWeight: 'bold' },
-          label: { color: withAlpha(textSecondary, 0.72), fontSize: 11, fontWeight: 400 },
+          name: { color: textSecondary, fontSize: 12, fontWeight: 500 },
+          label: { color: textSecondary, fontSize: 12, fontWeight: 400 },
           ...Object.fromEntries(valueStyles),
         },
       },

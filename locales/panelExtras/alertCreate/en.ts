@@ -112,7 +112,7 @@ export default {
   conditionLabel: 'Condition {index}',
   pickedEmpty: 'Add a condition from the list',
   pickedRemove: 'Remove',
-  pickedBarBasis: 'Checked when each {timeframe} bar closes.',
+  pickedBarBasis: 'Checked when each bar ({timeframe}) closes.',
   shortTimeframeHint: 'Signals are frequent on short timeframes.',
   alreadyPast:
     'The market is already at or past this level. The alert triggers when it moves back and reaches it again.',

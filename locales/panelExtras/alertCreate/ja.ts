@@ -112,7 +112,7 @@ export default {
   conditionLabel: '条件{index}',
   pickedEmpty: '一覧から条件を追加してください',
   pickedRemove: '削除',
-  pickedBarBasis: '{timeframe}の足が確定するたびに判定します。',
+  pickedBarBasis: '{timeframe}が確定するたびに判定します。',
   shortTimeframeHint: '短い時間足ではシグナルが多くなります。',
   alreadyPast: 'すでにこの水準に達しています。いったん戻って再び到達すると発動します。',
   notEditable: 'このアラートにはエディターで扱えない条件があります。停止や削除はできます。',

@@ -112,7 +112,7 @@ export default {
   conditionLabel: '조건 {index}',
   pickedEmpty: '목록에서 조건을 추가하세요',
   pickedRemove: '제거',
-  pickedBarBasis: '{timeframe} 봉이 마감될 때마다 확인합니다.',
+  pickedBarBasis: '{timeframe} 마감 때마다 확인합니다.',
   shortTimeframeHint: '짧은 주기에서는 신호가 잦습니다.',
   alreadyPast: '이미 이 수준에 도달해 있습니다. 되돌아갔다가 다시 도달하면 발생합니다.',
   notEditable: '이 시세 알림에는 편집기가 지원하지 않는 조건이 있습니다. 중지하거나 삭제할 수 있습니다.',

@@ -112,7 +112,7 @@ export default {
   conditionLabel: '条件 {index}',
   pickedEmpty: '请从列表中添加条件',
   pickedRemove: '移除',
-  pickedBarBasis: '每根 {timeframe} K 线收盘后检查。',
+  pickedBarBasis: '每根 K 线（{timeframe}）收盘后检查。',
   shortTimeframeHint: '短周期上信号较频繁。',
   alreadyPast: '当前已达到该水平。离开后再次达到时才会触发。',
   notEditable: '这条预警含有编辑器不支持的条件，可以暂停或删除。',

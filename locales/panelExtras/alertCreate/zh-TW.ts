@@ -112,7 +112,7 @@ export default {
   conditionLabel: '條件 {index}',
   pickedEmpty: '請從清單中新增條件',
   pickedRemove: '移除',
-  pickedBarBasis: '每根 {timeframe} K 棒收盤後檢查。',
+  pickedBarBasis: '每根 K 棒（{timeframe}）收盤後檢查。',
   shortTimeframeHint: '短週期上訊號較頻繁。',
   alreadyPast: '目前已達到該水準。離開後再次達到時才會觸發。',
   notEditable: '這則警示含有編輯器不支援的條件，可以暫停或刪除。',

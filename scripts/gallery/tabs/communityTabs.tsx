@@ -1,5 +1,5 @@
 // The three lists of other people's scripts: everybody's, the user's favourites, and those shared with the user.
-import { Heart, SearchX, Share2, Users } from 'lucide-react'
+import { SearchX, Share2, Star, Users } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Select } from '#app/kit/form/field/Select.tsx'
@@ -81,7 +81,7 @@ export function FavoritesTab({ isShown, onViewDetail }: ListTabProps) {
       {...pagination}
       scripts={scripts}
       loadingLabel={t('accountUi.community.favorites.loading')}
-      emptyIcon={Heart}
+      emptyIcon={Star}
       emptyTitle={t('accountUi.community.favorites.emptyTitle')}
       emptyHint={t('accountUi.community.favorites.emptyHint')}
     >
