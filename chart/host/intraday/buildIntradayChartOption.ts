@@ -186,9 +186,17 @@ function volumeBars({ series: { volumes, prices, opens }, theme: { colors } }: S
 
 function buildCrosshair(scene: Scene) {
   const { colors } = scene.theme
-  const { line: hairline, labelText } = crosshairStyle(scene.theme)
+  const { line: hairline, label: box, labelText } = crosshairStyle(scene.theme)
   const lineStyle = { color: colors.crosshair, width: hairline.width, type: hairline.dash }
-  const label = { backgroundColor: colors.crosshairLabel, color: labelText, borderRadius: 4, padding: [4, 6] }
+  const label = {
+    backgroundColor: box.fill,
+    borderColor: box.border,
+    borderWidth: box.borderWidth,
+    borderRadius: box.radius,
+    color: labelText,
+    padding: [4, 6],
+    shadowBlur: 0,
+  }
   return {
     axisPointer: { link: [{ xAxisIndex: 'all' }], label, lineStyle },
     tooltip: {

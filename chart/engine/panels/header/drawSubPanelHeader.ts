@@ -38,7 +38,7 @@ export function drawSubPanelHeader({ ctx, theme, viewport, mobile }: PassContext
   const x = config.padding.left + TITLE_INSET
   if (!panel.collapsed || x >= legendRightLimit) return
   ctx.textAlign = 'left'
-  const font = canvasFont(12, 600)
+  const font = canvasFont(12, 500)
   ctx.font = font
   ctx.fillText(fitTextToWidth(ctx, `${EXPAND_GLYPH} ${panelTitleOf(panel)}`, legendRightLimit - x, font), x, centerY)
 }
@@ -51,22 +51,21 @@ export function drawSubPanelTitleLegend(
   index: number,
 ): void {
   const { ctx, viewport, mobile } = context
-  const { text, textSecondary } = context.theme.colors
+  const { textSecondary } = context.theme.colors
   const config = viewport.getConfig()
   const { centerY, legendRightLimit } = layoutSubPanelHeaderButtons(panel, config, mobile)
   const line = new TextLine(ctx, config.padding.left + TITLE_INSET, legendRightLimit)
-  const font = canvasFont(12, 600)
-  const readoutFont = canvasFont(12, 500)
+  const font = canvasFont(12, 500)
   const title = fitTextToWidth(ctx, panelTitleOf(panel), legendRightLimit - line.x, font)
-  if (!line.add({ text: title, font, color: text })) return
+  if (!line.add({ text: title, font, color: textSecondary })) return
 
   const gap = PAIR_GAP[mobile ? 'phone' : 'desktop']
   for (const item of readoutsOf(context, entry, index)) {
     // A value that is named like its panel gets no label, or the title would read "RSI 14  RSI 55.20".
     const label = item.key === 'volume' && isPlainVolume(context, entry) ? '' : withoutEcho(item.label, title)
     const fits = line.add(
-      { text: label, font: readoutFont, color: textSecondary, gap },
-      { text: item.displayValue, font: readoutFont, color: item.color, gap: label ? LABEL_GAP : 0, ticks: true },
+      { text: label, font, color: textSecondary, gap },
+      { text: item.displayValue, font, color: item.color, gap: label ? LABEL_GAP : 0, ticks: true },
     )
     if (!fits) break
   }
