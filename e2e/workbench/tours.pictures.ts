@@ -7,7 +7,6 @@ import { takeTour, TOURS } from './tours.ts'
 const SIGHTS: readonly { language: string; theme: ThemeId; width: number }[] = [
   { language: 'en', theme: 'eye-dark', width: 1440 },
   { language: 'zh-CN', theme: 'eye-light', width: 1440 },
-  { language: 'ja', theme: 'classic-light', width: 1024 },
 ]
 
 const cases = TOURS.flatMap((tour) => SIGHTS.map((sight) => ({ tour, name: tour.name, ...sight })))

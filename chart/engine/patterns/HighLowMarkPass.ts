@@ -119,7 +119,7 @@ export class HighLowMarkPass extends RenderPass implements HighLowPainter {
     const isInLegendColumn = wanted.x < legend.x + legend.width
     const top = isInLegendColumn ? legend.y + legend.height : plot.y + 1
     // In a low chart the extreme lies under the legend, where its label would show through the legend's figures.
-    if (isInLegendColumn && (leader.y - wanted.height / 2 < top || leader.y < context.legendTopInset)) return
+    if (isInLegendColumn && (leader.y - wanted.height / 2 < top || leader.y < plot.y + context.legendTopInset)) return
     const box = { ...wanted, y: clamp(wanted.y, top, plotBottom - wanted.height - 1) }
     // The mark passes from bar to bar during a pan. If the other labels made room for it, they would jump.
     if ([...context.labelBoxes, ...cardBoxes(context)].some((taken) => overlaps(box, taken))) return

@@ -92,7 +92,7 @@ function ActiveTemplate({ template, content }: { template: IndicatorTemplate; co
         content={t(isDirty ? 'chartUi.indicator.templateActiveModified' : 'chartUi.indicator.templateActive', { name })}
       >
         <span className="indicator-template-badge">
-          <span>· {name}</span>
+          <span>{name}</span>
           {isDirty && '*'}
         </span>
       </Tooltip>
