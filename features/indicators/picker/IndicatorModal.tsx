@@ -1,16 +1,4 @@
-import {
-  Activity,
-  ChartColumn,
-  Check,
-  Code,
-  Gauge,
-  Gem,
-  LayoutList,
-  Search,
-  Star,
-  TrendingUp,
-  Users,
-} from 'lucide-react'
+import { Activity, ChartColumn, Check, Code, Gauge, Gem, LayoutList, Star, TrendingUp, Users } from 'lucide-react'
 import { useCallback, useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
