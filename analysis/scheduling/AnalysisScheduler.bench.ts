@@ -1,6 +1,6 @@
+import { ChanLunCalculator } from '#analysis/chanlun/ChanLunCalculator.ts'
 import { AdvancedIndicatorWorkerPool } from '#analysis/worker/AdvancedIndicatorWorkerPool.ts'
 import { packResult, type AdvancedIndicatorRequest } from '#analysis/worker/messages.ts'
-import { ChanLunCalculator } from '#analysis/chanlun/ChanLunCalculator.ts'
 import { randomWalk, walkCandles } from '#chart/indicators/engine/randomWalk.testing.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
 import { AnalysisScheduler } from './AnalysisScheduler.ts'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { walkCandles } from '#chart/indicators/engine/randomWalk.testing.ts'
 import { openFakePool } from '#analysis/worker/FakeWorker.testing.ts'
+import { walkCandles } from '#chart/indicators/engine/randomWalk.testing.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { AnalysisScheduler } from './AnalysisScheduler.ts'

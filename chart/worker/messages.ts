@@ -1,4 +1,5 @@
 // What the page and the render worker say to each other. Types only, so that neither side loads the other's code.
+import type { Locale } from '#app/i18n/locale.ts'
 import type { AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
@@ -6,7 +7,6 @@ import type { PointFigureConfig } from '#chart/engine/series/point-figure/PointF
 import type { ScriptBarcolors } from '#chart/engine/series/rules/SeriesDrawContext.ts'
 import type { SeriesOptions } from '#chart/engine/series/seriesOptions.ts'
 import type { ViewportSnapshot } from '#chart/engine/viewport/projection.ts'
-import type { Locale } from '#app/i18n/locale.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { HolidayCalendar } from '#packages/core/markets/calendars/holidayCalendars.ts'
 import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'

@@ -2,8 +2,8 @@ import { once } from 'node:events'
 import { get, type IncomingMessage } from 'node:http'
 import { expect, test } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
-import { LEGAL_PATHS, OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import manifest from '#package.json' with { type: 'json' }
+import { LEGAL_PATHS, OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { SERVICE_OWNER } from './storage/Documents.ts'
 
 const WRONG_VALUES = [null, true, 1e99, {}, ['a'], '', 'a\0\ud800', 'x'.repeat(2000)]

@@ -1,5 +1,5 @@
-import { isUsEquityInstrument } from '#packages/core/instruments/classifyInstrument.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { isUsEquityInstrument } from '#packages/core/instruments/classifyInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'

@@ -1,7 +1,7 @@
 import { MarketDataSSE } from '#packages/core/stream/market/MarketDataSSE.ts'
 import { marketStreamShardForInstrument } from '#packages/core/wire/stream.ts'
-import { RealtimePollingHost } from '#services/live/RealtimePollingHost.ts'
 import { OperationsEventsSharedClient } from '#services/live/OperationsEventsSharedClient.ts'
+import { RealtimePollingHost } from '#services/live/RealtimePollingHost.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
 import { RealtimeDataManager } from './realtimeDataManager.ts'
 

@@ -1,6 +1,6 @@
 // The variables that every script has. A run sets only those that its script mentions.
-import { fromNumber, type PineValue } from '#pine/runtime/values/PineValue.ts'
 import type { ScriptSymbol } from '#pine/runtime/context/symbolInfo.ts'
+import { fromNumber, type PineValue } from '#pine/runtime/values/PineValue.ts'
 import { ACCOUNT_FIGURES } from '#pine/strategy/StrategyRuntime.ts'
 import type { PineRun } from './run/PineRun.ts'
 

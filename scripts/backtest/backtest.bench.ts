@@ -1,5 +1,5 @@
-import { barsOf } from '#pine/samples/sampleCharts.testing.ts'
 import { testEngine } from '#pine/samples/runScript.testing.ts'
+import { barsOf } from '#pine/samples/sampleCharts.testing.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 import { BacktestEngine } from './BacktestEngine.ts'

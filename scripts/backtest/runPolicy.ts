@@ -1,9 +1,9 @@
 // Merges the three sources of a run's settings. A script's own `strategy(…)` governs, except where the user has set a
 // field explicitly; the instrument always governs its steps; what nobody names is the broker's default.
 import { positiveOr } from '#packages/core/math/positiveOr.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { PineScriptMeta } from '#packages/core/scripts/PineScriptResult.ts'
 import type { StrategyRejectReason } from '#packages/core/scripts/StrategyExecutionReport.ts'
-import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { StrategyRunConfig } from '#pine/strategy/StrategyRunConfig.ts'
 import {
   DEFAULT_BACKTEST_CONFIG as DEFAULTS,

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { HttpError } from '#packages/core/http/HttpError.ts'
 import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { registerRefreshFailureHandler, registerTokenRefresher } from '#services/auth/refreshAuthToken.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { createGate, noAnswer, openTestPage, refusal, success, type TestPage } from '#services/page.testing.ts'
-import { HttpError } from '#packages/core/http/HttpError.ts'
 import { apiRequest, type ApiRequestOptions } from './apiRequest.ts'
 import { requestScheduler } from './RequestScheduler.ts'
 

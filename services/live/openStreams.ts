@@ -3,8 +3,8 @@ import { HttpError } from '#packages/core/http/HttpError.ts'
 import { createAbortError, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
-import type { OperationsEventsQuery } from '#packages/core/wire/events.ts'
 import type { MarketStreamTransport } from '#packages/core/stream/market/MarketDataSSE.ts'
+import type { OperationsEventsQuery } from '#packages/core/wire/events.ts'
 import { resolveOperationsUrl } from '#services/config/resolveOperationsUrl.ts'
 import {
   buildMarketAuthHeaders,

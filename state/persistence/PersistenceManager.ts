@@ -2,8 +2,8 @@ import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { fromStoredForm, toStoredForm } from '#packages/core/storage/storedForm.ts'
 import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
-import { EventBus } from '#services/events/EventBus.ts'
 import { createMemoryStorage, openPageStorage, type PageStorage } from './adapters/pageStorage.ts'
 import { HostStoreAdapter, MemoryStorageAdapter } from './adapters/StorageAdapter.ts'
 import { IDB_OVERFLOW_MARKER, StorageFullError, toJson } from './adapters/WebStorage.ts'
@@ -18,7 +18,7 @@ import {
   type NamespaceContext,
 } from './namespaces.ts'
 import { announceCloudWrite, warnUser } from './persistenceEvents.ts'
-import { fromStoredForm, toStoredForm } from '#packages/core/storage/storedForm.ts'
+import { EventBus } from '#services/events/EventBus.ts'
 import { SyncCopies, type Address } from './SyncCopies.ts'
 
 const DEBOUNCE_MS = 300

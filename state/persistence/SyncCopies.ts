@@ -1,12 +1,12 @@
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
-import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
+import { isMissing, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 import { KEY_PREFIX } from './adapters/PageEntries.ts'
 import type { PageStorage } from './adapters/pageStorage.ts'
 import { HostStoreAdapter } from './adapters/StorageAdapter.ts'
 import { cleanupOldData, fitsPageStore, IDB_OVERFLOW_MARKER, isMarker } from './adapters/WebStorage.ts'
-import { isMissing, updateTimeOf } from '#packages/core/storage/storedForm.ts'
+import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
 
 const BUFFER_PREFIX = `${KEY_PREFIX}flush_`
 

@@ -1,16 +1,16 @@
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { isMissing, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 import {
   isSyncedKey,
   LOCAL_ONLY_STORE_KEYS,
   REBUILDABLE_CACHE_KEYS,
   SYNCABLE_STORE_KEYS,
 } from '#packages/core/storage/storeKeys.ts'
-import { moveUnsentItems, WATCHLIST_SYNC_META_KEY } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { HostStoreAdapter } from './adapters/StorageAdapter.ts'
 import { joinStoredValues } from './madeLists.ts'
 import { DESKTOP_NAMESPACE } from './namespaces.ts'
 import { warnUser } from './persistenceEvents.ts'
-import { isMissing, updateTimeOf } from '#packages/core/storage/storedForm.ts'
+import { moveUnsentItems, WATCHLIST_SYNC_META_KEY } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { Address } from './SyncCopies.ts'
 
 const LEGACY_FLAG_KEY = '__migrated__'

@@ -9,10 +9,10 @@ import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
-import { EventBus } from '#services/events/EventBus.ts'
+import { isMissing } from '#packages/core/storage/storedForm.ts'
 import type { NamespaceContext } from './namespaces.ts'
 import { persistenceManager } from './PersistenceManager.ts'
-import { isMissing } from '#packages/core/storage/storedForm.ts'
+import { EventBus } from '#services/events/EventBus.ts'
 
 type UserStore<State> = StoreApi<State> & {
   persist: { rehydrate(): Promise<void> | void; getOptions?(): { name?: string } }

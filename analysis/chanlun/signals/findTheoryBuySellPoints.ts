@@ -1,11 +1,11 @@
 // Turns the findings of the theory into signals with their evidence.
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import type {
   ChanLunDivergence,
   ChanLunEvidence,
   ChanLunSignal,
 } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
-import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import { byIndex, byIndexThenType } from './compactSignals.ts'
 import { formatChanLunNumber, invalidationAt, type Invalidation } from './invalidation.ts'
 import { calcMacdArea } from './macd.ts'

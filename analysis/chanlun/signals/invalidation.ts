@@ -1,10 +1,10 @@
 // The price levels whose breach cancels a signal.
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import type {
   ChanLunEvidence,
   ChanLunInvalidationRule,
   ChanLunSignal,
 } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
-import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import type { Side } from './sides.ts'
 
 const BUFFER_RATIO = 0.001

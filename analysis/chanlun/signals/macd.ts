@@ -1,7 +1,7 @@
+import { endOf, startOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 import { MACD_HISTOGRAM_SCALE } from '#packages/core/indicators/macdHistogramScale.ts'
 import { emaSeededWithSmaStrict } from '#packages/core/indicators/series/smoothing.ts'
-import { endOf, startOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
 
 const FAST_PERIOD = 12
 const SLOW_PERIOD = 26

@@ -1,7 +1,7 @@
 // Every rule for a buy has its mirror image for a sell. The rules are written once, in terms of a side.
+import { endOf, lastBiOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
 import type { ChanLunDirection, ChanLunZhongShu } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
 import type { ChanLunDivergence, ChanLunMark, ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
-import { endOf, lastBiOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
 
 export interface Side {
   name: 'buy' | 'sell'

@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest'
+import { barsThrough, withPrices, type Turn } from '#analysis/chanlun/bars.testing.ts'
+import { ChanLunCalculator } from '#analysis/chanlun/ChanLunCalculator.ts'
 import { randomWalk } from '#chart/indicators/engine/randomWalk.testing.ts'
 import type { ChanLunResult } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
 import type { ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
-import { barsThrough, withPrices, type Turn } from '#analysis/chanlun/bars.testing.ts'
-import { ChanLunCalculator } from '#analysis/chanlun/ChanLunCalculator.ts'
 import { resolveProfile } from './assisted/profiles.ts'
 import { compactSignals } from './compactSignals.ts'
 

@@ -1,10 +1,10 @@
 // The points and divergences that follow from the definitions alone. They depend on the strokes and on nothing else.
 // A finding has no texts and no MACD areas yet, because a replay makes thousands that nobody reads.
-import type { ChanLunDirection, ChanLunZhongShu } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
-import type { ChanLunDivergence, ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import { bottomOf, endOf, isBeyond, startOf, topOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
 import { resolveZhongShuExtent, type ChanLunZhongShuExtent } from '#analysis/chanlun/structure/pivots.ts'
+import type { ChanLunDirection, ChanLunZhongShu } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
+import type { ChanLunDivergence, ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import { FirstBelow, searchPreviousTrendZhongShu } from './searches.ts'
 import { SIDES, type Side } from './sides.ts'
 

@@ -1,6 +1,6 @@
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import type { ChanLunTrendSegment, ChanLunZhongShu } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
-import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import { endOf, startOf, type Movement } from './movements.ts'
 import {
   buildBiZhongShus,

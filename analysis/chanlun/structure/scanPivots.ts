@@ -1,7 +1,7 @@
 // The search for pivots along a list of strokes or segments.
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import { DEFAULT_CHANLUN_PARAMS } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import type { ChanLunDirection, ChanLunZhongShu } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
-import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import { bottomOf, firstBiOf, lastBiOf, opposite, topOf, type Movement } from './movements.ts'
 
 interface Scan {

@@ -1,5 +1,5 @@
-import type { ChanLunBi, ChanLunDirection, ChanLunXianDuan } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
 import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
+import type { ChanLunBi, ChanLunDirection, ChanLunXianDuan } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
 import { extremeOf, isBeyond, opposite } from './movements.ts'
 
 /** One or more strokes against a segment's direction, merged as bars are. */

@@ -1,5 +1,6 @@
 // From bars to strokes. A new bar changes at most the last entry of each of the three lists, so every stage goes on
 // from where its list ends. One calculation and a bar-by-bar replay therefore run the same code.
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 import { DEFAULT_CHANLUN_PARAMS, type ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import type {
   ChanLunBi,
@@ -8,7 +9,6 @@ import type {
   ChanLunUnfinishedBi,
 } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
-import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
 
 /** Brings the merged K-lines, fractals and strokes up to the first `barCount` bars, which must be valid. */
 export function extendStrokes(context: ChanLunContext, barCount: number): void {

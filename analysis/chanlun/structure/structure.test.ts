@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest'
-import { createChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
-import { buildZhongShus } from './pivots.ts'
-import { DEFAULT_CHANLUN_PARAMS, type ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import { barsOfRanges, barsThrough, type Turn } from '#analysis/chanlun/bars.testing.ts'
+import { buildZhongShus } from './pivots.ts'
 import { ChanLunCalculator } from '#analysis/chanlun/ChanLunCalculator.ts'
+import { createChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
+import { DEFAULT_CHANLUN_PARAMS, type ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 
 interface Case {
   name: string

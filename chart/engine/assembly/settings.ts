@@ -1,9 +1,9 @@
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
-import { clampResonanceThreshold, type ResonanceBarVote } from '#packages/core/analysis/resonance.ts'
 import type { LegendContext } from '#chart/engine/context/records.ts'
 import { clearPointerTargets } from '#chart/engine/input/targets/marks.ts'
 import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
 import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
+import { clampResonanceThreshold, type ResonanceBarVote } from '#packages/core/analysis/resonance.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { ChartContext } from './ChartContext.ts'
 

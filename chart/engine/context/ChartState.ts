@@ -1,9 +1,8 @@
-import type { Rect } from '#chart/engine/frames/Surface.ts'
-import { AnalysesState } from '#packages/core/analysis/AnalysesState.ts'
 import type { TrainingBlindState } from '#chart/engine/axes/time/trainingBlind.ts'
 import type { ComparisonSeries } from '#chart/engine/bars/comparisons.ts'
 import type { DailyBasicIndex } from '#chart/engine/crosshair/dailyBasic.ts'
 import type { SubPanel, SubPanelDivider, SubPanelHeightRatios } from '#chart/engine/frames/layout/SubPanel.ts'
+import type { Rect } from '#chart/engine/frames/Surface.ts'
 import type {
   PatternArrowMarker,
   PatternCircleHighlight,
@@ -12,6 +11,7 @@ import type {
 } from '#chart/engine/highlights/highlights.ts'
 import type { SupportResistanceLine } from '#chart/engine/price-line/levels/SupportResistanceLine.ts'
 import type { AgentNotePane } from '#packages/core/analysis/agentNotes.ts'
+import { AnalysesState } from '#packages/core/analysis/AnalysesState.ts'
 import type { AnalysisAnnotation } from '#packages/core/analysis/annotations.ts'
 import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
 import type { PatternOverlay } from '#packages/core/analysis/patterns.ts'

@@ -8,11 +8,11 @@ import type {
 import { externalPosition } from '#chart/engine/input/pointer/crosshair.ts'
 import { lastAtOrBefore } from '#chart/engine/time/slotMapping.ts'
 import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
+import { defaultRightOffsetBars } from '#chart/engine/viewport/window/geometry.ts'
 import type { SlotWindow } from '#chart/engine/viewport/window/placeWindow.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import { defaultRightOffsetBars } from '#chart/engine/viewport/window/geometry.ts'
 import { ArrowFlash } from './ArrowFlash.ts'
 
 type ReplayCursorPlacement = 'kept' | 'followed' | 'centered'

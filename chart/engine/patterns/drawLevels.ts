@@ -1,10 +1,10 @@
+import { t } from '#app/i18n/i18n.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import { drawText, LABEL } from '#chart/engine/marks/labels/drawLabels.ts'
 import type { LabelBoard } from '#chart/engine/marks/labels/LabelBoard.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
-import { t } from '#app/i18n/i18n.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 
 const LENGTH_BARS = 12

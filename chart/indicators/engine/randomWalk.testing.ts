@@ -1,5 +1,5 @@
-import type { Candle } from '#packages/core/bars/Candle.ts'
 import { createBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 
 const BAR_MS = 300_000

@@ -4,8 +4,8 @@ import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { legendBox } from '#chart/engine/legend/legendRow.ts'
-import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import type { IndicatorPainter, VerticalSpan } from '#chart/engine/parts.ts'
+import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import {
   drawValueTag,
   drawValueTagColumn,

@@ -1,7 +1,7 @@
+import { BAR_ORIGIN } from '#local-services/data/Sources.ts'
 import { readList, readRecord, readText, readWhole, type Body, type Query } from '#local-services/http/readRequest.ts'
 import { notFound } from '#local-services/http/Refusal.ts'
 import { mapLazily, type WithLazyList } from '#local-services/http/succeedWithList.ts'
-import { BAR_ORIGIN } from '#local-services/data/Sources.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import {

@@ -1,5 +1,5 @@
-import { invalid } from '#local-services/http/Refusal.ts'
 import type { Query } from '#local-services/http/readRequest.ts'
+import { invalid } from '#local-services/http/Refusal.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'

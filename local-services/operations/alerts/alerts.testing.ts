@@ -1,5 +1,5 @@
-import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import { market } from '#local-services/data/dataService.testing.ts'
+import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import { startTestServices } from '#local-services/services.testing.ts'
 import type { Fields } from '#packages/core/records/readFields.ts'
 import type {

@@ -1,9 +1,9 @@
+import { isCanonicalInstrumentId } from '#market-data/instruments/instrumentLookup.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
-import { isCanonicalInstrumentId } from '#market-data/instruments/instrumentLookup.ts'
 import type { Adjustment } from '#packages/core/wire/bars.ts'
 import type { DataPlane } from './BarsPage.ts'
 

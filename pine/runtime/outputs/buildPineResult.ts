@@ -1,5 +1,6 @@
 // Turns what a run has gathered into its result: the drawings that the script held become plain records.
 import type { Column } from '#packages/core/bars/BarColumns.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import type {
   PineBoxOutput,
   PineLabelOutput,
@@ -10,7 +11,6 @@ import type {
   PineXLocation,
 } from '#packages/core/scripts/pineOutputs.ts'
 import type { PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
-import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import type { PineBox, PineLabel, PineLine, PineLinefill, PinePolyline, PineTable } from './drawingObjects.ts'
 

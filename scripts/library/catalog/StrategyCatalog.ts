@@ -5,14 +5,14 @@
 import { create } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { localeStore, t } from '#app/i18n/i18n.ts'
-import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
-import { localizedBuiltinTemplates } from '#scripts/templates/localizeScriptTemplate.ts'
-import type { NamespaceContext } from '#state/persistence/namespaces.ts'
-import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { newScriptId, type SavedScript } from '#scripts/library/SavedScript.ts'
 import type { InstalledScriptData, ScriptWriteOptions, ScriptWriteReceipt } from '#scripts/library/store/ScriptState.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { localizedBuiltinTemplates } from '#scripts/templates/localizeScriptTemplate.ts'
+import type { NamespaceContext } from '#state/persistence/namespaces.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import {
   activationIdFromCatalogId,
   catalogIdFromLegacyId,

@@ -1,7 +1,7 @@
 // Screens address a script by its catalogue id, "<source>:<key>". The store knows an installed script by its install
 // key, "<source>_<key>", and a script on the chart by its activation id.
-import { canonicalCatalogItemId } from '#state/workspace/charts/indicatorLists.ts'
 import { libraryIdOf } from '#scripts/library/store/librarySlice.ts'
+import { canonicalCatalogItemId } from '#state/workspace/charts/indicatorLists.ts'
 
 export type CatalogSource = 'builtin' | 'community' | 'custom'
 

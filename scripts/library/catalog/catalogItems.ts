@@ -1,8 +1,8 @@
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
-import type { BuiltinScriptTemplate } from '#scripts/templates/builtinTemplates.ts'
 import { contentOf, keepOneOfEach, type SavedScript } from '#scripts/library/SavedScript.ts'
 import { libraryIdOf } from '#scripts/library/store/librarySlice.ts'
 import type { ScriptFields, StrategyLibraryEntry } from '#scripts/library/store/ScriptState.ts'
+import type { BuiltinScriptTemplate } from '#scripts/templates/builtinTemplates.ts'
 import { catalogIdFromLegacyId, makeCatalogId, parseCatalogId, type CatalogSource } from './catalogIds.ts'
 
 export const CATALOG_VERSION = 1

@@ -1,9 +1,9 @@
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { readSavedScripts, type SavedScript } from '#scripts/library/SavedScript.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { readSavedScripts, type SavedScript } from '#scripts/library/SavedScript.ts'
 import type { ScriptSlice, ScriptWriteBaseline, ScriptWriteReceipt } from './ScriptState.ts'
 
 export const SCRIPTS_KEY = 'scripts'

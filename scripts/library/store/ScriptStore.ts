@@ -4,8 +4,8 @@
  */
 import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
-import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { ScriptCloudSync } from '#scripts/library/sync/ScriptCloudSync.ts'
+import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { activeScriptsSlice } from './activeScriptsSlice.ts'
 import { editorSlice, getDefaultScriptCode } from './editorSlice.ts'
 import { librarySlice } from './librarySlice.ts'

@@ -8,10 +8,10 @@ import {
   readBacktestRange,
   TRADE_DIRECTIONS,
 } from '#scripts/backtest/BacktestConfig.ts'
+import { isNewer, keepOneOfEach } from '#scripts/library/SavedScript.ts'
 import type { SCRIPT_LIBRARY_KEYS } from '#state/persistence/madeLists.ts'
 import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { isNewer, keepOneOfEach } from '#scripts/library/SavedScript.ts'
 import { DRAFT_KEY, getDefaultScriptCode } from './editorSlice.ts'
 import { libraryIdentityOf } from './librarySlice.ts'
 import type { InputOverrideValue, ScriptFields, ScriptFolder, StrategyLibraryEntry } from './ScriptState.ts'

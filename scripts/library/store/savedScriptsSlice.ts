@@ -1,5 +1,5 @@
-import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { makeUniqueScriptTitle, nextUpdatedAt, type SavedScript } from '#scripts/library/SavedScript.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { withoutActivations } from './activeScriptsSlice.ts'
 import type { ScriptListWriter } from './ScriptListWriter.ts'
 import type { ScriptSlice, ScriptWriteOptions } from './ScriptState.ts'

@@ -11,12 +11,6 @@ import {
   type ScriptSyncRequest,
   type ScriptSyncResponse,
 } from '#packages/core/wire/scriptSync.ts'
-import { currentUserId } from '#services/auth/credentials.ts'
-import { eventBus } from '#services/events/pageEvents.ts'
-import { apiRequest } from '#services/http/apiRequest.ts'
-import type { NamespaceContext } from '#state/persistence/namespaces.ts'
-import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { UnansweredUploads } from '#state/sync/UnansweredUploads.ts'
 import {
   contentHashOf,
   contentOf,
@@ -28,6 +22,12 @@ import { withoutActivations } from '#scripts/library/store/activeScriptsSlice.ts
 import { DRAFT_KEY, draftOf } from '#scripts/library/store/editorSlice.ts'
 import type { ScriptListWriter } from '#scripts/library/store/ScriptListWriter.ts'
 import type { ScriptSlice } from '#scripts/library/store/ScriptState.ts'
+import { currentUserId } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { apiRequest } from '#services/http/apiRequest.ts'
+import type { NamespaceContext } from '#state/persistence/namespaces.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { UnansweredUploads } from '#state/sync/UnansweredUploads.ts'
 import { mergeCloudScripts } from './mergeCloudScripts.ts'
 
 const ORPHAN_SYNC_DELAY_MS = 200

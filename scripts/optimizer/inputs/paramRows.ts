@@ -1,5 +1,5 @@
-import { Decimal } from '#packages/core/math/Decimal.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { Decimal } from '#packages/core/math/Decimal.ts'
 import type { Expression } from '#pine/syntax/PineAst.ts'
 import { dottedNameOf } from '#pine/syntax/walk.ts'
 import { argumentOf, findInputCalls, type InputCall, type ScriptInputs } from './findInputCalls.ts'

@@ -6,7 +6,6 @@
 import { t } from '#app/i18n/i18n.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import { isBetterRun } from '#scripts/optimizer/sweep/sweepRows.ts'
 import {
   combine,
   countValues,
@@ -14,6 +13,7 @@ import {
   MAX_COMBINATIONS,
   MAX_SWEPT_INPUTS,
 } from '#scripts/optimizer/sweep/paramGrid.ts'
+import { isBetterRun } from '#scripts/optimizer/sweep/sweepRows.ts'
 import type {
   BacktestSlice,
   ParamCombination,

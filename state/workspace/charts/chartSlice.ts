@@ -1,5 +1,5 @@
-import type { ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import { t } from '#app/i18n/i18n.ts'
+import type { ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import { DOW_THEORY_DEFAULTS, type DowTheoryParams } from '#packages/core/analysis/dowTheoryParams.ts'
 import { SMC_DEFAULT_PARAMS, type SmcParams } from '#packages/core/analysis/smcParams.ts'
 import {

@@ -1,14 +1,14 @@
 // Type 1: a stroke breaks out of the pivot with less MACD area than the movement that led into it.
+import { invalidationAt } from '#analysis/chanlun/signals/invalidation.ts'
+import { calcMacdArea } from '#analysis/chanlun/signals/macd.ts'
+import { markAt } from '#analysis/chanlun/signals/sides.ts'
+import { endOf, extremeOf, isBeyond, startOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
 import type { ChanLunBi } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
 import type {
   ChanLunDivergence,
   ChanLunEvidence,
   ChanLunSignal,
 } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
-import { endOf, extremeOf, isBeyond, startOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
-import { invalidationAt } from '#analysis/chanlun/signals/invalidation.ts'
-import { calcMacdArea } from '#analysis/chanlun/signals/macd.ts'
-import { markAt } from '#analysis/chanlun/signals/sides.ts'
 import {
   buildEvidence,
   calcPenaltyScore,

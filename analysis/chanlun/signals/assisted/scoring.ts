@@ -1,12 +1,12 @@
 // The measures that the three types of assisted points share.
+import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
+import type { Side } from '#analysis/chanlun/signals/sides.ts'
+import { endOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
 import type { ChanLunZhongShu } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
 import type { ChanLunEvidence } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { Decimal, decimalSum } from '#packages/core/math/Decimal.ts'
-import type { ChanLunContext } from '#analysis/chanlun/ChanLunContext.ts'
-import { endOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
-import type { Side } from '#analysis/chanlun/signals/sides.ts'
 import type { ChanLunSignalProfile } from './profiles.ts'
 
 const LEVEL_WEIGHTS = { xd: 1, bi_expanded: 0.96, bi: 0.92 }

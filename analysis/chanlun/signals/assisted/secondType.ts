@@ -1,9 +1,9 @@
 // Type 2: the first pullback after a type-1 point stays short of its extreme.
-import type { ChanLunBi } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
-import type { ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
-import { endOf, extremeOf, isBeyond, startOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
 import { invalidationAt } from '#analysis/chanlun/signals/invalidation.ts'
 import { markAt } from '#analysis/chanlun/signals/sides.ts'
+import { endOf, extremeOf, isBeyond, startOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
+import type { ChanLunBi } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
+import type { ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import type { Candidate } from './firstType.ts'
 import {
   buildEvidence,

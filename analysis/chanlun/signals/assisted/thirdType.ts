@@ -1,9 +1,9 @@
 // Type 3: the price leaves the pivot, comes back to its edge and turns there.
-import type { ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
-import { extremeOf, isBeyond, type Movement } from '#analysis/chanlun/structure/movements.ts'
-import { locateZhongShu } from '#analysis/chanlun/structure/pivots.ts'
 import { invalidationAt } from '#analysis/chanlun/signals/invalidation.ts'
 import { markAt } from '#analysis/chanlun/signals/sides.ts'
+import { extremeOf, isBeyond, type Movement } from '#analysis/chanlun/structure/movements.ts'
+import { locateZhongShu } from '#analysis/chanlun/structure/pivots.ts'
+import type { ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import {
   buildEvidence,
   calcPenaltyScore,

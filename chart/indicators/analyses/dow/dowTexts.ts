@@ -1,6 +1,6 @@
 // The lines of Dow theory's legend and tooltips.
-import { t } from '#app/i18n/i18n.ts'
 import type { MessageParams } from '#app/i18n/catalog/lookupMessage.ts'
+import { t } from '#app/i18n/i18n.ts'
 import { headedLines, type TooltipLine } from '#chart/indicators/analyses/tooltip.ts'
 import {
   resolveDowAnalysisBars,

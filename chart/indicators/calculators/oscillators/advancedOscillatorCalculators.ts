@@ -1,4 +1,7 @@
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
+import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import {
   absolute,
   add,
@@ -15,13 +18,10 @@ import {
   subtract,
 } from '#packages/core/indicators/series/columns.ts'
 import { channelWidth, priceChannel, seriesStochastic } from '#packages/core/indicators/series/extremes.ts'
-import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { barRange, medianPrice, trueRangeFromSecondBar, typicalPrice } from '#packages/core/indicators/series/prices.ts'
 import { cciSeries } from '#packages/core/indicators/series/rescanning.ts'
 import { rollingMoments, rollingSum, smaFullWindow } from '#packages/core/indicators/series/rolling.ts'
 import { emaSeededWithSma, rsiSeries, smoothFromMean } from '#packages/core/indicators/series/smoothing.ts'
-import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
-import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 
 export const advancedOscillatorCalculators: CalculatorGroup = {
   ULTOSC: calculateUltOsc,

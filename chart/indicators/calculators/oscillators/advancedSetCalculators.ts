@@ -1,4 +1,7 @@
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
+import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import {
   absolute,
   add,
@@ -16,7 +19,6 @@ import {
   windowExtremeIndex,
   type Side,
 } from '#packages/core/indicators/series/extremes.ts'
-import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import {
   atrFromSecondBar,
   medianPrice,
@@ -25,8 +27,6 @@ import {
 } from '#packages/core/indicators/series/prices.ts'
 import { rollingSum, smaFullWindow, weightedMeanSeries } from '#packages/core/indicators/series/rolling.ts'
 import { emaDifference, emaSeededWithSma, rsiSeries } from '#packages/core/indicators/series/smoothing.ts'
-import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
-import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { realSpreads } from '#packages/core/indicators/spread.ts'
 import { CCI_SCALE } from '#packages/core/indicators/windows.ts'
 

@@ -1,4 +1,7 @@
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
+import { numberParamFromKeys, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import {
   absolute,
   addScaled,
@@ -18,13 +21,10 @@ import {
   rawStochastic,
   seriesStochastic,
 } from '#packages/core/indicators/series/extremes.ts'
-import { numberParamFromKeys, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { amountsOnMove, typicalPrice } from '#packages/core/indicators/series/prices.ts'
 import { cciSeries } from '#packages/core/indicators/series/rescanning.ts'
 import { percentOfBars, rollingMoments, rollingSum, smaFullWindow } from '#packages/core/indicators/series/rolling.ts'
 import { emaSeededWithSmaStrict, rsiSeries, smoothFromSeed } from '#packages/core/indicators/series/smoothing.ts'
-import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
-import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { realSpreads } from '#packages/core/indicators/spread.ts'
 import { rmaAlpha } from '#packages/core/indicators/steps/smoothingSteps.ts'
 import { moneyFlowIndex } from '#packages/core/indicators/windows.ts'

@@ -1,9 +1,9 @@
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
-import { buildColumn } from '#packages/core/indicators/series/columns.ts'
 import { paramOrDefault, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { finiteCloses } from '#packages/core/indicators/series/prices.ts'
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { buildColumn } from '#packages/core/indicators/series/columns.ts'
+import { finiteCloses } from '#packages/core/indicators/series/prices.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
 export const nineTurnCalculators: CalculatorGroup = {

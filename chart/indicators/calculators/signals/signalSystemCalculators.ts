@@ -1,5 +1,14 @@
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
 import {
+  intParamFromKeys,
+  numberParamFromKeys,
+  paramOrDefault,
+  periodParam,
+  type CalculatorParams,
+} from '#chart/indicators/math/params.ts'
+import { emptyColumn, type BarColumns } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import {
   absolute,
   addConstant,
   bandsAround,
@@ -11,13 +20,6 @@ import {
   subtract,
 } from '#packages/core/indicators/series/columns.ts'
 import { priceChannel } from '#packages/core/indicators/series/extremes.ts'
-import {
-  intParamFromKeys,
-  numberParamFromKeys,
-  paramOrDefault,
-  periodParam,
-  type CalculatorParams,
-} from '#chart/indicators/math/params.ts'
 import { atrFromFirstBar, finiteCloses, trueRangeSeries } from '#packages/core/indicators/series/prices.ts'
 import {
   linregEndSeries,
@@ -26,8 +28,6 @@ import {
   stdDevFullWindow,
 } from '#packages/core/indicators/series/rolling.ts'
 import { emaSeededWithSmaStrict } from '#packages/core/indicators/series/smoothing.ts'
-import { emptyColumn, type BarColumns } from '#packages/core/bars/BarColumns.ts'
-import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
 export const signalSystemCalculators: CalculatorGroup = {

@@ -1,11 +1,11 @@
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
-import { absolute, cumulativeSum, ratio } from '#packages/core/indicators/series/columns.ts'
 import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { absolute, cumulativeSum, ratio } from '#packages/core/indicators/series/columns.ts'
 import { amountsOnMove, closeDirections } from '#packages/core/indicators/series/prices.ts'
 import { rollingSum } from '#packages/core/indicators/series/rolling.ts'
 import { emaDifference } from '#packages/core/indicators/series/smoothing.ts'
-import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
-import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 
 export const marketBreadthCalculators: CalculatorGroup = {
   MKTBREADTH: calculateMktBreadth,

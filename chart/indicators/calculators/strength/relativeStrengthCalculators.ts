@@ -1,4 +1,7 @@
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
+import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import {
   buildColumn,
   change,
@@ -7,13 +10,10 @@ import {
   positivePart,
   ratio,
 } from '#packages/core/indicators/series/columns.ts'
-import { periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { logReturns } from '#packages/core/indicators/series/prices.ts'
 import { trailingStdDev } from '#packages/core/indicators/series/rescanning.ts'
 import { rollingMoments, stdDevFullWindow } from '#packages/core/indicators/series/rolling.ts'
 import { emaSeededWithSma } from '#packages/core/indicators/series/smoothing.ts'
-import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
-import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { realSpread } from '#packages/core/indicators/spread.ts'
 
 export const relativeStrengthCalculators: CalculatorGroup = {

@@ -1,4 +1,7 @@
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
+import { paramOrDefault, periodListParam, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import {
   absolute,
   add,
@@ -10,7 +13,6 @@ import {
   scale,
   subtract,
 } from '#packages/core/indicators/series/columns.ts'
-import { paramOrDefault, periodListParam, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { kernelMeanSeries } from '#packages/core/indicators/series/rescanning.ts'
 import {
   linregEndSeries,
@@ -19,8 +21,6 @@ import {
   weightedMeanSeries,
 } from '#packages/core/indicators/series/rolling.ts'
 import { emaSeededWithSma, emaSeededWithSmaStrict } from '#packages/core/indicators/series/smoothing.ts'
-import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
-import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { blendStep, emaAlpha } from '#packages/core/indicators/steps/smoothingSteps.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 

@@ -1,5 +1,9 @@
 import { buildRenkoBricks } from '#chart/engine/series/builders/buildRenkoBricks.ts'
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
+import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import { barSpacingMs, splitSessions } from '#chart/indicators/math/sessions.ts'
+import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import {
   bandsAround,
   buildColumn,
@@ -8,14 +12,10 @@ import {
   rateOfChange,
   subtract,
 } from '#packages/core/indicators/series/columns.ts'
-import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { averagePrice, medianPrice, typicalPrice } from '#packages/core/indicators/series/prices.ts'
 import { kernelMeanSeries, regressionWithError } from '#packages/core/indicators/series/rescanning.ts'
 import { rollingLine, smaFullWindow } from '#packages/core/indicators/series/rolling.ts'
-import { barSpacingMs, splitSessions } from '#chart/indicators/math/sessions.ts'
 import { emaSeededWithSma, emaSeededWithSmaStrict } from '#packages/core/indicators/series/smoothing.ts'
-import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
-import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { blendStep } from '#packages/core/indicators/steps/smoothingSteps.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { emaLines } from './movingAverageCalculators.ts'

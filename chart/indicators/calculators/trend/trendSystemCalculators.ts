@@ -1,4 +1,8 @@
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
+import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { resolveMacdHistogramScale } from '#packages/core/indicators/macdHistogramScale.ts'
 import {
   absolute,
   add,
@@ -11,7 +15,6 @@ import {
   subtract,
 } from '#packages/core/indicators/series/columns.ts'
 import { priceChannel } from '#packages/core/indicators/series/extremes.ts'
-import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { atrFromFirstBar, atrFromSecondBar, medianPrice } from '#packages/core/indicators/series/prices.ts'
 import { smaFullWindow } from '#packages/core/indicators/series/rolling.ts'
 import {
@@ -19,9 +22,6 @@ import {
   emaSeededWithSmaStrict,
   rmaSeededWithSmaStrict,
 } from '#packages/core/indicators/series/smoothing.ts'
-import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
-import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
-import { resolveMacdHistogramScale } from '#packages/core/indicators/macdHistogramScale.ts'
 import { sarStep, type SarState } from '#packages/core/indicators/steps/sarStep.ts'
 import { blendStep, emaAlpha } from '#packages/core/indicators/steps/smoothingSteps.ts'
 import { superTrendStep, type SuperTrendState } from '#packages/core/indicators/steps/superTrendStep.ts'

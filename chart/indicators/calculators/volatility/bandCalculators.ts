@@ -1,4 +1,7 @@
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
+import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import {
   addConstant,
   addScaled,
@@ -11,13 +14,10 @@ import {
   scale,
 } from '#packages/core/indicators/series/columns.ts'
 import { extremeIndexFrom, priceChannel } from '#packages/core/indicators/series/extremes.ts'
-import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { atrFromFirstBar, atrFromSecondBar, typicalPrice } from '#packages/core/indicators/series/prices.ts'
 import { regressionWithError } from '#packages/core/indicators/series/rescanning.ts'
 import { rollingMoments, smaFullWindow } from '#packages/core/indicators/series/rolling.ts'
 import { emaSeededWithSmaStrict } from '#packages/core/indicators/series/smoothing.ts'
-import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
-import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { realSpread } from '#packages/core/indicators/spread.ts'
 
 export const bandCalculators: CalculatorGroup = {

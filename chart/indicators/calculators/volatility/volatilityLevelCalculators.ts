@@ -1,5 +1,9 @@
-import { TRADING_DAYS_PER_YEAR } from '#packages/core/chart/marketConstants.ts'
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
+import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import { barSpacingMs, splitSessions } from '#chart/indicators/math/sessions.ts'
+import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
+import { TRADING_DAYS_PER_YEAR } from '#packages/core/chart/marketConstants.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import {
   add,
   addScaled,
@@ -22,7 +26,6 @@ import {
   windowExtreme,
   type Side,
 } from '#packages/core/indicators/series/extremes.ts'
-import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import { barRange, logReturns, typicalPrice } from '#packages/core/indicators/series/prices.ts'
 import { presentMoments } from '#packages/core/indicators/series/rescanning.ts'
 import {
@@ -31,10 +34,7 @@ import {
   rollingSum,
   stdDevFullWindow,
 } from '#packages/core/indicators/series/rolling.ts'
-import { barSpacingMs, splitSessions } from '#chart/indicators/math/sessions.ts'
 import { emaSeededWithSma, rmaSeededWithSmaStrict } from '#packages/core/indicators/series/smoothing.ts'
-import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
-import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { realSpread } from '#packages/core/indicators/spread.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { chandelierStops } from './bandCalculators.ts'

@@ -1,4 +1,8 @@
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
+import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
+import { barSpacingMs, marketTimeOfDayMs } from '#chart/indicators/math/sessions.ts'
+import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import {
   addScaled,
   buildColumn,
@@ -14,7 +18,6 @@ import {
   subtract,
 } from '#packages/core/indicators/series/columns.ts'
 import { windowExtreme } from '#packages/core/indicators/series/extremes.ts'
-import { paramOrDefault, periodParam, type CalculatorParams } from '#chart/indicators/math/params.ts'
 import {
   amountsOnMove,
   barRange,
@@ -23,10 +26,7 @@ import {
   moneyFlowVolume,
 } from '#packages/core/indicators/series/prices.ts'
 import { rollingSum, smaFiniteWindow, smaFullWindow } from '#packages/core/indicators/series/rolling.ts'
-import { barSpacingMs, marketTimeOfDayMs } from '#chart/indicators/math/sessions.ts'
 import { emaDifference, emaSeededWithSma } from '#packages/core/indicators/series/smoothing.ts'
-import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
-import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 
 export const volumeCalculators: CalculatorGroup = {

@@ -1,10 +1,10 @@
 import { toResult, type CalculatorGroup } from '#chart/indicators/calculators/Calculator.ts'
-import { buildColumn, delay, ratio } from '#packages/core/indicators/series/columns.ts'
 import { paramOrDefault, type CalculatorParams } from '#chart/indicators/math/params.ts'
-import { barRange, trueRangeSeries } from '#packages/core/indicators/series/prices.ts'
-import { trailingMean } from '#packages/core/indicators/series/rolling.ts'
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
+import { buildColumn, delay, ratio } from '#packages/core/indicators/series/columns.ts'
+import { barRange, trueRangeSeries } from '#packages/core/indicators/series/prices.ts'
+import { trailingMean } from '#packages/core/indicators/series/rolling.ts'
 import { wilderStep } from '#packages/core/indicators/steps/smoothingSteps.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 

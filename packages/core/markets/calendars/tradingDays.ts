@@ -1,7 +1,7 @@
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { dayOfDateKey, isWeekend, type Day } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { isHoliday } from './holidayCalendars.ts'
 
 /** A range of date keys, including both ends. */
