@@ -159,6 +159,15 @@ test('a pin follows its row to a new key, and is pruned only against the loaded 
   await expect.poll(storedPins).toEqual([])
 })
 
+test('a stock that another tab has pinned stays so when this one pins the next', async () => {
+  await render(<TestPanel />)
+  await expectRows(A, B, C, D, US_STOCK)
+  await persistenceManager.persistFromCloud('watchlistPinnedSymbols', [`instrument:${C.instrumentId}`])
+  await expectRows(C, A, B, D, US_STOCK)
+  await pin(D)
+  await expect.poll(storedPins).toHaveLength(2)
+})
+
 test('the keyboard moves rows and sections, folds, and removes', async () => {
   await render(<TestPanel />)
   rowOf(A).focus()

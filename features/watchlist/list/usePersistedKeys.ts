@@ -1,5 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { asStringList } from '#packages/core/records/readFields.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 
 const NO_KEYS: readonly string[] = []
@@ -11,10 +12,16 @@ export function usePersistedKeys(storageKey: 'watchlistPinnedSymbols' | 'watchli
 
   useEffect(() => {
     const context = persistenceManager.captureNamespaceContext()
-    void persistenceManager.load(storageKey, { context }).then((stored) => {
+    const read = async ({ isNews }: { isNews: boolean }) => {
+      const stored = await persistenceManager.load(storageKey, { context })
       if (!persistenceManager.isCurrent(context)) return
       const keys = [...new Set(asStringList(stored))].filter(Boolean)
-      setHeld((before) => (before?.namespace === namespace ? before : { namespace, keys }))
+      setHeld((before) => (before?.namespace === namespace && !isNews ? before : { namespace, keys }))
+    }
+    void read({ isNews: false })
+    // Another tab has stored the list. This one would write over that with its next change.
+    return eventBus.on('persistence:cloud-written', ({ key }) => {
+      if (key === storageKey) void read({ isNews: true })
     })
   }, [storageKey, namespace])
 
