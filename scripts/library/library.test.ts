@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { getSavedScriptCode, isCurrentScriptDirty } from '#scripts/editor/unsavedScriptGuard.ts'
 import { announceCloudWrite } from '#state/persistence/persistenceEvents.ts'
@@ -19,12 +19,16 @@ const script = (id: string, fields: object = {}) => ({ id, title: id, code: id, 
 
 let device: TestDevice
 
-/** Leaves the user and comes back, which empties the store as a reload does. */
-async function reload(): Promise<void> {
+/** Empties the store, as a reload does. */
+async function leaveAndReturn(): Promise<void> {
   await persistenceManager.flushPendingWrites()
   persistenceManager.setNamespace('nobody')
   persistenceManager.resetAllLocalModificationTracking()
   persistenceManager.setNamespace('ann')
+}
+
+async function reload(): Promise<void> {
+  await leaveAndReturn()
   await loadPersistedScripts()
 }
 
@@ -78,16 +82,29 @@ test('a save that finds no room fails, stays unsaved, and is carried by the next
   expect(store().savedScripts.map(({ code }) => code)).toEqual(['a longer text', 'B'])
 })
 
-test('a library that cannot be read is not replaced by the next change', async () => {
+test('a library that cannot be read is not replaced by the next change, and is read as soon as it can be', async () => {
   store().toggleFavoriteTemplate('A')
   await persistenceManager.persist('strategyLibrary', [script('large', { code: LARGE_TEXT })])
   const { before } = device.database
   device.database.takeAway()
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
   await reload()
   store().toggleFavoriteTemplate('B')
   device.database.before = before
-  await reload()
+  await vi.advanceTimersByTimeAsync(5000)
   expect(store()).toMatchObject({ favoriteTemplateIds: ['A'], strategyLibrary: [{ id: 'large' }] })
+})
+
+test('a change during the first read is not followed by the loss of what is stored', async () => {
+  store().toggleFavoriteTemplate('A')
+  await leaveAndReturn()
+  const reading = loadPersistedScripts()
+  store().toggleFavoriteTemplate('B')
+  await reading
+  store().toggleFavoriteTemplate('C')
+  await reload()
+  expect(store().favoriteTemplateIds).toEqual(['A', 'C'])
 })
 
 test('the next user starts with nothing, editor included, and a write under way stays out of their storage', async () => {

@@ -1,3 +1,5 @@
+import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
@@ -18,6 +20,7 @@ import type { InputOverrideValue, ScriptFields, ScriptFolder, StrategyLibraryEnt
 import { scriptCloudSync, scriptListWriter, useScriptStore } from './ScriptStore.ts'
 
 const MAX_DRAFT_AGE_MINUTES = 1440
+const LOAD_RETRY_MS = 5000
 
 type LibraryList = (typeof SCRIPT_LIBRARY_KEYS)[number]
 type FieldReaders = { [Name in keyof ScriptFields]?: (stored: unknown) => ScriptFields[Name] | undefined }
@@ -50,8 +53,20 @@ const KEPT_ONCE_CHANGED = ['scriptVisibilityById', 'activeScriptIds', 'scriptInp
 
 const log = createLogger('ScriptStore')
 
-/** Reads the current user's scripts, and again whenever the cloud may have changed them. It never rejects. */
-export async function loadPersistedScripts(): Promise<void> {
+/** A load tells the user's changes from what an earlier load has read, so that one must have ended. */
+const loads = new SerialQueue()
+const loadRetry = new Timer()
+
+/**
+ * Reads the current user's scripts, and again whenever the cloud may have changed them. It never rejects: after a failure
+ * it tries again by itself.
+ */
+export function loadPersistedScripts(): Promise<void> {
+  return loads.run(load)
+}
+
+async function load(): Promise<void> {
+  loadRetry.clear()
   const context = persistenceManager.captureNamespaceContext()
   const before = useScriptStore.getState()
   try {
@@ -66,8 +81,10 @@ export async function loadPersistedScripts(): Promise<void> {
     const state = useScriptStore.getState()
     const isOutdated = ([name, value]: [string, unknown]) => {
       const held = state[name as keyof ScriptFields]
-      // A field that changed while storage was read is newer than what was read.
-      if (value === undefined || held !== before[name as keyof ScriptFields] || isSameJson(held, value)) return false
+      // A field that changed while storage was read is newer than what was read. Before the first load no change has been
+      // stored, and there the next one would replace all that was read.
+      const isStoredChange = before.isLoaded && held !== before[name as keyof ScriptFields]
+      if (value === undefined || isStoredChange || isSameJson(held, value)) return false
       return !(KEPT_ONCE_CHANGED.includes(name) && persistenceManager.isLocallyModified(name))
     }
     const read = Object.entries(READERS).map(([name, reader]): [string, unknown] => [name, reader(stored[name])])
@@ -81,7 +98,9 @@ export async function loadPersistedScripts(): Promise<void> {
     storePrunedLibrary(listOf(stored['strategyLibrary']).length, fields, context)
     void scriptCloudSync.syncToCloud()
   } catch (error) {
-    if (!(error instanceof NamespaceChangedError)) log.warn('Failed to load persisted data:', error)
+    if (error instanceof NamespaceChangedError) return
+    log.warn('Failed to load persisted data:', error)
+    loadRetry.start(LOAD_RETRY_MS, () => void loadPersistedScripts())
   }
 }
 
