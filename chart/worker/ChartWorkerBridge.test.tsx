@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { sampleFindings } from '#chart/engine/marks/sampleFindings.testing.ts'
 import { countDifferences } from '#chart/engine/openTestChart.testing.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { createChartWorker } from './createChartWorker.ts'
@@ -156,6 +157,20 @@ test('a state that fails to travel once is not lost', async () => {
   both(({ show }) => show('BOLL'))
   expect(countDifferences(await worker.workerPixels(), page.pixels())).toBe(0)
   expect(worker.onWorkerFallback).not.toHaveBeenCalled()
+})
+
+test('after a pan the worker draws again, also when a message to it has failed meanwhile', async () => {
+  watchLog()
+  const { chart, context, frame, viewport, worker, workerPixels } = openTwins().worker
+  chart.setAnalysisAnnotations(sampleFindings(context).annotations())
+  await workerPixels()
+  viewport.pan(50)
+  context.redraw()
+  frame()
+  const { workerStandIn } = context.renderPipeline
+  expect(workerStandIn.isShowing).toBe(true)
+  vi.spyOn(worker, 'postMessage').mockImplementationOnce(refuse)
+  await expect.poll(() => (frame(), workerStandIn.isShowing)).toBe(false)
 })
 
 test('a destroyed chart ends its worker, leaves nothing behind and keeps no screenshot waiting', async () => {

@@ -77,13 +77,18 @@ export class WorkerStandIn extends Owner {
   }
 
   private takeOver(worker: RenderWorkerPart): void {
-    const { clock, canvasManager, renderers } = this.context
+    const { canvasManager, renderers } = this.context
     if (this.drawer === 'worker') {
       canvasManager.ensureLayer('annotation')
       // This thread has not drawn the live bar for a while, and would let it glide here from an old price.
       renderers.candlestickRenderer.resetTailMotion()
     }
     this.drawer = 'page'
+    this.handBackAtRest(worker)
+  }
+
+  private handBackAtRest(worker: RenderWorkerPart): void {
+    const { clock } = this.context
     // A hidden tab gets no frames, so the worker could not show the new view there.
     const atRest = () => this.handover.set(clock.requestFrame(() => void this.bringWorkerUpToDate(worker)))
     this.handover.set(clock.setTimer(atRest, REST_MS))
@@ -93,14 +98,17 @@ export class WorkerStandIn extends Owner {
     let isResting = true
     this.handover.set(() => (isResting = false))
     this.drawer = 'both'
-    try {
-      const picture = await worker.capture()
-      picture.close()
-    } catch {
-      // The worker has failed, and the host is about to build the chart anew.
-      return
-    }
-    if (isResting) this.handover.set(this.context.clock.setTimer(() => this.stepAside(), REST_MS))
+    const isUpToDate = await worker.capture().then(
+      (picture) => {
+        picture.close()
+        return true
+      },
+      // A message to the worker has failed. The next one makes up for it, unless the host builds the chart anew.
+      () => false,
+    )
+    if (!isResting) return
+    if (isUpToDate) this.handover.set(this.context.clock.setTimer(() => this.stepAside(), REST_MS))
+    else this.handBackAtRest(worker)
   }
 
   private stepAside(): void {
