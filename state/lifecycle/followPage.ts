@@ -69,6 +69,8 @@ export function followPage(): Release {
     ...releases,
     // A phone may end a hidden page without any further event, so hiding counts as leaving.
     listen(document, 'visibilitychange', () => (document.hidden ? flush() : catchUp())),
+    // Of two windows side by side, both are visible all the time.
+    listen(window, 'focus', takeInMissedKeys),
     listen(window, 'pagehide', () => flush({ isLeaving: true })),
     listen(window, 'online', () => void cloudSync.resume()),
     listen(window, 'storage', followOtherTab),
@@ -81,12 +83,16 @@ function flush(options?: { isLeaving: boolean }): void {
 }
 
 function catchUp(): void {
+  takeInMissedKeys()
+  void cloudSync.pullIfStale()
+}
+
+function takeInMissedKeys(): void {
   const keys = [...missedKeys]
   missedKeys.clear()
   const fields = SETTINGS_KEYS.filter((key) => keys.includes(key))
   if (fields.length > 0) reload(fields.join(), reloadAppStoreKeys(fields))
   if (keys.length > fields.length) reload(keys.join(), refreshUserStores(keys))
-  void cloudSync.pullIfStale()
 }
 
 function followOtherTab({ key: changedName, newValue }: StorageEvent): void {

@@ -18,6 +18,13 @@ import { syncOnVisibility } from './userStoreLifecycle.ts'
 const world = useRealService()
 const groupNames = () => workspace().watchlistGroups.map(({ name }) => name)
 
+type CloudPage = Awaited<ReturnType<typeof openCloudPage>>
+
+function show(page: CloudPage, isShown: boolean): void {
+  page.document.hidden = !isShown
+  page.document.dispatchEvent(new Event('visibilitychange'))
+}
+
 async function openBesidePhone() {
   const account = await world.service.register('mobile')
   const page = await openCloudPage(world.service)
@@ -121,20 +128,24 @@ test('a list that is too large for the key-value store reaches the other tabs to
   await until(() => groupNames().join() === 'A,B')
 })
 
-test('an indicator that another tab has added is there when the user comes back to this one', async () => {
+test.each([
+  { place: 'tab', leave: (page: CloudPage) => show(page, false), comeBack: (page: CloudPage) => show(page, true) },
+  // Both windows are visible all the time.
+  {
+    place: 'window beside it',
+    leave() {},
+    comeBack: (page: CloudPage) => page.window.dispatchEvent(new Event('focus')),
+  },
+])('an indicator that was added in another $place is there when the user comes back', async ({ leave, comeBack }) => {
   const { account, page } = await openBesidePhone()
   await page.signIn(account)
-  const show = (hidden: boolean) => {
-    page.document.hidden = hidden
-    page.document.dispatchEvent(new Event('visibilitychange'))
-  }
-  show(true)
+  leave(page)
   page
     .currentDevice()
     .seed(account.id, { indicators: [createIndicatorInstance('KDJ')], currentSymbol: usStock('MSFT') })
   for (const key of ['indicators', 'currentSymbol']) page.hearFromOtherTab(`kestrune_${account.id}:${key}`, '')
   const { currentSymbol } = workspace()
-  show(false)
+  comeBack(page)
   await until(() => workspace().indicators.length > 0)
   workspace().addIndicator(createIndicatorInstance('MACD'))
   expect(workspace().indicators.map(({ type }) => type)).toEqual(['KDJ', 'MACD'])
