@@ -10,13 +10,13 @@ import { startAnalysisScreens } from '#features/analyses/analysisScreens.ts'
 import { startIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { TradingCalendarRefresh } from '#market-data/calendars/TradingCalendarRefresh.ts'
 import { provideCatalogNames } from '#market-data/instruments/instrumentNames.ts'
-import { prefetchInstrumentLookups } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
+import { prefetchInstrumentLookups, retryFailedPrefetches } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
 import { installRealtimeReconnectNotifier } from '#market-data/live/installRealtimeReconnectNotifier.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { queryReferenceDataset, referenceMetaOf } from '#market-data/reference/referenceClient.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
-import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { readScriptShareLink } from '#scripts/gallery/scriptShareLanding.ts'
 import { captureLandingAttribution } from '#services/attribution/installAttribution.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
@@ -96,9 +96,12 @@ function labelDocument(): void {
 
 /** Only users may ask the catalogue. */
 function startInstrumentNames(): Release {
-  return provideCatalogNames((lookups) => {
-    if (isSignedIn()) void prefetchInstrumentLookups(lookups)
-  })
+  return releaseAll(
+    provideCatalogNames((lookups) => {
+      if (isSignedIn()) void prefetchInstrumentLookups(lookups)
+    }),
+    eventBus.on('operations:connected', () => void retryFailedPrefetches()),
+  )
 }
 
 function startTradingCalendars(): Promise<void> {

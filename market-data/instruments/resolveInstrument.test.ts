@@ -4,7 +4,12 @@ import { fetchQuoteSnapshotsV3 } from '#market-data/quotes/fetchQuoteSnapshotsV3
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { loadInstrumentCatalogByAssetClass, searchInstrumentGroups } from './catalogClient.ts'
 import { fetchInstrumentBindings, resolveInstrumentId, resolveInstrumentStatus } from './resolveInstrument.ts'
-import { prefetchInstrumentLookups, resolveInstrumentIdsBatch } from './resolveInstrumentIdsBatch.ts'
+import { findRegisteredInstrument } from './instrumentRegistry.ts'
+import {
+  prefetchInstrumentLookups,
+  resolveInstrumentIdsBatch,
+  retryFailedPrefetches,
+} from './resolveInstrumentIdsBatch.ts'
 
 const SHARE = { code: '600519', market: 'SH' }
 
@@ -26,6 +31,17 @@ test.each([
   expect(await resolveInstrumentId(symbol)).toBe(instrumentId)
   service.cutNetwork()
   expect(await resolveInstrumentId(symbol)).toBe(instrumentId)
+})
+
+test('what an outage kept from being fetched ahead is fetched once it has ended', async () => {
+  const service = connectDataService()
+  service.cutNetwork()
+  await prefetchInstrumentLookups(['600519.SH'])
+  service.intercept()
+  await prefetchInstrumentLookups(['600519.SH'])
+  expect(findRegisteredInstrument('600519.SH')).toBeUndefined()
+  await retryFailedPrefetches()
+  expect(findRegisteredInstrument('600519.SH')).toMatchObject({ instrumentId: 'cn.stock.sse.600519' })
 })
 
 test('every listed instrument is found again by its code and market', async () => {

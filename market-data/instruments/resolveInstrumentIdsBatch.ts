@@ -24,8 +24,12 @@ export type ResolutionResult =
 const log = createLogger('Instruments')
 
 const attemptedPrefetches = new Set<string>()
+const failedPrefetches = new Set<string>()
 
-onStartFresh(() => attemptedPrefetches.clear())
+onStartFresh(() => {
+  attemptedPrefetches.clear()
+  failedPrefetches.clear()
+})
 
 /** Returns one result for each symbol, in their order. It never rejects: each result carries its own failure. */
 export async function resolveInstrumentIdsBatch(
@@ -51,13 +55,24 @@ export async function resolveInstrumentIdsBatch(
   return results as ResolutionResult[]
 }
 
-/** Fills the registry ahead of need. Each lookup is tried once in the page's life. */
+/** Fills the registry ahead of need. Each lookup is tried once, and after a failure by `retryFailedPrefetches`. */
 export async function prefetchInstrumentLookups(lookups: readonly string[]): Promise<void> {
   const fresh = [...new Set(lookups.map(trimmedText))].filter(
     (lookup) => lookup && lookup.length <= MAX_LOOKUP_LENGTH && !attemptedPrefetches.has(lookup),
   )
   for (const lookup of fresh) attemptedPrefetches.add(lookup)
-  await resolveLookups(fresh).catch((error: unknown) => log.debug('A prefetch of instruments failed', error))
+  await resolveLookups(fresh).catch((error: unknown) => {
+    log.debug('A prefetch of instruments failed', error)
+    for (const lookup of fresh) failedPrefetches.add(lookup)
+  })
+}
+
+/** Call it when the services can be reached again. */
+export async function retryFailedPrefetches(): Promise<void> {
+  const lookups = [...failedPrefetches]
+  failedPrefetches.clear()
+  for (const lookup of lookups) attemptedPrefetches.delete(lookup)
+  await prefetchInstrumentLookups(lookups)
 }
 
 function resolveWithoutRequest(symbol: InstrumentIdentity): ResolutionResult | undefined {
