@@ -57,5 +57,5 @@ test('pasted codes are counted truly, can be dragged, and are there on the next 
   await expect.poll(() => rowOf(other, '000001.SZ').getAttribute('aria-current')).toBe('true')
   await other.locator('#right-panel-tab-alerts').click()
   await other.keyboard.press('PageDown')
-  await expect.poll(() => other.evaluate(() => workspaceState().currentSymbol?.code)).toBe('600526')
+  await expect.poll(() => other.evaluate(() => workspaceState().currentSymbol?.code)).toBe('600526.SH')
 })
