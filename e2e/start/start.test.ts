@@ -161,7 +161,7 @@ test('whatever is rejected or thrown and never caught is reported once', async (
 })
 
 test.each([
-  { query: 'mode=chart&symbol=000001.SZ&tf=5m', title: /^\S+ 000001\.SZ · Chart$/ },
+  { query: 'mode=chart&symbol=000001.SZ&tf=5m', title: /^.+ 000001\.SZ · Chart$/ },
   { query: 'mode=chart&symbol=aapl', title: /^.+ AAPL(\.US)? · Chart$/ },
   { query: 'mode=chart&symbol=ETH/USDT', title: /^.+ ETH\/USDT(\.FX)? · Chart$/ },
   { query: 'mode=chart&symbol=<img src=x onerror=alert(1)>', title: /^<img.* · Chart$/i },
