@@ -1,7 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { closedBars, openCharts, sessionOf, SETTLE_MS } from '#market-data/charts/charts.testing.ts'
 import { getDatafeed } from '#market-data/charts/DefaultDatafeedAdapter.ts'
 import { listedStock, pass } from '#market-data/dataService.testing.ts'
+import { marketDataErrorMessage } from '#market-data/facade/MarketDataError.ts'
 import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { workspace } from '#state/workspace/workspace.testing.ts'
@@ -38,12 +40,14 @@ test('two reconnections within half a minute reload it once', async () => {
   expect(await countReads(reconnect)).toBe(0)
 })
 
-test('bars that need an account arrive with the sign-in', async () => {
+test('bars that need an account arrive with the sign-in, for which the chart asks in the current language', async () => {
+  await speak('en')
   await openSecondChart()
   clearInMemoryCredentials()
   workspace().setChartTimeframeOverride(1, '5m')
   await pass(2 * SETTLE_MS)
-  expect(sessionOf('chart-1')).toMatchObject({ candles: [], error: expect.any(String) })
+  await speak('ja')
+  expect(sessionOf('chart-1')).toMatchObject({ candles: [], error: marketDataErrorMessage('AUTH_REQUIRED') })
   adoptCredentials('ann', 'ann')
   eventBus.emit('auth:login')
   await pass(2 * SETTLE_MS)

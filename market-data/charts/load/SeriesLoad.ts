@@ -1,3 +1,4 @@
+import { localeStore } from '#app/i18n/i18n.ts'
 import { preserveNewerTail } from '#market-data/bars/candleFacts.ts'
 import { BAR_SIZES, MAX_CANDLES_PER_ENTRY } from '#market-data/bars/options.ts'
 import { priceBasisOf } from '#market-data/bars/Series.ts'
@@ -79,6 +80,7 @@ export class SeriesLoad extends Owner {
     const { chartId, symbol, timeframe } = item
     this.priceBasis = priceBasisOf(symbol, timeframe)
     datafeed.subscribeSeriesUpdates(symbol, timeframe, (bars) => this.takeBackgroundBars(bars), chartId)
+    this.own(localeStore.subscribe(() => this.translateError()))
     this.own(() => {
       this.lifetime.abort()
       this.retryTimer.clear()
@@ -238,6 +240,13 @@ export class SeriesLoad extends Owner {
     const message = marketDataErrorMessage(code, timeframe, symbol)
     chartSnapshotStore.setError(chartId, message, { requestId: this.requestId, ...status })
     if (isRetryable) this.scheduleRetry()
+  }
+
+  /** The session holds the error as a text. */
+  private translateError(): void {
+    const { chartId, symbol, timeframe } = this.item
+    if (!this.errorCode || !chartSnapshotStore.getSession(chartId).error) return
+    chartSnapshotStore.setError(chartId, marketDataErrorMessage(this.errorCode, timeframe, symbol))
   }
 
   private retryAuthRace(reason: string): boolean {
