@@ -1,4 +1,4 @@
-import { Bell, Trash2 } from 'lucide-react'
+import { AlarmClock, Trash2 } from 'lucide-react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -73,7 +73,7 @@ export function AllAlerts({ onOpened }: { onOpened: () => void }) {
 export function AlertSymbolOverview({ groups, currentSymbolKey, onSelect, onDelete }: AlertSymbolOverviewProps) {
   const { t } = useI18n()
   if (groups.length === 0) {
-    return <EmptyState icon={<Icon icon={Bell} size="lg" />} title={t('alertsPanel.symbolDrawer.noAlerts')} />
+    return <EmptyState icon={<Icon icon={AlarmClock} size="lg" />} title={t('alertsPanel.symbolDrawer.noAlerts')} />
   }
   const countsOf = ({ total, enabledCount, backtestCount, triggeredCount }: AlertSymbolGroup) => [
     t('alertsPanel.symbolDrawer.stat', { count: total }),

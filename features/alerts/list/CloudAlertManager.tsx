@@ -1,5 +1,5 @@
 // The rules as the service holds them. An action goes straight to the service, and the store then reads its result.
-import { Bell } from 'lucide-react'
+import { AlarmClock } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { formatDate, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -42,7 +42,7 @@ export function CloudAlertManager() {
   const [open, setOpen] = useState<{ ruleId: string; section: Section }>()
   if (!rules) return placeholder
   if (rules.length === 0)
-    return <EmptyState icon={<Icon icon={Bell} size="lg" />} title={t('alertsPanel.symbolDrawer.noAlerts')} />
+    return <EmptyState icon={<Icon icon={AlarmClock} size="lg" />} title={t('alertsPanel.symbolDrawer.noAlerts')} />
   return (
     <ul className="alerts-panel__list">
       {rules.map((rule) => {
