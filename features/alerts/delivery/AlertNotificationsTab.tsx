@@ -68,7 +68,7 @@ function SoundSection() {
             />
           </SettingItem>
           <SettingItem
-            label={t('settings.alerts.volume', { percent })}
+            label={t('settings.alerts.volume')}
             description={t('settings.alerts.volumeDesc')}
             layout="stacked"
           >

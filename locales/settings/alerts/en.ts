@@ -9,7 +9,7 @@ export default {
   soundBeep: 'Beep',
   soundChime: 'Chime',
   soundAlarm: 'Alarm',
-  volume: 'Volume {percent}%',
+  volume: 'Volume',
   volumeDesc: 'A browser plays sounds only after your first click on the page.',
   volumeAria: 'Alert volume',
   preview: 'Preview',

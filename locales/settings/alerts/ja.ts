@@ -9,7 +9,7 @@ export default {
   soundBeep: 'ビープ',
   soundChime: 'チャイム',
   soundAlarm: 'アラーム',
-  volume: '音量 {percent}%',
+  volume: '音量',
   volumeDesc: 'ブラウザーでは、ページを一度クリックするまで音が鳴りません。',
   volumeAria: 'アラートの音量',
   preview: '試聴',

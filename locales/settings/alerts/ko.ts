@@ -9,7 +9,7 @@ export default {
   soundBeep: '비프',
   soundChime: '차임',
   soundAlarm: '경보',
-  volume: '음량 {percent}%',
+  volume: '음량',
   volumeDesc: '브라우저는 페이지를 한 번 클릭한 뒤에만 소리를 재생합니다.',
   volumeAria: '시세 알림 음량',
   preview: '미리 듣기',

@@ -8,7 +8,7 @@ export default {
   soundBeep: '短音',
   soundChime: '铃声',
   soundAlarm: '警报',
-  volume: '音量 {percent}%',
+  volume: '音量',
   volumeDesc: '在页面上点击过一次后，浏览器才会播放声音。',
   volumeAria: '预警音量',
   preview: '试听',

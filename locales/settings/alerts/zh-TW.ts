@@ -9,7 +9,7 @@ export default {
   soundBeep: '短音',
   soundChime: '鈴聲',
   soundAlarm: '警報',
-  volume: '音量 {percent}%',
+  volume: '音量',
   volumeDesc: '在頁面上點選過一次後，瀏覽器才會播放聲音。',
   volumeAria: '警示音量',
   preview: '試聽',
