@@ -3,6 +3,7 @@ import { Suspense, useEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { KeyCap } from '#app/kit/button/KeyCap.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
@@ -108,7 +109,7 @@ function PickerBody({ isPhone }: { isPhone: boolean }) {
         ) : (
           <CategoryTabs categories={categories} activeKey={activeKey} locked={locked} />
         )}
-        {!isPhone && <kbd aria-hidden>Esc</kbd>}
+        {!isPhone && <KeyCap aria-hidden>Esc</KeyCap>}
         <DialogCloseButton label={t('chartUi.common.close')} />
       </div>
       <div className="picker__field">

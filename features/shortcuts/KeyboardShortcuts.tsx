@@ -13,6 +13,7 @@ import {
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
+import { KeyCap } from '#app/kit/button/KeyCap.tsx'
 import { DialogBody, DialogDescription } from '#app/kit/dialog/dialogParts.tsx'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
@@ -134,7 +135,7 @@ function KeyCombination({ shortcut, isAlternative }: { shortcut: string; isAlter
   return (
     <dd>
       {isAlternative && <span>{t('shortcutHelp.or')}</span>}
-      {keys.length === 0 ? t('settings.shortcuts.unbound') : keys.map((key) => <kbd key={key}>{key}</kbd>)}
+      {keys.length === 0 ? t('settings.shortcuts.unbound') : keys.map((key) => <KeyCap key={key}>{key}</KeyCap>)}
       {note && (
         <Tooltip content={note}>
           <span role="img" className="shortcut-help__conflict" aria-label={t('shortcutHelp.webConflict', { note })}>

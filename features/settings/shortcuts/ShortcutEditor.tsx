@@ -1,6 +1,7 @@
 import { Fragment, useEffect, useEffectEvent, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { KeyCap } from '#app/kit/button/KeyCap.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
@@ -84,7 +85,7 @@ export function KeyCaps({ binding, isCustom }: { binding: string; isCustom: bool
       {keys.map((key, index) => (
         <Fragment key={key}>
           {index > 0 && '+'}
-          <kbd>{key}</kbd>
+          <KeyCap>{key}</KeyCap>
         </Fragment>
       ))}
     </span>

@@ -1,6 +1,7 @@
 import { Fragment, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { KeyCap } from '#app/kit/button/KeyCap.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { isStateAction, type StateAction } from './StateAction.ts'
 import './states.css'
@@ -76,9 +77,9 @@ function KeyHints({ hints }: { hints: readonly KeyCombination[] }) {
           {index > 0 && <span className="ks-empty-state__hint-sep">{t('miscUi.feedback.or')}</span>}
           <span className="ks-empty-state__hint-group">
             {keys.map((key, position) => (
-              <kbd key={position} className="ks-empty-state__kbd">
+              <KeyCap key={position} className="ks-empty-state__kbd">
                 {key}
-              </kbd>
+              </KeyCap>
             ))}
           </span>
         </Fragment>
