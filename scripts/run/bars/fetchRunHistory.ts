@@ -1,5 +1,6 @@
 // Chooses the source of a run's bars: the data service's closed bars, or the chart's own when the service can't be reached.
 import { t } from '#app/i18n/i18n.ts'
+import { formatCount } from '#app/i18n/numbers/decimals.ts'
 import { wireAdjustmentOf } from '#market-data/bars/pages/createKlinePageLoader.ts'
 import { seriesOf } from '#market-data/bars/Series.ts'
 import { backtestMetaOf, type BacktestSeriesMeta } from '#market-data/facade/fetchBacktestCandles.ts'
@@ -43,7 +44,10 @@ export async function fetchRunHistory(
 ): Promise<RunHistory> {
   const cached = cachedBacktestCandles(request)
   if (cached) {
-    logs.push({ level: 'info', message: t('scriptStudio.execAnalysis.backtestCacheHit', { count: cached.length }) })
+    logs.push({
+      level: 'info',
+      message: t('scriptStudio.execAnalysis.backtestCacheHit', { count: formatCount(cached.length) }),
+    })
     return serviceHistory(cached, t('scriptStudio.execAnalysis.dataSourceBacktestCache'))
   }
   try {

@@ -2,6 +2,7 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { formatCount } from '#app/i18n/numbers/decimals.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { openScanRow } from '#scripts/scans/openScanRow.ts'
@@ -70,7 +71,7 @@ function rankingOfRank(result: PersistedSingleRank, strategies: ScanStrategy[], 
     facts: [
       translateTimeframeLabel(timeFrame, t),
       t(DIRECTION_LABEL_KEYS[direction]),
-      t('scriptStudio.crossScanner.barCount', { count: result.windowCandleCount }),
+      t('scriptStudio.crossScanner.barCount', { count: formatCount(result.windowCandleCount) }),
       t('scriptStudio.crossScanner.rankedCount', { count: current.rows.length }),
     ],
     rows: current.rows,
