@@ -5,7 +5,7 @@ export const MOVING_AVERAGE_PERIOD_MAX = 9999
 /** "overlay" draws over the candles, "sub" in a panel of its own. */
 export type IndicatorCategory = 'overlay' | 'sub'
 export type IndicatorGroup = 'trend' | 'momentum' | 'volume' | 'volatility'
-export type IndicatorTier = 'core' | 'standard' | 'advanced'
+type IndicatorTier = 'core' | 'standard' | 'advanced'
 
 /** How the settings offer one parameter. A legal value lies within the limits, on the grid `min` + k × `step`. */
 export interface ParamSettings {

@@ -6,7 +6,7 @@ import type { SessionInstrument, SessionProfile, SessionProfileId } from './Sess
 import { joinedWindowEnd, nextSessionOpen, weeklySegmentsOn, windowsOnDay } from './sessionWindows.ts'
 
 /** "weekend" is any wait of more than a day, the eve of a holiday too; "maintenance" any break between two windows. */
-export type SessionReason = 'open' | 'post-close-buffer' | 'holiday' | 'weekend' | 'pre-open' | 'closed' | 'maintenance'
+type SessionReason = 'open' | 'post-close-buffer' | 'holiday' | 'weekend' | 'pre-open' | 'closed' | 'maintenance'
 
 export interface MarketSessionStatus {
   /** This is also true during the buffer after the close. */
