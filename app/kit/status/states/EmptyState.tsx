@@ -77,9 +77,7 @@ function KeyHints({ hints }: { hints: readonly KeyCombination[] }) {
           {index > 0 && <span className="ks-empty-state__hint-sep">{t('miscUi.feedback.or')}</span>}
           <span className="ks-empty-state__hint-group">
             {keys.map((key, position) => (
-              <KeyCap key={position} className="ks-empty-state__kbd">
-                {key}
-              </KeyCap>
+              <KeyCap key={position}>{key}</KeyCap>
             ))}
           </span>
         </Fragment>
