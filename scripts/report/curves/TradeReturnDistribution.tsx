@@ -5,14 +5,13 @@ import { formatFigure, formatPercent } from '#scripts/report/reportFormat.ts'
 import { bucketTradeReturns } from './bucketTradeReturns.ts'
 import './curves.css'
 
-/** Of the track, which the largest bucket fills. A thinner stack could not be seen. */
-const THINNEST_STACK_PERCENT = 2
+/** Of the track. A thinner stack could not show its two parts. */
+const THINNEST_STACK_PERCENT = 8
 
 export function TradeReturnDistribution({ trades }: { trades: readonly BacktestTrade[] }) {
   const { t } = useI18n()
   const buckets = useMemo(() => bucketTradeReturns(trades), [trades])
   if (buckets.length === 0) return <p className="report-note">{t('scriptStudio.charts.distributionEmpty')}</p>
-  const largestShare = Math.max(...buckets.map(({ share }) => share))
   return (
     <div className="report-distribution">
       <div className="report-distribution__legend">
@@ -28,7 +27,7 @@ export function TradeReturnDistribution({ trades }: { trades: readonly BacktestT
             className="report-distribution__track"
             title={t('scriptStudio.charts.shareTooltip', { pct: formatFigure(share, 1) })}
           >
-            <div style={{ width: `${Math.max(THINNEST_STACK_PERCENT, (100 * share) / largestShare)}%` }}>
+            <div style={{ width: `${Math.max(THINNEST_STACK_PERCENT, share)}%` }}>
               {wins > 0 && <span data-outcome="win" style={{ flexGrow: wins }} />}
               {losses > 0 && <span data-outcome="loss" style={{ flexGrow: losses }} />}
             </div>
