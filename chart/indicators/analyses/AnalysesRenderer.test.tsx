@@ -112,6 +112,20 @@ test('the worker draws the same pixels, and the page still explains what is unde
   expect(worker.context.renderers.analysesRenderer?.getHoveredChanLunSignal()?.index).toBe(point.index)
 })
 
+test('a point that two pivots lead to has one label', () => {
+  const { context } = openIndicatorChart(SIZE)
+  const { buySellPoints } = new ChanLunCalculator().calculate(columns, { signalMode: 'theory' })
+  const point = buySellPoints.at(-1)!
+  context.viewport.setRightEdgeWithCandleWidth(point.index + 20, 4)
+  const labelsOf = (...points: typeof buySellPoints) => {
+    const board = new LabelBoard(context)
+    board.beginAmong([])
+    const result = { ...ALL.chanlunResult!, bis: [], xianDuans: [], zhongShus: [], buySellPoints: points }
+    return new ChanLunRenderer(context, board).render(result).labels.length
+  }
+  expect([labelsOf(point), labelsOf(point, { ...point, sourceZhongShuId: -1 })]).toEqual([1, 1])
+})
+
 test('no tooltip writes the prices of a cheap coin as zero', () => {
   const cheap = bars.map((bar) => {
     const [open, high, low, close] = [bar.open, bar.high, bar.low, bar.close].map((price) => price / 5e6)

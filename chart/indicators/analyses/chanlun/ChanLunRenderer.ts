@@ -193,7 +193,16 @@ export class ChanLunRenderer extends AnalysisLayout<ChanLunResult> {
     const hidesWeak = this.params.signalMode === 'assisted' && this.params.simplifyDisplay
     const shown = points.filter((point) => this.isInScope(point) && !(hidesWeak && point.explain.confidence === 'low'))
     shown.sort((a, b) => a.index - b.index || CHANLUN_SIGNAL_TYPE_ORDER[a.type] - CHANLUN_SIGNAL_TYPE_ORDER[b.type])
-    for (const point of shown) this.renderBuySellPoint(point)
+    shown.forEach((point, i) => this.repeats(point, shown[i - 1]) || this.renderBuySellPoint(point))
+  }
+
+  /** Several pivots may lead to one and the same point, which is drawn once. */
+  private repeats(point: ChanLunSignal, before: ChanLunSignal | undefined): boolean {
+    return (
+      point.index === before?.index &&
+      point.type === before.type &&
+      this.isPointInvalidatedForView(point) === this.isPointInvalidatedForView(before)
+    )
   }
 
   private renderBuySellPoint(signal: ChanLunSignal): void {
