@@ -136,8 +136,9 @@ test('signed out, the community calls nothing and asks for a sign-in, which lead
   expect(paths.filter((path) => /community\/(scripts|my)/.test(path))).toEqual([])
   await press(gallery, 'Sign in')
   await signInByForm(page, account)
-  await page.locator('.account-modal').waitFor({ state: 'detached' })
   await gallery.getByLabel('Search title, description or tag').waitFor()
+  await page.getByText('Signed in', { exact: true }).waitFor()
+  await expect.poll(() => page.locator('.account-modal').count()).toBe(0)
 })
 
 test('the picker installs a community indicator onto the chart', async () => {

@@ -1,6 +1,6 @@
 // The parts that the community's pages share.
 import { ArrowLeft, Users } from 'lucide-react'
-import { useEffect, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -9,8 +9,6 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { AvatarImg } from '#features/account/AvatarImg.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { normalizeAvatarUrl } from '#services/auth/api/authReplies.ts'
-import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
 import './CommunityPage.css'
 
 interface CommunityPageProps {
@@ -43,7 +41,6 @@ export function CommunityPage({ title, marks, onBack, children }: CommunityPageP
 
 export function SignInToCommunity() {
   const { t } = useI18n()
-  useEffect(() => closeAccountAfterSignIn, [])
   return (
     <EmptyState
       icon={<Icon icon={Users} size="lg" />}
@@ -51,15 +48,10 @@ export function SignInToCommunity() {
       description={t('accountUi.community.common.signInHint')}
       action={{
         label: t('accountUi.community.common.signIn'),
-        onClick: () => requestLogin(),
+        onClick: () => requestLogin('account', { thenBack: true }),
       }}
     />
   )
-}
-
-/** A sign-in turns its dialog into the account's, which would cover the list that the user came for. */
-function closeAccountAfterSignIn(): void {
-  if (useAuthStore.getState().isLoggedIn) useAppStore.getState().setAccountModalVisible(false)
 }
 
 export function PersonAvatar({ name, avatar }: { name: string; avatar: string | undefined }) {

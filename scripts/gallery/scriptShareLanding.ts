@@ -7,7 +7,6 @@ import { requestLogin } from '#features/account/requestLogin.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
 
 const ADDRESS_KEY = 'script'
 
@@ -46,10 +45,8 @@ export function useDesktopScriptShareLanding(): void {
 function applyPendingDesktopScriptShare(isSignedIn: boolean): void {
   const { pending } = useLanding.getState()
   if (!pending) return
-  if (!isSignedIn) return requestLogin()
+  if (!isSignedIn) return requestLogin('account', { thenBack: true })
   setPendingScriptShare(null)
-  // The sign-in's dialog has turned into the account's, which nobody asked for.
-  useAppStore.getState().setAccountModalVisible(false)
   eventBus.emit('open-script-gallery', { initialTab: 'community', scriptId: pending.id })
 }
 

@@ -1,11 +1,11 @@
 // The sign-in form's requests for a code, for a sign-in and for a new password.
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
+import { leaveLogin } from '#features/account/requestLogin.ts'
 import type { CodePurpose } from '#packages/core/wire/accounts.ts'
 import { checkUsername, login, loginWithCode, resetPassword, sendCode } from '#services/auth/actions/accountActions.ts'
 import type { AuthActionResult } from '#services/auth/actions/runSignIn.ts'
 import { saveRememberedAccount } from '#services/auth/remembered/rememberedAccount.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
 import { classifyAuthError, validateAuthField, validateContact, type AuthMode } from './authFields.ts'
 import type { AuthForm } from './AuthForm.ts'
 
@@ -96,10 +96,9 @@ export async function submitPasswordReset(form: AuthForm): Promise<void> {
   })
 }
 
-/** The change of user has reset the workspace store, and with it the flag that keeps the dialog open. */
 function welcome(): void {
   notify.success(t('configUi.auth.status.loginSuccess'))
-  useAppStore.getState().openAccountModal('account')
+  leaveLogin()
 }
 
 /** An action that a newer one overtook is no failure to tell of. */
