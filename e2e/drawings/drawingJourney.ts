@@ -17,3 +17,19 @@ export async function pickTool(page: Page, group: string, tool: string): Promise
 export function drawingsOf(page: Page) {
   return page.evaluate(() => hostedChart.status.getState().drawings?.manager.exportDrawings())
 }
+
+/**
+ * Returns the middle of the first drawing's line, on the canvas. The price range may still glide after the first bars,
+ * and takes the line with it.
+ */
+export function middleOfLine(page: Page): Promise<Point> {
+  return page.evaluate(() => {
+    const viewport = hostedChart.controller.getViewport()
+    const [from, to] = hostedChart.status.getState().drawings!.manager.exportDrawings()[0]!.points
+    const xOf = (time: number) => viewport.indexToX(viewport.timeToIndex(time))
+    return {
+      x: (xOf(from!.time) + xOf(to!.time)) / 2,
+      y: (viewport.priceToY(from!.price) + viewport.priceToY(to!.price)) / 2,
+    }
+  })
+}

@@ -2,13 +2,12 @@ import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { PHONE } from '#e2e/harness/openPage.ts'
 import { openChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
-import { drawingsOf, pickTool, untilDrawable } from './drawingJourney.ts'
+import { drawingsOf, middleOfLine, pickTool, untilDrawable } from './drawingJourney.ts'
 
 const [A, B] = [
   { x: 100, y: 320 },
   { x: 260, y: 240 },
 ]
-const ON_LINE = { x: 140, y: 300 }
 
 async function reload(page: Page): Promise<void> {
   await page.reload()
@@ -22,10 +21,10 @@ test('a line is drawn, restyled, written on and locked; each step is undone and 
   for (const place of [A, B]) await page.mouse.click(...at(place))
   await page.getByRole('button', { name: 'Line color' }).click()
   await page.getByRole('button', { name: '#eab308' }).click()
-  await page.mouse.dblclick(...at(ON_LINE))
+  await page.mouse.dblclick(...at(await middleOfLine(page)))
   await page.getByRole('textbox', { name: 'Text of the drawing' }).fill('Support')
   await page.keyboard.press('Control+Enter')
-  await page.mouse.click(...at(ON_LINE), { button: 'right' })
+  await page.mouse.click(...at(await middleOfLine(page)), { button: 'right' })
   await page.getByRole('menuitem', { name: 'Lock' }).click()
   const drawn = await drawingsOf(page)
   expect(drawn).toMatchObject([{ text: 'Support', locked: true, style: { lineColor: '#eab308' } }])
