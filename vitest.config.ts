@@ -58,6 +58,8 @@ export default defineConfig({
         name: 'journeys',
         // After the others: two browsers at once would crowd the cores, and tests that wait for frames would time out.
         sequence: { groupOrder: 1 },
+        // Each journey keeps a browser and often services of its own busy, so one for every core would crowd them too.
+        maxWorkers: '60%',
         include: ['e2e/**/*.test.ts', ...(process.env['KESTRUNE_PICTURES'] ? ['e2e/**/*.pictures.ts'] : [])],
         globalSetup: 'e2e/harness/setup.ts',
       }),
