@@ -1,0 +1,59 @@
+import type { TurnMode } from './TurnRequest.ts'
+
+/** The parts of the agent that a service may lack. An absent flag means off. */
+export const AGENT_FEATURES = [
+  'projects',
+  'memberData',
+  'multiChart',
+  'chartDisplay',
+  'stockScreen',
+  'indicatorActions',
+  'modelSelection',
+  'answerBlocks',
+  /** Finds the conversation of an entry's object. */
+  'entryConversations',
+  /** Accepts questions from other screens, with their data. */
+  'entries',
+  /** Answers during a replay as of what it has shown. */
+  'replayCutoff',
+  'chartScope',
+  /** Runs the structure analysis as a whole, and over timeframes that the user chooses. */
+  'structureAnalysis',
+  'structureTimeframes',
+] as const
+export type AgentFeature = (typeof AGENT_FEATURES)[number]
+
+export interface InputLimits {
+  /** Of the request's JSON text in UTF-8. */
+  maxRequestBytes: number
+  /** In Unicode code points. */
+  maxQuestionChars: number
+}
+
+/** The instruments and timeframes that the agent can read, by the beginnings of the instruments' ids. */
+export interface AgentChartScope {
+  markets: { idPrefixes: string[]; intervals: string[] }[]
+}
+
+/** The service's answer to what it can do now, for this user. */
+export interface AgentCapabilities {
+  enabled: boolean
+  allowedModes: TurnMode[]
+  features: Partial<Record<AgentFeature, boolean>>
+  inputLimits?: InputLimits
+  /** Counts only with its flag. */
+  chartScope?: AgentChartScope
+  /** While it is required, no question is accepted until the user has accepted every document. */
+  consent?: { required: boolean; documents: { kind: string; version: string; url: string }[] }
+  imageInput?: {
+    enabled: boolean
+    /** A text for the user that says why images are refused. */
+    reason?: string
+    maxImages: number
+    maxImageBytes: number
+    mimeTypes: string[]
+  }
+  voice?: { maxSeconds: number }
+  recommendedClientVersion?: string
+  minClientVersion?: string
+}

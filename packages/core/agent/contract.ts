@@ -1,0 +1,22 @@
+// What the page and the agent's service have agreed on, beside the records that they exchange.
+
+/** Every path of the agent's service lies below this one. */
+export const CHART_AGENT_ROOT = '/api/v1/chart-agent'
+
+/** The analyses that the service runs as a whole when `TurnRequest.preset` names them. */
+export const TURN_PRESETS = { structure: 'structure_analysis', checkup: 'watchlist_checkup' } as const
+
+/** A page shows an `AnswerSurface` of any other form or catalogue of components by its fallback text. */
+export const ANSWER_SURFACE_VERSION = 1
+export const ANSWER_CATALOG_ID = 'kestrune.answer'
+
+/** Evidence ids begin with this. An answer's text turns no other id into a reference. */
+export const EVIDENCE_ID_PREFIX = 'ref-'
+
+/** The `EvidenceQuality` of figures that are older than they should be. */
+export const DELAYED_QUALITY = 'stale'
+
+/** The service keeps the frames of a turn for this long after its end. */
+export const FRAMES_KEPT_MS = 15 * 60_000
+/** A turn that has not ended by then is ended by the service. */
+export const LONGEST_TURN_MS = 10 * 60_000
