@@ -1,9 +1,9 @@
-// The industry and concept boards of the A-shares: who belongs to them, and the money that flowed into them.
+// Who belongs to the boards of the A-shares, and the money that flowed into them.
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate } from '#local-services/data/dates.ts'
 import { invalid, notFound } from '#local-services/http/Refusal.ts'
-import { CONCEPTS, INDUSTRIES } from '#local-services/market/catalogue/companies.ts'
-import { statusOn, type Instrument, type Names } from '#local-services/market/catalogue/Instrument.ts'
+import { boardsOf, isMember, type BoardKind } from '#local-services/market/catalogue/boards.ts'
+import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { netFlowOf } from '#local-services/market/readings/netFlowOf.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
@@ -17,48 +17,30 @@ const PUBLISHED_AT_MINUTE = 19 * 60
 const BOARD_CODE = /^\d{6}\.TI$/
 const STOCK_CODE = /^\d{6}\.(SH|SZ|BJ)$/
 
-interface Board {
-  code: string
-  names: Names
-  has: (share: Instrument) => boolean
-}
-
-/** A board's code follows from its place in its list, so those lists may only grow at their ends. */
-const BOARDS = {
-  industry: INDUSTRIES.map((names, i): Board => ({
-    code: `${881101 + i}.TI`,
-    names,
-    has: (share) => share.industry === names.zh,
-  })),
-  concept: CONCEPTS.map((names, i): Board => ({
-    code: `${885301 + i}.TI`,
-    names,
-    has: (share) => !!share.concepts?.includes(names.zh),
-  })),
-}
-
 /** Takes `ts_code` for the members of a board, or `con_code` for the boards of a stock. */
 export const boardMembers: Dataset = (request) => {
   const [boardCode, stockCode] = [readCode(request, 'ts_code', BOARD_CODE), readCode(request, 'con_code', STOCK_CODE)]
   if (!boardCode && !stockCode) throw invalid('ts_code or con_code is needed.')
-  const boards = [...BOARDS.industry, ...BOARDS.concept].filter(({ code }) => !boardCode || code === boardCode)
+  const boards = boardsOf('CN').filter(({ code }) => !boardCode || code === boardCode)
   if (boards.length === 0) throw notFound(`board ${boardCode}`)
   const shares = sharesOn(request, request.market.catalogueAt(request.nowMs).day).filter(
     ({ displaySymbol }) => !stockCode || displaySymbol === stockCode,
   )
-  const rows = boards.flatMap(({ code, has }) =>
-    shares.filter(has).map((share) => ({
-      ts_code: code,
-      con_code: share.displaySymbol,
-      con_name: nameOf(share),
-      in_date: compactDate(share.listedDay),
-    })),
+  const rows = boards.flatMap((board) =>
+    shares
+      .filter((share) => isMember(board, share))
+      .map((share) => ({
+        ts_code: board.code,
+        con_code: share.displaySymbol,
+        con_name: nameOf(share),
+        in_date: compactDate(share.listedDay),
+      })),
   )
   return { rows }
 }
 
 /** Takes `trade_date`. Amounts are in 亿元, and a day's rows come out in its evening. */
-export function boardFlows(kind: keyof typeof BOARDS, nameColumn: string): Dataset {
+export function boardFlows(kind: BoardKind, nameColumn: string): Dataset {
   return (request) => {
     const { market, nowMs } = request
     const day = readDay(request.query, 'trade_date')
@@ -66,8 +48,8 @@ export function boardFlows(kind: keyof typeof BOARDS, nameColumn: string): Datas
     const isPublished = nowMs >= instantOnDay(day, PUBLISHED_AT_MINUTE, BEIJING_TIME_ZONE)
     const shares = isPublished ? sharesOn(request, day) : []
 
-    const rows = BOARDS[kind].flatMap((board) => {
-      const members = shares.filter(board.has)
+    const rows = boardsOf('CN', kind).flatMap((board) => {
+      const members = shares.filter((share) => isMember(board, share))
       const traded = members.flatMap((share) => {
         const report = market.day(share, day, nowMs)
         return report ? { share, rise: changePercent(report), flow: netFlowOf(market.seed, share, report) } : []

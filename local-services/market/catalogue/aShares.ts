@@ -1,5 +1,5 @@
 import { dateOfDay, dayOfDate, type Day } from '#packages/core/markets/zones/days.ts'
-import { CONCEPTS, INDUSTRIES, inventCompany, inventName } from './companies.ts'
+import { CONCEPTS, conceptsOf, INDUSTRIES, inventCompany, inventName } from './companies.ts'
 import { defineInstrument, type Instrument } from './Instrument.ts'
 
 export const MAINLAND_EXCHANGES = { SH: 'SSE', SZ: 'SZSE', BJ: 'BSE', CSI: 'CSI' } as const
@@ -81,9 +81,7 @@ function aShare({ group, market, opened }: Board, codeNumber: number, number: nu
     currency: 'CNY',
     tickSize: 0.01,
     lotSize: 100,
-    concepts: [...new Set([number % CONCEPTS.length, Math.floor(number / 7) % CONCEPTS.length])].map(
-      (i) => CONCEPTS[i]!.zh,
-    ),
+    concepts: conceptsOf(number, CONCEPTS),
     ...inventCompany(
       symbol,
       industry,

@@ -15,7 +15,6 @@ const TRADES = names(
   '酒业 Spirits, 银行 Bank, 微电 Semiconductor, 药业 Pharma, 汽车 Motors, 软件 Software, 电气 Electric, 地产 Properties, 矿业 Mining, 传媒 Media, 证券 Securities, 电器 Appliances, 化学 Chemical, 重工 Machinery, 航空 Aerospace, 通信 Telecom, 物流 Logistics, 农业 Agriculture, 能源 Energy, 商贸 Retail',
 )
 
-/** Markets outside the mainland have the first ten as their boards. */
 export const INDUSTRIES: Industry[] = names(
   '食品饮料 Food and beverages, 银行 Banks, 半导体 Semiconductors, 医药生物 Health care, 汽车 Automobiles, 计算机 Software, 电力设备 Power equipment, 房地产 Real estate, 有色金属 Metals, 传媒 Media, 非银金融 Financial services, 家用电器 Home appliances, 基础化工 Chemicals, 机械设备 Machinery, 国防军工 Defense, 通信 Telecommunications, 交通运输 Transport, 农林牧渔 Agriculture, 煤炭石油 Coal and oil, 商贸零售 Retail',
 ).map((industry, i) => ({ ...industry, trade: TRADES[i]! }))
@@ -24,12 +23,21 @@ export const CONCEPTS = names(
   '人工智能 Artificial intelligence, 新能源车 Electric vehicles, 光伏 Solar power, 储能 Energy storage, 机器人 Robotics, 低空经济 Low-altitude economy, 数据中心 Data centers, 创新药 Novel drugs, 国企改革 State enterprise reform, 高股息 High dividends, 消费电子 Consumer electronics, 卫星互联网 Satellite internet, 跨境电商 Cross-border commerce, 稀土永磁 Rare-earth magnets, 智能驾驶 Autonomous driving',
 )
 
+export const OVERSEAS_INDUSTRIES = INDUSTRIES.slice(0, 10)
+export const OVERSEAS_CONCEPTS = CONCEPTS.filter(({ en }) => en !== 'State enterprise reform')
+
 const FIRST_SYLLABLES = names(
   '岚 Lan, 澄 Cheng, 屹 Yi, 珩 Heng, 砚 Yan, 栖 Qi, 沐 Mu, 钧 Jun, 璟 Jing, 朔 Shuo, 韶 Shao, 霁 Ji, 昀 Yun, 淳 Chun, 峤 Qiao, 瀚 Han, 旻 Min, 竺 Zhu, 涟 Lian, 黛 Dai, 汀 Ting, 棠 Tang, 骞 Qian',
 )
 const SECOND_SYLLABLES = names(
   '川 chuan, 岳 yue, 泽 ze, 辰 chen, 禾 he, 原 yuan, 舟 zhou, 林 lin, 衡 heng, 桥 qiao, 溪 xi, 峰 feng, 野 ye, 洲 zhou, 湾 wan, 宸 chen, 谷 gu, 庭 ting, 岭 ling, 石 shi, 帆 fan, 松 song, 涛 tao, 澜 lan, 坤 kun, 嵩 song, 翎 ling, 墨 mo, 台 tai',
 )
+
+/** Returns the one or two concepts of the company with this number in its market. */
+export function conceptsOf(number: number, concepts: Names[]): string[] {
+  const places = [number % concepts.length, Math.floor(number / 7) % concepts.length]
+  return [...new Set(places)].map((place) => concepts[place]!.zh)
+}
 
 /** The lists' lengths have no common factor, so 667 numbers give different names. */
 export function inventName(number: number, { trade }: Industry): Names {

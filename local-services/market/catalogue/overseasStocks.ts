@@ -1,8 +1,7 @@
 import { dayOfDate } from '#packages/core/markets/zones/days.ts'
-import { INDUSTRIES, inventCompany, inventName } from './companies.ts'
+import { conceptsOf, inventCompany, inventName, OVERSEAS_CONCEPTS, OVERSEAS_INDUSTRIES } from './companies.ts'
 import { defineInstrument, type Instrument, type InstrumentFacts } from './Instrument.ts'
 
-const BOARD_COUNT = 10
 const FIRST_NAME_NUMBER = 480
 
 const numbered = (first: number, step: number, digits: number) => (i: number) =>
@@ -111,14 +110,15 @@ export function overseasStocks(): Instrument[] {
 
 function stock(market: Market, i: number, number: number): Instrument {
   const facts = listing(market, 'stock', MARKETS[market].code(i))
-  const industry = INDUSTRIES[(i + 5) % BOARD_COUNT]!
+  const industry = OVERSEAS_INDUSTRIES[(i + 5) % OVERSEAS_INDUSTRIES.length]!
   const company = inventCompany(
     facts.displaySymbol,
     industry,
     { ...MARKETS[market], market },
     KNOWN_PRICES[facts.displaySymbol],
   )
-  return defineInstrument({ ...facts, ...company, names: inventName(number, industry) })
+  const concepts = conceptsOf(i, OVERSEAS_CONCEPTS)
+  return defineInstrument({ ...facts, ...company, concepts, names: inventName(number, industry) })
 }
 
 function indexOrFund([market, type, code, zh, en, referencePrice]: (typeof INDICES_AND_FUNDS)[number]): Instrument {
