@@ -1,5 +1,5 @@
 import { useState, type ReactNode } from 'react'
-import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { useBoxFact } from '#chart/host/useBoxFact.ts'

@@ -1,7 +1,7 @@
 // The first half of a backtest: fetches closed bars, cuts the window and its warm-up out of them, repairs them, and
 // refuses bars on which a report would mislead. `runBacktest` is the second half.
 import { t } from '#app/i18n/i18n.ts'
-import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { copyBars, sliceBars, toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { isAbortError, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'

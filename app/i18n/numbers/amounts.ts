@@ -1,15 +1,9 @@
 import { getLocale, t } from '#app/i18n/i18n.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { formatFixed, MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
-import {
-  formatCompactAmount,
-  formatEnglishMagnitude,
-  getMagnitudeWords,
-  joinValueAndUnit,
-  usesEnglishMagnitudes,
-  WAN,
-} from './magnitudes.ts'
+import { formatFixed, MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
+import { formatEnglishMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
+import { formatCompactAmount, getMagnitudeWords, joinValueAndUnit, usesEnglishMagnitudes } from './magnitudes.ts'
 
 /** Amounts from this size on are shown with one decimal. */
 const THOUSAND_YI_IN_WAN = 10_000_000

@@ -1,18 +1,11 @@
 import { t } from '#app/i18n/i18n.ts'
-import { isFuturesSymbol } from '#packages/core/markets/codes/futuresSymbols.ts'
-import { isCnBondInstrument, isCnIndexInstrument } from '#packages/core/markets/codes/mainlandInstruments.ts'
+import { SHARES_PER_LOT, volumeUnitOf, type VolumeUnit } from '#packages/core/instruments/volumeUnitOf.ts'
 import { normalizeAssetType } from '#packages/core/markets/codes/normalizeAssetType.ts'
-import { isAShareMarket, normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { upperText } from '#packages/core/records/trimmedText.ts'
-import { formatCount, MISSING_NUMBER, type MaybeNumber } from './decimals.ts'
-import { formatCompactAmount, joinValueAndUnit, WAN } from './magnitudes.ts'
-
-const SHARES_PER_LOT = 100
-const SHARE_TYPES = new Set(['STOCK', 'US-STOCK', 'ETF'])
-
-/** "mainlandShares" arrive as shares and are shown as lots. */
-type VolumeUnit = 'lots' | 'mainlandShares' | 'shares' | 'none'
+import { formatCount, MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
+import { WAN } from '#packages/core/numbers/magnitudes.ts'
+import { formatCompactAmount, joinValueAndUnit } from './magnitudes.ts'
 
 export function formatVolumeByAsset(
   volume: MaybeNumber,
@@ -61,17 +54,4 @@ function formatLots(lots: number): string {
 
 function withLotsUnit(text: string): string {
   return joinValueAndUnit(text, t('platformUi.formatters.lots', { count: text }))
-}
-
-function volumeUnitOf(marketOrType: unknown, symbol: unknown): VolumeUnit {
-  const market = normalizeMarketCode(marketOrType, symbol)
-  if (market === 'FUTURES' || market === 'CSI' || normalizeAssetType(marketOrType) === 'index') return 'lots'
-  if (isFuturesSymbol(symbol)) return 'lots'
-  if (market === 'FX') return 'none'
-  // Korean codes have six digits too, so the mainland's code ranges hold only there.
-  if (market && !isAShareMarket(market)) return 'shares'
-  if (isCnIndexInstrument(market, symbol)) return 'lots'
-  if (!market && upperText(marketOrType) !== 'CN') return SHARE_TYPES.has(upperText(marketOrType)) ? 'shares' : 'none'
-  // Bonds are an exception, because their lot is not a hundred units.
-  return isCnBondInstrument(symbol, marketOrType) ? 'none' : 'mainlandShares'
 }

@@ -1,63 +1,20 @@
 import { getLocale } from '#app/i18n/i18n.ts'
-import type { Locale } from '#app/i18n/locale.ts'
-import { formatFixed, formatPlainNumber, MISSING_NUMBER } from './decimals.ts'
-
-/** 万: below it, numbers are written out in every language. */
-export const WAN = 10_000
-
-interface MagnitudeWords {
-  /** 10⁴ */
-  wan: string
-  /** 10⁸ */
-  yi: string
-  /** 10¹² */
-  wanYi: string
-}
-
-/**
- * These words are not in the catalogues: a chart may draw before those have loaded, and each word is tied to a factor.
- */
-const MAGNITUDE_WORDS: Record<Locale, MagnitudeWords> = {
-  'zh-CN': { wan: '万', yi: '亿', wanYi: '万亿' },
-  'zh-TW': { wan: '萬', yi: '億', wanYi: '兆' },
-  ja: { wan: '万', yi: '億', wanYi: '兆' },
-  ko: { wan: '만', yi: '억', wanYi: '조' },
-  en: { wan: '×10⁴', yi: '×10⁸', wanYi: '×10¹²' },
-}
-
-const ENGLISH_SUFFIXES = ['K', 'M', 'B', 'T']
+import { formatMagnitude, MAGNITUDE_WORDS, type MagnitudeWords } from '#packages/core/numbers/magnitudes.ts'
 
 export function usesEnglishMagnitudes(): boolean {
   return getLocale() === 'en'
 }
 
+/** A chart may ask before the catalogues have loaded. */
 export function getMagnitudeWords(locale = getLocale()): MagnitudeWords {
   return MAGNITUDE_WORDS[locale]
 }
 
-export function formatEnglishMagnitude(value: number, decimals = 2): string {
-  return abbreviate(value, decimals, 1000, ENGLISH_SUFFIXES)
-}
-
 /** 1.23亿 or 123.46M, by the interface language. */
 export function formatCompactAmount(value: number, decimals = 2): string {
-  if (Math.abs(value) < WAN) return formatPlainNumber(value, decimals)
-  if (usesEnglishMagnitudes()) return formatEnglishMagnitude(value, decimals)
-  const { wan, yi, wanYi } = getMagnitudeWords()
-  return abbreviate(value, decimals, WAN, [wan, yi, wanYi])
+  return formatMagnitude(value, getLocale(), decimals)
 }
 
 export function joinValueAndUnit(valueText: string, unit: string): string {
   return unit && usesEnglishMagnitudes() ? `${valueText} ${unit}` : valueText + unit
-}
-
-/** Each suffix stands for `step` times the one before. */
-function abbreviate(value: number, decimals: number, step: number, suffixes: readonly string[]): string {
-  if (!Number.isFinite(value)) return MISSING_NUMBER
-  // A value that would round up to a whole step takes the next suffix: 1.00M, not 1000.00K.
-  const limit = step - 0.5 / 10 ** decimals
-  let scaled = value
-  let steps = 0
-  for (; steps < suffixes.length && Math.abs(scaled) >= limit; steps++) scaled /= step
-  return steps === 0 ? formatPlainNumber(value, decimals) : formatFixed(scaled, decimals) + suffixes[steps - 1]
 }

@@ -1,5 +1,11 @@
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { formatFixed, formatSigned, MISSING_NUMBER, withRealMinus, type MaybeNumber } from './decimals.ts'
+import {
+  formatFixed,
+  formatSigned,
+  MISSING_NUMBER,
+  withRealMinus,
+  type MaybeNumber,
+} from '#packages/core/numbers/decimals.ts'
 
 /** A share or rate: 5.5 gives 5.50%. */
 export function formatPercent2(percent: MaybeNumber): string {

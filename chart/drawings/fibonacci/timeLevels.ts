@@ -1,5 +1,5 @@
 /** The Fibonacci tools whose levels are points in time. */
-import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { Anchors } from '#chart/drawings/figure/Figure.ts'
 import { LEGEND_ROW_PX, type Pen } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'

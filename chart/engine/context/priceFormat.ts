@@ -1,5 +1,5 @@
-import { formatFixed, MISSING_NUMBER, withRealMinus } from '#app/i18n/numbers/decimals.ts'
-import { instrumentPriceDecimals } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { formatFixed, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import { DEFAULT_PADDING } from '#chart/engine/viewport/options.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { ChartState } from './ChartState.ts'

@@ -1,6 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
 import { formatAverageTradeText, formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
-import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
 import { barTimeReaderOf } from '#chart/engine/axes/time/BarTimeReader.ts'

@@ -1,4 +1,4 @@
-import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import type { ComparisonSeries } from '#chart/engine/bars/comparisons.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'

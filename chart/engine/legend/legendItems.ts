@@ -1,6 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
 import { formatAverageTradeText, formatWanAmount } from '#app/i18n/numbers/amounts.ts'
-import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { formatCount } from '#packages/core/numbers/decimals.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'

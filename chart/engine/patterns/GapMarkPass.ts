@@ -1,4 +1,4 @@
-import { formatSigned, withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { formatSigned, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { ChartBars } from '#chart/engine/bars/ChartBars.ts'
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
-import { formatFixed } from '#app/i18n/numbers/decimals.ts'
+import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'

@@ -1,12 +1,9 @@
 import { ChartLine } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState, type ReactNode } from 'react'
 import { create } from 'zustand'
-import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
-import {
-  formatChangeText,
-  formatInstrumentPrice,
-  instrumentPriceDecimals,
-} from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatChangeText, formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import BaseChart from '#app/kit/business-chart/BaseChart.tsx'

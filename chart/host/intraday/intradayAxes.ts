@@ -1,4 +1,4 @@
-import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { percentFromBase } from '#packages/core/instruments/prices/priceChange.ts'

@@ -1,7 +1,7 @@
 import { Check, Pause, Play, Scissors, StepBack, StepForward, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import { MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
+import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'

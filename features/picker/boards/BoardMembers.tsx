@@ -1,7 +1,7 @@
 // The members of one board: live prices beside the limit facts of the last closed day.
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
-import { MISSING_NUMBER, withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'

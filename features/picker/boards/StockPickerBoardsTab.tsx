@@ -2,7 +2,7 @@ import { ArrowDown, ArrowUp, ChevronLeft, Factory, Lightbulb, ListTree } from 'l
 import { useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { formatYiAmount } from '#app/i18n/numbers/amounts.ts'
-import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'

@@ -2,7 +2,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { Star } from 'lucide-react'
 import { useEffect, useRef, type ComponentProps, type CSSProperties, type KeyboardEvent } from 'react'
-import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'

@@ -1,4 +1,4 @@
-import { MISSING_NUMBER, type MaybeNumber } from '#app/i18n/numbers/decimals.ts'
+import { MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
 import { classifyAssetFamily } from '#market-data/facade/classifyAssetFamily.ts'
 import { isCnEtfInstrument } from '#packages/core/markets/codes/mainlandInstruments.ts'
 import { isCnMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'

@@ -1,6 +1,6 @@
 import { Clock, Lock, Pin } from 'lucide-react'
 import { useEffect, useRef, type ComponentProps, type PointerEvent } from 'react'
-import { MISSING_NUMBER, withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { formatDate, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'

@@ -1,5 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
-import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { Decimal } from '#packages/core/math/Decimal.ts'
 import type { NumericParamRow, ParamRow, ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 

@@ -1,5 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
-import { formatFixed, withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { formatFixed, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { WalkForwardFigures } from './WalkForwardResult.ts'
 
 export const HIGH_DECAY = 0.4

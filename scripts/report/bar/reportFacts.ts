@@ -1,6 +1,6 @@
 /** What a report says about its own run. All of it comes from the result, never from the settings as they are now. */
 import type { Translate } from '#app/i18n/i18n.ts'
-import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'

@@ -1,6 +1,6 @@
 /** A backtest as CSV. Numbers have a decimal point, a plain minus and no grouping, so that a spreadsheet reads them. */
 import { t } from '#app/i18n/i18n.ts'
-import { formatFixed } from '#app/i18n/numbers/decimals.ts'
+import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import type { BacktestTrade } from '#scripts/backtest/BacktestResult.ts'
 import { formatQuantity, reportFormatFor, type ReportFormat } from '#scripts/report/reportFormat.ts'

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { decimalsToTell, MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
+import { decimalsToTell, MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { PinePlotOutput } from '#packages/core/scripts/pineOutputs.ts'
 import type { PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'

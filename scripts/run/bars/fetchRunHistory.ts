@@ -1,6 +1,6 @@
 // Chooses the source of a run's bars: the data service's closed bars, or the chart's own when the service can't be reached.
 import { t } from '#app/i18n/i18n.ts'
-import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { wireAdjustmentOf } from '#market-data/bars/pages/createKlinePageLoader.ts'
 import { seriesOf } from '#market-data/bars/Series.ts'
 import { backtestMetaOf, type BacktestSeriesMeta } from '#market-data/facade/fetchBacktestCandles.ts'

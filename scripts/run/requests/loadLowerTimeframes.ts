@@ -1,6 +1,6 @@
 // The bars inside a run's own bars: for the bar magnifier, which fills orders through them, and for the script's requests.
 import { t } from '#app/i18n/i18n.ts'
-import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { parsePineTimeframe, type PineTimeframeInfo } from '#pine/engine/pineTimeframe.ts'

@@ -1,7 +1,7 @@
 // The frame of both rankings: progress, the table, and the account of all that has no row in it.
 import { ListOrdered, TriangleAlert } from 'lucide-react'
 import type { Translate } from '#app/i18n/i18n.ts'
-import { MISSING_NUMBER } from '#app/i18n/numbers/decimals.ts'
+import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'

@@ -2,7 +2,7 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { openScanRow } from '#scripts/scans/openScanRow.ts'

@@ -1,7 +1,7 @@
 // The work of one run. It changes nothing but the log and the parse errors: what it finds is for `studioRun.ts` to
 // deliver, if the run is still wanted by then.
 import { t } from '#app/i18n/i18n.ts'
-import { formatCount } from '#app/i18n/numbers/decimals.ts'
+import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { announce } from '#app/kit/status/announce.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'

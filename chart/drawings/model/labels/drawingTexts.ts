@@ -1,5 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
-import { formatFixed, withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { formatFixed, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import type { DrawingAnchor } from '#packages/core/drawings/DrawingRecord.ts'

@@ -1,4 +1,4 @@
-import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'

@@ -1,5 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
-import { withRealMinus } from '#app/i18n/numbers/decimals.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 
 const CHINESE = /\p{Script=Han}/u
 const PERIOD_KEY = /^e?ma\d+$/
