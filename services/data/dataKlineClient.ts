@@ -20,15 +20,15 @@ import { fallbackCodeOf, readMarketErrorDetails } from './requestMarketData.ts'
 type Method = 'GET' | 'POST'
 
 const MARKET_PATHS = [
-  '/v5/k/market-overview',
-  '/v5/k/market-rank',
-  '/v5/k/market-rank-categories',
-  '/v5/k/plate-members',
+  DATA_ROUTES.marketOverview,
+  DATA_ROUTES.marketRank,
+  DATA_ROUTES.rankCategories,
+  DATA_ROUTES.plateMembers,
   '/v5/k/plate-heatmap',
 ]
 const ALLOWED_PATHS: Record<Method, string[]> = {
   GET: [DATA_ROUTES.bars, DATA_ROUTES.marketQuotes, ...MARKET_PATHS],
-  POST: [DATA_ROUTES.quotes, DATA_ROUTES.resonance, DATA_ROUTES.patterns, DATA_ROUTES.wyckoff, '/v5/k/daily-closes'],
+  POST: [DATA_ROUTES.quotes, DATA_ROUTES.resonance, DATA_ROUTES.patterns, DATA_ROUTES.wyckoff, DATA_ROUTES.dailyCloses],
 }
 const PLACEHOLDER_ORIGIN = 'https://data.invalid'
 

@@ -82,6 +82,7 @@ export interface CapabilitiesReply {
   capabilities: Record<StreamChannel, ChannelCapability> & {
     infowayEnabled: boolean
     infowayDepthEnabled: boolean
-    depthByMarket: Record<string, boolean>
+    /** By the keys of `instrumentMarketKey`. */
+    depthByMarket: Record<string, ChannelCapability>
   }
 }

@@ -8,6 +8,14 @@ export const DATA_ROUTES = {
   resonance: '/v5/k/resonance',
   /** With `?market=CN`. */
   marketQuotes: '/v5/k/quotes:snapshot',
+  marketOverview: '/v5/k/market-overview',
+  rankCategories: '/v5/k/market-rank-categories',
+  marketRank: '/v5/k/market-rank',
+  plateMembers: '/v5/k/plate-members',
+  dailyCloses: '/v5/k/daily-closes',
+  dragonBoard: '/v5/k/dragon/board',
+  dragonHistory: '/v5/k/dragon/history',
+  dragonEntry: '/v5/k/dragon/entry',
   /** Wrapped. A page of the catalogue; with `/<instrumentId>`, one instrument. */
   instruments: '/v5/k/instruments',
   /** Wrapped. */

@@ -48,10 +48,104 @@ export interface BarPayload extends BarAddress {
   }
 }
 
+export interface TradePayload {
+  instrumentId: string
+  state: 'ready'
+  data: {
+    eventId: string
+    providerSequence: number
+    eventTime: number
+    receivedTime: number
+    price: number
+    volume: number
+    turnover: number
+    /** 1 when the buyer took the price that was offered, −1 when the seller did. */
+    aggressorSide: 1 | -1
+    /** Sent again, or later than it happened. */
+    replay: boolean
+  }
+}
+
+export interface DepthLevel {
+  price: number
+  volume: number
+}
+
+/** The best level of each side comes first. */
+export interface DepthPayload {
+  instrumentId: string
+  revision: number
+  state: 'ready'
+  data: { providerSequence: number; eventTime: number; bids: DepthLevel[]; asks: DepthLevel[] }
+}
+
+export interface FlowTotals {
+  buyVolume: number
+  sellVolume: number
+  buyTurnover: number
+  sellTurnover: number
+}
+
+/** The order flow of one trading day so far. */
+export interface OrderflowFigures {
+  /** YYYY-MM-DD. */
+  sessionDate: string
+  vwap: number
+  activeBuyVolume: number
+  activeSellVolume: number
+  activeBuyTurnover: number
+  activeSellTurnover: number
+  netBuyVolume: number
+  /** The last minute and the last hour. */
+  minute: FlowTotals
+  hour: FlowTotals
+  updatedAt: number
+  totalVolume: number
+  totalTurnover: number
+  coverageStartMs: number
+  sessionComplete: boolean
+  coverageReason: string
+}
+
+/** The cumulative volume delta, and the price, at the end of a minute. */
+export interface CvdPoint {
+  time: number
+  cvd: number
+  price: number
+}
+
+export interface OrderflowTrade {
+  eventId: string
+  time: number
+  price: number
+  volume: number
+  turnover: number
+  side: 1 | -1
+}
+
+export interface OrderflowPayload {
+  instrumentId: string
+  revision: number
+  state: 'ready'
+  /** The lists are oldest first. */
+  data: OrderflowFigures & { cvd: CvdPoint[]; recentTrades: OrderflowTrade[] }
+}
+
+/** The figures as they are now, and what the lists gained since the frame before. */
+export interface OrderflowDelta extends OrderflowFigures {
+  instrumentId: string
+  cvdAppend: CvdPoint[]
+  tradesAppend: OrderflowTrade[]
+}
+
 export type MarketEvent =
   | { type: 'quote.upsert'; data: QuoteV3 }
   | { type: 'bar.upsert'; data: BarPayload }
   | { type: 'bar.invalidate'; data: BarAddress }
+  | { type: 'trade.append'; data: TradePayload }
+  | { type: 'depth.replace'; data: DepthPayload }
+  | { type: 'orderflow.upsert'; data: OrderflowPayload }
+  | { type: 'orderflow.delta'; data: OrderflowDelta }
 
 export type MarketStreamEnvelope<Event = MarketEvent> = Event & {
   version: typeof WS_PROTOCOL_VERSION
