@@ -13,6 +13,7 @@ export const TURN_ORIGINS = [
   'prefill',
   'edited_prefill',
   'follow_up',
+  'clarification',
   'pine_fix',
   'one_click',
   'checkup',

@@ -1,0 +1,90 @@
+import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
+import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+
+/** What the agent's panel shows. `TurnController` owns it; components select from it and call the controller. */
+export interface PanelState {
+  /** The text in the composer. */
+  question: string
+
+  conversation: ConversationState
+  /** The id of the conversation that is being opened. */
+  loadingConversationId: string | null
+  /** Why the conversation could not be opened or remembered. Empty for nothing to say. */
+  conversationNotice: string
+
+  /** The turn that is running, or the one that has just ended: it stays until the next question. */
+  live: LiveTurnRecord | null
+  /** The answer so far. It changes at most once a frame. */
+  answerText: string
+  /** A question has been sent and its stream is running. */
+  isPending: boolean
+  /** The live turn has been completed and is the last one of the conversation. */
+  isAnswered: boolean
+
+  /** Takes the live answer's place once the user has pressed Stop. */
+  stoppedDraft: StoppedDraft | null
+  /** A stop waits for the service's word on whether the turn had begun. */
+  isStopRequested: boolean
+  /** The service never began the stopped turn, and its question is back in the composer. */
+  isStoppedBeforeStart: boolean
+
+  /** A question whose outcome is unknown. No other one can be asked meanwhile. */
+  unresolved: TurnRequest | null
+  recoveryState: RecoveryState
+  recovery: { phase: RecoveryPhase; elapsedMs: number }
+
+  error: PanelError | null
+  /** The question was written for another instrument than the one on the chart. */
+  chartChanged: { text: string; targetSymbol: string; chartIndex?: number } | null
+  /** The last question that failed had been sent again, about the chart as it was then. */
+  isContextToReview: boolean
+  /** The service takes no question before the user has accepted its documents. */
+  isConsentNeeded: boolean
+}
+
+export interface ConversationState {
+  /** Null until the service has stored the first turn. */
+  id: string | null
+  /** "new:" and a UUID for a conversation that began here, and stays the same when it gets its id. */
+  key: string
+  title: string
+  turns: Turn[]
+}
+
+export interface LiveTurnRecord {
+  question: string
+  startedAt: number
+  /** All but the pieces of text and the blocks. Only the latest are kept. */
+  events: AgentStreamEvent[]
+  blocks: ReadonlyMap<string, AnswerBlock>
+  turnId?: string
+  model?: { id: string; displayName: string }
+}
+
+export interface StoppedDraft {
+  text: string
+  /** The service has not yet confirmed the stop. */
+  settling: boolean
+  /** It was asked long ago, and the panel goes on waiting. */
+  confirming?: boolean
+}
+
+/** What the page knows of an unresolved question: "processing" when the service said that its turn still runs. */
+export type RecoveryState = 'unknown' | 'replaceable' | 'processing' | 'failed_unconfirmed'
+
+/** How the search for the answer to an unresolved question stands. All but the first two are final. */
+export type RecoveryPhase = 'idle' | 'polling' | 'timed_out' | 'gone' | 'failed' | 'unconfirmed'
+
+export interface PanelError {
+  text: string
+  /** What the user can do about it. `errorActionButton` turns it into a button. */
+  action?: ErrorAction
+  /** The code that "copyCode" copies. */
+  code?: string
+  /** Sends the same request again, or the composer's question anew. */
+  retry?: 'replay' | 'resend'
+}
+
+export type ErrorAction = 'retry' | 'newChat' | 'reload' | 'resync' | 'login' | 'copyCode'

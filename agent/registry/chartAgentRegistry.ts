@@ -1,0 +1,78 @@
+// Where the parts of the agent join it: each registers by name what it adds, when the panel's code loads.
+import type { ComponentType } from 'react'
+import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
+import type { AnalysisEvidence } from '#packages/core/agent/Turn.ts'
+import type { TurnRequest, TurnRequestExtras } from '#packages/core/agent/TurnRequest.ts'
+
+type EvidenceValidator = (item: AnalysisEvidence) => boolean
+type EvidenceRenderer = ComponentType<{ turnId: string; item: AnalysisEvidence }>
+
+/** Keys of the texts that a tool's line of progress shows. */
+export interface ToolStateKeys {
+  pending: string
+  applied: string
+}
+
+export interface RequestExtraInput {
+  policy: AgentCapabilities | undefined
+  request: TurnRequest
+  /** The parts of a request that the user has switched off. */
+  off: ReadonlySet<string>
+}
+
+type RequestExtraProducer = (input: RequestExtraInput) => Partial<TurnRequest>
+
+const EXTRA_FIELDS = [
+  'userDrawings',
+  'watchlistGroups',
+  'layout',
+  'chartDisplay',
+  'screenSpec',
+  'customTimeframes',
+  'replay',
+  'drawingCompositions',
+  'clientSettings',
+] as const satisfies (keyof TurnRequestExtras)[]
+
+export const chartAgentRegistry = {
+  evidenceValidators: new Map<string, EvidenceValidator>(),
+  evidenceRenderers: new Map<string, EvidenceRenderer>(),
+  toolStates: new Map<string, ToolStateKeys>(),
+  requestExtras: new Map<string, RequestExtraProducer>(),
+}
+
+/** Says how an item of this kind is checked. Without a validator, evidence of an unknown kind isn't shown. */
+export function registerEvidenceValidator(kind: string, validator: EvidenceValidator): void {
+  register(chartAgentRegistry.evidenceValidators, 'evidence validator', kind, validator)
+}
+
+/** Gives the card that shows evidence of this kind. */
+export function registerEvidenceRenderer(kind: string, renderer: EvidenceRenderer): void {
+  register(chartAgentRegistry.evidenceRenderers, 'evidence renderer', kind, renderer)
+}
+
+export function registerToolStates(toolName: string, keys: ToolStateKeys): void {
+  register(chartAgentRegistry.toolStates, 'tool states', toolName, keys)
+}
+
+/** The producer is asked for each question, and may return any of the `TurnRequestExtras`. */
+export function registerRequestExtra(name: string, producer: RequestExtraProducer): void {
+  register(chartAgentRegistry.requestExtras, 'request extra', name, producer)
+}
+
+/** Asks the producers in the order of their names. Where two give the same field, the later one wins. */
+export function collectRequestExtras(input: RequestExtraInput): TurnRequestExtras {
+  const extras: TurnRequestExtras = {}
+  for (const name of [...chartAgentRegistry.requestExtras.keys()].sort()) {
+    const produced = chartAgentRegistry.requestExtras.get(name)!(input)
+    for (const field of EXTRA_FIELDS) if (produced[field] !== undefined) extras[field] = produced[field]
+  }
+  return extras
+}
+
+/** A name that is taken is a mistake in the code, and must not replace the other entry silently. */
+function register<Entry>(entries: Map<string, Entry>, subject: string, name: string, entry: Entry): void {
+  if (!name) throw new Error(`chart-agent registry: empty ${subject} name`)
+  if (entries.has(name)) throw new Error(`chart-agent registry: ${subject} ${name} registered twice`)
+  entries.set(name, entry)
+}
