@@ -1,5 +1,5 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
-import { instrumentOf, type ChartState } from '#chart/engine/context/ChartState.ts'
+import { instrumentOf } from '#chart/engine/context/ChartState.ts'
 import { COLUMN_NAMES } from '#packages/core/bars/BarColumns.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
@@ -13,6 +13,7 @@ import { applyLimitFlags, fillPrevCloseInBatch, limitRuleFor, type LimitRule } f
 import { isQuotePrice } from './live/formingBar.ts'
 import { LiveBars } from './live/LiveBars.ts'
 import { markLatestQuotePriceDirty, shownPrice } from './live/tickRegions.ts'
+import { clearMarks, moveMarks } from './moveMarks.ts'
 import { filterRenderableBars } from './validBars.ts'
 
 const log = createLogger('ChartDataManager')
@@ -94,8 +95,6 @@ export class ChartDataManager extends Owner {
 
     const addedBars = this.rebuildSeries(() => context.viewport.prependCandles(bars))
     if (addedBars > 0) {
-      shiftHighlights(context, addedBars)
-      shiftFindings(context, addedBars)
       context.scripts?.offsetScriptBarIndices(addedBars)
       context.analyses?.shiftResults(addedBars)
       context.indicatorManager?.syncToBars()
@@ -254,12 +253,17 @@ export class ChartDataManager extends Owner {
     context.redraw()
   }
 
-  /** Runs a change that moves bars to other indices, and then restores previous closes, limit flags and comparisons. */
+  /**
+   * Runs a change that moves bars to other indices, and then restores marks, previous closes, limit flags and
+   * comparisons.
+   */
   private rebuildSeries<Result>(change: () => Result): Result {
     const { viewport } = this.context
+    const { time: oldTimes } = viewport.getAllCandles()
     // Comparison closes that are aligned to the old indices must not affect the new price range.
     if (this.hasComparisonSeries()) viewport.setComparePriceSources([])
     const result = change()
+    moveMarks(this.context, oldTimes, viewport.getAllCandles().time)
     fillPrevCloseInBatch(viewport.getAllCandles())
     applyLimitFlags(viewport.getAllCandles(), this.limitRule)
     if (this.hasComparisonSeries()) this.realignComparisons()
@@ -288,6 +292,7 @@ export class ChartDataManager extends Owner {
   private forgetSeriesState(): void {
     const { renderers, analyses } = this.context
     this.live.dropQueue()
+    clearMarks(this.context)
     renderers.candlestickRenderer.resetTailMotion()
     analyses?.cancelAllPending()
     analyses?.dropResults()
@@ -327,38 +332,4 @@ export class ChartDataManager extends Owner {
     const { width, height } = viewport.getConfig()
     if (width !== container.clientWidth || height !== container.clientHeight) this.context.resize()
   }
-}
-
-/** Keeps whatever points at a bar by its index on that bar, after earlier bars were put in front. */
-function shiftHighlights(state: ChartState, addedBars: number): void {
-  const shifted = <Marker extends { index: number }>(marker: Marker | null) =>
-    marker && { ...marker, index: marker.index + addedBars }
-  const range = state.patternHighlightRange
-  state.patternHighlightRange = range && { ...range, start: range.start + addedBars, end: range.end + addedBars }
-  state.patternArrowMarker = shifted(state.patternArrowMarker)
-  state.patternCircleHighlight = shifted(state.patternCircleHighlight)
-  state.patternGuideLabel = shifted(state.patternGuideLabel)
-  state.flashArrow = shifted(state.flashArrow)
-  state.mousePosition = shifted(state.mousePosition)
-}
-
-/** Does the same for the findings of analyses that name their bars by index. */
-function shiftFindings(state: ChartState, addedBars: number): void {
-  const shifted = (index: number | undefined) => (index === undefined ? undefined : index + addedBars)
-  const hovered = state.analysisAnnotations.findIndex((annotation) => annotation === state.hoveredAnnotation)
-  state.analysisAnnotations = state.analysisAnnotations.map((annotation) => ({
-    ...annotation,
-    position: shifted(annotation.position),
-    startPosition: shifted(annotation.startPosition),
-    endPosition: shifted(annotation.endPosition),
-  }))
-  state.hoveredAnnotation = state.analysisAnnotations[hovered] ?? null
-  state.divergenceRecords = state.divergenceRecords.map(({ resonance, ...record }) => ({
-    ...record,
-    startIndex: record.startIndex + addedBars,
-    endIndex: record.endIndex + addedBars,
-    ...(resonance && { resonance: { ...resonance, anchorIndex: resonance.anchorIndex + addedBars } }),
-  }))
-  if (state.resonanceBars.length > 0)
-    state.resonanceBars = [...Array.from<undefined>({ length: addedBars }), ...state.resonanceBars]
 }

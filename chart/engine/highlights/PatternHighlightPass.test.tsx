@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { countDifferences, openTestChart } from '#chart/engine/openTestChart.testing.ts'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { derivedSlotsOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 
 failOnLeaks()
@@ -62,6 +64,26 @@ test.each([
     expect(withCallout.boundsOf(color)).toEqual(show({ patternArrowMarker }).boundsOf(color))
   }
 })
+
+test.each(['renko', 'range', 'line_break', 'point_figure'] as const)(
+  '%s: arrow and circle stand at the first element that ends at their bar or after it',
+  (chartType) => {
+    for (const mark of ['patternArrowMarker', 'patternCircleHighlight'] as const) {
+      const opened = openTestChart({ bars: generateBars({ count: 3000 }) })
+      opened.chart.setChartType(chartType)
+      opened.settle()
+      const slots = derivedSlotsOf(opened.context)!
+      const middle = slots.length >> 1
+      const k = slots.findIndex(({ bar }, at) => at > middle && bar.sourceIndex - slots[at - 1]!.bar.sourceIndex > 1)
+      const index = slots[k]!.bar.sourceIndex - 1
+      Object.assign(opened.context, { [mark]: { index, direction: 'bullish', color } })
+      opened.chart.render()
+      opened.frame()
+      const { x, width } = opened.boundsOf(color)!
+      expect(Math.abs(x + width / 2 - slots[k]!.x)).toBeLessThan(2)
+    }
+  },
+)
 
 test('a range of all bars in view is closed at the top and the bottom of the plot', () => {
   const { viewport, pixels } = show({ patternHighlightRange: { start: 0, end: 299, color } })

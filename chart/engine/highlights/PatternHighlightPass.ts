@@ -29,8 +29,9 @@ export class PatternHighlightPass extends RenderPass {
   }
 }
 
-function drawPatternCircleHighlight({ ctx, viewport }: PassContext, circle: PatternCircleHighlight): void {
-  const bar = placeBar(viewport, circle.index)
+function drawPatternCircleHighlight(context: PassContext, circle: PatternCircleHighlight): void {
+  const { ctx, viewport } = context
+  const bar = placeBar(context, circle.index)
   if (!bar) return
   const plot = getPlotClipRect(viewport.getConfig())
   const radiusX = Math.max(viewport.getCandleWidth() * CIRCLE.widthShare, CIRCLE.minRadiusXPx)

@@ -60,8 +60,9 @@ const PULSES = { count: 3, durationMs: 420, visibleShare: 0.68, leastAlpha: 0.35
 export const FLASH_DURATION_MS = PULSES.count * PULSES.durationMs
 
 /** A bullish arrow stands above the bar and a bearish one below, both pointing at it; a neutral marker is a diamond on it. */
-export function drawPatternArrowMarker({ ctx, viewport }: PassContext, marker: PatternArrowMarker): void {
-  const place = placeArrowMarker(viewport, marker)
+export function drawPatternArrowMarker(context: PassContext, marker: PatternArrowMarker): void {
+  const { ctx } = context
+  const place = placeArrowMarker(context, marker)
   if (!place) return
   const { x, top, bottom, tipY } = place
   const color = arrowColor(marker)
@@ -79,8 +80,9 @@ export function drawPatternArrowMarker({ ctx, viewport }: PassContext, marker: P
 }
 
 /** A bullish arrow stands above the bar on the screen, the others below it. Each pulse is fainter than the last. */
-export function drawFlashArrow({ ctx, viewport, flashArrow }: PassContext): void {
-  const bar = flashArrow && placeBar(viewport, flashArrow.index)
+export function drawFlashArrow(context: PassContext): void {
+  const { ctx, viewport, flashArrow } = context
+  const bar = flashArrow && placeBar(context, flashArrow.index)
   if (!bar) return
   const pulses = flashArrow.elapsedMs / PULSES.durationMs
   const progress = (pulses % 1) / PULSES.visibleShare
@@ -99,10 +101,11 @@ export function drawFlashArrow({ ctx, viewport, flashArrow }: PassContext): void
 
 /** Returns where the marker stands inside the plot, or undefined when its bar is not visible. */
 export function placeArrowMarker(
-  viewport: ReadonlyViewport,
+  context: PassContext,
   { index, direction }: PatternArrowMarker,
 ): (BarPlace & { tipY: number }) | undefined {
-  const bar = placeBar(viewport, index)
+  const { viewport } = context
+  const bar = placeBar(context, index)
   if (!bar) return undefined
   const { x } = bar
   if (direction === 'bullish' || direction === 'bearish') {

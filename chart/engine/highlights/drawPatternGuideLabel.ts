@@ -19,7 +19,7 @@ interface Card extends Rect {
 /** Draws a callout below the bar, or above it where there is no room. It stands clear of an arrow. */
 export function drawPatternGuideLabel(context: PassContext, label: PatternGuideLabel): void {
   const { ctx, viewport, patternArrowMarker } = context
-  const bar = placeBar(viewport, label.index)
+  const bar = placeBar(context, label.index)
   if (!bar) return
   const lines = [
     { text: label.text, font: canvasFont(12, 600), top: TEXT_TOP.main, alpha: 1 },
@@ -33,7 +33,7 @@ export function drawPatternGuideLabel(context: PassContext, label: PatternGuideL
   const width = Math.ceil(Math.max(...widths)) + 2 * CARD.padding
   const height = label.subText ? CARD.heightWithSubText : CARD.height
   const plot = getPlotClipRect(viewport.getConfig())
-  const arrow = patternArrowMarker && placeArrowMarker(viewport, patternArrowMarker)
+  const arrow = patternArrowMarker && placeArrowMarker(context, patternArrowMarker)
   let card = placeCard(bar, width, height, plot)
   if (arrow && coversArrow(card, arrow)) {
     const both = { x: bar.x, top: Math.min(bar.top, arrow.top), bottom: Math.max(bar.bottom, arrow.bottom) }

@@ -106,7 +106,7 @@ function drawPill(context: PassContext, label: string, color: string, box: Rect)
   let x = Math.round(Math.max(plot.x, Math.min(box.x + (box.width - width) / 2, plot.x + plot.width - width)))
   const belowLegend = plot.y + LEGEND.top + LEGEND.rowHeight + PILL.gapPx
   const y = Math.round(Math.max(belowLegend, box.y - PILL.heightPx - PILL.gapPx))
-  const arrow = patternArrowMarker && placeArrowMarker(viewport, patternArrowMarker)
+  const arrow = patternArrowMarker && placeArrowMarker(context, patternArrowMarker)
   if (arrow && coversArrow({ x, y, width, height: PILL.heightPx }, arrow)) {
     const fitsRight = arrow.x + PILL.arrowDistancePx + width <= plot.x + plot.width
     x = Math.round(fitsRight ? arrow.x + PILL.arrowDistancePx : arrow.x - PILL.arrowDistancePx - width)

@@ -1,3 +1,5 @@
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
+import { derivedSlotsOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 
 export type PatternDirection = 'bullish' | 'bearish' | 'neutral'
@@ -38,11 +40,24 @@ export interface BarPlace {
   bottom: number
 }
 
-/** Returns where a bar stands on the screen, or undefined when it is not visible. */
-export function placeBar(viewport: ReadonlyViewport, index: number): BarPlace | undefined {
+/**
+ * Returns where a bar stands on the screen, or undefined when it is not visible. On a chart type whose elements have
+ * slots of their own, that is the first element that ends at the bar or after it.
+ */
+export function placeBar(context: PassContext, index: number): BarPlace | undefined {
+  const { viewport } = context
+  const slots = derivedSlotsOf(context)
+  if (slots) {
+    // A bar before the first element on screen may belong to one that is out of view.
+    const slot = index >= slots[0]!.bar.sourceIndex ? slots.find(({ bar }) => bar.sourceIndex >= index) : undefined
+    return slot && { x: slot.x, ...spanOf(viewport, slot.bar.high, slot.bar.low) }
+  }
   const { candles, start, end } = viewport.getVisibleRange()
   if (!(Number.isInteger(index) && index >= start && index <= end)) return undefined
-  const highY = viewport.priceToY(candles.high[index]!)
-  const lowY = viewport.priceToY(candles.low[index]!)
-  return { x: viewport.indexToX(index), top: Math.min(highY, lowY), bottom: Math.max(highY, lowY) }
+  return { x: viewport.indexToX(index), ...spanOf(viewport, candles.high[index]!, candles.low[index]!) }
+}
+
+function spanOf(viewport: ReadonlyViewport, high: number, low: number): Omit<BarPlace, 'x'> {
+  const [highY, lowY] = [viewport.priceToY(high), viewport.priceToY(low)]
+  return { top: Math.min(highY, lowY), bottom: Math.max(highY, lowY) }
 }
