@@ -27,14 +27,6 @@ import { LegendSnapshotBuilder } from './snapshot/LegendSnapshotBuilder.ts'
 import { ScreenshotComposer } from './snapshot/ScreenshotComposer.ts'
 import type { ChartViewport } from './viewport/ChartViewport.ts'
 
-type Operation = (...args: never[]) => unknown
-
-type OperationName<Part> = { [Name in keyof Part]: Part[Name] extends Operation ? Name : never }[keyof Part]
-
-type Forwarded<Method, Missing> = Method extends (...args: infer Args) => infer Result
-  ? (...args: Args) => Result | Missing
-  : never
-
 interface RenderDiagnostics {
   chartType: ChartType
   renderedBrickCount: number
@@ -60,44 +52,45 @@ export class ChartController extends Owner {
   readonly #legend = forwardTo(() => new LegendSnapshotBuilder(this.#context))
   readonly #picture = forwardTo(() => new ScreenshotComposer(this.#context))
 
-  readonly setCandles = this.#data('setCandles')
-  readonly appendCandle = this.#data('appendCandle')
-  readonly updateLatestCandles = this.#data('updateLatestCandles')
-  readonly prependCandles = this.#data('prependCandles')
-  readonly flushDeferredHistoryRecalc = this.#data('flushDeferredHistoryRecalc')
-  readonly setLatestQuotePrice = this.#data('setLatestQuotePrice')
-  readonly setSymbol = this.#data('setSymbol')
-  readonly setTimeframe = this.#data('setTimeframe')
-  readonly setTheme = this.#data('setTheme')
-  readonly setComparisonSeries = this.#data('setComparisonSeries')
-  readonly hasComparisonSeries = this.#data('hasComparisonSeries')
+  // oxlint-disable typescript/unbound-method -- `forwardTo` calls each method on its part.
+  readonly setCandles = this.#data((part) => part.setCandles)
+  readonly appendCandle = this.#data((part) => part.appendCandle)
+  readonly updateLatestCandles = this.#data((part) => part.updateLatestCandles)
+  readonly prependCandles = this.#data((part) => part.prependCandles)
+  readonly flushDeferredHistoryRecalc = this.#data((part) => part.flushDeferredHistoryRecalc)
+  readonly setLatestQuotePrice = this.#data((part) => part.setLatestQuotePrice)
+  readonly setSymbol = this.#data((part) => part.setSymbol)
+  readonly setTimeframe = this.#data((part) => part.setTimeframe)
+  readonly setTheme = this.#data((part) => part.setTheme)
+  readonly setComparisonSeries = this.#data((part) => part.setComparisonSeries)
+  readonly hasComparisonSeries = this.#data((part) => part.hasComparisonSeries)
 
-  readonly navigate = this.#navigation('navigate')
-  readonly zoomByDelta = this.#navigation('zoomByDelta')
-  readonly syncZoomPercent = this.#navigation('notifyZoom')
-  readonly resetView = this.#navigation('resetView')
-  readonly scrollToIndex = this.#navigation('scrollToIndex')
-  readonly placeReplayCursor = this.#navigation('placeReplayCursor')
-  readonly setExternalRangeByTime = this.#navigation('setExternalRangeByTime')
-  readonly isApplyingExternalViewport = this.#navigation('isApplyingExternalViewport')
-  readonly restoreRightEdgeByTime = this.#navigation('restoreRightEdgeByTime')
-  readonly setExternalCrosshairByTime = this.#navigation('setExternalCrosshairByTime')
-  readonly clearExternalCrosshair = this.#navigation('clearExternalCrosshair')
-  readonly ensureEarlierHistory = this.#navigation('ensureEarlierHistory')
-  readonly isPriceAutoScale = this.#navigation('isPriceAutoScale')
-  readonly setPriceAutoScale = this.#navigation('setPriceAutoScale')
-  readonly togglePriceAutoScale = this.#navigation('togglePriceAutoScale')
-  readonly flashArrowAtIndex = this.#navigation('flashArrowAtIndex')
-  readonly setPatternArrowMarker = this.#navigation('setPatternArrowMarker')
-  readonly setPatternGuideLabel = this.#navigation('setPatternGuideLabel')
-  readonly setPatternCircleHighlight = this.#navigation('setPatternCircleHighlight')
-  readonly startPatternHighlightAnim = this.#navigation('startPatternHighlightAnim')
-  readonly clearPatternEnhancements = this.#navigation('clearPatternEnhancements')
+  readonly navigate = this.#navigation((part) => part.navigate)
+  readonly zoomByDelta = this.#navigation((part) => part.zoomByDelta)
+  readonly syncZoomPercent = this.#navigation((part) => part.notifyZoom)
+  readonly resetView = this.#navigation((part) => part.resetView)
+  readonly scrollToIndex = this.#navigation((part) => part.scrollToIndex)
+  readonly placeReplayCursor = this.#navigation((part) => part.placeReplayCursor)
+  readonly setExternalRangeByTime = this.#navigation((part) => part.setExternalRangeByTime)
+  readonly isApplyingExternalViewport = this.#navigation((part) => part.isApplyingExternalViewport)
+  readonly restoreRightEdgeByTime = this.#navigation((part) => part.restoreRightEdgeByTime)
+  readonly setExternalCrosshairByTime = this.#navigation((part) => part.setExternalCrosshairByTime)
+  readonly clearExternalCrosshair = this.#navigation((part) => part.clearExternalCrosshair)
+  readonly ensureEarlierHistory = this.#navigation((part) => part.ensureEarlierHistory)
+  readonly isPriceAutoScale = this.#navigation((part) => part.isPriceAutoScale)
+  readonly setPriceAutoScale = this.#navigation((part) => part.setPriceAutoScale)
+  readonly togglePriceAutoScale = this.#navigation((part) => part.togglePriceAutoScale)
+  readonly flashArrowAtIndex = this.#navigation((part) => part.flashArrowAtIndex)
+  readonly setPatternArrowMarker = this.#navigation((part) => part.setPatternArrowMarker)
+  readonly setPatternGuideLabel = this.#navigation((part) => part.setPatternGuideLabel)
+  readonly setPatternCircleHighlight = this.#navigation((part) => part.setPatternCircleHighlight)
+  readonly startPatternHighlightAnim = this.#navigation((part) => part.startPatternHighlightAnim)
+  readonly clearPatternEnhancements = this.#navigation((part) => part.clearPatternEnhancements)
 
-  readonly beginRangeSelection = this.#range('begin')
-  readonly cancelRangeSelection = this.#range('cancel')
-  readonly clearRangeSelectionHighlightIfOwned = this.#range('clearHighlightIfOwned')
-  readonly restoreRangeSelectionHighlightIfAvailable = this.#range('restoreHighlightIfAvailable')
+  readonly beginRangeSelection = this.#range((part) => part.begin)
+  readonly cancelRangeSelection = this.#range((part) => part.cancel)
+  readonly clearRangeSelectionHighlightIfOwned = this.#range((part) => part.clearHighlightIfOwned)
+  readonly restoreRangeSelectionHighlightIfAvailable = this.#range((part) => part.restoreHighlightIfAvailable)
 
   readonly setChartType = this.#setting('chartType')
   readonly setShowGrid = this.#setting('showGrid')
@@ -117,52 +110,53 @@ export class ChartController extends Owner {
   readonly setLegendRightInset = this.#setting('legendRightInset')
   readonly setPatternHighlightRange = this.#setting('patternHighlightRange')
 
-  readonly setRenkoOptions = this.#seriesOption('setRenkoOptions')
-  readonly setRangeOptions = this.#seriesOption('setRangeOptions')
-  readonly setKagiOptions = this.#seriesOption('setKagiOptions')
-  readonly setLineBreakOptions = this.#seriesOption('setLineBreakOptions')
-  readonly setBaselineOptions = this.#seriesOption('setBaselineOptions')
+  readonly setRenkoOptions = this.#seriesOption((renderer) => renderer.setRenkoOptions)
+  readonly setRangeOptions = this.#seriesOption((renderer) => renderer.setRangeOptions)
+  readonly setKagiOptions = this.#seriesOption((renderer) => renderer.setKagiOptions)
+  readonly setLineBreakOptions = this.#seriesOption((renderer) => renderer.setLineBreakOptions)
+  readonly setBaselineOptions = this.#seriesOption((renderer) => renderer.setBaselineOptions)
 
-  readonly setAllIndicators = this.#indicators('setAllIndicators')
-  readonly setShowVolumeProfile = this.#indicators('setShowVolumeProfile')
-  readonly setVolumeProfileParams = this.#indicators('setVolumeProfileParams')
+  readonly setAllIndicators = this.#indicators((part) => part.setAllIndicators)
+  readonly setShowVolumeProfile = this.#indicators((part) => part.setShowVolumeProfile)
+  readonly setVolumeProfileParams = this.#indicators((part) => part.setVolumeProfileParams)
 
-  readonly setAdvancedIndicatorCandles = this.#analyses('setAdvancedIndicatorCandles')
-  readonly setSMC = this.#analyses('setSMC')
-  readonly setMainForce = this.#analyses('setMainForce')
-  readonly setChanLun = this.#analyses('setChanLun')
-  readonly setDowTheory = this.#analyses('setDowTheory')
-  readonly updateDowTheoryParams = this.#analyses('updateDowTheoryParams')
+  readonly setAdvancedIndicatorCandles = this.#analyses((part) => part.setAdvancedIndicatorCandles)
+  readonly setSMC = this.#analyses((part) => part.setSMC)
+  readonly setMainForce = this.#analyses((part) => part.setMainForce)
+  readonly setChanLun = this.#analyses((part) => part.setChanLun)
+  readonly setDowTheory = this.#analyses((part) => part.setDowTheory)
+  readonly updateDowTheoryParams = this.#analyses((part) => part.updateDowTheoryParams)
   readonly setDowLegendPosition = this.#setting('dowLegendPosition')
   readonly setResonanceLampBox = this.#setting('resonanceLampBox')
-  readonly setDowTheoryReferenceIndex = this.#analyses('setDowTheoryReferenceIndex')
-  readonly getSMCResult = this.#analyses('getSMCResult')
-  readonly getMainForceResult = this.#analyses('getMainForceResult')
-  readonly getShowMainForce = this.#analyses('getShowMainForce')
-  readonly getChanLunResult = this.#analyses('getChanLunResult')
-  readonly getChanLunParams = this.#analyses('getChanLunParams')
-  readonly getDowTheoryResult = this.#analyses('getDowTheoryResult')
+  readonly setDowTheoryReferenceIndex = this.#analyses((part) => part.setDowTheoryReferenceIndex)
+  readonly getSMCResult = this.#analyses((part) => part.getSMCResult)
+  readonly getMainForceResult = this.#analyses((part) => part.getMainForceResult)
+  readonly getShowMainForce = this.#analyses((part) => part.getShowMainForce)
+  readonly getChanLunResult = this.#analyses((part) => part.getChanLunResult)
+  readonly getChanLunParams = this.#analyses((part) => part.getChanLunParams)
+  readonly getDowTheoryResult = this.#analyses((part) => part.getDowTheoryResult)
 
-  readonly setAllScriptResults = this.#scripts('setAllScriptResults')
-  readonly setScriptResultsHidden = this.#scripts('setScriptResultsHidden')
-  readonly setBacktestExecutionArtifacts = this.#scripts('setBacktestExecutionArtifacts')
-  readonly setScriptSignalShapesVisible = this.#scripts('setScriptSignalShapesVisible')
-  readonly setScriptTables = this.#scripts('setScriptTables')
-  readonly clearScriptResults = this.#scripts('clearScriptResults')
-  readonly clearScriptSubPanel = this.#scripts('clearScriptSubPanel')
-  readonly getHasScriptResults = this.#scripts('getHasScriptResults')
+  readonly setAllScriptResults = this.#scripts((part) => part.setAllScriptResults)
+  readonly setScriptResultsHidden = this.#scripts((part) => part.setScriptResultsHidden)
+  readonly setBacktestExecutionArtifacts = this.#scripts((part) => part.setBacktestExecutionArtifacts)
+  readonly setScriptSignalShapesVisible = this.#scripts((part) => part.setScriptSignalShapesVisible)
+  readonly setScriptTables = this.#scripts((part) => part.setScriptTables)
+  readonly clearScriptResults = this.#scripts((part) => part.clearScriptResults)
+  readonly clearScriptSubPanel = this.#scripts((part) => part.clearScriptSubPanel)
+  readonly getHasScriptResults = this.#scripts((part) => part.getHasScriptResults)
 
-  readonly setAnalysisAnnotations = this.#marks('setAnalysisAnnotations')
-  readonly setAgentIndicatorNotes = this.#marks('setAgentIndicatorNotes')
-  readonly setPatternAnnotations = this.#marks('setPatternAnnotations')
-  readonly setWyckoffAnnotations = this.#marks('setWyckoffAnnotations')
-  readonly setOnDivergenceLabelClick = this.#marks('setOnDivergenceLabelClick')
-  readonly setOnPatternLabelClick = this.#marks('setOnPatternLabelClick')
-  readonly setOnWyckoffLabelClick = this.#marks('setOnWyckoffLabelClick')
+  readonly setAnalysisAnnotations = this.#marks((part) => part.setAnalysisAnnotations)
+  readonly setAgentIndicatorNotes = this.#marks((part) => part.setAgentIndicatorNotes)
+  readonly setPatternAnnotations = this.#marks((part) => part.setPatternAnnotations)
+  readonly setWyckoffAnnotations = this.#marks((part) => part.setWyckoffAnnotations)
+  readonly setOnDivergenceLabelClick = this.#marks((part) => part.setOnDivergenceLabelClick)
+  readonly setOnPatternLabelClick = this.#marks((part) => part.setOnPatternLabelClick)
+  readonly setOnWyckoffLabelClick = this.#marks((part) => part.setOnWyckoffLabelClick)
 
-  readonly getIndicatorLegendSnapshot = this.#legend('getSnapshot')
-  readonly getCanvasElements = this.#picture('getCanvasElements')
-  readonly captureScreenshot = this.#picture('captureScreenshot')
+  readonly getIndicatorLegendSnapshot = this.#legend((part) => part.getSnapshot)
+  readonly getCanvasElements = this.#picture((part) => part.getCanvasElements)
+  readonly captureScreenshot = this.#picture((part) => part.captureScreenshot)
+  // oxlint-enable typescript/unbound-method
 
   /** Throws when a canvas gives no 2D context, and then leaves nothing behind. */
   constructor(options: ChartControllerOptions) {
@@ -353,7 +347,7 @@ export class ChartController extends Owner {
   #optionalPart<Name extends OptionalPartName>(name: Name) {
     return forwardTo(
       () => this.#context[name],
-      (operation) => this.#context.reportMissingPart(name, operation),
+      () => this.#context.reportMissingPart(name),
     )
   }
 
@@ -361,21 +355,24 @@ export class ChartController extends Owner {
     return (value: ChartState[Name]): void => changeSettings(this.#context, { [name]: value })
   }
 
-  #seriesOption<Name extends Extract<keyof CandlestickRenderer, `set${string}Options`>>(name: Name) {
-    return (options: Parameters<CandlestickRenderer[Name]>[0]): void => {
-      if (this.#context.renderers.candlestickRenderer[name](options as never)) this.#context.redraw()
+  #seriesOption<Options>(setterOf: (renderer: CandlestickRenderer) => (options: Options) => boolean) {
+    return (options: Options): void => {
+      const { candlestickRenderer } = this.#context.renderers
+      if (setterOf(candlestickRenderer).call(candlestickRenderer, options)) this.#context.redraw()
     }
   }
 }
 
 /**
  * Lets a front class offer a part's operation in one line, with the part's own signature. When the part is missing,
- * the operation calls `onMissing` with its name and returns undefined.
+ * the operation calls `onMissing` and returns undefined.
  */
-function forwardTo<Part extends object | undefined>(getPart: () => Part, onMissing?: (name: string) => void) {
-  return <Name extends OperationName<NonNullable<Part>> & string>(name: Name) =>
-    ((...args: never[]) => {
-      const part = getPart() as Record<Name, Operation> | undefined
-      return part ? part[name](...args) : onMissing?.(name)
-    }) as unknown as Forwarded<NonNullable<Part>[Name], Extract<Part, undefined>>
+function forwardTo<Part extends object | undefined>(getPart: () => Part, onMissing?: () => void) {
+  return <Args extends unknown[], Result>(operationOf: (part: NonNullable<Part>) => (...args: Args) => Result) =>
+    (...args: Args): Result | Extract<Part, undefined> => {
+      const part = getPart()
+      if (part) return operationOf(part).apply(part, args)
+      onMissing?.()
+      return undefined as Extract<Part, undefined>
+    }
 }

@@ -13,11 +13,11 @@ export function pressDrawings(context: ChartContext, pointer: Pointer): Gesture 
   projectDrawings(context)
   if (hasDrawingTool(drawings))
     return drawings.handleMouseDown(snapPointer(context, pointer))
-      ? new DrawingDrag(context, 'crosshair', 'mouse')
+      ? new DrawingPress(context, 'crosshair', 'mouse')
       : undefined
 
   if (drawings.handleMouseDown(snapPointer(context, pointer), selectionOptions(pointer)))
-    return new DrawingDrag(context, drawings.isDragging() ? 'move' : 'pointer', 'mouse')
+    return new DrawingPress(context, drawings.isDragging() ? 'move' : 'pointer', 'mouse')
   return pointer.shift ? new MarqueeDrag(context, drawings, pointer) : undefined
 }
 
@@ -34,11 +34,11 @@ export function touchDrawings(context: ChartContext, point: Point): Gesture | un
     touchesSelected(drawings, point) ||
     drawings.hitTest(point.x, point.y, FINGER_REACH.bodyPx)
   const isTaken = isMeant && drawings.handleMouseDown(snapPointer(context, point), { reach: FINGER_REACH })
-  return isTaken ? new DrawingDrag(context, 'move', 'finger') : undefined
+  return isTaken ? new DrawingPress(context, 'move', 'finger') : undefined
 }
 
 /** A press that the drawing manager has taken: it places a point, or holds a drawing or a handle. */
-export class DrawingDrag extends Gesture {
+export class DrawingPress extends Gesture {
   constructor(
     context: ChartContext,
     readonly cursor: Cursor,

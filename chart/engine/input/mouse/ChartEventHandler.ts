@@ -1,7 +1,7 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { contains } from '#chart/engine/frames/Surface.ts'
 import { panAtEdge, releaseDrawings, snapPointer } from '#chart/engine/input/drawings/drawingPointer.ts'
-import { DrawingDrag } from '#chart/engine/input/drawings/pressDrawings.ts'
+import { DrawingPress } from '#chart/engine/input/drawings/pressDrawings.ts'
 import type { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
 import { CanvasCoords } from '#chart/engine/input/pointer/CanvasCoords.ts'
 import { moveMouseCrosshair } from '#chart/engine/input/pointer/crosshair.ts'
@@ -151,7 +151,7 @@ export class ChartEventHandler extends Owner {
     const event = this.pendingMove!
     const pointer = this.coords.pointerOf(event)
     this.dropPendingMove()
-    const mayScroll = !this.gesture || this.gesture instanceof DrawingDrag
+    const mayScroll = !this.gesture || this.gesture instanceof DrawingPress
     // A pointer that rests at the edge sends no more moves, so this one is repeated.
     if (mayScroll && panAtEdge(this.context, pointer.x)) this.handleMouseMove(event)
     this.processMouseMove(pointer)
