@@ -8,7 +8,8 @@ import { findTabStops } from './tabStops.ts'
 export function letKeysScroll(region: HTMLElement | null): Release | undefined {
   if (!region || region.hasAttribute('tabindex')) return undefined
   const sizes = new ResizeObserver(() => {
-    if (region.scrollHeight > region.clientHeight && findTabStops(region).length === 0) region.tabIndex = 0
+    const overflows = region.scrollHeight > region.clientHeight || region.scrollWidth > region.clientWidth
+    if (overflows && findTabStops(region).length === 0) region.tabIndex = 0
     else region.removeAttribute('tabindex')
   })
   sizes.observe(region)
