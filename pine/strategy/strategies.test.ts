@@ -109,11 +109,16 @@ describe('orders', () => {
       fills: ['1 -5 @50', '2 +3 @48', '3 +3 @47', '4 -3 @49 signal'],
     },
     {
-      name: 'pyramiding',
+      name: 'pyramiding counts the entries that are still open',
       declare: 'pyramiding = 2',
-      script: ['*: entry("L", long)'],
-      bars: '10 10 10 10',
-      fills: ['1 +1 @10', '2 +1 @10'],
+      script: [
+        '0: entry("A", long)',
+        '1: entry("B", long)',
+        '2: entry("C", long); close("A")',
+        '3: entry("D", long)',
+      ],
+      bars: '10 10 10 10 10',
+      fills: ['1 +1 @10', '2 +1 @10', '3 -1 @10 signal', '4 +1 @10'],
       refusals: ['3 pyramiding_limit'],
     },
     {
@@ -181,11 +186,14 @@ describe('brackets', () => {
   const buy = '0: entry("L", long, 10)'
   test.each<Case>([
     {
-      name: 'the nearer extreme comes first, and only a stop slips',
+      name: 'the nearer extreme comes first, and stops slip but limits do not',
       declare: 'slippage = 1',
-      script: [buy, '*: exit("X", "L", limit = 11, stop = 9)'],
-      bars: '10 10/11.2/8/10',
-      fills: ['1 +10 @10.01', '1 -10 @11 take_profit'],
+      script: [
+        `${buy}; exit("X", "L", limit = 11, stop = 9)`,
+        '1: entry("L", long, 10, stop = 12); exit("X", "L", stop = 9)',
+      ],
+      bars: '10 10/11.2/8/10 10/12/10/12 12/12/8/8',
+      fills: ['1 +10 @10.01', '1 -10 @11 take_profit', '2 +10 @12.01', '3 -10 @8.99 stop_loss'],
     },
     {
       name: 'at equal distances the low comes first',
@@ -216,6 +224,16 @@ describe('brackets', () => {
       script: [buy, '1: close("L"); entry("L", long, 10); exit("X", "L", loss = 500)'],
       bars: '100 100 90/90/84/84',
       fills: ['1 +10 @100', '2 -10 @90 signal', '2 +10 @90', '2 -10 @85 stop_loss'],
+    },
+    {
+      name: 'a trailing stop starts anew with the next trade',
+      script: [
+        buy,
+        '*: exit("X", "L", trail_points = 100, trail_offset = 100)',
+        '2: close("L"); entry("L", long, 10)',
+      ],
+      bars: '100 100/103/100/103 103 101.5',
+      fills: ['1 +10 @100', '3 -10 @101.5 signal', '3 +10 @101.5'],
     },
     {
       name: 'a trailing stop follows no high from before its entry',
@@ -337,10 +355,13 @@ describe('account rules', () => {
       refusals: ['3 risk_drawdown_stop'],
     },
     {
-      name: 'a day’s loss halts until the next day',
-      script: ['*: risk.max_intraday_loss(5, strategy.cash); entry("L", long, when = strategy.position_size == 0)'],
-      bars: '10 10/10/4/4 10 10',
-      fills: ['1 +1 @10', '1 -1 @4 risk_halt', '3 +1 @10'],
+      name: 'a day’s loss halts until the next day, and takes what was waiting',
+      script: [
+        '*: risk.max_intraday_loss(5, strategy.cash); entry("L", long, when = strategy.position_size == 0)',
+        '0: order("W", long, 1, stop = 11)',
+      ],
+      bars: '10 10/10/4/4 10 11',
+      fills: ['1 +1 @10', '1 -1 @4 risk_halt', '3 +1 @11'],
     },
     {
       name: 'a limit of na is none',

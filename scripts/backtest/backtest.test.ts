@@ -6,7 +6,7 @@ import { testEngine } from '#pine/samples/runScript.testing.ts'
 import type { StrategyRunConfig } from '#pine/strategy/StrategyRunConfig.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 import { BacktestEngine } from './BacktestEngine.ts'
-import type { BacktestResult, BacktestStatistics } from './BacktestResult.ts'
+import type { BacktestResult, BacktestStatistics, BacktestTrade } from './BacktestResult.ts'
 import { computeMonthlyReturns } from './equityCurves.ts'
 import { buildTradeMarkerEvents, buildTradeMarkerShapes } from './tradeMarkers.ts'
 
@@ -37,15 +37,19 @@ function backtest(body: string, bars: BarColumns, config: StrategyRunConfig = {}
 
 const sum = (values: number[]) => values.reduce((total, value) => total + value, 0)
 const mean = (values: number[]) => sum(values) / values.length
+const closeTo = (figures: object) =>
+  Object.fromEntries(Object.entries(figures).map(([name, value]) => [name, expect.closeTo(value, 4)]))
 const on = (bar: number, command: string) => `if bar_index == ${bar}\n    strategy.${command}\n`
+
+function plainResult({ entryPrice, exitPrice, qty, direction, fee }: BacktestTrade, pointValue: number) {
+  const pnl = (exitPrice - entryPrice) * qty * pointValue * (direction === 'long' ? 1 : -1)
+  return { pnl, netPnl: pnl - fee, returnPct: ((pnl - fee) / (entryPrice * qty * pointValue)) * 100 }
+}
 
 /** Every figure from its definition, as slowly as that is. */
 function plainStatistics(result: BacktestResult, bars: BarColumns, pointValue: number): BacktestStatistics {
   const [trades, equity] = [result.trades, [...result.equity]]
-  const profits = trades.map(
-    (trade) =>
-      (trade.exitPrice - trade.entryPrice) * trade.qty * pointValue * (trade.direction === 'long' ? 1 : -1) - trade.fee,
-  )
+  const profits = trades.map((trade) => plainResult(trade, pointValue).netPnl)
   const [wins, losses] = [profits.filter((profit) => profit > 0), profits.filter((profit) => profit < 0)]
   const falls = (values: number[]) => values.map((value, i) => ({ value, peak: Math.max(...values.slice(0, i + 1)) }))
   const deepestPct = (values: number[]) =>
@@ -118,10 +122,9 @@ if ta.crossunder(fast, slow)\n    strategy.entry("S", strategy.short, ${qty})`
     const result = backtest(body, bars, { ...config, commission: 0.001, commissionType: 'percent' }, 20)
     const { metrics, monthlyReturns, yearlyReturns, drawdownSeries } = result
 
-    const plain = plainStatistics(result, sliceBars(bars, 20, 400), config.pointValue ?? 1)
-    expect(metrics).toEqual(
-      Object.fromEntries(Object.entries(plain).map(([name, value]) => [name, expect.closeTo(value, 4)])),
-    )
+    const { pointValue = 1 } = config
+    for (const trade of result.trades) expect(trade).toMatchObject(closeTo(plainResult(trade, pointValue)))
+    expect(metrics).toEqual(closeTo(plainStatistics(result, sliceBars(bars, 20, 400), pointValue)))
     for (const periods of [monthlyReturns, yearlyReturns]) {
       const growth = periods.reduce((product, { returnPct }) => product * (1 + returnPct / 100), 1)
       expect((growth - 1) * 100).toBeCloseTo(metrics.totalReturnPct, 6)
