@@ -135,3 +135,11 @@ test.each([
   const engine = new PineEngine({ clock: () => (nowMs += 500) })
   expect(engine.execute('while true\n    x = 1', chart.bars).errors).toEqual([error])
 })
+
+test("the broker's work counts towards the time", () => {
+  let nowMs = 0
+  const engine = new PineEngine({ clock: () => (nowMs += 100) })
+  const orders = 'for i = 1 to 5000\n    strategy.entry("L" + str.tostring(i), strategy.long)'
+  const { errors } = engine.execute(`strategy("S")\n${orders}`, SAMPLE_CHARTS.twoDays.bars)
+  expect(errors).toEqual([{ message: '脚本执行超时', type: 'runtime' }])
+})

@@ -33,11 +33,13 @@ export class BrokerEmulator {
   private warmupDroppedCommands = 0
   private pendingOrdersAtEnd: number | undefined
   private liquidatedAtEnd = false
+  private currentBarIndex = -1
 
-  constructor(policy: Partial<StrategyPolicy>) {
+  /** `noteWork` is told how many orders or brackets are about to be gone through, and may throw to end the run. */
+  constructor(policy: Partial<StrategyPolicy>, noteWork: (count: number) => void = () => {}) {
     this.policy = { ...defaultStrategyPolicy, ...policy }
-    this.account = new StrategyAccount(this.policy)
-    this.normalizer = new OrderNormalizer(this.policy, this.account.ledger, this.account.book)
+    this.account = new StrategyAccount(this.policy, noteWork)
+    this.normalizer = new OrderNormalizer(this.policy, this.account.ledger, this.account.book, noteWork)
   }
 
   get fills(): readonly StrategyFill[] {
@@ -56,6 +58,9 @@ export class BrokerEmulator {
   beginBar(candle: BarPrices, barIndex: number, subBars?: BarColumns): void {
     const { rules, book, ledger } = this.account
     rules.checkIntradayReset(tradingDayKey(candle.time))
+    // Only now have all executions of the last bar given their commands: a script may write an exit above its entry.
+    if (barIndex !== this.currentBarIndex) book.endIdleExitGroups()
+    this.currentBarIndex = barIndex
     if (book.pendingOrders.length > 0 || (book.exitGroups.length > 0 && ledger.positionSize !== 0)) {
       const path = subBars?.length ? subBarsPricePath(subBars) : barPricePath(candle)
       attemptFills(this.account, { candle, barIndex }, path)
@@ -127,9 +132,9 @@ export class BrokerEmulator {
     const accepted = orders.filter((order) => this.sizeOrder(order, moment))
     account.book.addOrders(accepted)
     const dueAtClose = accepted.filter((order) => processOrdersOnClose || order.immediately)
-    if (dueAtClose.length > 0) attemptCloseTickFills(account, moment, { orders: dueAtClose })
+    if (dueAtClose.length > 0) attemptCloseTickFills(account, moment, { orders: new Set(dueAtClose) })
     // A bracket that is issued on the bar of its entry is first tried on the next bar.
-    if (processOrdersOnClose && hadPosition) attemptCloseTickFills(account, moment, { groups: exitGroups })
+    if (processOrdersOnClose && hadPosition) attemptCloseTickFills(account, moment, { groups: new Set(exitGroups) })
     this.markBar(moment.candle, moment.barIndex)
   }
 

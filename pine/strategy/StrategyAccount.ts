@@ -53,12 +53,15 @@ export class StrategyAccount {
   readonly fills: StrategyFill[] = []
   readonly rejections: StrategyRejection[] = []
 
-  constructor(readonly policy: StrategyPolicy) {
+  constructor(
+    readonly policy: StrategyPolicy,
+    readonly noteWork: (count: number) => void,
+  ) {
     const { initialCapital, pointValue, tickSize, marketSimMode, symbolCode } = policy
     this.ledger = new PositionLedger(initialCapital, pointValue, tickSize)
     this.marketSim = createMarketSimModel({ mode: marketSimMode, symbolCode, priceTick: tickSize })
     this.rules = new AccountRules(policy, this.ledger, this.marketSim)
-    this.book = new OrderBook(this.ledger, this.rules)
+    this.book = new OrderBook(this.ledger, this.rules, noteWork)
   }
 
   /** The order leaves the book, whether it fills or is refused. */

@@ -27,7 +27,10 @@ export function executeStrategy(interpreter: PineInterpreter): PineScriptResult 
   logPolicy(run, policy)
   if (!replayProvider) policy.backtestMode = 'ohlc_approx'
 
-  const broker = new BrokerEmulator(policy)
+  const broker = new BrokerEmulator(policy, (count) => {
+    run.budgets.noteWork(count)
+    run.budgets.checkTimeout()
+  })
   run.setStrategyRuntime(broker.getRuntimeRef())
   run.riskSettings = broker.getRiskSettingsRef()
   for (let barIndex = 0; barIndex < run.barCount; barIndex++) {

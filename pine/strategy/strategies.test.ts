@@ -272,6 +272,24 @@ describe('brackets', () => {
       fills: ['1 +10 @100', '2 -10 @100 signal', '3 +10 @80'],
     },
     {
+      name: 'a bracket ends when no entry that it covers is open or waits',
+      script: [
+        '0: exit("X", "L", stop = 105)',
+        '1: entry("L", long, 10, limit = 90); exit("Y", "L", stop = 105); exit("Z", stop = 105)',
+        '2: cancel_all()',
+        '3: entry("S", short, 10); exit("W", "L", stop = 105)',
+        '5: entry("L", long, 10)',
+      ],
+      bars: '100 100 100 100 100 100 100',
+      fills: ['4 -10 @100', '6 +10 @100'],
+    },
+    {
+      name: 'a bracket may stand above its entry in the script',
+      script: ['0: exit("X", "L", stop = 95); entry("L", long, 10, limit = 99)'],
+      bars: '100 100 100/100/99/99 99/99/94/94',
+      fills: ['2 +10 @99', '3 -10 @95 stop_loss'],
+    },
+    {
       name: 'cancelling the entry leaves an open trade its stop',
       script: [buy, '1: exit("X", "L", stop = 95); cancel("L")', '2: cancel("L")'],
       bars: '100 100 100 90',

@@ -7,10 +7,10 @@ import { legTo, type Leg } from './orders/pricePath.ts'
 import { orderTriggerOn, type StrategyOrder } from './orders/StrategyOrder.ts'
 import type { FillMoment, StrategyAccount } from './StrategyAccount.ts'
 
-/** Which of the book's orders and brackets take part. Without a list, all of them. */
+/** Which of the book's orders and brackets take part. Without a set, all of them. */
 interface Participants {
-  orders?: readonly StrategyOrder[]
-  groups?: readonly ExitGroup[]
+  orders?: ReadonlySet<StrategyOrder>
+  groups?: ReadonlySet<ExitGroup>
 }
 
 interface Walk extends Participants {
@@ -36,7 +36,7 @@ export function attemptFills(account: StrategyAccount, bar: FillMoment, points: 
 /** Fills those of the participants whose condition the close meets, at the close. */
 export function attemptCloseTickFills(account: StrategyAccount, moment: FillMoment, participants: Participants): void {
   const { close } = moment.candle
-  const walk: Walk = { account, moment, orders: [], groups: [], ...participants, tried: new Set() }
+  const walk: Walk = { account, moment, orders: new Set(), groups: new Set(), ...participants, tried: new Set() }
   walkLeg(walk, { from: close, to: close, isGap: true })
 }
 
@@ -53,11 +53,12 @@ function walkLeg(walk: Walk, leg: Leg): void {
 /** At equal prices orders go before brackets, and each in the order of its list. */
 function firstCandidate(walk: Walk, leg: Leg): FillCandidate | undefined {
   const { account, moment, tried } = walk
+  account.noteWork(account.book.pendingOrders.length + account.book.exitGroups.length)
   let first: FillCandidate | undefined
   const isEarlier = (at: number) => !first || Math.abs(at - leg.from) < Math.abs(first.at - leg.from)
 
   for (const order of account.book.pendingOrders) {
-    if (walk.orders && !walk.orders.includes(order)) continue
+    if (walk.orders && !walk.orders.has(order)) continue
     const at = orderTriggerOn(leg, order, limitVerifyOffset(account))
     if (at !== undefined && isEarlier(at)) first = { at, apply: () => reachOrder(walk, order, leg) }
   }
@@ -94,7 +95,7 @@ function followPrice(walk: Walk, price: number): void {
 }
 
 function activeGroups({ account: { book }, groups }: Walk): ExitGroup[] {
-  return book.exitGroups.filter((group) => book.isExitGroupApplicable(group) && (!groups || groups.includes(group)))
+  return book.exitGroups.filter((group) => book.isExitGroupApplicable(group) && (!groups || groups.has(group)))
 }
 
 function exitBasis({ ledger, policy }: StrategyAccount): ExitBasis {

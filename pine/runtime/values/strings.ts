@@ -15,6 +15,8 @@ import type { PineArgument, PineValue } from './PineValue.ts'
 
 const DEFAULT_TIME_FORMAT = "yyyy-MM-dd'T'HH:mm:ssZ"
 const PLACEHOLDER = /\{(\d+)(?:,([^}]*))?\}/g
+/** Enough to have the clock read at the next step: a match alone may take a second. */
+const MATCH_WORK = 100_000
 const LOG_LEVELS: Record<string, PineLogEntry['level']> = { info: 'info', warning: 'warn', error: 'error' }
 
 type Operation = (args: PineArgument[], allowance: Allowance, run: PineRun) => PineValue | void
@@ -166,6 +168,7 @@ function match([givenSource, regex]: PineArgument[], allowance: Allowance, run: 
     run.events.warnOnce(`str.match 未执行：${reason}，返回 na`, `str.match ${pattern}`)
     return null
   }
+  run.budgets.noteWork(MATCH_WORK)
   try {
     return new RegExp(pattern).exec(source)?.[0]
   } catch {

@@ -17,9 +17,9 @@ interface ExitReservation {
 /**
  * The orders that wait and the brackets that stand, and when each of them leaves.
  *
- * A bracket covers the open trades of its entry id, or of the whole position. It may be issued before they exist, and
- * it ends with them, so that an old stop never sells the next purchase. It goes on only when it was issued together
- * with an entry that is still to fill.
+ * A bracket covers the open trades of its entry id, or of the whole position. It may be issued before they exist, as
+ * long as an entry that it covers waits, and it ends with them, so that an old stop never sells the next purchase. It
+ * goes on only when it was issued together with an entry that is still to fill.
  */
 export class OrderBook {
   /** The orders, in the order in which they were submitted. */
@@ -30,6 +30,7 @@ export class OrderBook {
   constructor(
     private readonly ledger: PositionLedger,
     private readonly rules: AccountRules,
+    private readonly noteWork: (count: number) => void,
   ) {}
 
   /** An order takes the place of those that wait under its id. */
@@ -50,6 +51,7 @@ export class OrderBook {
   /** A bracket takes the place of the one with its name, and goes on with that one's trailing stop. */
   mergeExitGroups(groups: readonly ExitGroup[]): void {
     for (const group of groups) {
+      this.noteWork(this.exitGroups.length)
       const index = this.exitGroups.findIndex(
         (old) => old.exitId === group.exitId && old.fromEntryId === group.fromEntryId,
       )
@@ -61,9 +63,21 @@ export class OrderBook {
 
   applyCancels(ids: readonly string[]): void {
     for (const id of ids) {
+      this.noteWork(this.pendingOrders.length + this.exitGroups.length)
       this.pendingOrders = this.pendingOrders.filter((order) => id !== ALL_ENTRIES && order.signalId !== id)
       this.exitGroups = this.exitGroups.filter((group) => !isCancelledBy(id, group, this.ledger))
     }
+  }
+
+  /** Ends the brackets that were issued for an entry which was never placed, or which was refused or cancelled. */
+  endIdleExitGroups(): void {
+    if (this.exitGroups.length === 0) return
+    const waiting = this.pendingOrders.filter(mayOpen)
+    const waitingIds = new Set<string | undefined>(waiting.map((order) => order.signalId))
+    if (waiting.length > 0) waitingIds.add(undefined)
+    this.exitGroups = this.exitGroups.filter(
+      (group) => waitingIds.has(group.fromEntryId) || this.isExitGroupApplicable(group),
+    )
   }
 
   isExitGroupApplicable(group: ExitGroup): boolean {
@@ -121,7 +135,11 @@ export class OrderBook {
 }
 
 export function coversEntry({ fromEntryId }: ExitGroup, order: StrategyOrder): boolean {
-  return !order.isExit && !order.isAgainstPolicy && (fromEntryId === undefined || fromEntryId === order.signalId)
+  return mayOpen(order) && (fromEntryId === undefined || fromEntryId === order.signalId)
+}
+
+export function mayOpen(order: StrategyOrder): boolean {
+  return !order.isExit && !order.isAgainstPolicy
 }
 
 /** Cancelling an entry's id is meant for a waiting order, and leaves an open trade its stop. */

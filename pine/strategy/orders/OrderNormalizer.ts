@@ -10,7 +10,7 @@ import type { PositionLedger } from '#pine/strategy/account/PositionLedger.ts'
 import { oppositeOf } from '#pine/strategy/account/quantities.ts'
 import type { StrategyPolicy } from '#pine/strategy/StrategyPolicy.ts'
 import { hasTrigger, type ExitGroup } from './ExitGroup.ts'
-import { coversEntry, isCancelledBy, type OrderBook } from './OrderBook.ts'
+import { isCancelledBy, mayOpen, type OrderBook } from './OrderBook.ts'
 import { nextOrderId, type StrategyOrder } from './StrategyOrder.ts'
 
 interface CommandBatch {
@@ -30,6 +30,7 @@ export class OrderNormalizer {
     private readonly policy: StrategyPolicy,
     private readonly ledger: PositionLedger,
     private readonly book: OrderBook,
+    private readonly noteWork: (count: number) => void,
   ) {}
 
   normalize(commands: readonly PineStrategyCommand[]): CommandBatch {
@@ -45,7 +46,10 @@ export class OrderNormalizer {
       else if (command.kind === 'cancel') this.normalizeCancel(command.id, batch)
       else this.normalizeEntry(command, batch)
     }
-    for (const group of batch.exitGroups) group.awaitsEntry = batch.orders.some((order) => coversEntry(group, order))
+    const openingIds = new Set(batch.orders.filter(mayOpen).map((order) => order.signalId))
+    for (const group of batch.exitGroups) {
+      group.awaitsEntry = group.fromEntryId === undefined ? openingIds.size > 0 : openingIds.has(group.fromEntryId)
+    }
     return batch
   }
 
@@ -125,6 +129,7 @@ export class OrderNormalizer {
 
   /** A cancel reaches the commands before it in the batch, and none after it. */
   private normalizeCancel(id: string, batch: CommandBatch): void {
+    this.noteWork(batch.orders.length + batch.exitGroups.length)
     batch.cancels.push(id)
     batch.orders = batch.orders.filter((order) => id !== ALL_ENTRIES && order.signalId !== id)
     batch.exitGroups = batch.exitGroups.filter((group) => !isCancelledBy(id, group, this.ledger))
@@ -137,8 +142,7 @@ export class OrderNormalizer {
 
   /** Whether a position is open, or may be by the time that a blocked entry is reached. */
   private mayHaveToClose(batch: CommandBatch): boolean {
-    const opens = (order: StrategyOrder) => !order.isExit && !order.isAgainstPolicy
-    return this.ledger.positionSize !== 0 || batch.orders.some(opens) || this.book.pendingOrders.some(opens)
+    return this.ledger.positionSize !== 0 || batch.orders.some(mayOpen) || this.book.pendingOrders.some(mayOpen)
   }
 
   /** Closing what was never allowed to open is no refusal worth reporting. */
