@@ -11,7 +11,7 @@ import type {
 } from '#pine/syntax/PineAst.ts'
 import type { Evaluate } from './Operand.ts'
 import type { PineRun } from './run/PineRun.ts'
-import { surveyScript, type ScriptSurvey } from './surveyNames.ts'
+import { lastPart, surveyScript, type ScriptSurvey } from './surveyNames.ts'
 import { VariableStore } from './VariableStore.ts'
 
 /** The user's functions, by the name under which they are called. */
@@ -35,6 +35,8 @@ const NO_ARGUMENTS: CallShape = { positionalCount: 0, names: [] }
 export class Script {
   readonly userFunctions: Map<string, UserFunction>
   readonly udtTypes = new Map<string, ScriptType>()
+  /** The plain names of all methods that the script and its libraries declare for a type of value. */
+  readonly methodNames: ReadonlySet<string>
   readonly survey: ScriptSurvey
   readonly variables: VariableStore
   /** The definitions of variables are only worth recording when this is true. */
@@ -57,7 +59,9 @@ export class Script {
       else if (node.type === 'TypeDeclaration') this.registerType(node)
       else if (node.type === 'EnumDeclaration') this.registerEnum(node)
     }
-    this.survey = surveyScript(program, reachableFunctions(this.userFunctions))
+    const functions = reachableFunctions(this.userFunctions)
+    this.methodNames = new Set(functions.flatMap(({ name, isMethod }) => (isMethod ? lastPart(name) : [])))
+    this.survey = surveyScript(program, functions)
     this.hasDeferredArguments = [...this.survey.calledNames].some((name) => builtins.get(name)?.deferred)
     this.variables = new VariableStore(run, this.survey.historyNames, (name) => this.builtinProperty(name))
     this.warnsOfNumberAsBool = run.scriptVersion >= 6

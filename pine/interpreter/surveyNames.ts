@@ -87,6 +87,6 @@ function addArgumentsWithHistory(
 }
 
 /** A function goes by several names, with the type of a method or the alias of a library in front. */
-function lastPart(dottedName: string): string {
+export function lastPart(dottedName: string): string {
   return dottedName.slice(dottedName.lastIndexOf('.') + 1)
 }

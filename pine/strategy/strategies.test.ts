@@ -111,12 +111,7 @@ describe('orders', () => {
     {
       name: 'pyramiding counts the entries that are still open',
       declare: 'pyramiding = 2',
-      script: [
-        '0: entry("A", long)',
-        '1: entry("B", long)',
-        '2: entry("C", long); close("A")',
-        '3: entry("D", long)',
-      ],
+      script: ['0: entry("A", long)', '1: entry("B", long)', '2: entry("C", long); close("A")', '3: entry("D", long)'],
       bars: '10 10 10 10 10',
       fills: ['1 +1 @10', '2 +1 @10', '3 -1 @10 signal', '4 +1 @10'],
       refusals: ['3 pyramiding_limit'],
@@ -227,11 +222,7 @@ describe('brackets', () => {
     },
     {
       name: 'a trailing stop starts anew with the next trade',
-      script: [
-        buy,
-        '*: exit("X", "L", trail_points = 100, trail_offset = 100)',
-        '2: close("L"); entry("L", long, 10)',
-      ],
+      script: [buy, '*: exit("X", "L", trail_points = 100, trail_offset = 100)', '2: close("L"); entry("L", long, 10)'],
       bars: '100 100/103/100/103 103 101.5',
       fills: ['1 +10 @100', '3 -10 @101.5 signal', '3 +10 @101.5'],
     },

@@ -37,8 +37,13 @@ function resolveCall(node: FunctionCall, scope: Scope): Evaluate {
   const userFunction = scope.findFunction(name)
   const builtin = scope.script.builtins.get(name)
   // A script's own `change` comes before the bare alias, but a library imported as `ta` only adds to that namespace.
-  if (builtin && (!userFunction || name.includes('.')))
-    return compileBuiltinCall(name, builtin, compileArguments(node, scope, builtin), node, scope)
+  if (builtin && (!userFunction || name.includes('.'))) {
+    const args = compileArguments(node, scope, builtin)
+    const isMethodToo = callee.type === 'Identifier' && scope.script.methodNames.has(name)
+    return isMethodToo
+      ? compileCallOnFirstArgument(name, args, node, scope, builtin)
+      : compileBuiltinCall(name, builtin, args, node, scope)
+  }
 
   const args = compileArguments(node, scope)
   if (userFunction) return compileUserCall(userFunction, args, node, scope)
@@ -93,15 +98,20 @@ function compileBuiltinCall(
   }
 }
 
-/** `f(list, 2)` reaches the method `f` that the script declared for arrays. */
-function compileCallOnFirstArgument(name: string, args: CallArgument[], node: FunctionCall, scope: Scope): Evaluate {
+/** `f(list, 2)` reaches the method `f` that the script declared for arrays, or else the built-in of that name. */
+function compileCallOnFirstArgument(
+  name: string,
+  args: CallArgument[],
+  node: FunctionCall,
+  scope: Scope,
+  builtin?: PineBuiltin,
+): Evaluate {
   const receiverIndex = args.findIndex((arg) => arg.name === undefined)
   return dispatchOnReceiver(args, receiverIndex, (kind, evaluatedArgs) => {
     const typeName = typeof kind !== 'string' ? kind.name : COLLECTION_NAMESPACES.has(kind) ? kind : undefined
     const method = typeName === undefined ? undefined : scope.findFunction(`${typeName}.${name}`)
-    return method?.declaration.isMethod
-      ? compileUserCall(method, evaluatedArgs, node, scope)
-      : undefinedCall(name, scope)
+    if (method?.declaration.isMethod) return compileUserCall(method, evaluatedArgs, node, scope)
+    return builtin ? compileBuiltinCall(name, builtin, evaluatedArgs, node, scope) : undefinedCall(name, scope)
   })
 }
 

@@ -87,8 +87,11 @@ function bindPlot(context: BuiltinCallContext, memory: PlotMemory): PineBuiltinH
   let knownTitle: string | undefined
   let titleUse: ReturnType<PlotMemory['titles']['get']>
 
-  const addPlot = (color: string | null, looks: PineArgument[]) => {
-    const [linewidth, style, histbase, , , , display, , , forceOverlay, linestyle] = looks
+  const addPlot = (
+    color: string | null,
+    looks: Record<'linewidth' | 'style' | 'histbase' | 'display' | 'forceOverlay' | 'linestyle', PineArgument>,
+  ) => {
+    const { linewidth, style, histbase, display, forceOverlay, linestyle } = looks
     const track = run.plots.addPlot({
       id: outputs.id,
       title: outputs.title,
@@ -106,14 +109,31 @@ function bindPlot(context: BuiltinCallContext, memory: PlotMemory): PineBuiltinH
     return outputs.keep(track)
   }
 
-  return (series, title, givenColor, linewidth, style, _trackPrice, histbase, offset, ...rest) => {
+  return (
+    series,
+    title,
+    givenColor,
+    linewidth,
+    style,
+    _trackPrice,
+    histbase,
+    offset,
+    _join,
+    _editable,
+    _showLast,
+    display,
+    _format,
+    _precision,
+    forceOverlay,
+    linestyle,
+  ) => {
     const own = outputs.find(title)
     if (knownTitle !== outputs.title || !own) titleUse = memory.titles.get((knownTitle = outputs.title).trim())
     const color = colorOf(givenColor, DEFAULT_COLOR)
     const track =
       own ??
       (titleUse?.usedInExecution === run.executionCount ? undefined : titleUse?.primary) ??
-      addPlot(color, [linewidth, style, histbase, ...rest])
+      addPlot(color, { linewidth, style, histbase, display, forceOverlay, linestyle })
     if (titleUse) titleUse.usedInExecution = run.executionCount
     const slot = track ? track.claimSlot(offsetOf(offset)) : -1
     if (track && slot >= 0) {
@@ -127,9 +147,25 @@ function bindPlot(context: BuiltinCallContext, memory: PlotMemory): PineBuiltinH
 
 function bindPlotCandle(context: BuiltinCallContext): PineBuiltinHandler {
   const write = createCandleWriter(context, 'candle')
-  return (open, high, low, close, title, color, wickcolor, eighth, _ninth, bordercolor, ...rest) => {
-    const output = write([open, high, low, close], title, color, rest[3])
-    const border = bordercolor ?? (typeof eighth === 'string' ? eighth : color)
+  return (
+    open,
+    high,
+    low,
+    close,
+    title,
+    color,
+    wickcolor,
+    editable,
+    _showLast,
+    bordercolor,
+    _display,
+    _format,
+    _precision,
+    forceOverlay,
+  ) => {
+    const output = write([open, high, low, close], title, color, forceOverlay)
+    // A text in the place of `editable` is the border's colour.
+    const border = bordercolor ?? (typeof editable === 'string' ? editable : color)
     if (output) {
       output.wickColors[context.run.barIndex] = textOf(wickcolor ?? color) ?? null
       output.borderColors[context.run.barIndex] = textOf(border) ?? null
@@ -140,8 +176,8 @@ function bindPlotCandle(context: BuiltinCallContext): PineBuiltinHandler {
 
 function bindPlotBar(context: BuiltinCallContext): PineBuiltinHandler {
   const write = createCandleWriter(context, 'ohlc')
-  return (open, high, low, close, title, color, ...rest) => {
-    write([open, high, low, close], title, color, rest[5])
+  return (open, high, low, close, title, color, _editable, _showLast, _display, _format, _precision, forceOverlay) => {
+    write([open, high, low, close], title, color, forceOverlay)
     return pineNum(close)
   }
 }

@@ -73,7 +73,23 @@ export function registerShapeFunctions(): PineBuiltinTable {
 /** At the location "absolute" the series is a price, and every bar that has one is marked. */
 function bindMark(context: BuiltinCallContext, kind: MarkKind): PineBuiltinHandler {
   const outputs = new CallSiteOutputs<ShapeTrack>(context, kind.idPrefix, kind.defaultTitle)
-  return (series, title, third, givenLocation, givenColor, offset, text, givenTextColor, _editable, size, ...rest) => {
+  return (
+    series,
+    title,
+    third,
+    givenLocation,
+    givenColor,
+    offset,
+    text,
+    givenTextColor,
+    _editable,
+    size,
+    _showLast,
+    _display,
+    _format,
+    _precision,
+    forceOverlay,
+  ) => {
     const location = resolveAlias(SHAPE_LOCATION_ALIASES, givenLocation) ?? 'abovebar'
     const color = colorOf(givenColor, DEFAULT_COLOR) ?? 'transparent'
     const textcolor = textOf(givenTextColor)
@@ -88,7 +104,7 @@ function bindMark(context: BuiltinCallContext, kind: MarkKind): PineBuiltinHandl
           // Older scripts give the size in the place of the offset.
           size: resolveAlias(SHAPE_SIZE_ALIASES, size ?? offset) ?? 'normal',
           textcolor,
-          forceOverlay: flagOf(rest[4]),
+          forceOverlay: flagOf(forceOverlay),
         }),
       )
     const isMarked = location === 'absolute' ? series !== undefined && series !== null : pineBool(series)
@@ -110,7 +126,21 @@ function bindArrow(context: BuiltinCallContext): PineBuiltinHandler {
     ...arrow,
     outputs: new CallSiteOutputs<ShapeTrack>(context, 'arrow', 'Arrow'),
   }))
-  return (series, title, colorUp, colorDown, offset, ...rest) => {
+  return (
+    series,
+    title,
+    colorUp,
+    colorDown,
+    offset,
+    _minHeight,
+    _maxHeight,
+    _editable,
+    _showLast,
+    _display,
+    _format,
+    _precision,
+    forceOverlay,
+  ) => {
     const value = pineNum(series)
     const direction = directions.find(({ sign }) => sign === Math.sign(value))
     if (!direction) return value
@@ -125,7 +155,7 @@ function bindArrow(context: BuiltinCallContext): PineBuiltinHandler {
           location,
           color,
           size: 'small',
-          forceOverlay: flagOf(rest[7]),
+          forceOverlay: flagOf(forceOverlay),
         }),
       )
     const slot = track ? track.claimSlot(offsetOf(offset)) : -1
