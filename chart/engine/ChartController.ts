@@ -347,7 +347,7 @@ export class ChartController extends Owner {
   #optionalPart<Name extends OptionalPartName>(name: Name) {
     return forwardTo(
       () => this.#context[name],
-      () => this.#context.reportMissingPart(name),
+      (operation) => this.#context.reportMissingPart(name, operation),
     )
   }
 
@@ -363,16 +363,19 @@ export class ChartController extends Owner {
   }
 }
 
+/** Stands in for a missing part, so that `(part) => part.setSMC` tells its method's name. */
+const NAMES_IN_PLACE_OF_METHODS = new Proxy({}, { get: (_, name) => name })
+
 /**
  * Lets a front class offer a part's operation in one line, with the part's own signature. When the part is missing,
- * the operation calls `onMissing` and returns undefined.
+ * the operation calls `onMissing` with its name and returns undefined.
  */
-function forwardTo<Part extends object | undefined>(getPart: () => Part, onMissing?: () => void) {
+function forwardTo<Part extends object | undefined>(getPart: () => Part, onMissing?: (operation: string) => void) {
   return <Args extends unknown[], Result>(operationOf: (part: NonNullable<Part>) => (...args: Args) => Result) =>
     (...args: Args): Result | Extract<Part, undefined> => {
       const part = getPart()
       if (part) return operationOf(part).apply(part, args)
-      onMissing?.()
+      onMissing?.(String(operationOf(NAMES_IN_PLACE_OF_METHODS as never)))
       return undefined as Extract<Part, undefined>
     }
 }

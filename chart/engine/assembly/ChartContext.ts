@@ -93,7 +93,7 @@ export class ChartContext extends ChartState implements FrameContext {
 
   private priceFormatKey = ''
   private readonly parts: ChartParts
-  private readonly reportedParts = new Set<OptionalPartName>()
+  private readonly reportedOperations = new Set<string>()
 
   constructor(
     options: ChartControllerOptions,
@@ -175,11 +175,11 @@ export class ChartContext extends ChartState implements FrameContext {
     this.redraw()
   }
 
-  /** Logs once for each part that the host has forgotten to hand in. One that is loading is no error. */
-  reportMissingPart(name: OptionalPartName): void {
-    if (this.parts[name] || this.reportedParts.has(name)) return
-    this.reportedParts.add(name)
-    log.error(`An operation does nothing, because the chart was built without parts.${name}`)
+  /** Logs once for each operation that the host has forgotten to hand in its part. A part that is loading is no error. */
+  reportMissingPart(name: OptionalPartName, operation: string): void {
+    if (this.parts[name] || this.reportedOperations.has(operation)) return
+    this.reportedOperations.add(operation)
+    log.error(`${operation} does nothing, because the chart was built without parts.${name}`)
   }
 
   /** The host may keep the handle of a destroyed chart. That must not keep bars, results, marks or levels in memory. */
