@@ -3,11 +3,14 @@ import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.t
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 import { Catalogue } from './catalogue/Catalogue.ts'
-import type { Instrument } from './catalogue/Instrument.ts'
+import { isTraded, type Instrument } from './catalogue/Instrument.ts'
 import { PriceHistory } from './prices/PriceHistory.ts'
+import { readBook, type OrderBook } from './readings/readBook.ts'
 import { readBars, type BarPage, type BarQuery } from './readings/readBars.ts'
 import { readAuction, readDay, type AuctionReport, type DayReport } from './readings/readDay.ts'
+import { readDeltas, readFlow, readTrades, type DeltaPoint, type OrderFlow } from './readings/readFlow.ts'
 import { readQuote, type MarketQuote } from './readings/readQuote.ts'
+import type { MarketTrade } from './readings/readTrades.ts'
 
 const DEFAULT_SEED = 20_260_105
 
@@ -46,6 +49,23 @@ export class SimulatedMarket {
 
   auction(instrument: Instrument, day: Day, nowMs: number): AuctionReport | undefined {
     return readAuction(this.historyOf(instrument), day, nowMs)
+  }
+
+  /** The order book, the trades and the order flow. Indices have none of these, and neither has a market before its first trade. */
+  book(instrument: Instrument, nowMs: number): OrderBook | undefined {
+    return isTraded(instrument) ? readBook(this.historyOf(instrument), nowMs) : undefined
+  }
+
+  trades(instrument: Instrument, nowMs: number, range: { sinceMs: number; maxTicks: number }): MarketTrade[] {
+    return isTraded(instrument) ? readTrades(this.historyOf(instrument), nowMs, range) : []
+  }
+
+  flow(instrument: Instrument, nowMs: number): OrderFlow | undefined {
+    return isTraded(instrument) ? readFlow(this.historyOf(instrument), nowMs) : undefined
+  }
+
+  deltas(instrument: Instrument, nowMs: number, before?: DeltaPoint): DeltaPoint[] {
+    return isTraded(instrument) ? readDeltas(this.historyOf(instrument), nowMs, before) : []
   }
 
   private historyOf(instrument: Instrument): PriceHistory {

@@ -50,7 +50,7 @@ test("a board's flow is the sum of its members' flows, and no delisted stock is 
     const flows = items.map(({ tsCode }) => {
       const share = instruments.find(({ displaySymbol }) => displaySymbol === tsCode)!
       const report = market.day(share, day, Date.now())
-      const flow = report ? netFlowOf(market.seed, share, report) : 0
+      const flow = report ? netFlowOf(report) : 0
       expect(Math.abs(flow)).toBeLessThanOrEqual(0.15 * (report?.turnover ?? 0))
       return flow
     })

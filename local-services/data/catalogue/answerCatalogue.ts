@@ -23,16 +23,24 @@ import { toCatalogInstrument } from './toCatalogInstrument.ts'
 const STREAMED: ChannelCapability = { channel: 'stream', provider: BAR_ORIGIN, available: true }
 const ABSENT: ChannelCapability = { channel: 'none', provider: 'none', available: false }
 
+/** The markets by which pages tell instruments apart, and the data vendors that stand for a market of their own. */
+const MARKETS_WITH_DEPTH =
+  'cn cn-etf cn-bse hk us jp kr in tw futures fx commodity crypto intl-futures tushare infoway binance okx'.split(' ')
+const MARKETS_WITHOUT_DEPTH = ['cn-index', 'sg', 'hyperliquid']
+
 export const CAPABILITIES: CapabilitiesReply = {
   capabilities: {
     quote: STREAMED,
     bar: STREAMED,
-    trade: ABSENT,
-    depth: ABSENT,
-    orderflow: ABSENT,
+    trade: STREAMED,
+    depth: STREAMED,
+    orderflow: STREAMED,
     infowayEnabled: true,
-    infowayDepthEnabled: false,
-    depthByMarket: {},
+    infowayDepthEnabled: true,
+    depthByMarket: Object.fromEntries([
+      ...MARKETS_WITH_DEPTH.map((key) => [key, STREAMED]),
+      ...MARKETS_WITHOUT_DEPTH.map((key) => [key, ABSENT]),
+    ]) as Record<string, ChannelCapability>,
   },
 }
 

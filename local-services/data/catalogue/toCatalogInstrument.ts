@@ -1,15 +1,16 @@
-import { SERVED_CHANNELS } from '#local-services/data/stream/options.ts'
-import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { isTraded, statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
 import { DEFAULT_CRYPTO_QTY_STEP } from '#packages/core/markets/tradingProfiles.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
+import { STREAM_CHANNELS, type StreamChannel } from '#packages/core/wire/stream.ts'
 
 const ADJUSTABLE_CLASSES = ['cn-stock', 'cn-etf', 'hk-stock', 'us-stock']
 
 export function toCatalogInstrument(instrument: Instrument, day: Day): CatalogInstrument {
   const { displaySymbol, names, exchange, provider } = instrument
+  const channels: readonly StreamChannel[] = isTraded(instrument) ? STREAM_CHANNELS : ['quote', 'bar']
   return {
     instrumentId: instrument.instrumentId,
     displaySymbol,
@@ -25,10 +26,10 @@ export function toCatalogInstrument(instrument: Instrument, day: Day): CatalogIn
     lotSize: instrument.type === 'crypto' ? DEFAULT_CRYPTO_QTY_STEP : instrument.lotSize,
     currency: instrument.currency,
     status: statusOn(instrument, day) === 'inactive' ? 'inactive' : 'active',
-    providerBindings: [{ source: provider, exchange, sourceSymbol: displaySymbol, capabilities: [...SERVED_CHANNELS] }],
+    providerBindings: [{ source: provider, exchange, sourceSymbol: displaySymbol, capabilities: [...channels] }],
     dataPlan: {
       primaryProvider: provider,
-      channels: SERVED_CHANNELS,
+      channels,
       intervals: BAR_INTERVALS,
       adjustmentSupported: isAdjustable(instrument),
     },

@@ -52,7 +52,7 @@ export function boardFlows(kind: BoardKind, nameColumn: string): Dataset {
       const members = shares.filter((share) => isMember(board, share))
       const traded = members.flatMap((share) => {
         const report = market.day(share, day, nowMs)
-        return report ? { share, rise: changePercent(report), flow: netFlowOf(market.seed, share, report) } : []
+        return report ? { share, rise: changePercent(report), flow: netFlowOf(report) } : []
       })
       if (traded.length === 0) return []
       const bought = traded.reduce((sum, { flow }) => sum + Math.max(0, flow), 0)

@@ -1,5 +1,4 @@
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
-import { hashText, mix, uniform } from '#local-services/market/random.ts'
 import type { DayReport } from '#local-services/market/readings/readDay.ts'
 import { zonedMinute } from '#packages/core/markets/zones/zoneOffset.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
@@ -26,7 +25,7 @@ export function limitRow(at: InstrumentDay): ReferenceRow | undefined {
     industry: at.instrument.industry,
     close: report.close,
     pct_chg: changePercent(report),
-    fd_amount: isSealed ? waitingOrders(at, report) : null,
+    fd_amount: isSealed ? Math.round(report.queuedVolume * report.close) : null,
     ...describeTouches(at, limit === 'D' ? report.low : report.high),
     up_stat: limit === 'U' ? `${days}/${days}` : '',
     limit_times: isSealed ? days : null,
@@ -38,11 +37,6 @@ function limitKindOf({ close, high, limits }: DayReport): LimitKind | undefined 
   if (close === limits?.up) return 'U'
   if (close === limits?.down) return 'D'
   return high === limits?.up ? 'Z' : undefined
-}
-
-/** In yuan. The simulation has no order book, so they are a share of the day's turnover. */
-function waitingOrders({ market, instrument, day }: InstrumentDay, { turnover }: DayReport): number {
-  return Math.round(turnover * (0.02 + 0.2 * uniform(mix(market.seed, hashText(instrument.displaySymbol)), day)))
 }
 
 /** The limit is reached by a minute that trades at it, and opens again with the first minute that closes away from it. */

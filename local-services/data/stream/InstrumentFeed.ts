@@ -5,6 +5,7 @@ import { BAR_ORIGIN, type Sources } from '#local-services/data/Sources.ts'
 import type { MarketEvent } from '#packages/core/wire/stream.ts'
 import { STREAM_OPTIONS } from './options.ts'
 import type { Interest } from './planSubscription.ts'
+import { TradeFeed } from './TradeFeed.ts'
 
 /** Nearly every tick needs the last bar or two. The longest read also holds the forming bar and one from before. */
 const READ_LENGTHS = [1, 2, 30, STREAM_OPTIONS.maxReplayedBars + 2]
@@ -23,6 +24,7 @@ export class InstrumentFeed {
   readonly series: Series[]
   private readonly toldForming = new Map<Series, ServedBar>()
   private toldQuoteRevision: number | undefined
+  private readonly trades: TradeFeed | undefined
   private hasBegun = false
 
   constructor(
@@ -30,16 +32,19 @@ export class InstrumentFeed {
     readonly interest: Interest,
   ) {
     const { instrument, instrumentId, intervals } = interest
+    if (interest.scopedChannels.length > 0) this.trades = new TradeFeed(sources, interest)
     this.series = intervals.map((interval) => ({ instrument, instrumentId, interval }))
   }
 
   /**
-   * For each series the bars closed since then (the first time, at least one) and the forming bar; then the quote.
+   * For each series the bars closed since then (the first time, at least one) and the forming bar; then the quote, and
+   * the trades with what follows from them.
    * Each is worked out when it is asked for, so that the caller can pause between them.
    */
   *newsSince(sinceMs: number, nowMs: number): Iterable<News> {
     for (const series of this.series) yield this.tellBars(series, sinceMs, nowMs)
     if (this.interest.wantsQuotes) yield { events: this.tellQuote(nowMs), isTooFarBehind: false }
+    if (this.trades) yield { events: this.trades.newsAt(nowMs), isTooFarBehind: false }
     this.hasBegun = true
   }
 

@@ -128,7 +128,7 @@ test('a subscribe replaces the one before, and says what it denied', async () =>
   service.faults.add({ kind: 'instrumentLimit', max: 2 })
   const { ack } = await stream.subscribe({
     instrumentIds: ['nothing', SHARE, FUTURE, COIN],
-    channels: ['bar', 'depth', 'trade'],
+    channels: ['bar', 'weather'],
     channelInstrumentIds: { depth: [SHARE] },
     intervals: ['1m', '5m'],
     instrumentIntervals: { [SHARE]: ['5m', '1s'] },
@@ -138,7 +138,7 @@ test('a subscribe replaces the one before, and says what it denied', async () =>
     channels: ['bar'],
     deniedInstrumentIds: ['nothing', COIN],
     deniedReasons: { nothing: 'upstream_rejected', [COIN]: 'capacity' },
-    deniedChannels: ['depth', 'trade'],
+    deniedChannels: ['weather'],
     barPollSeries: { [SHARE]: ['1s'] },
   })
   expect(await stream.moveTo(today('10:00:09'))).toMatchObject([

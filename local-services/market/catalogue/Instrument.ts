@@ -118,6 +118,11 @@ export function defineInstrument({ sessionProfile, ...facts }: InstrumentFacts):
   }
 }
 
+/** Nobody buys or sells an index itself. */
+export function isTraded({ type }: Instrument): boolean {
+  return type !== 'index'
+}
+
 export function statusOn(instrument: Instrument, day: Day): 'active' | 'suspended' | 'inactive' {
   if (day <= instrument.lastDay) return 'active'
   return instrument.isSuspended ? 'suspended' : 'inactive'

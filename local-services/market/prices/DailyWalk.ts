@@ -3,7 +3,7 @@ import { bell, hashText, mix, uniform, wave } from '#local-services/market/rando
 import { inferPriceLimitPct, limitHistoryOf } from '#packages/core/markets/priceLimits.ts'
 import { isWeekend, type Day } from '#packages/core/markets/zones/days.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import type { Figures } from './Figures.ts'
+import type { PricesAndLots } from './Figures.ts'
 
 /** The share of its distance from the reference price that the price recovers each day. */
 const PULL = 0.004
@@ -55,10 +55,8 @@ export class DailyWalk {
     }
   }
 
-  /**
-   * Returns the next day's bar. Its turnover is left at 0, because it depends on the contract's own prices and size.
-   */
-  next(day: Day): Figures {
+  /** Returns the next day's bar without its turnover, which depends on the contract's own prices and size. */
+  next(day: Day): PricesAndLots {
     const { model, schedule } = this.instrument
     const key = mix(this.keys.own, day)
     const isShort = schedule.dayKind === 'utc' && !schedule.profile.is247 && isWeekend(day)
@@ -87,7 +85,7 @@ export class DailyWalk {
     this.close = close
     this.limitRun = run
     this.daysWalked++
-    return { open, high, low, close, lots: Math.ceil(lots), turnover: 0 }
+    return { open, high, low, close, lots: Math.ceil(lots) }
   }
 
   /** Returns a factor around 1 that makes some weeks quiet and others volatile. */

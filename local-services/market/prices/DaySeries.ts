@@ -2,7 +2,7 @@ import type { Day } from '#packages/core/markets/zones/days.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import type { Figures } from './Figures.ts'
 
-const FIELDS = 7
+const FIELDS = 8
 const DAYS_AT_FIRST = 256
 
 /** An instrument's days in one typed array: thousands of records would take five times the memory. */
@@ -10,7 +10,7 @@ export class DaySeries {
   length = 0
   private numbers = new Float64Array(FIELDS * DAYS_AT_FIRST)
 
-  push(day: Day, { open, high, low, close, lots, turnover }: Figures): void {
+  push(day: Day, { open, high, low, close, lots, turnover, boughtTurnover }: Omit<Figures, 'boughtLots'>): void {
     if (FIELDS * (this.length + 1) > this.numbers.length) this.grow()
     const { numbers } = this
     const at = FIELDS * this.length++
@@ -21,6 +21,7 @@ export class DaySeries {
     numbers[at + 4] = close
     numbers[at + 5] = lots
     numbers[at + 6] = turnover
+    numbers[at + 7] = boughtTurnover
   }
 
   dayAt(index: number): Day {
@@ -29,13 +30,17 @@ export class DaySeries {
 
   figuresAt(index: number): Figures {
     const [numbers, at] = [this.numbers, FIELDS * index]
+    const [lots, turnover, boughtTurnover] = [numbers[at + 5]!, numbers[at + 6]!, numbers[at + 7]!]
     return {
       open: numbers[at + 1]!,
       high: numbers[at + 2]!,
       low: numbers[at + 3]!,
       close: numbers[at + 4]!,
-      lots: numbers[at + 5]!,
-      turnover: numbers[at + 6]!,
+      lots,
+      turnover,
+      // Over a day, buyers and sellers pay the same average price.
+      boughtLots: Math.round((lots * boughtTurnover) / turnover),
+      boughtTurnover,
     }
   }
 

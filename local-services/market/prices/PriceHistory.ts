@@ -6,11 +6,20 @@ import { DailyWalk, type PriceLimits } from './DailyWalk.ts'
 import { DayPath, stretchOf } from './DayPath.ts'
 import { DaySeries } from './DaySeries.ts'
 import type { Stretch } from './easeBetween.ts'
-import type { Figures } from './Figures.ts'
+import type { Figures, PricesAndLots } from './Figures.ts'
 
 /** A year's premium of a dated contract, at most, in daily deviations. */
 const MAX_CARRY = 5
 const OPEN_INTEREST_IN_DAYS = 1.6
+
+/** By how much a day's buyers outweigh its sellers, or the reverse, as a share of the turnover. */
+const FLOW = {
+  max: 0.15,
+  /** A move of this size draws the largest flow. */
+  fullMove: 0.03,
+  /** The part that has nothing to do with the day's move. */
+  chance: 0.25,
+}
 
 /**
  * The price history of one instrument, including the part of today that has not happened yet. It extends the daily
@@ -21,7 +30,8 @@ export class PriceHistory {
   /** The turnover of one lot for one tick of price. */
   private readonly tickValue: number
   private readonly ticksToPrice: { numerator: number; denominator: number }
-  private readonly key: number
+  /** The key of every random number about this instrument. */
+  readonly key: number
   private readonly walk: DailyWalk
   private walkedUntil: Day
   private lastPath: { index: number; path: DayPath } | undefined
@@ -45,7 +55,7 @@ export class PriceHistory {
       const next = ++this.walkedUntil
       if (!schedule.isTradingDay(next)) continue
       const figures = this.walk.next(next)
-      if (next >= listedDay) this.days.push(next, this.withTurnover(this.asContract(figures, next)))
+      if (next >= listedDay) this.days.push(next, this.withTurnover(this.asContract(figures, next), next))
     }
     return this.days.indexUpTo(day)
   }
@@ -87,8 +97,12 @@ export class PriceHistory {
 
   /** The day's average price, in ticks. */
   settlementAt(index: number): number {
-    const { lots, turnover } = this.days.figuresAt(index)
-    return Math.round(turnover / lots / this.tickValue)
+    return Math.round(this.averagePrice(this.days.figuresAt(index)))
+  }
+
+  /** In ticks, with a fraction. */
+  averagePrice({ lots, turnover }: Pick<Figures, 'lots' | 'turnover'>): number {
+    return turnover / lots / this.tickValue
   }
 
   openInterestAt(index: number): number {
@@ -121,7 +135,7 @@ export class PriceHistory {
   }
 
   /** A dated contract is its product's path times a premium that shrinks to nothing at delivery. */
-  private asContract(figures: Figures, day: Day): Figures {
+  private asContract(figures: PricesAndLots, day: Day): PricesAndLots {
     const month = this.deliveryMonthOn(day)
     if (month === undefined) return figures
     const carry = (2 * uniform(this.key, -2) - 1) * MAX_CARRY * this.instrument.model.volatility
@@ -133,14 +147,17 @@ export class PriceHistory {
       low: price(low),
       close: price(close),
       lots: Math.ceil(lots * volumeShare(month, day)),
-      turnover: 0,
     }
   }
 
-  private withTurnover(figures: Figures): Figures {
+  private withTurnover(figures: PricesAndLots, day: Day): Omit<Figures, 'boughtLots'> {
     const { open, high, low, close, lots } = figures
-    figures.turnover = Math.round(((open + 2 * high + 2 * low + close) / 6) * lots * this.tickValue)
-    return figures
+    const turnover = Math.round(((open + 2 * high + 2 * low + close) / 6) * lots * this.tickValue)
+    const move = (close / this.closeBefore(this.days.length) - 1) / FLOW.fullMove
+    const chance = 2 * uniform(mix(this.key, -3), day) - 1
+    const balance = FLOW.max * ((1 - FLOW.chance) * (move / Math.sqrt(1 + move * move)) + FLOW.chance * chance)
+    const boughtLots = Math.round((lots * (1 + balance)) / 2)
+    return { ...figures, turnover, boughtTurnover: Math.round((turnover * boughtLots) / lots) }
   }
 }
 

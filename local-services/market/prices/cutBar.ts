@@ -4,6 +4,8 @@ import type { Figures } from './Figures.ts'
 
 /** The deviation of a random walk, as a share of its range. */
 const DEVIATION_SHARE = 0.62
+/** How far the buyers' share of a child may lie above or below the parent's: by the child's move, and by chance. */
+const BUYERS_LEAN = { move: 0.3, chance: 0.25 }
 /** The limit of `bendPath`. A stronger bend would flatten the bars near one extreme. */
 const MAX_BEND = 0.35
 /** The least share of its volume that a child keeps in each round of `leanShares`. */
@@ -45,12 +47,19 @@ export function cutBar(parent: Figures, { count, weightOf, paceOf, key, tickValu
   }
   leanShares(children, averagePrice)
   shareOut(parent.lots, count)
+  for (let i = 0; i < count; i++) children[i]!.lots = shares[i]!
+  shareOutBoughtLots(parent, children, mix(key, 3))
+
+  // The two sides' money is shared out apart, so that a child without bought lots has no bought money either.
+  for (let i = 0; i < count; i++) shares[i] = children[i]!.boughtLots * middleOf(children[i]!)
+  shareOut(parent.boughtTurnover, count)
   for (let i = 0; i < count; i++) {
-    children[i]!.lots = shares[i]!
-    shares[i]! *= middleOf(children[i]!)
+    const child = children[i]!
+    child.boughtTurnover = child.turnover = shares[i]!
+    shares[i] = (child.lots - child.boughtLots) * middleOf(child)
   }
-  shareOut(parent.turnover, count)
-  for (let i = 0; i < count; i++) children[i]!.turnover = shares[i]!
+  shareOut(parent.turnover - parent.boughtTurnover, count)
+  for (let i = 0; i < count; i++) children[i]!.turnover += shares[i]!
   return children
 }
 
@@ -118,7 +127,7 @@ function shapeChildren(parent: Figures, count: number, key: number): Figures[] {
     const bottom = Math.min(open, close)
     const high = top + wickOf(top - bottom, deviations[i]!, parent.high - top, uniform(key, 2 * i))
     const low = bottom - wickOf(top - bottom, deviations[i]!, bottom - parent.low, uniform(key, 2 * i + 1))
-    children.push({ open, high, low, close, lots: 0, turnover: 0 })
+    children.push({ open, high, low, close, lots: 0, turnover: 0, boughtLots: 0, boughtTurnover: 0 })
     if (high > children[highest]!.high) highest = i
     if (low < children[lowest]!.low) lowest = i
   }
@@ -156,6 +165,28 @@ function leanShares(children: readonly Figures[], price: number): void {
       if (lean < MIN_LEAN) isMet = false
       shares[i]! *= Math.max(MIN_LEAN, lean)
     }
+  }
+}
+
+/** Buyers take more of a child that rises. No child gets more bought lots than it has lots. */
+function shareOutBoughtLots(parent: Figures, children: readonly Figures[], key: number): void {
+  const usualShare = parent.boughtLots / Math.max(1, parent.lots)
+  let all = 0
+  for (let i = 0; i < children.length; i++) {
+    const { open, high, low, close, lots } = children[i]!
+    const lean = (BUYERS_LEAN.move * (close - open)) / (high - low + 1) + BUYERS_LEAN.chance * (2 * uniform(key, i) - 1)
+    shares[i] = lots * clamp(usualShare + lean, 0, 1)
+    all += shares[i]!
+  }
+  let [covered, given, lotsAhead] = [0, 0, parent.lots]
+  for (let i = 0; i < children.length; i++) {
+    const child = children[i]!
+    covered += shares[i]!
+    lotsAhead -= child.lots
+    const missing = parent.boughtLots - given
+    const fair = Math.floor(parent.boughtLots * (all > 0 ? covered / all : 1) + 0.5) - given
+    child.boughtLots = clamp(fair, Math.max(0, missing - lotsAhead), Math.min(child.lots, missing))
+    given += child.boughtLots
   }
 }
 

@@ -2,6 +2,7 @@ import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import type { PriceHistory } from '#local-services/market/prices/PriceHistory.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { toPrices, type Prices } from './MarketBar.ts'
+import { queueAtClose } from './readBook.ts'
 import { AUCTION_LEAD_MS } from './readQuote.ts'
 
 export interface DayReport extends Prices {
@@ -9,6 +10,11 @@ export interface DayReport extends Prices {
   previousClose: number
   /** The daily price limits, which only A-shares have. */
   limits: { up: number; down: number } | undefined
+  /** The part of the volume and of the turnover in which the buyer took the price that was offered. */
+  boughtVolume: number
+  boughtTurnover: number
+  /** What waits at the price limit when the day closes there. */
+  queuedVolume: number
 }
 
 export interface AuctionReport {
@@ -25,9 +31,16 @@ export function readDay(history: PriceHistory, day: Day, nowMs: number): DayRepo
   const index = closeMs <= nowMs ? history.indexOf(day) : undefined
   if (index === undefined) return undefined
   const limits = history.limitsAt(index)
+  const figures = history.days.figuresAt(index)
   return {
     day,
-    ...toPrices(history, history.days.figuresAt(index)),
+    ...toPrices(history, figures),
+    boughtVolume: figures.boughtLots * history.instrument.lotSize,
+    boughtTurnover: figures.boughtTurnover,
+    queuedVolume:
+      figures.close === limits?.up || figures.close === limits?.down
+        ? queueAtClose(history, index) * history.instrument.lotSize
+        : 0,
     previousClose: history.toPrice(history.closeBefore(index)),
     limits: limits && { up: history.toPrice(limits.up), down: history.toPrice(limits.down) },
   }
