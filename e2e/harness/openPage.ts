@@ -1,4 +1,11 @@
-import { chromium, type Browser, type BrowserContextOptions, type Locator, type Page } from 'playwright'
+import {
+  chromium,
+  type Browser,
+  type BrowserContextOptions,
+  type ConsoleMessage,
+  type Locator,
+  type Page,
+} from 'playwright'
 import { expect, inject, onTestFinished } from 'vitest'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import type { Edition } from '#packages/core/markets/parseEdition.ts'
@@ -80,8 +87,7 @@ export async function openPage(
   context.setDefaultTimeout(PAGE_TIMEOUT_MS)
   const errors: string[] = []
   context.on('weberror', (event) => errors.push(event.error().stack || event.error().message))
-  // The browser's own lines, such as a failed request, have no arguments; journeys cause those on purpose.
-  context.on('console', (line) => line.type() === 'error' && line.args().length > 0 && errors.push(line.text()))
+  context.on('console', (line) => line.type() === 'error' && isFault(line) && errors.push(line.text()))
   await context.addInitScript(keepConsoleErrors)
   context.on('request', (request) => {
     if (request.url().endsWith(OPERATIONS_ROUTES.errorReport)) errors.push(...messagesOf(request.postData()))
@@ -96,6 +102,14 @@ export async function openPage(
   await prepare?.(page)
   await page.goto(address)
   return page
+}
+
+/**
+ * The browser's own lines have no arguments. Journeys cause most of them on purpose, such as failed requests, but a
+ * violation of the content policy is always a fault.
+ */
+function isFault(line: ConsoleMessage): boolean {
+  return line.args().length > 0 || line.text().includes('Content Security Policy')
 }
 
 /** The messages that the page's error reporter holds and has not sent yet. */

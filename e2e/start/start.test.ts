@@ -151,9 +151,11 @@ test('an account dialog whose code cannot be loaded says so within the window', 
 test('whatever is rejected or thrown and never caught is reported once', async () => {
   const page = await openProduct('/', { expectedErrors: /undefined|plain text|no text form|thrown late/ })
   await untilOpen(page)
-  await page.addScriptTag({
-    content: `for (const reason of [undefined, 'plain text', Object.create(null)]) Promise.reject(reason)
-      throw new Error('thrown late')`,
+  await page.evaluate(() => {
+    setTimeout(() => {
+      for (const reason of [undefined, 'plain text', Object.create(null)]) void Promise.reject(reason)
+      throw new Error('thrown late')
+    })
   })
   await expect
     .poll(async () => (await reportedErrors(page)).sort())

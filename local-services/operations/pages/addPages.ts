@@ -3,6 +3,7 @@ import type { Context, Hono } from 'hono'
 import { html } from 'hono/html'
 import { findLanguage, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
+import { CONTENT_POLICY } from './contentPolicy.ts'
 import { SITE_PAGES, type SitePage } from './sitePages.ts'
 
 const LANGUAGE_NAMES: Texts = { 'zh-CN': '简体中文', 'zh-TW': '繁體中文', en: 'English', ja: '日本語', ko: '한국어' }
@@ -20,6 +21,7 @@ export function addPages(app: Hono, pageFolder: string): void {
     // Files under /assets/ carry their hash in their name; everything else may change with the next build.
     const isFinal = context.res.ok && context.req.path.startsWith('/assets/')
     context.header('Cache-Control', isFinal ? 'public, max-age=31536000, immutable' : 'no-cache')
+    context.header('Content-Security-Policy', CONTENT_POLICY)
   })
   for (const [path, texts] of Object.entries(SITE_PAGES)) {
     const bare = path.replace(/\/$/, '')

@@ -1,0 +1,30 @@
+import { PORT_SETTINGS } from '#local-services/readSettings.ts'
+
+/** The page looks for the data service at its standard port only. */
+const DATA_ORIGIN = `http://127.0.0.1:${PORT_SETTINGS.dataPort.standard}`
+
+/**
+ * What the page may load, call and run; anything that no row allows is refused. A feature that needs more adds it
+ * here, as narrowly as it can. Journeys fail when a page breaks these rules.
+ */
+const SOURCES: Record<string, string[]> = {
+  'default-src': ["'none'"],
+  'script-src': ["'self'"],
+  // React and the code editor write style attributes.
+  'style-src': ["'self'", "'unsafe-inline'"],
+  'img-src': ["'self'", 'data:', 'blob:'],
+  'font-src': ["'self'", 'data:'],
+  'media-src': ["'self'"],
+  'connect-src': ["'self'", DATA_ORIGIN],
+  'worker-src': ["'self'", 'blob:'],
+  'manifest-src': ["'self'"],
+  'base-uri': ["'none'"],
+  'form-action': ["'none'"],
+  // No other program's page can show the signed-in workspace in a frame and lead the user's clicks.
+  'frame-ancestors': ["'none'"],
+}
+
+/** The value of the header "Content-Security-Policy". */
+export const CONTENT_POLICY = Object.entries(SOURCES)
+  .map(([directive, sources]) => [directive, ...sources].join(' '))
+  .join('; ')
