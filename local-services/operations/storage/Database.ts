@@ -7,6 +7,13 @@ type Value = string | number | null
 /** How long to wait for another process that writes to the same file, such as a service that is still ending. */
 const BUSY_TIMEOUT_MS = 2000
 const DISK_FULL_CODES = new Set<unknown>(['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT'])
+const DAMAGE_CODES = new Set<unknown>(['SQLITE_CORRUPT', 'SQLITE_NOTADB'])
+
+/**
+ * The version of the tables below, which each file bears. A change that older services could not live with raises it,
+ * and brings a step that changes the older files. A new table, or a new kind of document, needs neither.
+ */
+const TABLES_VERSION = 1
 
 const SCHEMA = `
   CREATE TABLE IF NOT EXISTS users (
@@ -39,24 +46,30 @@ export class Database {
   /** What to run once the open transaction is on disk. Undefined outside a transaction. */
   private whenCommitted: (() => void)[] | undefined
 
-  constructor(file: string) {
+  constructor(private readonly file: string) {
     this.connection = new Libsql(file, { timeout: BUSY_TIMEOUT_MS })
-    this.connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;')
-    this.transaction(() => this.connection.exec(SCHEMA))
+    try {
+      this.get('PRAGMA journal_mode = WAL')
+      this.connection.exec('PRAGMA synchronous = FULL')
+      this.transaction(() => this.prepareTables())
+    } catch (error) {
+      this.connection.close()
+      throw error
+    }
   }
 
   /** The driver adds a `_metadata` field to the row, so never spread it into a reply. */
   get<Row>(sql: string, ...values: Value[]): Row | undefined {
-    return this.prepare(sql).get(values) as Row | undefined
+    return this.use(sql, (statement) => statement.get(values)) as Row | undefined
   }
 
   all<Row>(sql: string, ...values: Value[]): Row[] {
-    return this.prepare(sql).all(values) as Row[]
+    return this.use(sql, (statement) => statement.all(values)) as Row[]
   }
 
   /** Returns the number of rows changed. */
   run(sql: string, ...values: Value[]): number {
-    return this.prepare(sql).run(values).changes
+    return this.use(sql, (statement) => statement.run(values)).changes
   }
 
   /** Undoes all of `work` when it throws. Inside another transaction, the work becomes part of that one. */
@@ -87,9 +100,39 @@ export class Database {
     else runGuarded(callback)
   }
 
+  /** Leaves everything in the one file. The driver alone would leave the newest part in the log beside it. */
   dispose(): void {
+    try {
+      this.get('PRAGMA wal_checkpoint(TRUNCATE)')
+    } catch (error) {
+      log.warn(`${this.file}-wal keeps what could not be written into ${this.file}`, error)
+    }
     this.statements.clear()
     this.connection.close()
+  }
+
+  private prepareTables(): void {
+    const { user_version: version } = this.get<{ user_version: number }>('PRAGMA user_version')!
+    if (version > TABLES_VERSION) {
+      throw new Error(
+        `${this.file} was written by a newer version of Kestrune. Update the project folder, or set KESTRUNE_DATA_DIR to another folder.`,
+      )
+    }
+    this.connection.exec(SCHEMA)
+    // Files from before the first version bear a 0, and have the same tables.
+    if (version < TABLES_VERSION) this.connection.exec(`PRAGMA user_version = ${TABLES_VERSION}`)
+  }
+
+  private use<Result>(sql: string, run: (statement: Libsql.Statement<unknown[]>) => Result): Result {
+    try {
+      return run(this.prepare(sql))
+    } catch (error) {
+      if (!hasCode(error, DAMAGE_CODES)) throw error
+      throw new Error(
+        `${this.file} is damaged. Stop the services, and put a copy of the whole data folder in its place. Without a copy, move the folder away to begin anew.`,
+        { cause: error },
+      )
+    }
   }
 
   private prepare(sql: string): Libsql.Statement<unknown[]> {
@@ -101,7 +144,11 @@ export class Database {
 
 /** Whether a write of the database, or of any other file, failed for want of room. */
 export function isDiskFull(error: unknown): boolean {
-  return error instanceof Error && 'code' in error && DISK_FULL_CODES.has(error.code)
+  return hasCode(error, DISK_FULL_CODES)
+}
+
+function hasCode(error: unknown, codes: Set<unknown>): boolean {
+  return error instanceof Error && 'code' in error && codes.has(error.code)
 }
 
 /** The change is stored by now, so a failing effect must not make its request look failed. */

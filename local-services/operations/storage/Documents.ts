@@ -15,6 +15,14 @@ interface Doc<Body> {
 
 type Row = Doc<string>
 
+/** A document as it is stored. */
+export interface DocText {
+  key: string
+  rev: number
+  /** The body's JSON text in UTF-8. */
+  json: Buffer
+}
+
 const ONE = 'owner = ? AND kind = ? AND key = ?'
 
 /**
@@ -38,6 +46,12 @@ export class Documents {
   list<Body>(kind: string): Doc<Body>[] {
     const sql = 'SELECT key, rev, at, body FROM docs WHERE owner = ? AND kind = ? AND NOT gone ORDER BY rowid'
     return this.database.all<Row>(sql, this.owner, kind).map((row) => toDoc(row))
+  }
+
+  /** For a reply that passes documents on unparsed, which takes a large one a tenth of the time of `get`. */
+  getText(kind: string, key: string): DocText | undefined {
+    const sql = `SELECT key, rev, CAST(body AS BLOB) AS json FROM docs WHERE ${ONE} AND NOT gone`
+    return this.database.get<DocText>(sql, this.owner, kind, key)
   }
 
   /** In the order of `list`, for documents that are too many or too large to read in one turn. */
