@@ -1,8 +1,8 @@
 import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
-import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { FairQueue } from './FairQueue.ts'
 
 const MAX_HEAP_MIB = 1024
 
@@ -15,32 +15,25 @@ interface ThreadEntry {
   deadlineMs: number
 }
 
-/** A thread for work that cannot take turns, one run at a time. It starts when first needed, and anew after a failure. */
+type Outcome<Reply> = Reply | { error: string; wasTooSlow: boolean }
+
+/**
+ * A thread for work that cannot be split into turns. It does one run at a time, of each account in turn. It starts when
+ * first needed, and anew after a failure.
+ */
 export class WorkThread<Request, Reply> {
-  private readonly queue = new SerialQueue()
+  private readonly waiting = new FairQueue<() => Promise<void>>()
+  private isBusy = false
   private readonly ended = new AbortController()
   private worker: Worker | undefined
 
   constructor(private readonly entry: ThreadEntry) {}
 
   /** Never fails: a lost thread is an error of the run that lost it. */
-  run(request: Request): Promise<Reply | { error: string; wasTooSlow: boolean }> {
-    return this.queue.run(async () => {
-      const deadline = new AbortController()
-      const timer = setTimeout(() => deadline.abort(), this.entry.deadlineMs)
-      try {
-        this.ended.signal.throwIfAborted()
-        const worker = (this.worker ??= startWorker(this.entry))
-        // oxlint-disable-next-line unicorn/require-post-message-target-origin -- A thread has no origin.
-        worker.postMessage(request)
-        const [reply] = await once(worker, 'message', { signal: deadline.signal })
-        return reply as Reply
-      } catch (error) {
-        this.endWorker()
-        return { error: messageOf(error), wasTooSlow: deadline.signal.aborted }
-      } finally {
-        clearTimeout(timer)
-      }
+  run(account: string, request: Request): Promise<Outcome<Reply>> {
+    return new Promise((resolve) => {
+      this.waiting.push(account, async () => resolve(await this.runNow(request)))
+      if (!this.isBusy) void this.work()
     })
   }
 
@@ -49,6 +42,30 @@ export class WorkThread<Request, Reply> {
     // This fails the run that is waiting for its reply.
     this.worker?.emit('error', new Error('The service has stopped.'))
     this.endWorker()
+  }
+
+  private async work(): Promise<void> {
+    this.isBusy = true
+    for (let run = this.waiting.shift(); run; run = this.waiting.shift()) await run()
+    this.isBusy = false
+  }
+
+  private async runNow(request: Request): Promise<Outcome<Reply>> {
+    const deadline = new AbortController()
+    const timer = setTimeout(() => deadline.abort(), this.entry.deadlineMs)
+    try {
+      this.ended.signal.throwIfAborted()
+      const worker = (this.worker ??= startWorker(this.entry))
+      // oxlint-disable-next-line unicorn/require-post-message-target-origin -- A thread has no origin.
+      worker.postMessage(request)
+      const [reply] = await once(worker, 'message', { signal: deadline.signal })
+      return reply as Reply
+    } catch (error) {
+      this.endWorker()
+      return { error: messageOf(error), wasTooSlow: deadline.signal.aborted }
+    } finally {
+      clearTimeout(timer)
+    }
   }
 
   private endWorker(): void {

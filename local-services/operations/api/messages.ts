@@ -286,6 +286,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'JPEG、PNG、GIF、WebPの画像のみ使用できます',
     ko: 'JPEG, PNG, GIF, WebP 이미지만 지원합니다',
   },
+  UPLOAD_QUOTA_EXCEEDED: {
+    'zh-CN': '图片空间已用完，每个账号上限为 {limitMiB} MB',
+    'zh-TW': '圖片空間已用完，每個帳號上限為 {limitMiB} MB',
+    en: 'Your images have reached the limit of {limitMiB} MB for an account',
+    ja: '画像の合計がアカウントの上限（{limitMiB}MB）に達しました',
+    ko: '이미지 용량이 계정 한도({limitMiB}MB)에 도달했습니다',
+  },
   SCRIPT_SOURCE_CLOSED: {
     'zh-CN': '作者未公开该脚本的源码',
     'zh-TW': '作者未公開此腳本的原始碼',

@@ -79,8 +79,8 @@ export class Community {
   }
 
   /** Returns the script's kind, or null for code with syntax errors. */
-  async kindOf(code: string): Promise<ScriptKind | null> {
-    const reply = code.length > MAX_CODE_PARSED_IN_PLACE ? await this.parser.run(code) : findScriptKind(code)
+  async kindOf(code: string, authorId: string): Promise<ScriptKind | null> {
+    const reply = code.length > MAX_CODE_PARSED_IN_PLACE ? await this.parser.run(authorId, code) : findScriptKind(code)
     if ('error' in reply) throw new Error(reply.error)
     return reply.kind
   }

@@ -35,7 +35,7 @@ interface Source {
 
 export function addPublishingRoutes(api: Api, operations: Operations): void {
   const withSource = (store: (visit: CommunityVisit, source: Source) => unknown) => async (call: SignedInCall) => {
-    const source = await readSource(operations, call.body)
+    const source = await readSource(operations, call)
     return () => store(new CommunityVisit(operations, call), source)
   }
   api.signedInWithWait('POST', `${COMMUNITY_ROOT}/my/scripts`, withSource(publish))
@@ -91,9 +91,9 @@ function addVersion(
   return script
 }
 
-async function readSource({ community }: Operations, body: Body): Promise<Source> {
+async function readSource({ community }: Operations, { body, session }: SignedInCall): Promise<Source> {
   const code = readText('code', body['code'], MAX_SCRIPT_LENGTH)
-  const kind = code.trim() && (await community.kindOf(code))
+  const kind = code.trim() && (await community.kindOf(code, session.userId))
   if (!kind) throw new InvalidField('code', 'must be a script without syntax errors')
   return { code, kind }
 }

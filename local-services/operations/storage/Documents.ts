@@ -23,6 +23,9 @@ export interface DocText {
   json: Buffer
 }
 
+/** Else an account could store millions of empty documents, and counting them would hold up everybody. */
+const MIN_COUNTED_BYTES = 2 ** 10
+
 const ONE = 'owner = ? AND kind = ? AND key = ?'
 
 /**
@@ -52,6 +55,19 @@ export class Documents {
   getText(kind: string, key: string): DocText | undefined {
     const sql = `SELECT key, rev, CAST(body AS BLOB) AS json FROM docs WHERE ${ONE} AND NOT gone`
     return this.database.get<DocText>(sql, this.owner, kind, key)
+  }
+
+  /** Undefined when there is no such document. */
+  revisionOf(kind: string, key: string): number | undefined {
+    const sql = `SELECT rev FROM docs WHERE ${ONE} AND NOT gone`
+    return this.database.get<{ rev: number }>(sql, this.owner, kind, key)?.rev
+  }
+
+  /** The bytes that the documents of a kind take on the disk, where a small one takes as much as one of 1 KiB. */
+  bytesOf(kind: string): number {
+    const sql = `SELECT total(max(${MIN_COUNTED_BYTES}, octet_length(key) + octet_length(body))) AS bytes
+      FROM docs WHERE owner = ? AND kind = ?`
+    return this.database.get<{ bytes: number }>(sql, this.owner, kind)!.bytes
   }
 
   /** In the order of `list`, for documents that are too many or too large to read in one turn. */

@@ -7,7 +7,7 @@ import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { SigningKey } from '#local-services/operations/storage/SigningKey.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
-import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { MAX_IMAGE_BYTES, MAX_IMAGE_BYTES_OF_ACCOUNT, OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 /** The kind of the documents that say which images a user owns. Their key is the image's name. */
 export const IMAGE_KIND = 'image'
@@ -23,13 +23,18 @@ const FORMATS = [
 ]
 const START_BYTES = 12
 
+/** A small image counts as much, or an account could fill the folder with millions of them. */
+const MIN_COUNTED_BYTES = 2 ** 16
+/** Other images leave room for a picture of the account and the one that replaces it. */
+const BYTES_FOR_AVATARS = 2 * MAX_IMAGE_BYTES
+
 const NAME = /^(avatar|image)-[\da-f-]{36}\.(\w+)$/
 
 /** Anybody may fetch an avatar. Any other image is served only at a signed address. */
 export type ImageUse = 'avatar' | 'image'
 
 interface StoredImage {
-  name: string
+  use: ImageUse
   type: string
   bytes: number
 }
@@ -44,14 +49,27 @@ export class Images {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
   }
 
-  /** The content alone decides the format, never the name or the type that the client gave. */
-  async save(use: ImageUse, content: Buffer): Promise<StoredImage> {
+  /**
+   * Enters an image among its owner's, and returns the name under which to write it. That comes first, so that every
+   * file counts towards the owner's limit, even one that a crash cuts short. The content alone decides the format, never
+   * the name or the type that the client gave.
+   */
+  register(docs: Documents, use: ImageUse, content: Buffer): string {
     const start = content.toString('hex', 0, START_BYTES)
     const format = FORMATS.find((candidate) => candidate.start.test(start))
     if (!format) throw new Failure('UNSUPPORTED_IMAGE')
+    const images = [...docs.list<StoredImage>(IMAGE_KIND).map(({ body }) => body.bytes), content.length]
+    const bytes = images.reduce((sum, size) => sum + Math.max(size, MIN_COUNTED_BYTES), 0)
+    if (bytes > MAX_IMAGE_BYTES_OF_ACCOUNT - (use === 'avatar' ? 0 : BYTES_FOR_AVATARS)) {
+      throw new Failure('UPLOAD_QUOTA_EXCEEDED', { details: { limitMiB: MAX_IMAGE_BYTES_OF_ACCOUNT / 2 ** 20 } })
+    }
     const name = `${use}-${randomUUID()}.${format.extension}`
+    docs.put<StoredImage>(IMAGE_KIND, name, { use, type: format.type, bytes: content.length })
+    return name
+  }
+
+  async write(name: string, content: Buffer): Promise<void> {
     await writeFile(join(this.folder, name), content, { mode: 0o600, flush: true })
-    return { name, type: format.type, bytes: content.length }
   }
 
   delete(name: string): Promise<void> {

@@ -22,12 +22,18 @@ export function addUploadRoutes(api: Api, operations: Operations): void {
   api.open('GET', `${ROUTES.uploadedFiles}/:name`, (call) => serveImage(operations, call))
 }
 
-/** The file is written before its document, so that a crash can leave a stray file but never a broken address. */
 async function upload(operations: Operations, call: SignedInCall, use: ImageUse): Promise<() => UploadedImage> {
-  const { images } = operations
-  const { name, type, bytes } = await images.save(use, await readFormFile(call.context))
+  const { database, images } = operations
+  const content = await readFormFile(call.context)
+  const name = database.transaction(() => images.register(call.docs, use, content))
+  try {
+    await images.write(name, content)
+  } catch (error) {
+    await images.delete(name)
+    call.docs.remove(IMAGE_KIND, name)
+    throw error
+  }
   return () => {
-    call.docs.put(IMAGE_KIND, name, { use, type, bytes })
     if (use === 'avatar') replaceAvatar(operations, call, name)
     return { url: images.addressOf(call.docs, name)!, objectKey: name }
   }

@@ -1,5 +1,6 @@
 import { readEntries, readRecord, readWhole } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
+import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPieces.ts'
 import { Turns } from '#local-services/http/turns.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
@@ -12,7 +13,6 @@ import {
   MAX_SYNC_BODY_BYTES,
   MAX_SYNCED_VALUE_BYTES,
   type CloudSyncPushResult,
-  type CloudSyncSnapshot,
 } from '#packages/core/wire/storeSync.ts'
 
 const KIND = 'store'
@@ -29,10 +29,24 @@ export function addSyncRoutes(api: Api): void {
   api.signedInWithWait('POST', ROUTES.sync, preparePush, { maxBodyBytes: MAX_SYNC_BODY_BYTES })
 }
 
-function readSnapshot({ query, docs }: SignedInCall): CloudSyncSnapshot {
-  const keys = query['keys']?.split(',').filter(isSyncedKey)
-  const stored = keys ? [...new Set(keys)].flatMap((key) => docs.get(KIND, key) ?? []) : docs.list(KIND)
-  return { stores: Object.fromEntries(stored.map(({ key, rev, body }) => [key, { data: body, updatedAt: rev }])) }
+/** Responds with a `CloudSyncSnapshot`. An account may have hundreds of MiB, so the stored texts are sent as they are. */
+function readSnapshot({ query, docs, context }: SignedInCall): Response {
+  const asked = query['keys']?.split(',').filter(isSyncedKey)
+  return replyInPieces(context, writeSnapshot(docs, asked ? new Set(asked) : docs.keys(KIND)))
+}
+
+function* writeSnapshot(docs: Documents, keys: Iterable<string>): Generator<JsonPiece> {
+  let separator = ''
+  yield '{"success":true,"data":{"stores":{'
+  for (const key of keys) {
+    const stored = docs.getText(KIND, key)
+    if (!stored) continue
+    yield `${separator}${JSON.stringify(key)}:{"data":`
+    yield stored.json
+    yield `,"updatedAt":${stored.rev}}`
+    separator = ','
+  }
+  yield '}}}'
 }
 
 /** Measuring a large value takes as long as storing it, so it gets a turn of its own before the transaction. */

@@ -171,6 +171,7 @@ export interface ErrorReport<ErrorRecord = unknown> {
 }
 
 export const MAX_IMAGE_BYTES = 5 * 2 ** 20
+export const MAX_IMAGE_BYTES_OF_ACCOUNT = 256 * 2 ** 20
 
 export interface UploadedImage {
   /** Relative to the service's origin, and good for ten minutes. */

@@ -4,6 +4,7 @@
 export const MAX_SYNC_BODY_BYTES = 16 * 2 ** 20
 export const MAX_SYNCED_VALUE_BYTES = 4 * 2 ** 20
 export const MAX_DRAWING_DOCUMENT_BYTES = 8 * 2 ** 20
+export const MAX_DRAWING_BYTES_OF_ACCOUNT = 64 * 2 ** 20
 /** The keys of a push, or the documents of a batch. */
 export const MAX_KEYS_PER_UPLOAD = 500
 

@@ -193,7 +193,12 @@ export class Evaluator {
     const place = [watched.feed, Math.min(checkedUntilMs, this.nowMs), this.record] as const
     const watch =
       plan.kind === 'strategy'
-        ? new StrategyWatch((request) => this.thread.run({ ...request, seed: market.seed }), rule, plan, ...place)
+        ? new StrategyWatch(
+            (request) => this.thread.run(rule.owner, { ...request, seed: market.seed }),
+            rule,
+            plan,
+            ...place,
+          )
         : new ConditionsWatch(rule, plan, ...place)
     this.instruments.set(rule.instrumentId, watched)
     this.watches.set(rule.id, watch)

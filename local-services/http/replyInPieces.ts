@@ -1,0 +1,51 @@
+import type { Context } from 'hono'
+import { Turns } from './turns.ts'
+
+/** Bytes. Smaller pieces are sent together, because each chunk of a reply has its price. */
+const CHUNK_BYTES = 2 ** 16
+
+/** Part of a JSON text. A buffer holds it in UTF-8. */
+export type JsonPiece = string | Buffer
+
+/**
+ * A JSON reply whose text is worked out while it is being sent, in turns, and never faster than its client reads it.
+ * So the largest reply takes the memory of one piece. An error in the middle breaks the connection off, since the status
+ * has been sent by then.
+ */
+export function replyInPieces(context: Context, pieces: Iterable<JsonPiece>): Response {
+  const turns = Turns.of(context)
+  const chunks = joinSmall(pieces)
+  const body = new ReadableStream<Uint8Array>(
+    {
+      async pull(controller) {
+        if (turns.isOver) await turns.next()
+        const { value, done } = chunks.next()
+        if (done) controller.close()
+        else controller.enqueue(value)
+      },
+    },
+    { highWaterMark: 0 },
+  )
+  return new Response(body, { headers: { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' } })
+}
+
+function* joinSmall(pieces: Iterable<JsonPiece>): Generator<Buffer, void> {
+  let waiting: Buffer[] = []
+  let waitingBytes = 0
+  for (const piece of pieces) {
+    const bytes = typeof piece === 'string' ? Buffer.from(piece) : piece
+    if (waitingBytes + bytes.length > CHUNK_BYTES && waitingBytes > 0) {
+      yield join(waiting)
+      waiting = []
+      waitingBytes = 0
+    }
+    waiting.push(bytes)
+    waitingBytes += bytes.length
+  }
+  if (waitingBytes > 0) yield join(waiting)
+}
+
+/** A large piece always stands alone, and is not copied. */
+function join(pieces: Buffer[]): Buffer {
+  return pieces.length === 1 ? pieces[0]! : Buffer.concat(pieces)
+}
