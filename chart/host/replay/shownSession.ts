@@ -23,15 +23,15 @@ export function replaySituationOf(chartIndex: number, state: AppState = useAppSt
 }
 
 /** Whether the chart shows a replay's bars, which nothing live may reach. */
-export function isReplayProjection(chartIndex: number): boolean {
-  const situation = replaySituationOf(chartIndex)
+export function isReplayProjection(chartIndex: number, state?: AppState): boolean {
+  const situation = replaySituationOf(chartIndex, state)
   return situation === 'active' || situation === 'rebasing'
 }
 
 /** The time up to which the chart's replay has shown the market. Undefined for a chart that shows live bars. */
-export function replayCutoffOf(chartIndex: number): number | undefined {
-  if (!isReplayProjection(chartIndex)) return undefined
-  const { replaySnapshot, replayIndex, replayPhase, replayRebaseCutoffTime } = useAppStore.getState()
+export function replayCutoffOf(chartIndex: number, state: AppState = useAppStore.getState()): number | undefined {
+  if (!isReplayProjection(chartIndex, state)) return undefined
+  const { replaySnapshot, replayIndex, replayPhase, replayRebaseCutoffTime } = state
   return replaySnapshot
     ? replayCutoffTime(replaySnapshot, replayIndex, replayPhase)
     : (replayRebaseCutoffTime ?? undefined)

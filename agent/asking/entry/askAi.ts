@@ -1,0 +1,61 @@
+import { Listeners } from '#packages/core/lifetime/Listeners.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { openChartAgent } from './agentRequests.ts'
+import type { AskAiOptions, AskEntry } from './AskAiOptions.ts'
+import { askSceneOf, entryRouteFor, presetQuestionText } from './askScenes.ts'
+
+/** The open menu of questions. */
+export interface AskAiMenuState extends AskAiOptions {
+  /** Another one for each opening. */
+  openId: number
+  values: NonNullable<AskAiOptions['values']>
+}
+
+let menu: AskAiMenuState | null = null
+let openings = 0
+const menuChanges = new Listeners<[]>('ask menu', createLogger('AskAi'))
+onStartFresh(() => {
+  menu = null
+  menuChanges.clear()
+})
+
+/** How every screen lets the user ask: the scene's menu offers its questions, or the question goes to the panel. */
+export function openAskAi({ anchor, ...options }: AskAiOptions): void {
+  const { scene, values = {}, prompt = '', intent, mentions, onDone } = options
+  if (intent === undefined && askSceneOf(scene)?.opensMenu) {
+    showMenu({ ...options, values, anchor, openId: ++openings })
+    return
+  }
+  const question = intent === undefined ? prompt : presetQuestionText(scene, intent, values, { prompt, mentions }).text
+  askDirectly(question, options)
+  onDone?.()
+}
+
+export function getAskAiMenuState(): AskAiMenuState | null {
+  return menu
+}
+
+export function subscribeAskAiMenu(listener: () => void): Release {
+  return menuChanges.add(listener)
+}
+
+export function closeAskAiMenu(): void {
+  showMenu(null)
+}
+
+function showMenu(next: AskAiMenuState | null): void {
+  menu = next
+  menuChanges.emit()
+}
+
+function askDirectly(prompt: string, options: AskAiOptions): void {
+  const { mentions = [], targetSymbol, targetChartIndex, object } = options
+  const route = entryRouteFor(options, options.intent ?? 'custom')
+  const entry: AskEntry = withoutUndefined({ ...route, key: object })
+  if (route.route === 'structure') openChartAgent({ kind: 'one-click', entry })
+  else if (route.dispatch === 'direct') openChartAgent({ kind: 'ask', prompt, mentions, entry })
+  else openChartAgent({ kind: 'prefill', prompt, mentions, targetSymbol, targetChartIndex, entry })
+}

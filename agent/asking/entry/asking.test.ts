@@ -1,0 +1,98 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { toastStore } from '#app/kit/toast/toastStore.ts'
+import type { Mention } from '#packages/core/agent/TurnRequest.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { openChartAgent, consumeAgentRequest, getAgentRequest, queueAgentRequest } from './agentRequests.ts'
+import { closeAskAiMenu, getAskAiMenuState, openAskAi, subscribeAskAiMenu } from './askAi.ts'
+import { ASK_SCENES, presetQuestionText } from './askScenes.ts'
+
+const BTC: Mention = { kind: 'instrument', id: 'global.crypto.btc-usdt', name: 'Bitcoin' }
+const PLAN: Mention = { kind: 'script', id: 's1', name: 'Plan' }
+
+beforeEach(async () => {
+  await speak('en')
+  ASK_SCENES['test.row'] = {
+    subjectKey: 'chartAgent.entry.question.symbol',
+    presets: [
+      { intent: 'why', ask: 'chartAgent.entry.kind.news' },
+      { intent: 'one_click', ask: '' },
+    ],
+    oneClick: 'target',
+    opensMenu: true,
+  }
+  return () => delete ASK_SCENES['test.row']
+})
+
+test('a question from another screen opens the panel and waits there, without half a character', () => {
+  const opened = vi.fn()
+  onTestFinished(eventBus.on('open-ai-panel', opened))
+  const mentions = Array.from({ length: 9 }, () => BTC)
+  openChartAgent({ kind: 'prefill', prompt: ` ${'🚀'.repeat(2001)}`, mentions, targetChartIndex: 0 })
+  expect(opened).toHaveBeenCalledOnce()
+  expect(getAgentRequest()).toEqual({
+    kind: 'prefill',
+    prompt: '🚀'.repeat(2000),
+    mentions: mentions.slice(1),
+    targetChartIndex: 0,
+    requestedAt: expect.any(Number),
+    userId: null,
+  })
+})
+
+test('the newest question counts, and an empty one is none', () => {
+  queueAgentRequest({ kind: 'ask', prompt: 'One', mentions: [] })
+  const first = getAgentRequest()!
+  queueAgentRequest({ kind: 'ask', prompt: 'Two', mentions: [] })
+  queueAgentRequest({ kind: 'ask', prompt: '  ', mentions: [] })
+  expect({ tookFirst: consumeAgentRequest(first), waits: getAgentRequest() }).toMatchObject({
+    tookFirst: false,
+    waits: { prompt: 'Two' },
+  })
+})
+
+test.each([
+  { replayTrainingMode: true, replayIndex: 3, says: 'The agent is paused during training.' },
+  { replayTrainingMode: false, replayIndex: 3, says: 'One-click analysis is not available during a replay.' },
+])('a one-click analysis waits for the live market: $says', ({ says, ...replay }) => {
+  useAppStore.setState({ replayMode: true, ...replay })
+  queueAgentRequest({ kind: 'one-click' })
+  expect({ waits: getAgentRequest(), says: toastStore.getState().toasts.at(-1)?.title }).toEqual({ waits: null, says })
+})
+
+test('a scene offers its questions in a menu, unless one is chosen already', () => {
+  const [onDone, onMenu] = [vi.fn(), vi.fn()]
+  onTestFinished(subscribeAskAiMenu(onMenu))
+  const options = { scene: 'test.row', values: { symbol: 'BTC' }, mentions: [PLAN, BTC], onDone }
+  openAskAi({ ...options, anchor: { x: 1, y: 2 } })
+  expect(getAskAiMenuState()).toMatchObject({ scene: 'test.row', anchor: { x: 1, y: 2 }, values: { symbol: 'BTC' } })
+  closeAskAiMenu()
+  expect({ changes: onMenu.mock.calls.length, done: onDone.mock.calls.length }).toEqual({ changes: 2, done: 0 })
+
+  openAskAi({ ...options, intent: 'why', dispatch: 'direct', data: { kind: 'news' }, object: 'news:1' })
+  expect(getAgentRequest()).toMatchObject({
+    kind: 'ask',
+    prompt: 'BTC: News',
+    entry: {
+      scene: 'test.row',
+      intent: 'why',
+      dispatch: 'direct',
+      route: 'ask',
+      data: { kind: 'news' },
+      key: 'news:1',
+    },
+  })
+  openAskAi({ ...options, intent: 'one_click', data: { kind: 'news' } })
+  expect(getAgentRequest()).toMatchObject({ kind: 'one-click', target: BTC, entry: { route: 'structure' } })
+  expect(getAgentRequest()!.entry).not.toHaveProperty('data')
+  expect({ menu: getAskAiMenuState(), done: onDone.mock.calls.length }).toEqual({ menu: null, done: 2 })
+})
+
+test.each([
+  { intent: 'custom', text: 'About BTC: ' },
+  { intent: 'unknown', text: 'BTC: News' },
+  { intent: 'one_click', text: 'BTC: How is its trend structured?' },
+])('the question of the intent "$intent"', ({ intent, text }) => {
+  expect(presetQuestionText('test.row', intent, { symbol: 'BTC' }).text).toBe(text)
+})

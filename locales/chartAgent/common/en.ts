@@ -1,0 +1,4 @@
+export default {
+  beijingTime: 'Beijing time',
+  localTime: 'local time',
+}

@@ -1,0 +1,4 @@
+export default {
+  beijingTime: '北京时间',
+  localTime: '本地时间',
+}

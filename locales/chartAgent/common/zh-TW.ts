@@ -1,0 +1,4 @@
+export default {
+  beijingTime: '北京時間',
+  localTime: '當地時間',
+}

@@ -1,0 +1,3 @@
+export default {
+  presetQuestion: 'Analyze the structure of this chart',
+}

@@ -1,0 +1,3 @@
+export default {
+  presetQuestion: 'このチャートの構造を分析',
+}

@@ -1,0 +1,3 @@
+export default {
+  presetQuestion: '이 차트의 구조 분석',
+}

@@ -1,0 +1,3 @@
+export default {
+  presetQuestion: '分析这张图的走势结构',
+}

@@ -1,0 +1,3 @@
+export default {
+  presetQuestion: '分析這張圖的走勢結構',
+}
