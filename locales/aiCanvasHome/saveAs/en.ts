@@ -1,0 +1,3 @@
+export default {
+  unsavable: 'This part of the answer cannot be saved',
+}

@@ -1,0 +1,3 @@
+export default {
+  unsavable: '回答のこの部分は保存できません',
+}

@@ -1,0 +1,3 @@
+export default {
+  unsavable: '回答的這一部分無法儲存',
+}

@@ -1,0 +1,3 @@
+export default {
+  answerReady: 'The answer is ready',
+}

@@ -1,0 +1,3 @@
+export default {
+  answerReady: '답변이 완료되었습니다',
+}

@@ -1,0 +1,3 @@
+export default {
+  answerReady: '回答已完成',
+}

@@ -1,0 +1,5 @@
+export default {
+  err: {
+    chartChanged: 'The chart has changed since. Go back to it or ask again.',
+  },
+}

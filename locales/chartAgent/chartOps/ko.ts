@@ -1,0 +1,5 @@
+export default {
+  err: {
+    chartChanged: '차트가 바뀌었습니다. 원래 차트로 돌아가거나 다시 질문하세요.',
+  },
+}

@@ -1,0 +1,5 @@
+export default {
+  err: {
+    chartChanged: '图表已变化。请切回原图表或重新提问。',
+  },
+}

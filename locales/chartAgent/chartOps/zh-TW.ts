@@ -1,0 +1,5 @@
+export default {
+  err: {
+    chartChanged: '圖表已變更。請切回原圖表或重新提問。',
+  },
+}

@@ -1,0 +1,3 @@
+export default {
+  title: 'Update the app to go on using the Agent',
+}

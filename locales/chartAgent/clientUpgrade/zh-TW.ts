@@ -1,0 +1,3 @@
+export default {
+  title: '請更新應用程式以繼續使用 Agent',
+}

@@ -1,0 +1,7 @@
+export default {
+  newTitle: '新しい会話',
+  conversationGone: 'この会話はもうありません',
+  conversationUnreadable: 'エージェントはこの会話を開けません',
+  conversationLoadFailed: '会話を読み込めませんでした',
+  pointerNotSaved: '会話は開いていますが、再読み込み後は探し直す必要があります',
+}

@@ -1,0 +1,3 @@
+export default {
+  imageUnsupported: '{name} cannot read images',
+}

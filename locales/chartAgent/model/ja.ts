@@ -1,0 +1,3 @@
+export default {
+  imageUnsupported: '{name}は画像を読み取れません',
+}

@@ -1,0 +1,3 @@
+export default {
+  imageUnsupported: '{name} 모델은 이미지를 읽을 수 없습니다',
+}

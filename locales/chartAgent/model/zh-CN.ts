@@ -1,0 +1,3 @@
+export default {
+  imageUnsupported: '{name} 无法识别图片',
+}

@@ -1,0 +1,3 @@
+export default {
+  imageUnsupported: '{name} 無法辨識圖片',
+}

@@ -1,0 +1,3 @@
+export default {
+  runNow: 'Run this script',
+}

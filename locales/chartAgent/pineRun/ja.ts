@@ -1,0 +1,3 @@
+export default {
+  runNow: 'このスクリプトを実行',
+}

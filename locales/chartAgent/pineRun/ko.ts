@@ -1,0 +1,3 @@
+export default {
+  runNow: '이 스크립트 실행',
+}

@@ -1,0 +1,3 @@
+export default {
+  runNow: '运行这个脚本',
+}

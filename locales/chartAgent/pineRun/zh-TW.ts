@@ -1,0 +1,3 @@
+export default {
+  runNow: '執行這個腳本',
+}

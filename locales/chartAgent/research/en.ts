@@ -1,0 +1,3 @@
+export default {
+  resultsUnavailable: 'The analysis that you ask about has no results on this chart yet. Open it on the chart first.',
+}

@@ -1,0 +1,3 @@
+export default {
+  invalidSpec: 'The screening conditions could not be read',
+}

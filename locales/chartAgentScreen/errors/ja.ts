@@ -1,0 +1,3 @@
+export default {
+  invalidSpec: 'スクリーニング条件を読み取れませんでした',
+}

@@ -1,0 +1,3 @@
+export default {
+  invalidSpec: '无法读取选股条件',
+}

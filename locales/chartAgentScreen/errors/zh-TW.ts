@@ -1,0 +1,3 @@
+export default {
+  invalidSpec: '無法讀取選股條件',
+}

@@ -1,0 +1,4 @@
+export default {
+  failed: 'The recording could not be understood',
+  empty: 'No speech was heard',
+}

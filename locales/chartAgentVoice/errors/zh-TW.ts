@@ -1,0 +1,4 @@
+export default {
+  failed: '無法辨識錄音',
+  empty: '沒有聽到語音',
+}
