@@ -5,6 +5,10 @@ export default {
     symbol: '{symbol}',
     oneClick: 'How is its trend structured?',
   },
+  invalid: 'The attached data was not accepted. Please ask again.',
+  targetQuestion:
+    'Run a structure analysis of @{name}: direction and position, trend strength, key levels, and the conditions to watch next. Describe the market only; no buy or sell advice.',
+  fixLine: 'Line {line}: {message}',
   attached: 'With {label}',
   clipped: 'shortened',
   kind: {

@@ -5,6 +5,10 @@ export default {
     symbol: '{symbol}',
     oneClick: '値動きの構造を教えてください',
   },
+  invalid: '添付データは受け付けられませんでした。もう一度質問してください。',
+  targetQuestion:
+    '@{name}の構造を分析してください：方向と位置、トレンドの強さ、重要水準、次に注目する条件。相場の説明だけで、売買の助言は不要です。',
+  fixLine: '{line}行目：{message}',
   attached: '添付: {label}',
   clipped: '一部省略',
   kind: {

@@ -5,6 +5,10 @@ export default {
     symbol: '{symbol}',
     oneClick: '추세 구조를 설명해 주세요',
   },
+  invalid: '첨부한 데이터가 수락되지 않았습니다. 다시 질문하세요.',
+  targetQuestion:
+    '@{name} 종목의 구조를 분석하세요: 방향과 위치, 추세 강도, 주요 가격대, 다음에 지켜볼 조건. 시장 상황만 설명하고 매매 조언은 하지 마세요.',
+  fixLine: '{line}행: {message}',
   attached: '첨부: {label}',
   clipped: '일부 생략',
   kind: {

@@ -5,6 +5,10 @@ export default {
     symbol: '{symbol}',
     oneClick: '走势结构怎么看？',
   },
+  invalid: '附带的数据未被接受。请重新提问。',
+  targetQuestion:
+    '对 @{name} 做一次结构分析：方向与位置、趋势强度、关键位，以及接下来需要观察的条件。只陈述行情，不给买卖建议。',
+  fixLine: '第 {line} 行：{message}',
   attached: '已附上 {label}',
   clipped: '已截短',
   kind: {

@@ -5,6 +5,10 @@ export default {
     symbol: '{symbol}',
     oneClick: '走勢結構怎麼看？',
   },
+  invalid: '附帶的資料未被接受。請重新提問。',
+  targetQuestion:
+    '對 @{name} 做一次結構分析：方向與位置、趨勢強度、關鍵位，以及接下來需要觀察的條件。只陳述行情，不給買賣建議。',
+  fixLine: '第 {line} 行：{message}',
   attached: '已附上 {label}',
   clipped: '已截短',
   kind: {
