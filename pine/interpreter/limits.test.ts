@@ -109,6 +109,12 @@ test('outputs beyond their budget are dropped with one report, and the run goes 
   expect(errors).toEqual([{ message: '渲染输出超过上限 10000000 单元格（触发类型 plot）', type: 'runtime' }])
 })
 
+test('a large table may be made anew on every bar', () => {
+  const source = 'indicator("T")\nt = table.new(position.top_right, 100, 100)\nt.cell(0, 0, "x")'
+  const { tables, errors } = testEngine.execute(source, barsOf(Array(200).fill(1)))
+  expect({ tableCount: tables.length, errors }).toEqual({ tableCount: 1, errors: [] })
+})
+
 test('plots after the hundredth are left out, with a warning on each bar', () => {
   const { plots, logs } = runScript(
     lines(102, () => 'plot(close)'),

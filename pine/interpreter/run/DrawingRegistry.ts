@@ -69,6 +69,13 @@ export class DrawingRegistry {
     return isGranted
   }
 
+  /** The table's cells no longer count, so a script may make it anew on every bar. */
+  removeTable(table: PineTable): void {
+    deleteDrawing(table)
+    this.budgets.releaseOutputEvents(table.columns * table.rows)
+    this.lists.table = this.lists.table.filter((other) => other !== table)
+  }
+
   /** Returns the new id, also when the budget refuses the polyline. */
   registerPolyline(polyline: PinePolyline): number {
     const id = this.nextPolylineId++

@@ -26,7 +26,7 @@ const ELEMENTS_PER_STEP = 100
 type BudgetKey = 'series_cells' | 'output_cells' | 'output_events'
 
 /**
- * What a run has used of its limits. Whoever needs memory reserves it first, and nothing is given back.
+ * What a run has used of its limits. Whoever needs memory reserves it first. Only a replaced table gives its cells back.
  *
  * Time, texts and collections throw when they run out, which ends the bar. Series and outputs return false instead:
  * the caller drops its write, the limit is reported once, and the run goes on.
@@ -99,6 +99,10 @@ export class RunBudgets {
       return this.refuse('output_events', `非序列化输出超过上限 ${MAX_OUTPUT_EVENTS} 条（触发类型 ${kind}）`)
     this.outputEventCount += count
     return true
+  }
+
+  releaseOutputEvents(count: number): void {
+    this.outputEventCount -= count
   }
 
   private refuse(key: BudgetKey, message: string): false {

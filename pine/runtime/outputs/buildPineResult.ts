@@ -46,7 +46,7 @@ export function buildPineResult({
 }
 
 /** A time halfway between two bars goes to the later one. */
-function nearestBarIndex(time: number, times: Column): number {
+export function nearestBarIndex(time: number, times: Column): number {
   const before = lastIndexWhere(times.length, (index) => times[index]! < time)
   if (before < 0) return 0
   return before === times.length - 1 || time - times[before]! < times[before + 1]! - time ? before : before + 1

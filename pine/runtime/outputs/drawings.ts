@@ -17,6 +17,7 @@ import {
   type PineLine,
   type PineLinefill,
 } from './drawingObjects.ts'
+import { nearestBarIndex } from './buildPineResult.ts'
 import { colorOf, paramsOf } from './plotArguments.ts'
 
 const BLUE = '#2962FF'
@@ -227,7 +228,7 @@ function withPoints(args: PineArgument[]): PineArgument[] {
   return [first.index, first.price, second.index, second.price, ...args.slice(4)]
 }
 
-function newLabel({ bar, drawings }: PineRun, args: PineArgument[]): PineLabel {
+function newLabel(run: PineRun, args: PineArgument[]): PineLabel {
   const [point = args[0], yloc, ...named] = args.slice(LABEL_POSITIONS)
   const positional = args.slice(0, LABEL_POSITIONS)
   if (isChartPoint(point)) positional.splice(0, 1, point.index, point.price)
@@ -236,11 +237,17 @@ function newLabel({ bar, drawings }: PineRun, args: PineArgument[]): PineLabel {
   })
   const label: PineLabel = { tag: '__label__', ...readFields(LABEL_FIELDS, values) }
   if (!isChartPoint(point) && typeof yloc === 'string') {
-    if (yloc.endsWith('abovebar')) label.y = coordinate(bar.high)
-    if (yloc.endsWith('belowbar')) label.y = coordinate(bar.low)
+    if (yloc.endsWith('abovebar')) label.y = coordinate(priceAt(label, 'high', run))
+    if (yloc.endsWith('belowbar')) label.y = coordinate(priceAt(label, 'low', run))
   }
-  drawings.registerLabel(label)
+  run.drawings.registerLabel(label)
   return label
+}
+
+/** The price of the bar on which the label stands. Of the bars to come, nothing is known yet. */
+function priceAt({ x, xloc }: PineLabel, price: 'high' | 'low', { bar, barIndex, candles }: PineRun): number {
+  const index = x !== null && xloc.includes('bar_time') ? nearestBarIndex(x, candles.time) : (x ?? barIndex)
+  return index < barIndex ? (candles[price][Math.round(index)] ?? NaN) : bar[price]
 }
 
 function registerLinefills(): PineBuiltinTable {

@@ -17,8 +17,10 @@ export function registerTableFunctions(): PineBuiltinTable {
   return {
     'table.new': builtin(
       paramsOf('position columns rows bgcolor frame_color frame_width border_color border_width'),
-      ({ run }) =>
-        (position, columns, rows, _bgcolor, _frameColor, _frameWidth, borderColor, borderWidth) => {
+      ({ run }) => {
+        /** What this call made, until a later execution puts another table in its place. */
+        let made: { table: PineTable; execution: number }[] = []
+        return (position, columns, rows, _bgcolor, _frameColor, _frameWidth, borderColor, borderWidth) => {
           const table: PineTable = {
             tag: '__table__',
             position: pineStr(position ?? DEFAULT_POSITION),
@@ -29,8 +31,15 @@ export function registerTableFunctions(): PineBuiltinTable {
             borderWidth: pineWhole(borderWidth),
             mergedAreas: [],
           }
-          return run.drawings.registerTable(table) ? table : null
-        },
+          const isReplaced = ({ table: old, execution }: (typeof made)[number]) =>
+            execution < run.executionCount && old.position === table.position
+          for (const { table: old } of made.filter(isReplaced)) run.drawings.removeTable(old)
+          made = made.filter((entry) => !isReplaced(entry))
+          if (!run.drawings.registerTable(table)) return null
+          made.push({ table, execution: run.executionCount })
+          return table
+        }
+      },
     ),
     'table.cell': ofDrawing(
       'table',
