@@ -107,10 +107,9 @@ export class PineEngine {
   createInterpreter(source: string, candles: BarColumns, options: PineExecuteOptions = {}): PineInterpreter {
     const program = this.getCachedAst(source)
     const run = new PineRun(candles, options, program.version, this.clock)
-    const imports =
-      options.resolveImport && resolveImports(program, options.resolveImport, (text) => this.getCachedAst(text))
-    for (const line of imports?.logs ?? []) run.events.logs.push(line)
-    return new PineInterpreter(run, program, registerAllPineStdlib(this.host.createChanLunReplay), imports?.functions)
+    const { module, logs } = resolveImports(program, options.resolveImport, (text) => this.getCachedAst(text))
+    for (const line of logs) run.events.logs.push(line)
+    return new PineInterpreter(run, module, registerAllPineStdlib(this.host.createChanLunReplay))
   }
 
   /** Never throws: a script that cannot be read has the defaults. */

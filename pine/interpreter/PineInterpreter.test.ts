@@ -11,6 +11,7 @@ import { runScript, testEngine } from '#pine/samples/runScript.testing.ts'
 import { SAMPLE_CHARTS } from '#pine/samples/sampleCharts.testing.ts'
 import { dottedNameOf } from '#pine/syntax/walk.ts'
 import { PineInterpreter } from './PineInterpreter.ts'
+import { ScriptModule } from './ScriptModule.ts'
 import { HISTORICAL_STATE } from './run/BarExecutionState.ts'
 
 const { bars, options } = SAMPLE_CHARTS.days
@@ -70,7 +71,7 @@ describe('a deferred argument', () => {
     const builtins = new Map([['request', { ...record, deferred: 'expression' }]])
     const interpreter = new PineInterpreter(
       new PineRun(bars, {}, 5, () => 0),
-      testEngine.getCachedAst(source),
+      new ScriptModule(testEngine.getCachedAst(source)),
       builtins,
     )
     interpreter.initForBarByBar()

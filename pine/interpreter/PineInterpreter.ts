@@ -18,7 +18,8 @@ import { buildBarExecutionState, type BarExecutionState } from './run/BarExecuti
 import type { BarPrices, PineRun } from './run/PineRun.ts'
 import { TIMEOUT_MESSAGE } from './run/RunBudgets.ts'
 import { Scope, type Compilers } from './Scope.ts'
-import { Script, type FunctionTable } from './Script.ts'
+import { Script } from './Script.ts'
+import type { ScriptModule } from './ScriptModule.ts'
 import { compileBlock } from './statements/blocks.ts'
 import { compileStatement } from './statements/compileStatement.ts'
 
@@ -47,17 +48,18 @@ export class PineInterpreter {
   /** The computed arguments of the script's declaration, once the run has started. */
   declarationArguments: DeclarationArguments = new Map()
 
+  private readonly program: PineAst
   private readonly script: Script
   /** Absent while the run has not started, and when it was refused. */
   private body: Execute | undefined = undefined
 
   constructor(
     readonly run: PineRun,
-    private readonly program: PineAst,
+    module: ScriptModule,
     builtins: ReadonlyMap<string, PineBuiltin>,
-    importedFunctions: FunctionTable = new Map(),
   ) {
-    this.script = new Script(run, program, builtins, importedFunctions)
+    this.program = module.program
+    this.script = new Script(run, module, builtins)
   }
 
   /** Too many bars, or errors that version 6 finds in the tree, refuse the run: no bar is then executed. */
@@ -68,9 +70,9 @@ export class PineInterpreter {
       return
     }
     const isAccepted = this.program.version < 6 || this.applyV6Checks()
-    const scope = new Scope(this.script, COMPILERS)
+    const scope = new Scope(this.script, COMPILERS, this.script.main)
     this.executeDeclarationStatement(scope)
-    if (isAccepted) this.body = compileBlock(this.program.body, scope)
+    if (isAccepted) this.body = this.compileModules(scope)
   }
 
   /**
@@ -97,6 +99,21 @@ export class PineInterpreter {
 
   buildFinalResult(): PineScriptResult {
     return buildPineResult(this.run)
+  }
+
+  /** On each bar the libraries go first, so that their variables are up to date when a function reads them. */
+  private compileModules(scope: Scope): Execute {
+    const bodies = this.script.modules.map((module) => {
+      const isMain = module === this.script.main
+      const within = isMain ? scope : new Scope(this.script, COMPILERS, module, 0, undefined, true)
+      return compileBlock(module.program.body, within)
+    })
+    const [only] = bodies
+    if (only && bodies.length === 1) return only
+    return () => {
+      for (const body of bodies) body()
+      return null
+    }
   }
 
   /** Only the next execution shows whether the one before was its bar's last. */

@@ -3,7 +3,8 @@ import type { Expression, Statement } from '#pine/syntax/PineAst.ts'
 import { isBuiltinVariable } from './builtinVariables.ts'
 import type { Execute, Operand, Variable } from './Operand.ts'
 import type { PineRun } from './run/PineRun.ts'
-import type { Script, UserFunction } from './Script.ts'
+import type { Script } from './Script.ts'
+import type { ScriptModule, UserFunction } from './ScriptModule.ts'
 import { surveyFunction } from './surveyNames.ts'
 
 /** The two dispatchers. They are handed in, because they and the code for each kind of node call one another. */
@@ -41,9 +42,12 @@ export class Scope {
   constructor(
     readonly script: Script,
     private readonly compilers: Compilers,
+    readonly module: ScriptModule,
     /** How many calls lead here. */
     readonly depth = 0,
     readonly owner?: UserFunction,
+    /** Set while the top level of a library runs: whoever imports it wants none of its plots and orders. */
+    readonly isSilent = false,
   ) {
     this.run = script.run
   }
@@ -60,9 +64,14 @@ export class Scope {
     return this.compilers.statement(node, this)
   }
 
-  /** The scope of a function that is called from here. Without `owner` it sees the script's variables only. */
-  openCall(owner?: UserFunction): Scope {
-    return new Scope(this.script, this.compilers, this.depth + 1, owner)
+  /** The scope of a function that is called from here. */
+  openCall(owner: UserFunction): Scope {
+    return new Scope(this.script, this.compilers, owner.module, this.depth + 1, owner, this.isSilent)
+  }
+
+  /** A scope for code that is run from here, and that sees nothing but what the module declares. */
+  openModule(module: ScriptModule): Scope {
+    return new Scope(this.script, this.compilers, module, this.depth + 1)
   }
 
   /** Compiles a loop's body with the variables of its header in sight. */
@@ -75,14 +84,18 @@ export class Scope {
 
   /** A script's own `change` replaces the built-in one for the script, but not for the libraries that it imports. */
   findFunction(name: string): UserFunction | undefined {
-    const library = this.owner?.library
-    if (library && (library.has(name) || this.script.builtins.has(name))) return library.get(name)
-    return this.script.userFunctions.get(name)
+    return this.module.functions.get(name)
   }
 
   /** Whether the name may hold something that the script put there. */
   isScriptVariable(name: string): boolean {
-    return this.findLocal(name) !== undefined || this.script.survey.writtenNames.has(name)
+    return this.findLocal(name) !== undefined || this.module.survey.writtenNames.has(name)
+  }
+
+  /** Whether a dotted name starts at a variable of the script, or at one of a library as `lib.N` does. */
+  isWithinVariable(dottedName: string): boolean {
+    const [root = '', member] = dottedName.split('.', 2)
+    return this.isScriptVariable(root) || this.module.findImportedVariable(`${root}.${member}`) !== undefined
   }
 
   findLocal(name: string): Variable | undefined {
@@ -91,15 +104,18 @@ export class Scope {
 
   /** The variable that reading or assigning the name reaches. */
   lookup(name: string): Variable {
-    return (
-      this.findLocal(name) ?? (this.isDeclaredBelow(name) ? this.declare(name) : this.script.variables.global(name))
-    )
+    return this.findLocal(name) ?? (this.isDeclaredBelow(name) ? this.declare(name) : this.global(name))
+  }
+
+  /** The variable of the module, or the built-in one, whatever a function has declared under the name. */
+  global(name: string, module = this.module): Variable {
+    return this.script.variables.global(name, module.variableKey(name))
   }
 
   /** The variable that declaring the name reaches. Within a function that is never one of the script's. */
   declare(name: string, sharedHistory?: Variable['history']): Variable {
     const known = this.findLocal(name)
-    if (known || !this.owner) return known ?? this.script.variables.global(name)
+    if (known || !this.owner) return known ?? this.global(name)
     const variable = this.script.variables.create(name, sharedHistory)
     this.locals.set(name, variable)
     return variable

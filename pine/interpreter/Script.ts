@@ -1,43 +1,23 @@
 import type { CallShape, PineBuiltin, PineBuiltinHandler } from '#pine/runtime/PineBuiltin.ts'
-import type { UdtType } from '#pine/runtime/values/PineUdtObject.ts'
 import { fromResult, type PineValue } from '#pine/runtime/values/PineValue.ts'
-import type {
-  EnumDeclaration,
-  FunctionDeclaration,
-  Program,
-  SourcePosition,
-  TypeDeclaration,
-  TypeField,
-} from '#pine/syntax/PineAst.ts'
+import type { SourcePosition } from '#pine/syntax/PineAst.ts'
+import { dottedNameOf } from '#pine/syntax/walk.ts'
 import type { Evaluate } from './Operand.ts'
 import type { PineRun } from './run/PineRun.ts'
-import { lastPart, surveyScript, type ScriptSurvey } from './surveyNames.ts'
+import type { ScriptModule, UserFunction } from './ScriptModule.ts'
+import { findHistoryNames, lastPart } from './surveyNames.ts'
 import { VariableStore } from './VariableStore.ts'
-
-/** The user's functions, by the name under which they are called. */
-export type FunctionTable = ReadonlyMap<string, UserFunction>
-
-export interface UserFunction {
-  readonly declaration: FunctionDeclaration
-  /** For a library's function: the others of that library, and what the library imports. */
-  readonly library?: FunctionTable
-}
-
-export interface ScriptType extends UdtType {
-  readonly fields: readonly TypeField[]
-}
 
 const NUMBER_AS_BOOL = 'v6: 数值不会隐式转为 bool，建议使用 bool() 显式转换'
 const NO_POSITION = { line: 0, column: 0 }
 const NO_ARGUMENTS: CallShape = { positionalCount: 0, names: [] }
 
-/** What the whole script can refer to by name: built-ins, functions, types, enums and the script's variables. */
+/** What all places of a running script share: the built-ins, the variables, and the modules in which they stand. */
 export class Script {
-  readonly userFunctions: Map<string, UserFunction>
-  readonly udtTypes = new Map<string, ScriptType>()
-  /** The plain names of all methods that the script and its libraries declare for a type of value. */
+  /** The libraries, each after those that it imports, and last the script itself. */
+  readonly modules: readonly ScriptModule[]
+  /** The plain names of all methods that the script and its libraries declare. */
   readonly methodNames: ReadonlySet<string>
-  readonly survey: ScriptSurvey
   readonly variables: VariableStore
   /** The definitions of variables are only worth recording when this is true. */
   readonly hasDeferredArguments: boolean
@@ -49,21 +29,21 @@ export class Script {
 
   constructor(
     readonly run: PineRun,
-    program: Program,
+    readonly main: ScriptModule,
     readonly builtins: ReadonlyMap<string, PineBuiltin>,
-    importedFunctions: FunctionTable,
   ) {
-    this.userFunctions = new Map(importedFunctions)
-    for (const node of program.body) {
-      if (node.type === 'FunctionDeclaration') this.userFunctions.set(node.name, { declaration: node })
-      else if (node.type === 'TypeDeclaration') this.registerType(node)
-      else if (node.type === 'EnumDeclaration') this.registerEnum(node)
+    this.modules = [...main.withImports()]
+    for (const module of this.modules) {
+      for (const node of module.program.body) {
+        if (node.type === 'EnumDeclaration') run.enums.set(module.variableKey(node.name), module.enums.get(node.name)!)
+      }
     }
-    const functions = reachableFunctions(this.userFunctions)
-    this.methodNames = new Set(functions.flatMap(({ name, isMethod }) => (isMethod ? lastPart(name) : [])))
-    this.survey = surveyScript(program, functions)
-    this.hasDeferredArguments = [...this.survey.calledNames].some((name) => builtins.get(name)?.deferred)
-    this.variables = new VariableStore(run, this.survey.historyNames, (name) => this.builtinProperty(name))
+    const surveys = this.modules.map(({ survey }) => survey)
+    const methods = surveys.flatMap(({ functions }) => functions.filter(({ isMethod }) => isMethod))
+    this.methodNames = new Set(methods.map(({ name }) => lastPart(name)))
+    const calls = surveys.flatMap((survey) => survey.calls)
+    this.hasDeferredArguments = calls.some(({ callee }) => builtins.get(dottedNameOf(callee) ?? '')?.deferred)
+    this.variables = new VariableStore(run, findHistoryNames(surveys), (name) => this.builtinProperty(name))
     this.warnsOfNumberAsBool = run.scriptVersion >= 6
   }
 
@@ -92,9 +72,9 @@ export class Script {
     return this.properties.get(name)
   }
 
-  /** Whether the script declares the name before the function. */
-  isDeclaredAbove(name: string, { declaration, library }: UserFunction): boolean {
-    return !library && (this.survey.declarationLines.get(name) ?? Infinity) < declaration.line
+  /** Whether a module declares the name before its function. */
+  isDeclaredAbove(name: string, { declaration, module }: UserFunction): boolean {
+    return (module.survey.declarationLines.get(name) ?? Infinity) < declaration.line
   }
 
   /** False for na, false, 0, the empty text and the empty tuple. An empty array is true. */
@@ -113,29 +93,4 @@ export class Script {
     this.warnsOfNumberAsBool = false
     return value !== 0
   }
-
-  private registerType({ name, fields }: TypeDeclaration): void {
-    const distinct = [...new Map(fields.map((field) => [field.name, field])).values()]
-    const fieldIndexes = new Map(distinct.map((field, index) => [field.name, index]))
-    this.udtTypes.set(name, { name, fields: distinct, fieldIndexes })
-  }
-
-  private registerEnum({ name, members, memberTitles }: EnumDeclaration): void {
-    const entries = members.map(
-      (member, index) => [member, { value: `${name}.${member}`, title: memberTitles?.[index] ?? member }] as const,
-    )
-    this.run.enums.set(name, { tag: '__enum__', members: new Map(entries) })
-  }
-}
-
-function reachableFunctions(functions: FunctionTable): FunctionDeclaration[] {
-  const tables = new Set([functions])
-  const declarations = new Set<FunctionDeclaration>()
-  for (const table of tables) {
-    for (const { declaration, library } of table.values()) {
-      declarations.add(declaration)
-      if (library) tables.add(library)
-    }
-  }
-  return [...declarations]
 }

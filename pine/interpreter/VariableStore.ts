@@ -25,9 +25,12 @@ export class VariableStore {
     for (const name of historyNames) if (this.readerOf(name)) this.global(name)
   }
 
-  /** The script's own or built-in variable of that name. It is made at its first mention, holding na. */
-  global(name: string): Variable {
-    return this.globals.get(name) ?? this.createGlobal(name)
+  /**
+   * The script's own or built-in variable of that name. It is made at its first mention, holding na. The key differs
+   * from the name for a library's variable, see `ScriptModule.variableKey`.
+   */
+  global(name: string, key = name): Variable {
+    return this.globals.get(key) ?? this.createGlobal(name, key)
   }
 
   /** `sharedHistory` belongs to another variable, which also records it. */
@@ -60,9 +63,9 @@ export class VariableStore {
     for (const variable of this.all) variable.rollBack()
   }
 
-  private createGlobal(name: string): Variable {
+  private createGlobal(name: string, key: string): Variable {
     const variable = this.create(name)
-    this.globals.set(name, variable)
+    this.globals.set(key, variable)
     const evaluate = this.readerOf(name)
     if (!evaluate) return variable
     this.builtinVariables.push({ variable, evaluate })

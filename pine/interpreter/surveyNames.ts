@@ -3,14 +3,16 @@
 import type { FunctionCall, FunctionDeclaration, PineNode, Program } from '#pine/syntax/PineAst.ts'
 import { dottedNameOf, walk } from '#pine/syntax/walk.ts'
 
-export interface ScriptSurvey {
-  /** Names that are read with an offset, or handed to a function that may do so. Scopes are not told apart. */
-  readonly historyNames: ReadonlySet<string>
+/** What one script or library says of names. */
+export interface ProgramSurvey {
   /** Names that any statement declares or assigns, dotted ones included. */
   readonly writtenNames: ReadonlySet<string>
   /** The line on which each name is first declared outside the functions. */
   readonly declarationLines: ReadonlyMap<string, number>
-  readonly calledNames: ReadonlySet<string>
+  /** Names that are read with an offset. Scopes are not told apart. */
+  readonly indexedNames: ReadonlySet<string>
+  readonly functions: readonly FunctionDeclaration[]
+  readonly calls: readonly FunctionCall[]
 }
 
 interface FunctionSurvey {
@@ -21,26 +23,43 @@ interface FunctionSurvey {
 
 const functionSurveys = new WeakMap<FunctionDeclaration, FunctionSurvey>()
 
-/** `functions` are all that the script can reach, its own and those of its libraries. */
-export function surveyScript(program: Program, functions: readonly FunctionDeclaration[]): ScriptSurvey {
-  const historyNames = new Set<string>()
+const programSurveys = new WeakMap<Program, ProgramSurvey>()
+
+export function surveyProgram(program: Program): ProgramSurvey {
+  const known = programSurveys.get(program)
+  if (known) return known
+  const indexedNames = new Set<string>()
   const writtenNames = new Set<string>()
   const declarationLines = new Map<string, number>()
+  const functions: FunctionDeclaration[] = []
   const calls: FunctionCall[] = []
   const visit = (node: PineNode) => {
     for (const name of namesWrittenBy(node)) writtenNames.add(name)
     if (node.type === 'FunctionCall') calls.push(node)
-    if (node.type === 'IndexExpression') historyNames.add(dottedNameOf(node.object) ?? '')
+    if (node.type !== 'IndexExpression') return
+    const name = dottedNameOf(node.object) ?? ''
+    // Of `lib.N` the library knows only the last part.
+    indexedNames.add(name).add(lastPart(name))
   }
   walk(program, (node) => {
     for (const name of namesDeclaredBy(node)) if (!declarationLines.has(name)) declarationLines.set(name, node.line)
-    visit(node)
+    if (node.type === 'FunctionDeclaration') functions.push(node)
+    else visit(node)
     return node.type !== 'FunctionDeclaration'
   })
   for (const declaration of functions) walk(declaration, visit)
+  const survey = { writtenNames, declarationLines, indexedNames, functions, calls }
+  programSurveys.set(program, survey)
+  return survey
+}
+
+/** The names of all variables whose earlier values may be read: with an offset, or by a function that they are given to. */
+export function findHistoryNames(surveys: readonly ProgramSurvey[]): ReadonlySet<string> {
+  const historyNames = new Set(surveys.flatMap(({ indexedNames }) => [...indexedNames]))
+  const functions = surveys.flatMap((survey) => survey.functions)
+  const calls = surveys.flatMap((survey) => survey.calls)
   addArgumentsWithHistory(historyNames, calls, functions)
-  const calledNames = new Set(calls.map(({ callee }) => dottedNameOf(callee) ?? ''))
-  return { historyNames, writtenNames, declarationLines, calledNames }
+  return historyNames
 }
 
 export function surveyFunction(declaration: FunctionDeclaration): FunctionSurvey {

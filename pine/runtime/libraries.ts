@@ -47,7 +47,8 @@ export const PINE_LIBRARY_SOURCES: ReadonlyMap<string, string> = new Map([
 ])
 
 const LIBRARY_DECLARATION = /^\s*library\s*\(/
-const EXPORTED_FUNCTION = /^([ \t]*)export\s+([\p{L}_][\p{L}\p{Nd}_]*)\s*\(/u
+/** The word after it is a function's name, `type`, `enum`, `method`, or what a constant's declaration begins with. */
+const EXPORT = /^([ \t]*)(export\s+)([\p{L}_][\p{L}\p{Nd}_]*)/u
 
 /** The last segment of the path that names a shipped library decides, as in "someone/MathUtils/1". */
 export function resolveBuiltinLibrarySource(path: string): string | undefined {
@@ -62,7 +63,10 @@ export function stripLibraryExportSyntax(source: string): string {
     .map((line) =>
       LIBRARY_DECLARATION.test(line)
         ? ''
-        : line.replace(EXPORTED_FUNCTION, (start, indent, name) => `${indent}${name}`.padEnd(start.length - 1) + '('),
+        : line.replace(
+            EXPORT,
+            (_, indent: string, word: string, next: string) => indent + next + ' '.repeat(word.length),
+          ),
     )
     .join('\n')
 }

@@ -1,15 +1,18 @@
 // Decides what a call means. Most calls are decided once, by their name; methods by the value that they are called on.
 import { UNDEFINED_FUNCTION } from '#packages/core/scripts/PineScriptResult.ts'
+import { isBuiltinVariable } from '#pine/interpreter/builtinVariables.ts'
 import { computed, read, stored, Variable, type Evaluate, type Operand } from '#pine/interpreter/Operand.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
+import type { ScriptModule, ScriptType } from '#pine/interpreter/ScriptModule.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
 import { DRAWING_TAG_NAMESPACES } from '#pine/runtime/outputs/drawingObjects.ts'
 import { matchArguments, shapeOfCall, type PineBuiltin } from '#pine/runtime/PineBuiltin.ts'
 import { PineArray } from '#pine/runtime/values/PineArray.ts'
 import { PineMap } from '#pine/runtime/values/PineMap.ts'
-import { PineUdtObject, type UdtType } from '#pine/runtime/values/PineUdtObject.ts'
+import { PineUdtObject } from '#pine/runtime/values/PineUdtObject.ts'
 import { fromResult, isPineMatrix, isTagged, type PineValue } from '#pine/runtime/values/PineValue.ts'
 import type { FunctionCall, MemberExpression } from '#pine/syntax/PineAst.ts'
+import { TYPE_KEYWORDS } from '#pine/syntax/tokens.ts'
 import { dottedNameOf } from '#pine/syntax/walk.ts'
 import { gatherArguments, namesOf, type CallArgument } from './CallArgument.ts'
 import { compileUserCall } from './compileUserCall.ts'
@@ -17,12 +20,16 @@ import { bindExpression, compileDeferred } from './deferredExpression.ts'
 import { compileArrayNew, compileObjectCopy, compileObjectNew } from './objects.ts'
 
 /** What decides which method a value has: its user-defined type, or the namespaces to try, separated by blanks. */
-type ReceiverKind = UdtType | string
+type ReceiverKind = ScriptType | string
 
 /** A polyline's id is a number, and a drawing's variable is often still na. */
 const NUMBER_NAMESPACES = 'line label box table'
 const OTHER_NAMESPACES = 'line label box table linefill array map'
 const COLLECTION_NAMESPACES: ReadonlySet<ReceiverKind> = new Set(['array', 'map', 'matrix'])
+
+/** A library's own plots, alerts and orders don't run. */
+const SILENT_IN_LIBRARY =
+  /^(?:plot(?:shape|char|arrow|candle|bar)?|bgcolor|barcolor|fill|hline|alert|alertcondition|strategy\.(?:entry|order|exit|exit_pct|close|close_all|cancel|cancel_all|risk\..+))$/
 
 export function compileCall(node: FunctionCall, scope: Scope): Operand {
   if (scope.run.barCount > 0) return computed(resolveCall(node, scope))
@@ -36,24 +43,45 @@ function resolveCall(node: FunctionCall, scope: Scope): Evaluate {
   const name = dottedNameOf(callee) ?? ''
   const userFunction = scope.findFunction(name)
   const builtin = scope.script.builtins.get(name)
+  if (scope.isSilent && !userFunction && SILENT_IN_LIBRARY.test(name)) return () => null
   // A script's own `change` comes before the bare alias, but a library imported as `ta` only adds to that namespace.
   if (builtin && (!userFunction || name.includes('.'))) {
     const args = compileArguments(node, scope, builtin)
     const isMethodToo = callee.type === 'Identifier' && scope.script.methodNames.has(name)
     return isMethodToo
-      ? compileCallOnFirstArgument(name, args, node, scope, builtin)
+      ? compileCallOnFirstArgument({ name, module: scope.module, builtin }, args, node, scope)
       : compileBuiltinCall(name, builtin, args, node, scope)
   }
 
   const args = compileArguments(node, scope)
   if (userFunction) return compileUserCall(userFunction, args, node, scope)
-  if (callee.type !== 'MemberExpression') return compileCallOnFirstArgument(name, args, node, scope)
+  if (callee.type !== 'MemberExpression')
+    return compileCallOnFirstArgument({ name, module: scope.module }, args, node, scope)
   if (name === 'array.new' && callee.typeArgs) return compileArrayNew(args, scope)
 
-  const type = scope.script.udtTypes.get(dottedNameOf(callee.object) ?? '')
-  if (type && callee.property === 'new') return compileObjectNew(type, args, node, scope)
-  if (type && callee.property === 'copy') return compileObjectCopy(args, scope)
-  return compileMethodCall(name || callee.property, callee, args, node, scope)
+  const { property } = callee
+  const objectName = dottedNameOf(callee.object)
+  const type = scope.module.types.get(objectName ?? '')
+  if (type && property === 'new') return compileObjectNew(type, args, node, scope)
+  if (type && property === 'copy') return compileObjectCopy(args, scope)
+  if (objectName === undefined || isValueName(objectName, scope))
+    return compileMethodCall(name || property, callee, args, node, scope)
+  // An alias leads to its library or to na: `L.f(x)` must never reach the script's own `f`, nor `Piont.new()` a line.
+  const library = scope.module.imports.get(objectName)
+  return library
+    ? compileCallOnFirstArgument({ name: property, module: library }, args, node, scope)
+    : undefinedCall(name, node, scope)
+}
+
+/** Whether a dotted name stands for a value, on which a method can be called. */
+function isValueName(name: string, scope: Scope): boolean {
+  const { script, module } = scope
+  return (
+    scope.isWithinVariable(name) ||
+    isBuiltinVariable(name) ||
+    script.builtins.has(name) ||
+    module.enums.has(name.slice(0, name.lastIndexOf('.')))
+  )
 }
 
 function compileArguments({ args }: FunctionCall, scope: Scope, builtin?: PineBuiltin): CallArgument[] {
@@ -98,20 +126,20 @@ function compileBuiltinCall(
   }
 }
 
-/** `f(list, 2)` reaches the method `f` that the script declared for arrays, or else the built-in of that name. */
+/** `f(list, 2)` reaches the method `f` that the module declared for arrays, or else the built-in of that name. */
 function compileCallOnFirstArgument(
-  name: string,
+  { name, module, builtin }: { name: string; module: ScriptModule; builtin?: PineBuiltin },
   args: CallArgument[],
   node: FunctionCall,
   scope: Scope,
-  builtin?: PineBuiltin,
 ): Evaluate {
   const receiverIndex = args.findIndex((arg) => arg.name === undefined)
   return dispatchOnReceiver(args, receiverIndex, (kind, evaluatedArgs) => {
-    const typeName = typeof kind !== 'string' ? kind.name : COLLECTION_NAMESPACES.has(kind) ? kind : undefined
-    const method = typeName === undefined ? undefined : scope.findFunction(`${typeName}.${name}`)
+    const hasMethods = typeof kind !== 'string' || COLLECTION_NAMESPACES.has(kind)
+    const method = hasMethods ? module.findMethod(kind, name) : undefined
     if (method?.declaration.isMethod) return compileUserCall(method, evaluatedArgs, node, scope)
-    return builtin ? compileBuiltinCall(name, builtin, evaluatedArgs, node, scope) : undefinedCall(name, scope)
+    if (builtin) return compileBuiltinCall(name, builtin, evaluatedArgs, node, scope)
+    return undefinedCall(dottedNameOf(node.callee) ?? name, node, scope)
   })
 }
 
@@ -126,16 +154,17 @@ function compileMethodCall(
   const receiver = { name: undefined, operand: scope.compile(object) }
   return dispatchOnReceiver([...args, receiver], args.length, (kind, evaluatedArgs) => {
     const withReceiver = [evaluatedArgs.at(-1)!, ...evaluatedArgs.slice(0, -1)]
-    const isObject = typeof kind !== 'string'
-    const qualifiedNames = (isObject ? [kind.name] : kind.split(' ')).map((namespace) => `${namespace}.${property}`)
-    for (const qualifiedName of isObject ? [] : qualifiedNames) {
+    const { module } = scope
+    const kinds = typeof kind === 'string' ? kind.split(' ') : [kind]
+    for (const namespace of kinds) {
+      const qualifiedName = typeof namespace === 'string' ? `${namespace}.${property}` : ''
       const builtin = scope.script.builtins.get(qualifiedName)
       if (builtin) return compileBuiltinCall(qualifiedName, builtin, withReceiver, node, scope)
     }
-    const method = qualifiedNames.map((qualifiedName) => scope.findFunction(qualifiedName)).find(Boolean)
-    if (!method && isObject && property === 'copy') return compileObjectCopy(withReceiver, scope)
-    const found = method ?? scope.findFunction(property)
-    return found ? compileUserCall(found, withReceiver, node, scope) : undefinedCall(name, scope)
+    const method = kinds.map((type) => module.findMethod(type, property)).find(Boolean)
+    if (!method && typeof kind !== 'string' && property === 'copy') return compileObjectCopy(withReceiver, scope)
+    const found = method ?? scope.findFunction(property) ?? module.findImportedMethod(property)
+    return found ? compileUserCall(found, withReceiver, node, scope) : undefinedCall(name, node, scope)
   })
 }
 
@@ -163,7 +192,8 @@ function dispatchOnReceiver(
 
 function kindOf(value: PineValue): ReceiverKind {
   if (value instanceof PineArray) return 'array'
-  if (value instanceof PineUdtObject) return value.type
+  // Every object is made from a type that a script declares.
+  if (value instanceof PineUdtObject) return value.type as ScriptType
   if (value instanceof PineMap) return 'map'
   if (isPineMatrix(value)) return 'matrix'
   // A plain list serves as an array, so that `str.split(text, ",").size()` works.
@@ -172,10 +202,13 @@ function kindOf(value: PineValue): ReceiverKind {
   return typeof value === 'number' ? NUMBER_NAMESPACES : OTHER_NAMESPACES
 }
 
-function undefinedCall(name: string, { run }: Scope): Evaluate {
+/** Gives na, and says so once for each place in the script. */
+function undefinedCall(name: string, { line, column, args }: FunctionCall, { run, module }: Scope): Evaluate {
+  // `color(na)` and the like only say which kind of na is meant.
+  if (args[0]?.value.type === 'NaLiteral' && TYPE_KEYWORDS.has(name)) return () => null
   const message = `${UNDEFINED_FUNCTION}: ${name}`
   return () => {
-    run.events.addLog('warn', message)
+    run.events.warnAt({ line, column }, message, module.path)
     return null
   }
 }

@@ -40,7 +40,7 @@ export function compileExpression(node: Expression, scope: Scope): Operand {
 }
 
 function compileIdentifier({ name }: Identifier, scope: Scope): Operand {
-  const enumObject = scope.run.enums.get(name)
+  const enumObject = scope.module.enums.get(name)
   return enumObject && !scope.isScriptVariable(name) ? literal(enumObject) : stored(scope.lookup(name))
 }
 

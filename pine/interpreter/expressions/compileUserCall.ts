@@ -1,7 +1,7 @@
 import { readInto, valueOfStatement, Variable, type Evaluate, type Operand } from '#pine/interpreter/Operand.ts'
 import { SERIES_LIMIT_MESSAGE } from '#pine/interpreter/run/RunBudgets.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
-import type { UserFunction } from '#pine/interpreter/Script.ts'
+import type { UserFunction } from '#pine/interpreter/ScriptModule.ts'
 import { compileBlock } from '#pine/interpreter/statements/blocks.ts'
 import { surveyFunction } from '#pine/interpreter/surveyNames.ts'
 import { MAX_CALL_DEPTH } from '#pine/limits.ts'
@@ -38,7 +38,8 @@ export function compileUserCall(
   return () => {
     budgets.checkTimeout(position)
     if (!instance) {
-      const scope = enterCall(caller, position, surveyFunction(userFunction.declaration).nodeCount, userFunction)
+      reserveCall(caller, position, surveyFunction(userFunction.declaration).nodeCount)
+      const scope = caller.openCall(userFunction)
       scope.definitions = definitions
       instance = instantiate(userFunction, args, scope)
     }
@@ -46,13 +47,12 @@ export function compileUserCall(
   }
 }
 
-/** Opens the scope for a further copy of `nodeCount` nodes, or throws when calls go too deep or take too much memory. */
-export function enterCall(caller: Scope, position: SourcePosition, nodeCount: number, owner?: UserFunction): Scope {
+/** Makes room for a further copy of `nodeCount` nodes, or throws when calls go too deep or take too much memory. */
+export function reserveCall(caller: Scope, position: SourcePosition, nodeCount: number): void {
   if (caller.depth >= MAX_CALL_DEPTH)
     throw new PineRuntimeError(`Maximum call stack depth exceeded (${MAX_CALL_DEPTH})`, position)
   if (!caller.run.budgets.reserveSeriesCells(nodeCount * CELLS_PER_NODE))
     throw new PineRuntimeError(SERIES_LIMIT_MESSAGE, position)
-  return caller.openCall(owner)
 }
 
 function instantiate({ declaration }: UserFunction, args: readonly CallArgument[], scope: Scope): Evaluate {

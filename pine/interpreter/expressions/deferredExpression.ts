@@ -4,7 +4,7 @@ import { printSimpleSeriesExpression } from '#pine/engine/printSimpleSeriesExpre
 import { isBuiltinVariable } from '#pine/interpreter/builtinVariables.ts'
 import { computed, type Operand, type Variable } from '#pine/interpreter/Operand.ts'
 import type { Definitions, Scope } from '#pine/interpreter/Scope.ts'
-import type { UserFunction } from '#pine/interpreter/Script.ts'
+import type { UserFunction } from '#pine/interpreter/ScriptModule.ts'
 import { namesDeclaredBy, surveyFunction } from '#pine/interpreter/surveyNames.ts'
 import type {
   CapturedFunction,
@@ -88,9 +88,11 @@ function bindingOf(
   definitions: Definitions | undefined,
   target: Variable | undefined,
 ): ExpressionBinding | undefined {
-  const enumObject = scope.run.enums.get(name)
+  const imported = scope.module.findImportedVariable(name)
+  if (imported) return followValue(scope.global(imported.name, imported.module))
+  const enumObject = scope.module.enums.get(name)
   if (!scope.isScriptVariable(name)) return enumObject && { kind: 'value', value: enumObject }
-  const variable = scope.findLocal(name) ?? scope.script.variables.global(name)
+  const variable = scope.findLocal(name) ?? scope.global(name)
   if (variable === target) return { kind: 'circular' }
   let entry = definitions
   while (entry && entry.variable !== variable) entry = entry.earlier
@@ -120,6 +122,7 @@ function findMentions(root: PineNode, ownNames: Set<string>): Mentions {
   const mentions = { variables: new Set<string>(), calls: new Set<string>() }
   const visit = (node: PineNode) => {
     if (node.type === 'Identifier' && !ownNames.has(node.name)) mentions.variables.add(node.name)
+    if (node.type === 'MemberExpression') mentions.variables.add(dottedNameOf(node) ?? '')
     if (node.type === 'FunctionCall') mentions.calls.add(dottedNameOf(node.callee) ?? '')
     for (const child of node.type === 'FunctionCall' ? node.args : childrenOf(node)) visit(child)
     for (const name of namesDeclaredBy(node)) ownNames.add(name)

@@ -32,8 +32,10 @@ const LITERAL_TYPES: ReadonlySet<Expression['type']> = new Set([
 export function compileMember(node: MemberExpression, scope: Scope): Operand {
   const { property } = node
   const objectName = dottedNameOf(node.object)
+  const imported = scope.module.findImportedVariable(`${objectName}.${property}`)
+  if (imported && !scope.isScriptVariable(objectName!)) return stored(scope.global(imported.name, imported.module))
   const fallback = objectName === undefined ? literal(null) : compileDottedName(objectName, property, scope)
-  if (objectName !== undefined && !scope.isScriptVariable(objectName.split('.', 1)[0]!)) return fallback
+  if (objectName !== undefined && !scope.isWithinVariable(objectName)) return fallback
   const object = scope.compile(node.object)
   return computed(() => {
     const field = readObjectField(read(object), property)
@@ -64,16 +66,16 @@ function compileDottedName(namespace: string, member: string, scope: Scope): Ope
   const name = `${namespace}.${member}`
   if (BUILTIN_VARIABLES.has(name)) return stored(script.variables.global(name))
   const builtin = compileNamespaceMember(namespace, member, scope)
-  if (!script.survey.writtenNames.has(name)) return builtin
+  if (!scope.module.survey.writtenNames.has(name)) return builtin
   // `a.b := 5` writes a variable of that dotted name when `a` holds no object.
-  const variable = script.variables.global(name)
+  const variable = scope.global(name)
   return computed(() => variable.value ?? read(builtin))
 }
 
-function compileNamespaceMember(namespace: string, member: string, { script, run }: Scope): Operand {
+function compileNamespaceMember(namespace: string, member: string, { script, module }: Scope): Operand {
   const name = `${namespace}.${member}`
   const constant =
-    run.enums.get(namespace)?.members.get(member)?.value ??
+    module.enums.get(namespace)?.members.get(member)?.value ??
     readNamespaceConstant(namespace, member) ??
     script.builtins.get(name)?.value
   const property = constant === undefined ? script.builtinProperty(name) : undefined

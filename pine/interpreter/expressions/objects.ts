@@ -1,7 +1,7 @@
 // The calls that depend on the types which a script declares, and so cannot stand in the table of built-ins.
 import { read, toNumber, type Evaluate, type Operand } from '#pine/interpreter/Operand.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
-import type { ScriptType } from '#pine/interpreter/Script.ts'
+import type { ScriptModule, ScriptType } from '#pine/interpreter/ScriptModule.ts'
 import { matchArguments, type ParameterNames } from '#pine/runtime/PineBuiltin.ts'
 import { PineArray } from '#pine/runtime/values/PineArray.ts'
 import { CELLS_PER_FIELD, PineUdtObject } from '#pine/runtime/values/PineUdtObject.ts'
@@ -9,7 +9,7 @@ import type { PineArgument } from '#pine/runtime/values/PineValue.ts'
 import type { Expression, SourcePosition } from '#pine/syntax/PineAst.ts'
 import { walk } from '#pine/syntax/walk.ts'
 import { gatherArguments, namesOf, type CallArgument } from './CallArgument.ts'
-import { enterCall } from './compileUserCall.ts'
+import { reserveCall } from './compileUserCall.ts'
 
 /** Compiles `array.new<Point>(size, initial_value)`. */
 export function compileArrayNew(args: readonly CallArgument[], { run }: Scope): Evaluate {
@@ -31,7 +31,9 @@ export function compileObjectNew(
 ): Evaluate {
   const { script, run } = scope
   const gather = gatherFor([...type.fieldIndexes.keys()], args)
-  const defaults = type.fields.map(({ defaultValue }) => defaultValue && compileDefault(defaultValue, position, scope))
+  const defaults = type.fields.map(
+    ({ defaultValue }) => defaultValue && compileDefault(defaultValue, type.module, position, scope),
+  )
   return () => {
     run.budgets.checkTimeout(position)
     const given = gather()
@@ -59,9 +61,15 @@ function gatherFor(params: ParameterNames, args: readonly CallArgument[]): () =>
 }
 
 /** A default value may make an object of its own type, so it is compiled and limited like a function's body. */
-function compileDefault(node: Expression, position: SourcePosition, scope: Scope): Evaluate {
+function compileDefault(node: Expression, module: ScriptModule, position: SourcePosition, scope: Scope): Evaluate {
   let operand: Operand | undefined
-  return () => read((operand ??= enterCall(scope, position, countNodes(node)).compile(node)))
+  return () => {
+    if (!operand) {
+      reserveCall(scope, position, countNodes(node))
+      operand = scope.openModule(module).compile(node)
+    }
+    return read(operand)
+  }
 }
 
 function countNodes(node: Expression): number {

@@ -1,5 +1,6 @@
 import type { PineAlertEvent, PineLogEntry } from '#packages/core/scripts/PineScriptResult.ts'
 import type { PineStrategyCommand } from '#packages/core/scripts/PineStrategyCommand.ts'
+import type { SourcePosition } from '#pine/syntax/PineAst.ts'
 import type { PineRun } from './PineRun.ts'
 
 const ORDERS_IN_INDICATOR =
@@ -28,6 +29,15 @@ export class RunEvents {
   /** Logs only the first time that the run sees the key. */
   warnOnce(message: string, key = message): void {
     this.logOnce('warn', message, key)
+  }
+
+  /** Logs once for each place, with its line. The lines of a library mean nothing to the script that imports it. */
+  warnAt({ line, column }: SourcePosition, message: string, libraryPath = ''): void {
+    const place = `${libraryPath} ${line}:${column}`
+    if (this.warnedKeys.has(place)) return
+    this.warnedKeys.add(place)
+    const { barIndex } = this.run
+    this.logs.push({ level: 'warn', message, barIndex, ...(libraryPath === '' ? { line } : { source: libraryPath }) })
   }
 
   logOnce(level: PineLogEntry['level'], message: string, key = message): void {

@@ -108,7 +108,7 @@ export function compileMemberAssignment(node: MemberAssignment, scope: Scope): E
   const { budgets } = scope.run
   const operand = scope.compile(node.value)
   const root = scope.lookup(object)
-  const flat = scope.script.variables.global([object, ...chain, property].join('.'))
+  const flat = scope.global([object, ...chain, property].join('.'))
   const update = UPDATES[node.operator]
   const [given, field] = [new Variable(), new Variable()]
   return () => {

@@ -1,6 +1,7 @@
 import type { Execute } from '#pine/interpreter/Operand.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
-import type { Statement } from '#pine/syntax/PineAst.ts'
+import type { Expression, Statement } from '#pine/syntax/PineAst.ts'
+import { dottedNameOf } from '#pine/syntax/walk.ts'
 import {
   compileAssignment,
   compileDeclaration,
@@ -10,10 +11,12 @@ import {
 import { compileIf, compileOnce, compileSwitch, doNothing } from './blocks.ts'
 import { compileFor, compileForIn, compileSignal, compileWhile } from './loops.ts'
 
+const DRAWING_CONSTRUCTOR = /^(?:line|label|box|table|linefill|polyline)\.new$/
+
 export function compileStatement(node: Statement, scope: Scope): Execute {
   switch (node.type) {
     case 'ExpressionStatement':
-      return scope.compile(node.expression).evaluate
+      return scope.isSilent && isDrawing(node.expression) ? doNothing : scope.compile(node.expression).evaluate
     case 'VariableDeclaration':
       return compileDeclaration(node, scope)
     case 'Assignment':
@@ -45,4 +48,9 @@ export function compileStatement(node: Statement, scope: Scope): Execute {
     case 'ImportStatement':
       return doNothing
   }
+}
+
+/** A drawing that nobody keeps. A library may need those that it keeps in variables. */
+function isDrawing(expression: Expression): boolean {
+  return expression.type === 'FunctionCall' && DRAWING_CONSTRUCTOR.test(dottedNameOf(expression.callee) ?? '')
 }

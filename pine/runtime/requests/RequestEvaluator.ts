@@ -171,6 +171,7 @@ class RequestEvaluator {
   private member(node: MemberExpression, names: Names): RequestSeries {
     const name = dottedNameOf(node) ?? ''
     if (CONSTANTS.has(name)) return this.constant(CONSTANTS.get(name)!)
+    if (names.bindings.has(name)) return this.lookUp(name, names)
     if (priceSeriesOf(dottedNameOf(node.object) ?? '', this.bars)) fail(`暂不支持的成员访问: ${name}`)
     const fieldOf = (object: PineValue) =>
       object instanceof PineUdtObject
