@@ -5,6 +5,7 @@ import { serveOnLoopback, type LoopbackServer } from './http/serveOnLoopback.ts'
 import { MarketClock } from './market/MarketClock.ts'
 import { SimulatedMarket } from './market/SimulatedMarket.ts'
 import { offerFirstAccount } from './operations/accounts/firstAccount.ts'
+import type { Answerer } from './operations/agent/answerer/Answering.ts'
 import type { WebhookNetwork } from './operations/alerts/delivery/postAlertWebhook.ts'
 import { createOperationsService } from './operations/createOperationsService.ts'
 import { Operations, type Deliver } from './operations/Operations.ts'
@@ -32,16 +33,18 @@ export interface Surroundings {
   clock?: MarketClock
   market?: SimulatedMarket
   webhookNetwork?: WebhookNetwork
+  answerer?: Answerer
 }
 
 /** Starts both services or neither. */
 export async function startServices(settings: Settings, surroundings: Surroundings = {}): Promise<RunningServices> {
-  const { deliver = printCode, now = () => Date.now(), webhookNetwork } = surroundings
+  const { deliver = printCode, now = () => Date.now(), webhookNetwork, answerer } = surroundings
   const { clock = new MarketClock(), market = new SimulatedMarket() } = surroundings
   const servers: LoopbackServer[] = []
   const isPagePort = (port: number) => port === servers[0]?.port || port === settings.devPort
 
-  const operations = new Operations({ dataFolder: settings.dataFolder, deliver, now, market, clock, webhookNetwork })
+  const { dataFolder } = settings
+  const operations = new Operations({ dataFolder, deliver, now, market, clock, webhookNetwork, answerer })
   const operationsService = createOperationsService(operations, { pageFolder: settings.pageFolder, isPagePort })
   const dataService = createDataService({
     market,
@@ -66,6 +69,7 @@ export async function startServices(settings: Settings, surroundings: Surroundin
     const dataOrigin = await serve(dataService.fetch, 'dataPort')
     // Only now, since a second start on the same data fails at the ports and must not deliver anything twice.
     operations.alerts.start()
+    operations.agent.start()
     return {
       pageOrigin,
       dataOrigin,

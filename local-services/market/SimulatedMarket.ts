@@ -14,6 +14,8 @@ import type { MarketTrade } from './readings/readTrades.ts'
 
 const DEFAULT_SEED = 20_260_105
 
+/** Today's, and those of the days that replays have reached. Making one takes some 30 ms. */
+const MAX_CATALOGUES = 8
 /** This is more than the catalogue holds. The bound exists for expired contracts, whose number is unlimited. */
 const MAX_HISTORIES = 1500
 
@@ -23,7 +25,7 @@ const MAX_HISTORIES = 1500
  * later than its `nowMs`. `prices/README.md` explains the model.
  */
 export class SimulatedMarket {
-  private catalogue: Catalogue | undefined
+  private readonly catalogues = new LruMap<Day, Catalogue>(MAX_CATALOGUES)
   private readonly histories = new LruMap<string, PriceHistory>(MAX_HISTORIES)
 
   constructor(readonly seed = DEFAULT_SEED) {}
@@ -31,8 +33,9 @@ export class SimulatedMarket {
   /** Listings and expiries happen on the mainland, so the catalogue changes at midnight in Beijing. */
   catalogueAt(nowMs: number): Catalogue {
     const day = zonedDay(nowMs, BEIJING_TIME_ZONE)
-    if (this.catalogue?.day !== day) this.catalogue = new Catalogue(day)
-    return this.catalogue
+    let catalogue = this.catalogues.get(day)
+    if (!catalogue) this.catalogues.set(day, (catalogue = new Catalogue(day)))
+    return catalogue
   }
 
   bars(instrument: Instrument, query: BarQuery): BarPage {

@@ -9,6 +9,7 @@ import type { CodePurpose } from '#packages/core/wire/accounts.ts'
 import { Secrets } from './accounts/Secrets.ts'
 import { Sessions } from './accounts/Sessions.ts'
 import { Users } from './accounts/Users.ts'
+import { Agent, type AgentOptions } from './agent/Agent.ts'
 import { Alerts, type AlertsOptions } from './alerts/Alerts.ts'
 import { Community, COMMUNITY_OWNER } from './community/Community.ts'
 import { EventLog } from './events/EventLog.ts'
@@ -20,7 +21,7 @@ import { Images } from './uploads/Images.ts'
 /** Brings a verification code to the owner of a phone number or an e-mail address. */
 export type Deliver = (message: { target: string; purpose: CodePurpose; code: string }) => void
 
-interface OperationsOptions extends AlertsOptions {
+interface OperationsOptions extends AlertsOptions, AgentOptions {
   deliver: Deliver
   /** The time in milliseconds. Expiries go by it, not by the markets' clock. */
   now: () => number
@@ -41,6 +42,7 @@ export class Operations extends Owner {
   readonly images: Images
   readonly events: EventLog
   readonly alerts: Alerts
+  readonly agent: Agent
   readonly community: Community
 
   constructor(options: OperationsOptions) {
@@ -59,6 +61,7 @@ export class Operations extends Owner {
     this.images = new Images(join(dataFolder, 'images'), key, now)
     this.events = new EventLog(this.database, now)
     this.alerts = this.own(new Alerts(this, options))
+    this.agent = this.own(new Agent(this, options))
     this.community = this.own(new Community(this.documentsOf(COMMUNITY_OWNER), this.database, now))
     this.deleteExpired()
     this.own(every(HOUR_MS, () => this.deleteExpired()))

@@ -6,6 +6,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { addProfileRoutes } from './accounts/profileRoutes.ts'
 import { addSessionRoutes } from './accounts/sessionRoutes.ts'
 import { addSignInRoutes } from './accounts/signInRoutes.ts'
+import { addAgentRoutes } from './agent/agentRoutes.ts'
 import { addAlertRoutes } from './alerts/alertRoutes.ts'
 import { Api } from './api/Api.ts'
 import { Failure } from './api/failures.ts'
@@ -42,6 +43,7 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addCommentRoutes,
   addPublishingRoutes,
   addAlertRoutes,
+  addAgentRoutes,
   addNoticeRoutes,
   addTicketRoutes,
   addSurveyRoutes,

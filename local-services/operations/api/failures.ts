@@ -3,12 +3,14 @@ import { OPERATIONS_ERROR_STATUS, type OperationsErrorCode } from '#packages/cor
 import { getEdition } from '#packages/core/markets/edition.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import type { OperationsFailure } from '#packages/core/wire/operationsRoutes.ts'
-import { findLanguage, type Language } from './languages.ts'
+import { fillText, findLanguage, type Language } from './languages.ts'
 import { MESSAGES } from './messages.ts'
 
 interface Particulars {
   /** Sent as they are. They also fill the `{placeholders}` of the message. */
   details?: Record<string, string | number>
+  /** Tells the cases of one code apart, in lower snake case. */
+  reason?: string
   retryAfterMs?: number
 }
 
@@ -21,13 +23,21 @@ export class Failure extends Error {
     super(code)
   }
 
+  get reason(): string | undefined {
+    return this.particulars.reason
+  }
+
   toResponse(context: Context): Response {
-    const { code } = this
-    const { details, retryAfterMs } = this.particulars
-    const message = MESSAGES[code][languageOf(context)].replaceAll(/\{(\w+)\}/g, (_, name) => String(details?.[name]))
-    const failure: OperationsFailure = { success: false, error: { code, message, details }, retryAfterMs }
+    const { retryAfterMs } = this.particulars
+    const failure: OperationsFailure = { success: false, error: this.describe(languageOf(context)), retryAfterMs }
     if (retryAfterMs) context.header('Retry-After', String(Math.ceil(retryAfterMs / SECOND_MS)))
-    return context.json(failure, OPERATIONS_ERROR_STATUS[code], { 'Cache-Control': 'no-store' })
+    return context.json(failure, OPERATIONS_ERROR_STATUS[this.code], { 'Cache-Control': 'no-store' })
+  }
+
+  describe(language: Language): OperationsFailure['error'] {
+    const { code } = this
+    const { details, reason } = this.particulars
+    return { code, message: fillText(MESSAGES[code][language], details), details, reason }
   }
 }
 

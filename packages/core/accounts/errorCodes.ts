@@ -67,6 +67,29 @@ export const OPERATIONS_ERROR_STATUS = {
   DRAWING_CONFLICT: 409,
   ALERT_CONFLICT: 409,
 
+  CHART_AGENT_INVALID_REQUEST: 400,
+  CHART_AGENT_REQUEST_TOO_LARGE: 413,
+  CHART_AGENT_IMAGE_UNSUPPORTED: 400,
+  CHART_AGENT_CONVERSATION_NOT_FOUND: 404,
+  /** The conversation has a turn that is still being answered. */
+  CHART_AGENT_CONVERSATION_BUSY: 409,
+  /** Not 429, which would slow the whole page. */
+  CHART_AGENT_TOO_MANY_ACTIVE_TURNS: 409,
+  /** The key was used before, for another request. */
+  CHART_AGENT_IDEMPOTENCY_CONFLICT: 409,
+  /** The user has stopped this request before it arrived. */
+  CHART_AGENT_TURN_STOPPED: 409,
+  CHART_AGENT_TURN_NOT_FOUND: 404,
+  /** The turn has fewer frames than the client says that it has. */
+  CHART_AGENT_TURN_EVENTS_UNAVAILABLE: 409,
+  CHART_AGENT_IN_PROGRESS: 409,
+  /** The turn has failed for good: the question can only be asked anew. `reason` says why. */
+  CHART_AGENT_RETRY_NEW_KEY: 409,
+  /** The turn has failed, and the same request may be sent again. */
+  CHART_AGENT_UNAVAILABLE: 503,
+  /** What was to be stopped has already ended. */
+  CHART_AGENT_ACTION_CONFLICT: 409,
+
   SCRIPT_SOURCE_CLOSED: 403,
   COMMENT_NOT_YOURS: 403,
   USERNAME_NOT_FOUND: 404,

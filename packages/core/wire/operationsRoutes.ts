@@ -130,7 +130,7 @@ export const LEGAL_PATHS = { terms: '/terms', privacy: '/privacy', disclaimer: '
 
 export interface OperationsFailure {
   success: false
-  error: { code: OperationsErrorCode; message: string; details?: Record<string, unknown> }
+  error: { code: OperationsErrorCode; message: string; details?: Record<string, unknown>; reason?: string }
   retryAfterMs?: number
 }
 

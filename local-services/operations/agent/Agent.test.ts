@@ -1,0 +1,182 @@
+import { expect, test, vi } from 'vitest'
+import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
+import type { AgentConversation, Turn } from '#packages/core/agent/Turn.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { chartOf, openAgent, openAnswer, question, readFrames } from './agent.testing.ts'
+import type { Answerer } from './answerer/Answering.ts'
+
+const NEVER_ENDS: Answerer = () => new Promise(() => {})
+
+test('steps arrive, then the text, then the answer, which is kept in its conversation', async () => {
+  const agent = await openAgent()
+  const context = chartOf(agent.services, 'BTC/USDT')
+  const frames = await agent.ask(question({ context }))
+  expect(frames.map(({ type }) => type)).toEqual([
+    'accepted',
+    'tool_started',
+    'tool_finished',
+    'answer_delta',
+    'answer_ready',
+    'completed',
+  ])
+  const { turn } = frames.at(-1) as AgentStreamEvent & { type: 'completed' }
+  expect(turn).toMatchObject({
+    status: 'completed',
+    context,
+    toolSteps: [{ name: 'calculate_summary', state: 'succeeded' }],
+  })
+
+  const next = await agent.answer(question({ conversationId: turn.conversationId }))
+  const conversation = await agent.call<AgentConversation>(`/conversations/${turn.conversationId}`)
+  expect(conversation).toMatchObject({ title: 'How does the chart stand?', turns: [turn, next] })
+  expect(await agent.call(`/turns/${turn.id}`)).toEqual(turn)
+})
+
+test('a request that comes again joins its turn, then gets the answer, and never a second one', async () => {
+  const { answerer, writer } = openAnswer()
+  const agent = await openAgent(answerer)
+  const asked = question()
+  const responses = await Promise.all([agent.send(asked), agent.send({ ...asked, resumableStream: true })])
+  await writer.write('All there is.')
+  await writer.close()
+  const [first, second] = await Promise.all(responses.map(readFrames))
+  expect(second).toEqual(first)
+  expect(await agent.ask(asked)).toEqual([{ ...first!.at(-1), sequence: 1 }])
+  expect(await agent.result({ ...asked, question: 'Another one' })).toBe('409 CHART_AGENT_IDEMPOTENCY_CONFLICT')
+  const { conversationId } = (first!.at(-1) as { turn: Turn }).turn
+  expect((await agent.call<AgentConversation>(`/conversations/${conversationId}`)).turns).toHaveLength(1)
+})
+
+test('a client that was cut off after any frame gets the rest', async () => {
+  const agent = await openAgent()
+  const frames = await agent.ask(question({ context: chartOf(agent.services, 'BTC/USDT') }))
+  const { turnId } = frames[0]!
+  for (let after = 0; after < frames.length; after++) {
+    expect(await agent.framesAfter(turnId!, after)).toEqual(frames.slice(after))
+  }
+  await agent.services.restart()
+  expect(await agent.framesAfter(turnId!, 2)).toEqual([{ ...frames.at(-1), sequence: 3 }])
+})
+
+test('a turn goes on when its client leaves', async () => {
+  const { answerer, writer } = openAnswer()
+  const agent = await openAgent(answerer)
+  const response = await agent.send(question())
+  const reader = response.body!.getReader()
+  const accepted = new TextDecoder().decode((await reader.read()).value)
+  const turnId = /"turnId":"([^"]+)"/.exec(accepted)![1]!
+  await reader.cancel()
+  expect(await agent.outcome(`/turns/${turnId}`)).toBe('409 CHART_AGENT_IN_PROGRESS')
+  await writer.write('Still here.')
+  await writer.close()
+  expect((await agent.framesAfter(turnId, 1)).map(({ type }) => type)).toEqual([
+    'answer_delta',
+    'answer_ready',
+    'completed',
+  ])
+})
+
+test('a stop keeps what has been written, by key and by turn, once and again', async () => {
+  const { answerer, writer } = openAnswer()
+  const agent = await openAgent(answerer)
+  const asked = question()
+  const frames = agent.ask(asked)
+  await writer.write('Half an ans')
+  const { idempotencyKey } = asked
+  const { turn } = await agent.call<{ turn: Turn }>('/turns/stop', { idempotencyKey })
+  expect(turn).toMatchObject({
+    status: 'cancelled',
+    stopped: true,
+    answer: { interpretation: 'Half an ans', unknowns: ['The answer was stopped before it was finished'] },
+  })
+  expect((await frames).at(-1)).toMatchObject({ type: 'completed', turn })
+  expect(await agent.call('/turns/stop', { idempotencyKey })).toEqual({ started: true, turn })
+  expect(await agent.call(`/turns/${turn.id}/cancel`, {})).toEqual(turn)
+})
+
+test('a stop that comes before its question keeps that out for a day', async () => {
+  const agent = await openAgent()
+  const asked = question()
+  const { idempotencyKey } = asked
+  expect(await agent.call('/turns/stop', { idempotencyKey })).toEqual({ started: false })
+  expect(await agent.result(asked)).toBe('409 CHART_AGENT_TURN_STOPPED')
+  agent.services.skipTime(DAY_MS)
+  await agent.signInAgain()
+  const turn = await agent.answer(asked)
+  expect(await agent.outcome('/turns/stop', { idempotencyKey })).toBe('409 CHART_AGENT_ACTION_CONFLICT')
+  expect(await agent.outcome(`/turns/${turn.id}/cancel`, {})).toBe('409 CHART_AGENT_ACTION_CONFLICT')
+})
+
+test('a turn that ends with the service has failed, and leaves no trace in its conversation', async () => {
+  const agent = await openAgent()
+  const { conversationId } = await agent.answer(question())
+  agent.services.surroundings.answerer = NEVER_ENDS
+  await agent.services.restart()
+  const asked = question({ conversationId })
+  const response = await agent.send(asked)
+  await response.body!.getReader().read()
+  await agent.services.restart()
+  expect(await agent.result(asked)).toBe('409 CHART_AGENT_RETRY_NEW_KEY service_ended')
+  expect((await agent.call<AgentConversation>(`/conversations/${conversationId}`)).turns).toHaveLength(1)
+})
+
+test.each([
+  { error: new Error('A fault'), again: '409 CHART_AGENT_RETRY_NEW_KEY internal_error' },
+  { error: new Failure('CHART_AGENT_UNAVAILABLE'), again: 'completed' },
+])('after "$error.message" the same request gives: $again', async ({ error, again }) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const errors = [error]
+  const agent = await openAgent(async () => {
+    for (const next of errors.splice(0)) throw next
+  })
+  const asked = question()
+  expect([await agent.result(asked), await agent.result(asked)]).toEqual(['failed', again])
+})
+
+test('a conversation has one running turn, and a user three', async () => {
+  const agent = await openAgent()
+  const { conversationId } = await agent.answer(question())
+  agent.services.surroundings.answerer = NEVER_ENDS
+  await agent.services.restart()
+  const running = await Promise.all([{ conversationId }, {}, {}].map((fields) => agent.send(question(fields))))
+  expect(running.map(({ status }) => status)).toEqual([200, 200, 200])
+  expect(await agent.result(question({ conversationId }))).toBe('409 CHART_AGENT_CONVERSATION_BUSY')
+  expect(await agent.result(question())).toBe('409 CHART_AGENT_TOO_MANY_ACTIVE_TURNS')
+  expect((await (await agent.other()).send(question())).status).toBe(200)
+})
+
+test("somebody else's turns and conversations are not found", async () => {
+  const agent = await openAgent()
+  const { id, conversationId } = await agent.answer(question())
+  const other = await agent.other()
+  expect({
+    turn: await other.outcome(`/turns/${id}`),
+    events: await other.outcome(`/turns/${id}/events`),
+    cancel: await other.outcome(`/turns/${id}/cancel`, {}),
+    conversation: await other.outcome(`/conversations/${conversationId}`),
+    question: await other.result(question({ conversationId })),
+  }).toEqual({
+    turn: '404 CHART_AGENT_TURN_NOT_FOUND',
+    events: '404 CHART_AGENT_TURN_NOT_FOUND',
+    cancel: '404 CHART_AGENT_TURN_NOT_FOUND',
+    conversation: '404 CHART_AGENT_CONVERSATION_NOT_FOUND',
+    question: '404 CHART_AGENT_CONVERSATION_NOT_FOUND',
+  })
+})
+
+test('a refused request leaves its key free', async () => {
+  const agent = await openAgent()
+  const asked = question({ context: chartOf(agent.services, 'BTC/USDT') })
+  const wrong: [object, string][] = [
+    [{ question: ' ' }, '400 CHART_AGENT_INVALID_REQUEST'],
+    [{ question: '😀'.repeat(4001) }, '400 CHART_AGENT_INVALID_REQUEST'],
+    [{ mode: 'pine_run' }, '400 CHART_AGENT_INVALID_REQUEST'],
+    [{ context: { ...asked.context, chartId: 'chart-10' } }, '400 CHART_AGENT_INVALID_REQUEST'],
+    [{ context: undefined }, '400 CHART_AGENT_INVALID_REQUEST'],
+    [{ attachments: [{ objectKey: 'x' }] }, '400 CHART_AGENT_IMAGE_UNSUPPORTED'],
+    [{ userDrawings: 'x'.repeat(121_024) }, '413 CHART_AGENT_REQUEST_TOO_LARGE'],
+  ]
+  for (const [fields, refusal] of wrong) expect(await agent.result({ ...asked, ...fields })).toBe(refusal)
+  expect((await agent.answer({ ...asked, question: '😀'.repeat(4000) })).status).toBe('completed')
+})

@@ -1,0 +1,262 @@
+import { every } from '#local-services/http/turns.ts'
+import type { MarketClock } from '#local-services/market/MarketClock.ts'
+import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Language } from '#local-services/operations/api/languages.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
+import { isDiskFull } from '#local-services/operations/storage/Database.ts'
+import { OPERATIONS_ERROR_STATUS, type OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
+import { FRAMES_KEPT_MS, LONGEST_TURN_MS } from '#packages/core/agent/contract.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { Answering, type Answerer } from './answerer/Answering.ts'
+import type { AgentTools } from './tools/agentTools.ts'
+import { MarketMoment } from './tools/MarketMoment.ts'
+import { composeTurn } from './turns/composeTurn.ts'
+import { framesOfStored, LiveTurn, type TurnEvent, type TurnFrames } from './turns/LiveTurn.ts'
+import { SERVICE_ENDED, turnIdOf, TurnStore, type StoredTurn } from './turns/TurnStore.ts'
+
+const MAX_RUNNING_TURNS = 3
+
+export interface AgentOptions {
+  market: SimulatedMarket
+  clock: MarketClock
+  /** Takes the place of the built-in answerer in a test. */
+  answerer?: Answerer
+}
+
+/** What an answer is made with. */
+interface Means {
+  tools: AgentTools
+  answerer: Answerer
+}
+
+/** A checked request, and how to answer it. */
+interface Question {
+  request: TurnRequest
+  /** Tells whether a key comes again with the same request. */
+  requestHash: string
+  language: Language
+  means: Means
+}
+
+interface Running {
+  live: LiveTurn
+  answering: Answering
+  request: TurnRequest
+  createdAt: string
+}
+
+/** After these the same request may be sent again, with the same key. */
+const KEY_FREEING: readonly OperationsErrorCode[] = ['CHART_AGENT_UNAVAILABLE']
+
+const log = createLogger('Agent')
+
+/**
+ * Answers questions about charts. A turn belongs to its user: it goes on when every client that follows it has left, and
+ * its frames can be read again for a while. Each way to its end (an answer, a failure, a stop) is one synchronous step,
+ * so that no two can happen to one turn.
+ */
+export class Agent extends Owner {
+  readonly store: TurnStore
+  private readonly running = new Map<string, Running>()
+  /** Turns that ended a short time ago, for clients that are still reading. */
+  private readonly ended = new Map<string, { live: LiveTurn; atMs: number }>()
+  private means: Promise<Means> | undefined
+
+  constructor(
+    private readonly operations: Operations,
+    private readonly options: AgentOptions,
+  ) {
+    super()
+    this.store = new TurnStore(operations)
+    this.own(every(MINUTE_MS, () => this.dropOldFrames()))
+    this.own(() => this.running.forEach(({ live }) => live.end()))
+  }
+
+  /** Settles what was running when the service ended last. */
+  start(): void {
+    this.store.failInterrupted()
+  }
+
+  /** The tools' arguments are checked by a library that takes 0.3 s to load, so a service that nobody asks never does. */
+  load(): Promise<Means> {
+    return (this.means ??= (async () => {
+      const { AGENT_TOOLS: tools } = await import('./tools/agentTools.ts')
+      const { answerByRules } = await import('./answerer/answerByRules.ts')
+      return { tools, answerer: this.options.answerer ?? answerByRules }
+    })())
+  }
+
+  /**
+   * Starts the turn of a request, or finds the one that the same request has started before. Inside a transaction the
+   * turn begins once that is on disk.
+   */
+  ask(owner: string, question: Question): TurnFrames {
+    const { request, requestHash } = question
+    const { idempotencyKey, conversationId } = request
+    const id = turnIdOf(owner, idempotencyKey)
+    const known = this.store.find(owner, id)
+    if (known && known.requestHash !== requestHash) throw new Failure('CHART_AGENT_IDEMPOTENCY_CONFLICT')
+    if (known) return this.running.get(id)?.live ?? framesOfStored({ type: 'completed', turn: answerOf(known) }, id)
+
+    if (this.store.isKeyRefused(owner, idempotencyKey)) throw new Failure('CHART_AGENT_TURN_STOPPED')
+    if (conversationId !== undefined && !this.store.findConversation(owner, conversationId)) {
+      throw new Failure('CHART_AGENT_CONVERSATION_NOT_FOUND')
+    }
+    this.refuseCrowd(owner, conversationId)
+    const ticket = {
+      id,
+      owner,
+      conversationId: conversationId ?? crypto.randomUUID(),
+      requestHash,
+      question: request.question,
+    }
+    const live = new LiveTurn(ticket)
+    this.store.admit(ticket)
+    this.operations.database.afterCommit(() => this.begin(live, question))
+    return live
+  }
+
+  /** The frames of a turn for a client that has the first `after` of them. */
+  follow(owner: string, id: string, after: number, language: Language): TurnFrames {
+    const live = this.running.get(id)?.live ?? this.ended.get(id)?.live
+    const stored = this.find(owner, id)
+    if (live && after < live.frameCount) return live
+    if (stored.answer) return framesOfStored({ type: 'completed', turn: stored.answer.turn }, id)
+    if (stored.failure) return framesOfStored(toEvent(failureOf(stored.failure), language), id)
+    if (live && after === live.frameCount) return live
+    throw new Failure('CHART_AGENT_TURN_EVENTS_UNAVAILABLE')
+  }
+
+  read(owner: string, id: string): Turn {
+    if (this.running.has(id)) {
+      this.find(owner, id)
+      throw new Failure('CHART_AGENT_IN_PROGRESS')
+    }
+    return answerOf(this.find(owner, id))
+  }
+
+  /** Ends a running turn with what has been written. Stopping it again returns the same turn. */
+  stop(owner: string, id: string): Turn {
+    const stored = this.find(owner, id)
+    const running = this.running.get(id)
+    if (running) return this.complete(running, { isStopped: true })
+    if (stored.answer?.turn.stopped) return stored.answer.turn
+    throw new Failure('CHART_AGENT_ACTION_CONFLICT')
+  }
+
+  /** Like `stop`, for a client that has not heard of its turn yet. A request that is still on its way is refused. */
+  stopKey(owner: string, idempotencyKey: string): { started: boolean; turn?: Turn } {
+    const id = turnIdOf(owner, idempotencyKey)
+    if (this.store.find(owner, id)) return { started: true, turn: this.stop(owner, id) }
+    this.store.refuseKey(owner, idempotencyKey)
+    return { started: false }
+  }
+
+  private find(owner: string, id: string): StoredTurn {
+    const stored = this.store.find(owner, id)
+    if (!stored) throw new Failure('CHART_AGENT_TURN_NOT_FOUND')
+    return stored
+  }
+
+  private refuseCrowd(owner: string, conversationId: string | undefined): void {
+    const others = [...this.running.values()].map(({ live }) => live.ticket).filter((ticket) => ticket.owner === owner)
+    if (others.some((ticket) => ticket.conversationId === conversationId)) {
+      throw new Failure('CHART_AGENT_CONVERSATION_BUSY')
+    }
+    if (others.length >= MAX_RUNNING_TURNS) {
+      throw new Failure('CHART_AGENT_TOO_MANY_ACTIVE_TURNS', { details: { limit: MAX_RUNNING_TURNS } })
+    }
+  }
+
+  private begin(live: LiveTurn, { request, language, means }: Question): void {
+    const { market, clock } = this.options
+    const { documentsOf, now } = this.operations
+    const createdAt = new Date(now()).toISOString()
+    const reading = {
+      request,
+      language,
+      markets: new MarketMoment(market, clock.now(), request.context?.replayCutoffMs),
+      docs: documentsOf(live.ticket.owner),
+      retrievedAt: createdAt,
+    }
+    const running = { live, answering: new Answering(reading, means.tools, live), request, createdAt }
+    this.running.set(live.ticket.id, running)
+    live.emit({ type: 'accepted' })
+    void this.answer(running, means.answerer)
+  }
+
+  private async answer(running: Running, answerer: Answerer): Promise<void> {
+    const { live, answering } = running
+    const timeLimit = setTimeout(() => this.fail(running, failureOf('timed_out')), LONGEST_TURN_MS)
+    try {
+      await answerer(answering)
+      live.signal.throwIfAborted()
+      live.emit({ type: 'answer_ready' })
+      this.complete(running)
+    } catch (error) {
+      // Whatever was still at work when the turn ended fails, and nobody waits for it.
+      if (live.signal.aborted) return
+      if (!(error instanceof Failure)) log.error('A question could not be answered', error)
+      this.fail(running, toFailure(error))
+    } finally {
+      clearTimeout(timeLimit)
+    }
+  }
+
+  private complete(running: Running, { isStopped = false } = {}): Turn {
+    const { live, answering } = running
+    const turn = composeTurn(live.ticket, running, { isStopped })
+    this.store.answer(live.ticket, { turn, hasOthersWords: answering.hasOthersWords })
+    this.operations.database.afterCommit(() => this.end(running, { type: 'completed', turn }))
+    return turn
+  }
+
+  private fail(running: Running, failure: Failure): void {
+    const { ticket } = running.live
+    try {
+      if (KEY_FREEING.includes(failure.code)) this.store.forget(ticket)
+      else this.store.fail(ticket, failure.reason ?? failure.code.toLowerCase())
+    } catch (error) {
+      // The record goes on saying that the turn runs. Since it does not, it counts as failed all the same.
+      log.error('A failed turn could not be stored', error)
+    }
+    this.end(running, toEvent(failure, running.answering.reading.language))
+  }
+
+  private end({ live }: Running, event: TurnEvent): void {
+    const { id } = live.ticket
+    this.running.delete(id)
+    this.ended.set(id, { live, atMs: this.operations.now() })
+    live.end(event)
+  }
+
+  private dropOldFrames(): void {
+    const untilMs = this.operations.now() - FRAMES_KEPT_MS
+    for (const [id, { atMs }] of this.ended) if (atMs < untilMs) this.ended.delete(id)
+  }
+}
+
+/** Throws the failure of a turn that has no answer. One that is stored as running has ended with the service. */
+function answerOf({ answer, failure = SERVICE_ENDED }: StoredTurn): Turn {
+  if (answer) return answer.turn
+  throw failureOf(failure)
+}
+
+function failureOf(reason: string): Failure {
+  return new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason })
+}
+
+function toFailure(error: unknown): Failure {
+  if (error instanceof Failure) return error
+  return isDiskFull(error) ? new Failure('CHART_AGENT_UNAVAILABLE') : failureOf('internal_error')
+}
+
+function toEvent(failure: Failure, language: Language): TurnEvent {
+  const { code, message, reason } = failure.describe(language)
+  return { type: 'failed', error: { status: OPERATIONS_ERROR_STATUS[code], code, message, reason } }
+}

@@ -1,0 +1,74 @@
+import { callerOf } from '#local-services/http/callerOf.ts'
+import { readWhole, type Body } from '#local-services/http/readRequest.ts'
+import { mapLazily, succeedWithList } from '#local-services/http/succeedWithList.ts'
+import { Turns } from '#local-services/http/turns.ts'
+import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import { Failure, languageOf } from '#local-services/operations/api/failures.ts'
+import { findLanguage } from '#local-services/operations/api/languages.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
+import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
+import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
+import { describeCapabilities } from './describeCapabilities.ts'
+import { readIdempotencyKey, readTurnRequest } from './readTurnRequest.ts'
+import type { TurnFrames } from './turns/LiveTurn.ts'
+import { TurnStream } from './turns/TurnStream.ts'
+
+export function addAgentRoutes(api: Api, operations: Operations): void {
+  const { agent, database, sessions } = operations
+
+  api.signedIn('GET', `${CHART_AGENT_ROOT}/capabilities`, () => {
+    // The panel has opened, so its first question will find everything loaded.
+    void agent.load()
+    return describeCapabilities(operations.catalogue())
+  })
+
+  const stream = ({ session, context }: SignedInCall, frames: TurnFrames, after: number) => {
+    const outlet = new TurnStream(callerOf(context), frames, after)
+    outlet.own(sessions.onEnded((id) => id === session.id && outlet.dispose()))
+    database.afterCommit(() => outlet.start())
+    return outlet.toResponse()
+  }
+
+  api.signedInWithWait('POST', `${CHART_AGENT_ROOT}/turns/stream`, async (call) => {
+    const request = readTurnRequest(call.body)
+    const language = findLanguage(request.responseLanguage) ?? languageOf(call.context)
+    const question = { request, requestHash: hashRequest(call.body), language, means: await agent.load() }
+    return () => stream(call, agent.ask(call.session.userId, question), 0)
+  })
+
+  api.signedIn('GET', `${CHART_AGENT_ROOT}/turns/:id/events`, (call) => {
+    const { session, params, query, context } = call
+    // HEAD comes here too, and its stream would never be read.
+    if (context.req.method !== 'GET') throw new Failure('NOT_FOUND')
+    const after = readWhole('after', query['after']) ?? 0
+    return stream(call, agent.follow(session.userId, params['id']!, after, languageOf(context)), after)
+  })
+
+  api.signedIn('GET', `${CHART_AGENT_ROOT}/turns/:id`, ({ session, params }) =>
+    agent.read(session.userId, params['id']!),
+  )
+
+  api.signedIn('POST', `${CHART_AGENT_ROOT}/turns/stop`, ({ session, body }) =>
+    agent.stopKey(session.userId, readIdempotencyKey(body['idempotencyKey'])),
+  )
+
+  api.signedIn('POST', `${CHART_AGENT_ROOT}/turns/:id/cancel`, ({ session, params }) =>
+    agent.stop(session.userId, params['id']!),
+  )
+
+  api.signedIn('GET', `${CHART_AGENT_ROOT}/conversations/:id`, ({ session, params, context }) => {
+    const id = params['id']!
+    const conversation = agent.store.findConversation(session.userId, id)
+    if (!conversation) throw new Failure('CHART_AGENT_CONVERSATION_NOT_FOUND')
+    const { turnIds, ...head } = conversation
+    // A turn that is still being answered has no record yet.
+    const turns = mapLazily(turnIds, (turnId) => agent.store.find(session.userId, turnId)?.answer?.turn)
+    const reply = { id, ...head, turns }
+    return succeedWithList(Turns.of(context), 'turns', reply)
+  })
+}
+
+/** The client adds `resumableStream` when it sends, so that field says nothing about the question. */
+function hashRequest({ resumableStream: _resumableStream, ...request }: Body): string {
+  return sha256Hex(JSON.stringify(request))
+}

@@ -1,0 +1,152 @@
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import type { Answerer, Answering } from './Answering.ts'
+import { namesInQuestion } from './namesInQuestion.ts'
+import { course, findTopic, TOPIC_WORDS, TOPICS, type Topic } from './topics.ts'
+import { allWords, holdsWord } from './words.ts'
+
+const MAX_FOLLOW_UPS = AGENT_SCHEMA_LIMITS.Turn.followUps.maxItems
+/** A longer list of instruments would not read as an answer any more. */
+const MAX_INSTRUMENTS = 3
+
+/** Words that ask for a reason, a forecast or advice. The figures are told then too, but they don't answer. */
+const BEYOND_FIGURES: Texts<string[]> = {
+  'zh-CN': [
+    '为什么',
+    '为何',
+    '原因',
+    '预测',
+    '会不会',
+    '会涨',
+    '会跌',
+    '明天',
+    '下周',
+    '应该',
+    '该不该',
+    '能买',
+    '买入',
+    '卖出',
+    '建议',
+    '新闻',
+  ],
+  'zh-TW': [
+    '為什麼',
+    '為何',
+    '原因',
+    '預測',
+    '會不會',
+    '會漲',
+    '會跌',
+    '明天',
+    '下週',
+    '應該',
+    '該不該',
+    '能買',
+    '買進',
+    '賣出',
+    '建議',
+    '新聞',
+  ],
+  en: [
+    'why',
+    'because',
+    'will',
+    'predict',
+    'forecast',
+    'tomorrow',
+    'next week',
+    'should',
+    'buy',
+    'sell',
+    'advice',
+    'news',
+  ],
+  ja: ['なぜ', '理由', '予想', '予測', '明日', '来週', 'べき', '買い', '売り', 'ニュース'],
+  ko: ['왜', '이유', '예측', '전망', '내일', '다음 주', '사야', '팔아야', '매수', '매도', '뉴스'],
+}
+const BEYOND_WORDS = allWords(BEYOND_FIGURES)
+
+const NO_MODEL: Texts = {
+  'zh-CN': '这里没有设置语言模型，所以只能回答图表上的数字。',
+  'zh-TW': '這裡沒有設定語言模型，所以只能回答圖表上的數字。',
+  en: 'No language model is set here, so only the figures can be told.',
+  ja: 'ここには言語モデルが設定されていないため、チャートの数字だけをお答えします。',
+  ko: '여기에는 언어 모델이 설정되어 있지 않아 차트의 수치만 답할 수 있습니다.',
+}
+
+const NO_CHART: Texts = {
+  'zh-CN': '这个提问没有附带图表。打开一张图表，或者说出标的的代码。',
+  'zh-TW': '這個提問沒有附帶圖表。開啟一張圖表，或者說出標的的代碼。',
+  en: 'No chart came with this question. Open one, or name an instrument by its symbol.',
+  ja: 'この質問にはチャートが添えられていません。チャートを開くか、銘柄コードを入力してください。',
+  ko: '이 질문에는 차트가 없습니다. 차트를 열거나 종목 코드를 입력하세요.',
+}
+
+/** The symbols are of instruments that every catalogue holds. */
+const NAMED_EXAMPLE: Texts = {
+  'zh-CN': '{symbol} 走势如何？',
+  'zh-TW': '{symbol} 走勢如何？',
+  en: 'How does {symbol} stand?',
+  ja: '{symbol}の推移はどうですか？',
+  ko: '{symbol} 흐름은 어때요?',
+}
+const EXAMPLE_SYMBOLS = ['600519.SH', 'AAPL', 'BTC/USDT']
+
+const WHICH_ONE: Texts = {
+  'zh-CN': '「{name}」指的是哪一个？',
+  'zh-TW': '「{name}」指的是哪一個？',
+  en: 'Which instrument is meant by "{name}"?',
+  ja: '「{name}」はどの銘柄のことですか？',
+  ko: "'{name}'은(는) 어떤 종목인가요?",
+}
+
+/** Answers without a model and without a network: a question's words lead to a topic, and templates tell its figures. */
+export const answerByRules: Answerer = async (answering) => {
+  const { request, language } = answering.reading
+  const topic = findTopic(request.question)
+  const instrumentIds = await findInstrumentIds(answering)
+  const [unclear] = answering.clarifications
+  if (instrumentIds.length === 0 && unclear) {
+    // Figures of the chart would look like an answer about the one that was meant.
+    return answering.write(fillText(WHICH_ONE[language], { name: unclear.query }))
+  }
+  if (instrumentIds.length === 0 && !request.context) {
+    answering.write(NO_CHART[language])
+    answering.followUps = EXAMPLE_SYMBOLS.map((symbol) => fillText(NAMED_EXAMPLE[language], { symbol }))
+    return
+  }
+
+  await answerEach(answering, topic ?? course, instrumentIds)
+  const isAnswered = topic !== undefined || instrumentIds.length > 0
+  if (!isAnswered || BEYOND_WORDS.some((word) => holdsWord(request.question, word))) {
+    answering.write(`\n\n${NO_MODEL[language]}`)
+  }
+  // These ask about the chart, whatever instrument this answer was about.
+  if (request.context) answering.followUps = examplesBeside(topic ?? course, language)
+}
+
+/** What the question names, by its mentions or in its words. Nothing when it is about the chart. */
+async function findInstrumentIds(answering: Answering): Promise<string[]> {
+  const { request, markets } = answering.reading
+  const { presetTarget, mentions = [], question } = request
+  const mentioned = mentions.filter(({ kind }) => kind === 'instrument').map(({ id }) => id)
+  const chosen = presetTarget ? [presetTarget.instrumentId] : mentioned
+  if (chosen.length > 0) return chosen.slice(0, MAX_INSTRUMENTS)
+  const names = namesInQuestion(question, markets.catalogue, TOPIC_WORDS).slice(0, MAX_INSTRUMENTS)
+  const instruments = names.length > 0 ? await answering.use('find_instruments', { names }) : []
+  return (instruments ?? []).map(({ instrumentId }) => instrumentId)
+}
+
+async function answerEach(answering: Answering, topic: Topic, instrumentIds: string[]): Promise<void> {
+  if (instrumentIds.length === 0) return topic.answer(answering, undefined)
+  for (const [index, instrumentId] of instrumentIds.entries()) {
+    if (index > 0) answering.write('\n\n')
+    await topic.answer(answering, instrumentId)
+  }
+}
+
+function examplesBeside(answered: Topic, language: Language): string[] {
+  return TOPICS.filter((topic) => topic !== answered)
+    .map(({ example }) => example[language])
+    .slice(0, MAX_FOLLOW_UPS)
+}

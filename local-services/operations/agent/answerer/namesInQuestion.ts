@@ -1,0 +1,76 @@
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
+import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
+import { withoutWords } from './words.ts'
+
+/** What may be a symbol or a code: AAPL, 600519.SH, BTC/USDT, okx:BTCUSDT, AU(T+D).SGE. */
+const SYMBOL = /[a-z\d]+(?:\(t\+d\))?(?:[.:/][a-z\d]+)*/gi
+/** A code with its exchange can mean nothing else, so one that doesn't exist is asked back about. */
+const QUALIFIED_CODE = /^(?:\d{4,6}|[a-z]{1,5}\d{3,4})\.[a-z]{2,4}$/i
+/** A shorter bare number is a year, a price or a count. */
+const SHORT_NUMBER = /^\d{1,4}$/
+const TICKER = /^[A-Z]{3,5}$/
+const LETTER_OR_DIGIT = /[\p{L}\d]/u
+const MIN_NAME_LENGTH = 2
+const MAX_NAME_LENGTH = 40
+
+/**
+ * The parts of a question that name instruments, as they were written. A short name counts only when nothing else but
+ * known words is left of the question: "How is Lanchuan doing?", but not "Does the bank holiday matter?"
+ */
+export function namesInQuestion(question: string, catalogue: Catalogue, topicWords: readonly string[]): string[] {
+  const names: string[] = []
+  const take = (name: string) => {
+    names.push(name)
+    return ' '
+  }
+  const withoutSymbols = question.replaceAll(SYMBOL, (text) => (isSymbol(text, catalogue) ? take(text) : text))
+  // A golden cross is not about gold.
+  let rest = withoutWords(withoutSymbols, topicWords)
+  for (const { name, pattern } of fullNamesOf(catalogue)) {
+    if (rest.toLowerCase().includes(name)) rest = rest.replace(pattern, take)
+  }
+  if (names.length > 0) return [...new Set(names)]
+  const left = withoutWords(rest)
+    .replaceAll(/[^\p{L}\d&%+\-./: ]/gu, ' ')
+    .replaceAll(/\s+/g, ' ')
+    .trim()
+  const isShortName =
+    LETTER_OR_DIGIT.test(left) &&
+    left.length >= MIN_NAME_LENGTH &&
+    left.length <= MAX_NAME_LENGTH &&
+    matchName(catalogue, left).length > 0
+  return isShortName ? [left] : []
+}
+
+function isSymbol(text: string, catalogue: Catalogue): boolean {
+  if (SHORT_NUMBER.test(text)) return false
+  if (QUALIFIED_CODE.test(text) || lookUp(catalogue, text).length > 0) return true
+  return TICKER.test(text) && lookUp(catalogue, `${text}/USDT`).length > 0
+}
+
+interface FullName {
+  /** In lower case. */
+  name: string
+  pattern: RegExp
+}
+
+const fullNames = new WeakMap<Catalogue, FullName[]>()
+
+/** Longest first, so that a name inside another one is not taken for it. */
+function fullNamesOf(catalogue: Catalogue): FullName[] {
+  let names = fullNames.get(catalogue)
+  if (!names) {
+    const texts = new Set(catalogue.instruments.flatMap(({ names: { zh, en } }) => [zh, en]))
+    names = [...texts]
+      .toSorted((a, b) => b.length - a.length)
+      .map((text) => ({ name: text.toLowerCase(), pattern: wholeNamePattern(text) }))
+    fullNames.set(catalogue, names)
+  }
+  return names
+}
+
+function wholeNamePattern(name: string): RegExp {
+  const text = name.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
+  return /^[a-z]/i.test(name) ? new RegExp(String.raw`(?<![a-z\d])${text}(?![a-z\d])`, 'iu') : new RegExp(text, 'iu')
+}

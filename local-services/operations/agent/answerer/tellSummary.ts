@@ -1,0 +1,214 @@
+// Puts a summary of bars into words. Each function tells one side of it, in one or a few sentences.
+import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
+import { countBars } from '#local-services/operations/agent/wording/barNames.ts'
+import {
+  listText,
+  nameIn,
+  percentText,
+  priceText,
+  volumeText,
+} from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import type { ResearchTarget } from '#packages/core/agent/Turn.ts'
+import { formatFixed } from '#packages/core/numbers/decimals.ts'
+
+/** The part of a sentence that says which bars are meant. It stands last in English and first elsewhere. */
+const RANGES: Record<ResearchTarget['rangeKind'], Texts> = {
+  visible: {
+    'zh-CN': '图中 {bars}里',
+    'zh-TW': '圖中 {bars}裡',
+    en: 'over the {bars} on the chart',
+    ja: 'チャート上の{bars}で',
+    ko: '차트의 {bars} 동안',
+  },
+  selected: {
+    'zh-CN': '选中的 {bars}里',
+    'zh-TW': '選取的 {bars}裡',
+    en: 'over the {bars} you selected',
+    ja: '選択した{bars}で',
+    ko: '선택한 {bars} 동안',
+  },
+  recent: {
+    'zh-CN': '最近 {bars}里',
+    'zh-TW': '最近 {bars}裡',
+    en: 'over the last {bars}',
+    ja: '直近の{bars}で',
+    ko: '최근 {bars} 동안',
+  },
+  dates: {
+    'zh-CN': '这 {bars}里',
+    'zh-TW': '這 {bars}裡',
+    en: 'over these {bars}',
+    ja: 'この{bars}で',
+    ko: '이 {bars} 동안',
+  },
+}
+
+const MOVES = {
+  up: {
+    'zh-CN': '{range}，{name}上涨 {percent} 至 {close}{ref}。',
+    'zh-TW': '{range}，{name}上漲 {percent} 至 {close}{ref}。',
+    en: '{name} rose {percent} to {close} {range} {ref}.',
+    ja: '{range}、{name}は{percent}上昇し、{close}です{ref}。',
+    ko: '{range} {name} 종목은 {percent} 상승해 {close}입니다{ref}.',
+  },
+  down: {
+    'zh-CN': '{range}，{name}下跌 {percent} 至 {close}{ref}。',
+    'zh-TW': '{range}，{name}下跌 {percent} 至 {close}{ref}。',
+    en: '{name} fell {percent} to {close} {range} {ref}.',
+    ja: '{range}、{name}は{percent}下落し、{close}です{ref}。',
+    ko: '{range} {name} 종목은 {percent} 하락해 {close}입니다{ref}.',
+  },
+  flat: {
+    'zh-CN': '{range}，{name}持平于 {close}{ref}。',
+    'zh-TW': '{range}，{name}持平於 {close}{ref}。',
+    en: '{name} ended unchanged at {close} {range} {ref}.',
+    ja: '{range}、{name}は変わらず{close}です{ref}。',
+    ko: '{range} {name} 종목은 {close}에서 변동이 없습니다{ref}.',
+  },
+} satisfies Record<string, Texts>
+
+const BETWEEN: Texts = {
+  'zh-CN': '价格在 {low} 至 {high} 之间波动，最后位于区间{third}。',
+  'zh-TW': '價格在 {low} 至 {high} 之間波動，最後位於區間{third}。',
+  en: 'It traded between {low} and {high}, and the last price lies in the {third} third of that range.',
+  ja: '値幅は{low}〜{high}で、直近の価格はその{third}にあります。',
+  ko: '가격은 {low}~{high} 사이에서 움직였고, 마지막 가격은 구간의 {third}에 있습니다.',
+}
+
+/** From the bottom up. */
+const THIRDS: Texts<[string, string, string]> = {
+  'zh-CN': ['下部', '中部', '上部'],
+  'zh-TW': ['下部', '中部', '上部'],
+  en: ['lower', 'middle', 'upper'],
+  ja: ['下部', '中ほど', '上部'],
+  ko: ['하단', '중간', '상단'],
+}
+
+const AVERAGES = {
+  above: {
+    'zh-CN': '价格高于 {above} 周期均线。',
+    'zh-TW': '價格高於 {above} 週期均線。',
+    en: 'The price is above its moving average over {above} bars.',
+    ja: '価格は{above}本移動平均線を上回っています。',
+    ko: '가격은 {above}봉 이동평균선보다 높습니다.',
+  },
+  below: {
+    'zh-CN': '价格低于 {below} 周期均线。',
+    'zh-TW': '價格低於 {below} 週期均線。',
+    en: 'The price is below its moving average over {below} bars.',
+    ja: '価格は{below}本移動平均線を下回っています。',
+    ko: '가격은 {below}봉 이동평균선보다 낮습니다.',
+  },
+  mixed: {
+    'zh-CN': '价格高于 {above} 周期均线，低于 {below} 周期均线。',
+    'zh-TW': '價格高於 {above} 週期均線，低於 {below} 週期均線。',
+    en: 'The price is above its moving average over {above} bars, and below it over {below}.',
+    ja: '価格は{above}本移動平均線を上回り、{below}本移動平均線を下回っています。',
+    ko: '가격은 {above}봉 이동평균선보다 높고 {below}봉 이동평균선보다 낮습니다.',
+  },
+  none: {
+    'zh-CN': 'K 线太少，还没有均线。',
+    'zh-TW': 'K 棒太少，還沒有均線。',
+    en: 'There are too few bars for an average.',
+    ja: 'ローソク足が少なく、移動平均線はまだありません。',
+    ko: '봉이 적어 아직 이동평균선이 없습니다.',
+  },
+} satisfies Record<string, Texts>
+
+const EXTREMES: Texts = {
+  'zh-CN': '{range}，{name}最高 {high}，最低 {low}{ref}。这两个价位和均线列在下面，能否守住，数字并不说明。',
+  'zh-TW': '{range}，{name}最高 {high}，最低 {low}{ref}。這兩個價位和均線列在下面，能否守住，數字並不說明。',
+  en: '{name} reached {high} at the highest and {low} at the lowest {range} {ref}. Both are listed with the averages; whether one will hold, the figures do not say.',
+  ja: '{range}、{name}の高値は{high}、安値は{low}です{ref}。移動平均線とともに下に並べます。この水準が保たれるかどうかは、数字からはわかりません。',
+  ko: '{range} {name} 종목의 고가는 {high}, 저가는 {low}입니다{ref}. 이동평균선과 함께 아래에 표시합니다. 이 가격대가 유지될지는 수치로 알 수 없습니다.',
+}
+
+const VOLUME = {
+  total: {
+    'zh-CN': '{range}，{name}共成交 {total}，平均每根 {average}{ref}。',
+    'zh-TW': '{range}，{name}共成交 {total}，平均每根 {average}{ref}。',
+    en: '{name} traded {total} {range}, {average} a bar on average {ref}.',
+    ja: '{range}、{name}の出来高は合計{total}、1本平均{average}です{ref}。',
+    ko: '{range} {name} 종목의 거래량은 총 {total}, 봉당 평균 {average}입니다{ref}.',
+  },
+  last: {
+    'zh-CN': '最后一根收盘的K线成交 {last}，是均值的 {ratio} 倍；最多的一根是 {mostRatio} 倍。',
+    'zh-TW': '最後一根收盤的K棒成交 {last}，是均值的 {ratio} 倍；最多的一根是 {mostRatio} 倍。',
+    en: 'The last closed bar had {last}, {ratio} times that; the busiest had {mostRatio} times as much.',
+    ja: '直近に確定した足は{last}で平均の{ratio}倍、最も多い足は{mostRatio}倍です。',
+    ko: '마지막으로 마감한 봉은 {last}, 평균의 {ratio}배입니다. 가장 많은 봉은 {mostRatio}배입니다.',
+  },
+  none: {
+    'zh-CN': '{range}，{name}没有成交量数据{ref}。',
+    'zh-TW': '{range}，{name}沒有成交量資料{ref}。',
+    en: 'There is no volume for {name} {range} {ref}.',
+    ja: '{range}、{name}の出来高はありません{ref}。',
+    ko: '{range} {name} 종목의 거래량이 없습니다{ref}.',
+  },
+} satisfies Record<string, Texts>
+
+export function tellMove(summary: BarSummary, language: Language): string {
+  const percent = percentText(summary.changePercent)
+  // What rounds to zero has not moved.
+  const isFlat = Number.parseFloat(percent) === 0
+  const move = isFlat ? 'flat' : summary.changePercent > 0 ? 'up' : 'down'
+  const close = priceText(summary.instrument, summary.close)
+  return fillText(MOVES[move][language], { ...subjectOf(summary, language), percent, close })
+}
+
+export function tellExtremes(summary: BarSummary, language: Language): string {
+  const { instrument, high, low } = summary
+  const prices = { high: priceText(instrument, high), low: priceText(instrument, low) }
+  return fillText(EXTREMES[language], { ...subjectOf(summary, language), ...prices })
+}
+
+export function tellAverages({ close, averages }: BarSummary, language: Language): string {
+  const periodsWhere = (matches: (price: number) => boolean) =>
+    averages.filter(({ price }) => matches(price)).map(({ period }) => period)
+  const [above, below] = [periodsWhere((price) => close >= price), periodsWhere((price) => close < price)]
+  const position = above.length === 0 ? (below.length === 0 ? 'none' : 'below') : below.length === 0 ? 'above' : 'mixed'
+  const lists = { above: listText(above, language), below: listText(below, language) }
+  return fillText(AVERAGES[position][language], lists)
+}
+
+export function tellVolume(summary: BarSummary, language: Language): string {
+  const { instrument, volume, barCount, closedVolumes } = summary
+  const subject = subjectOf(summary, language)
+  if (volume === 0) return fillText(VOLUME.none[language], subject)
+  const text = (value: number) => volumeText(instrument, value, language)
+  const closedVolume = closedVolumes.reduce((sum, value) => sum + value, 0)
+  const average = closedVolume > 0 ? closedVolume / closedVolumes.length : volume / barCount
+  const total = fillText(VOLUME.total[language], { ...subject, total: text(volume), average: text(average) })
+  if (closedVolume === 0) return total
+  const last = closedVolumes.at(-1)!
+  const ratios = { ratio: ratioText(last / average), mostRatio: ratioText(Math.max(...closedVolumes) / average) }
+  return joinSentences([total, fillText(VOLUME.last[language], { last: text(last), ...ratios })], language)
+}
+
+export function tellRange({ instrument, close, high, low }: BarSummary, language: Language): string {
+  if (high === low) return ''
+  const third = THIRDS[language][Math.min(2, Math.floor(((close - low) / (high - low)) * 3))]!
+  return fillText(BETWEEN[language], { low: priceText(instrument, low), high: priceText(instrument, high), third })
+}
+
+/** What every first sentence names: the instrument, the bars, and the evidence that its figures were read from. */
+function subjectOf({ instrument, target, evidence, barCount }: BarSummary, language: Language) {
+  const name = nameIn(instrument, language)
+  const bars = countBars(barCount, target.interval, language)
+  // Chinese puts a space between its own characters and Latin ones.
+  const needsSpace = language.startsWith('zh') && /[\w)]$/.test(name)
+  return {
+    name: needsSpace ? `${name} ` : name,
+    range: fillText(RANGES[target.rangeKind][language], { bars }),
+    ref: `[${evidence.id}]`,
+  }
+}
+
+function ratioText(ratio: number): string {
+  return formatFixed(ratio, 1)
+}
+
+export function joinSentences(sentences: string[], language: Language): string {
+  return sentences.filter(Boolean).join(language === 'en' || language === 'ko' ? ' ' : '')
+}

@@ -1,0 +1,117 @@
+import { readChoice, readList, readRecord, readText, type Body } from '#local-services/http/readRequest.ts'
+import { InvalidField } from '#local-services/http/Refusal.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import { isAgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import {
+  ENTRY_KINDS,
+  TURN_ORIGINS,
+  type AgentEntry,
+  type EntryData,
+  type Mention,
+  type TurnMode,
+  type TurnRequest,
+} from '#packages/core/agent/TurnRequest.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+
+/** A page can save no more than 131,072 bytes, and saves each request before it sends it. */
+export const INPUT_LIMITS = { maxRequestBytes: 120_000, maxQuestionChars: 4000 }
+/** The page fits its request to the limit, and its stream client adds a field after that. */
+const ADDED_BYTES = 1024
+
+/** The modes that the service answers. The others belong to features that it doesn't have. */
+export const ALLOWED_MODES: TurnMode[] = ['auto']
+
+const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
+const MAX_INSTRUMENT_ID_LENGTH = 191
+
+/**
+ * Checks a whole request before anything is stored. What the service doesn't use yet is left out, so nothing further in
+ * reads a field that nobody has checked.
+ */
+export function readTurnRequest(body: Body): TurnRequest {
+  if (Buffer.byteLength(JSON.stringify(body)) > INPUT_LIMITS.maxRequestBytes + ADDED_BYTES) {
+    throw new Failure('CHART_AGENT_REQUEST_TOO_LARGE')
+  }
+  try {
+    return readFields(body)
+  } catch (error) {
+    if (!(error instanceof InvalidField)) throw error
+    throw new Failure('CHART_AGENT_INVALID_REQUEST', { details: { field: error.field, rule: error.message } })
+  }
+}
+
+export function readIdempotencyKey(value: unknown): string {
+  const key = readText('idempotencyKey', value)
+  if (!UUID.test(key)) throw new InvalidField('idempotencyKey', 'must be a UUID')
+  return key
+}
+
+function readFields(body: Body): TurnRequest {
+  // An answer without the picture would look as if the agent had seen it.
+  if (optional(body['attachments'], (value) => readList('attachments', value))?.length) {
+    throw new Failure('CHART_AGENT_IMAGE_UNSUPPORTED')
+  }
+  return withoutUndefined({
+    idempotencyKey: readIdempotencyKey(body['idempotencyKey']),
+    mode: readChoice('mode', body['mode'], ALLOWED_MODES),
+    question: readQuestion(body['question']),
+    context: readContext(body['context']),
+    thinking: readChoice('thinking', body['thinking'], ['on', 'off']),
+    clientVersion: readText('clientVersion', body['clientVersion']),
+    conversationId: optional(body['conversationId'], (value) => readText('conversationId', value)),
+    origin: optional(body['origin'], (value) => readChoice('origin', value, TURN_ORIGINS)),
+    responseLanguage: optional(body['responseLanguage'], (value) => readText('responseLanguage', value)),
+    presetTarget: optional(body['presetTarget'], readTarget),
+    mentions: optional(body['mentions'], readMentions),
+    entry: optional(body['entry'], readEntry),
+  })
+}
+
+function readQuestion(value: unknown): string {
+  const question = readText('question', value, Infinity)
+  const length = Array.from(question).length
+  if (question.trim() && length <= INPUT_LIMITS.maxQuestionChars) return question
+  throw new InvalidField('question', `must have 1 to ${INPUT_LIMITS.maxQuestionChars} characters`)
+}
+
+function readContext(value: unknown): TurnRequest['context'] {
+  if (value === null || isAgentChartContext(value)) return value
+  throw new InvalidField('context', 'must be null or the state of a chart')
+}
+
+function readTarget(value: unknown): { instrumentId: string } {
+  const { instrumentId } = readRecord('presetTarget', value)
+  return { instrumentId: readText('presetTarget.instrumentId', instrumentId, MAX_INSTRUMENT_ID_LENGTH) }
+}
+
+function readMentions(value: unknown): Mention[] {
+  return readList('mentions', value, AGENT_SCHEMA_LIMITS.TurnRequest.mentions.maxItems).map((item) => {
+    const { kind, id, name } = readRecord('Each mention', item)
+    return {
+      kind: readChoice('mentions.kind', kind, ['instrument', 'script', 'alert']),
+      id: readText('mentions.id', id),
+      name: readText('mentions.name', name, AGENT_SCHEMA_LIMITS.Mention.name.maxLength * 2),
+    }
+  })
+}
+
+function readEntry(value: unknown): AgentEntry {
+  const { scene, intent, dispatch, key, data } = readRecord('entry', value)
+  return withoutUndefined({
+    scene: readText('entry.scene', scene),
+    intent: readText('entry.intent', intent),
+    dispatch: readChoice('entry.dispatch', dispatch, ['fill', 'direct']),
+    key: optional(key, (text) => readText('entry.key', text)),
+    data: optional(data, readEntryData),
+  })
+}
+
+function readEntryData(value: unknown): EntryData {
+  const data = readRecord('entry.data', value)
+  return { ...data, kind: readChoice('entry.data.kind', data['kind'], ENTRY_KINDS) }
+}
+
+function optional<Value>(value: unknown, read: (value: unknown) => Value): Value | undefined {
+  return value === undefined ? undefined : read(value)
+}

@@ -1,0 +1,61 @@
+import type { z } from 'zod'
+import type { Turns } from '#local-services/http/turns.ts'
+import type { Language } from '#local-services/operations/api/languages.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import type { TargetClarification, Turn } from '#packages/core/agent/Turn.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import type { MarketMoment } from './MarketMoment.ts'
+
+/** The lists of a turn that hold what its answer rests on. */
+export type EvidenceList = 'researchResults' | 'datasetEvidence' | 'analysisEvidence'
+
+/** Something that reads for an answer. Each tool is a row of `agentTools.ts`, under the name by which it is called. */
+export interface AgentTool<Arguments = unknown, Data = unknown, List extends EvidenceList = EvidenceList> {
+  /** What it is good for, in the words that a language model reads. */
+  purpose: string
+  /** Checks the arguments, and describes them to a language model. */
+  args: z.ZodType<Arguments>
+  /** The list of the turn that its evidence joins. Undefined for a tool that gives none. */
+  gives: List | undefined
+  /** Whether other people have written parts of what it returns. What an answer may do is judged by that. */
+  hasOthersWords: boolean
+  /** Throws a `ToolRefusal` when it can't do what the arguments ask for. */
+  run(args: Arguments, reading: Reading): Finding<Data, List> | Promise<Finding<Data, List>>
+}
+
+export interface Finding<Data, List extends EvidenceList = EvidenceList> {
+  data: Data
+  evidence?: NonNullable<Turn[List]>[number][]
+  /** Names in the question that fit no instrument, or several. The user is asked which one was meant. */
+  clarifications?: TargetClarification[]
+}
+
+/** What a tool may read, and for whom. */
+export interface Reading {
+  request: TurnRequest
+  /** The language of the answer. */
+  language: Language
+  markets: MarketMoment
+  /** The signed-in user's own documents. */
+  docs: Documents
+  /** For work that takes longer than a few milliseconds. */
+  turns: Turns
+  /** When something was read, as evidence states it. */
+  retrievedAt: string
+  /** Each piece of evidence has an id of its own within its turn. */
+  newEvidenceId(): string
+}
+
+/** Ends a tool whose arguments name something that does not exist or can't be read. The code is shown to the user. */
+export class ToolRefusal extends Error {
+  constructor(readonly code: string) {
+    super(code)
+  }
+}
+
+/** Lets the compiler work out the types of a row from its `args`. */
+export function defineTool<Arguments, Data, List extends EvidenceList>(
+  tool: AgentTool<Arguments, Data, List>,
+): AgentTool<Arguments, Data, List> {
+  return tool
+}

@@ -1,0 +1,98 @@
+import type { Turns } from '#local-services/http/turns.ts'
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
+import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
+import { barAt } from '#packages/core/markets/bar-grid/barGrid.ts'
+import { intradayTimeframeMinutes } from '#packages/core/markets/bar-grid/intradayTimeframeMinutes.ts'
+import type { SessionWindow } from '#packages/core/markets/sessions/SessionProfile.ts'
+import { sourceIntervalOf } from '#packages/core/markets/timeframes/baseTimeframeOf.ts'
+import { CUSTOM_TIMEFRAME_PREFIX } from '#packages/core/markets/timeframes/customTimeframe.ts'
+import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
+
+const BARS_PER_PAGE = 500
+/** More than any chart shows at once. */
+const MAX_BARS = 20_000
+
+/**
+ * The markets as they stood at one moment: now, or the end of what a replay has shown. Whatever reads prices for an
+ * answer reads them here, so that no tool can look ahead by mistake.
+ */
+export class MarketMoment {
+  /** Every bar that ends by then is closed. */
+  readonly endMs: number
+  private readonly nowMs: number
+
+  constructor(
+    private readonly market: SimulatedMarket,
+    clockMs: number,
+    replayCutoffMs = Infinity,
+  ) {
+    this.endMs = Math.min(clockMs, replayCutoffMs)
+    // The markets show a tick from its start on, and one may start just where the replay has stopped.
+    this.nowMs = replayCutoffMs <= clockMs ? replayCutoffMs - 1 : clockMs
+  }
+
+  get catalogue(): Catalogue {
+    return this.market.catalogueAt(this.nowMs)
+  }
+
+  newestBars(instrument: Instrument, interval: BarInterval, limit: number): MarketBar[] {
+    return this.market.bars(instrument, { interval, nowMs: this.nowMs, limit }).bars
+  }
+
+  /**
+   * Returns the chart's bars that start within the range, at most some 20,000, and up to `lead` of those before them.
+   * Undefined for a timeframe without bars.
+   */
+  async barsBetween(
+    instrument: Instrument,
+    timeframe: string,
+    { fromMs, toMs }: BarRange,
+    { lead, turns }: { lead: number; turns: Turns },
+  ): Promise<{ leading: MarketBar[]; bars: MarketBar[] } | undefined> {
+    const interval = sourceIntervalOf(timeframe)
+    const isCustom = timeframe.startsWith(CUSTOM_TIMEFRAME_PREFIX)
+    const minutes = isCustom ? intradayTimeframeMinutes(timeframe) : null
+    if (!isBarInterval(interval) || (isCustom && !minutes)) return undefined
+    const partsPerBar = minutes ? minutes / intradayTimeframeMinutes(interval)! : 1
+    const untilMs = minutes ? barAt(instrument.schedule, toMs, minutes).endMs : toMs + 1
+
+    let [read, first, hasMore] = [[] as MarketBar[], 0, true]
+    while (first >= 0 && first < lead * partsPerBar && hasMore && read.length < MAX_BARS) {
+      if (turns.isOver) await turns.next()
+      const beforeMs = read[0]?.startMs ?? untilMs
+      const page = this.market.bars(instrument, { interval, nowMs: this.nowMs, limit: BARS_PER_PAGE, beforeMs })
+      read = [...page.bars, ...read]
+      hasMore = page.hasMore
+      first = read.findIndex(({ startMs }) => startMs >= fromMs)
+    }
+    const bars = minutes ? joinBars(read, (bar) => barAt(instrument.schedule, bar.startMs, minutes)) : read
+    const start = bars.findIndex(({ startMs }) => startMs >= fromMs)
+    if (start < 0) return { leading: [], bars: [] }
+    return { leading: bars.slice(Math.max(0, start - lead), start), bars: bars.slice(start) }
+  }
+
+  isClosed(bar: MarketBar): boolean {
+    return bar.endMs <= this.endMs
+  }
+}
+
+/** Adds bars up to longer ones, as the page does for a timeframe of the user's own. */
+function joinBars(parts: MarketBar[], wholeOf: (part: MarketBar) => SessionWindow): MarketBar[] {
+  const bars: MarketBar[] = []
+  for (const part of parts) {
+    const { startMs, endMs } = wholeOf(part)
+    const last = bars.at(-1)
+    if (last?.startMs !== startMs) bars.push({ ...part, startMs, endMs })
+    else {
+      last.high = Math.max(last.high, part.high)
+      last.low = Math.min(last.low, part.low)
+      last.close = part.close
+      last.volume += part.volume
+      last.turnover += part.turnover
+    }
+  }
+  return bars
+}

@@ -1,0 +1,169 @@
+import { z } from 'zod'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
+import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { tellFacts } from '#local-services/operations/agent/wording/tellFacts.ts'
+import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
+import type { MarketDataEvidence, ResearchTarget } from '#packages/core/agent/Turn.ts'
+import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
+import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
+import { isBarInterval } from '#packages/core/wire/bars.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
+import type { MarketMoment } from './MarketMoment.ts'
+
+/** Those of the chart's moving averages, unless the user has chosen others. */
+export const AVERAGE_PERIODS = [5, 10, 20, 60]
+const LONGEST_PERIOD = Math.max(...AVERAGE_PERIODS)
+/** About a quarter of daily bars. */
+const RECENT_BARS = 60
+const MAX_RECENT_BARS = 500
+
+export interface BarSummary {
+  instrument: Instrument
+  target: ResearchTarget
+  evidence: MarketDataEvidence
+  barCount: number
+  close: number
+  /** From the close before the first bar, or from the first open when there is none. */
+  changePercent: number
+  high: number
+  low: number
+  /** Of all bars, in the unit of the market's own bars. */
+  volume: number
+  /** Of the closed bars alone, since one that is still forming has traded for a part of its time. */
+  closedVolumes: number[]
+  /** Of the closes up to the last bar. A period that the history doesn't fill is left out. */
+  averages: { period: number; price: number }[]
+}
+
+/** The series that is summed up, and the part of it that was asked about. */
+interface Subject extends Pick<ResearchTarget, 'instrumentId' | 'interval' | 'adjustment' | 'source' | 'rangeKind'> {
+  instrument: Instrument
+  range: BarRange
+}
+
+const args = z.object({
+  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the bars of the chart."),
+  interval: z.string().max(16).optional().describe('Of another instrument: 1m to 12h, 1d, 1w, 1mo, 1q or 1y.'),
+  bars: z.int().min(1).max(MAX_RECENT_BARS).optional().describe('Of another instrument: how many recent bars.'),
+})
+
+export const calculateSummary = defineTool({
+  purpose:
+    'Close, change, high, low, volume and moving averages of the bars that the chart shows or the user has selected, ' +
+    'or of the recent bars of another instrument.',
+  args,
+  gives: 'researchResults',
+  hasOthersWords: false,
+  async run(wanted: z.output<typeof args>, reading) {
+    const summary = await summarize(chooseSubject(wanted, reading), reading)
+    const { target, evidence } = summary
+    const facts = tellFacts(summary, reading.language)
+    return {
+      data: summary,
+      evidence: [{ toolName: 'calculate_summary', state: 'succeeded', target, facts, unknowns: [], evidence }],
+    }
+  },
+})
+
+function chooseSubject(
+  { instrumentId: wantedId, interval = '1d', bars = RECENT_BARS }: z.output<typeof args>,
+  { request: { context }, markets }: Reading,
+): Subject {
+  const wanted = wantedId ?? context?.instrumentId
+  const instrument = wanted === undefined ? undefined : markets.catalogue.find(wanted)
+  if (!instrument) throw new ToolRefusal('unknown_instrument')
+  const { instrumentId } = instrument
+  if (context && markets.catalogue.find(context.instrumentId)?.instrumentId === instrumentId) {
+    const { selectedRange, visibleFromMs, visibleToMs } = context
+    return {
+      ...context,
+      instrument,
+      source: 'current_chart',
+      rangeKind: selectedRange ? 'selected' : 'visible',
+      range: selectedRange ?? { fromMs: visibleFromMs, toMs: visibleToMs },
+    }
+  }
+  const recent = isBarInterval(interval) ? markets.newestBars(instrument, interval, bars) : []
+  if (recent.length === 0) throw new ToolRefusal('no_bars')
+  const range = { fromMs: recent[0]!.startMs, toMs: recent.at(-1)!.startMs }
+  return { instrument, instrumentId, interval, adjustment: 'raw', source: 'named', rangeKind: 'recent', range }
+}
+
+async function summarize(subject: Subject, reading: Reading): Promise<BarSummary> {
+  const { instrument, interval, range } = subject
+  const { markets, turns } = reading
+  const read = await markets.barsBetween(instrument, interval, range, { lead: LONGEST_PERIOD, turns })
+  if (!read) throw new ToolRefusal('unsupported_timeframe')
+  const { leading, bars } = read
+  if (bars.length === 0) throw new ToolRefusal('no_bars')
+
+  const last = bars.at(-1)!
+  const before = leading.at(-1)?.close ?? bars[0]!.open
+  const closes = [...leading, ...bars].map(({ close }) => close)
+  return {
+    instrument,
+    target: describeTarget(subject, bars, reading),
+    evidence: describeEvidence(subject, bars, reading),
+    barCount: bars.length,
+    close: last.close,
+    changePercent: (last.close / before - 1) * 100,
+    high: bars.reduce((high, bar) => Math.max(high, bar.high), -Infinity),
+    low: bars.reduce((low, bar) => Math.min(low, bar.low), Infinity),
+    volume: sumOf(bars.map(({ volume }) => volume)),
+    closedVolumes: bars.filter((bar) => markets.isClosed(bar)).map(({ volume }) => volume),
+    averages: AVERAGE_PERIODS.filter((period) => period <= closes.length).map((period) => ({
+      period,
+      price: sumOf(closes.slice(-period)) / period,
+    })),
+  }
+}
+
+function describeTarget(subject: Subject, bars: MarketBar[], { language }: Reading): ResearchTarget {
+  const { instrument, instrumentId, interval, adjustment, source, rangeKind } = subject
+  const [first, last] = [bars[0]!, bars.at(-1)!]
+  return {
+    instrumentId,
+    interval,
+    adjustment,
+    source,
+    rangeKind,
+    name: nameIn(instrument, language),
+    displaySymbol: instrument.displaySymbol,
+    exchange: instrument.exchange,
+    currency: instrument.currency,
+    timezone: instrument.schedule.profile.timezone,
+    fromMs: first.startMs,
+    toMs: first === last ? last.endMs : last.startMs,
+  }
+}
+
+function describeEvidence(subject: Subject, bars: MarketBar[], reading: Reading): MarketDataEvidence {
+  const { instrument, instrumentId, interval, adjustment } = subject
+  return {
+    id: reading.newEvidenceId(),
+    source: DATA_ROUTES.bars,
+    retrievedAt: reading.retrievedAt,
+    instrumentId,
+    interval,
+    adjustment,
+    barCount: bars.length,
+    visibleBarCount: bars.length,
+    latestBarMs: lastTradedUntil(reading.markets, instrument, interval, bars.at(-1)!),
+    readiness: 'ready',
+    quality: 'complete',
+  }
+}
+
+/** The end of the bar, or of what it holds by now when that end still lies ahead. */
+function lastTradedUntil(markets: MarketMoment, instrument: Instrument, interval: string, bar: MarketBar): number {
+  if (markets.isClosed(bar)) return bar.endMs
+  if (getMinutes(interval) < MINUTES_PER_DAY) return markets.endMs
+  const { schedule } = instrument
+  return schedule.windowsOf(schedule.lastOpenedDay(markets.endMs)).at(-1)!.endMs
+}
+
+function sumOf(values: number[]): number {
+  return values.reduce((sum, value) => sum + value, 0)
+}

@@ -1,0 +1,68 @@
+import { z } from 'zod'
+import { lookUp, searchCatalogue } from '#local-services/data/catalogue/searchCatalogue.ts'
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import type { TargetClarification } from '#packages/core/agent/Turn.ts'
+import { lowerText } from '#packages/core/records/trimmedText.ts'
+import { defineTool } from './AgentTool.ts'
+
+const MAX_CANDIDATES = 5
+const NOT_CHINESE = /^[^\p{Script=Han}]+$/u
+const MAX_NAMES = AGENT_SCHEMA_LIMITS.Turn.targetClarifications.maxItems
+
+const args = z.object({
+  names: z.array(z.string().min(1).max(64)).max(MAX_NAMES).describe('Symbols, codes or names, as the user wrote them.'),
+})
+
+export const findInstruments = defineTool({
+  purpose: 'Finds instruments by symbol, code or name. The user is asked about a name that fits none or several.',
+  args,
+  gives: undefined,
+  hasOthersWords: false,
+  run({ names }: z.output<typeof args>, { markets, language, request }) {
+    const instruments = new Map<string, Instrument>()
+    const clarifications: TargetClarification[] = []
+    for (const query of names) {
+      const matches = matchName(markets.catalogue, query)
+      const shown = matches.find(({ instrumentId }) => instrumentId === request.context?.instrumentId)
+      const choice = shown ?? (matches.length === 1 ? matches[0] : undefined)
+      if (choice) instruments.set(choice.instrumentId, choice)
+      else {
+        const candidates = matches.slice(0, MAX_CANDIDATES).map((match) => ({
+          instrumentId: match.instrumentId,
+          name: nameIn(match, language),
+          symbol: match.displaySymbol,
+        }))
+        clarifications.push({ query, state: matches.length > 0 ? 'ambiguous' : 'not_found', candidates })
+      }
+    }
+    return { data: [...instruments.values()], clarifications }
+  },
+})
+
+/** The instruments that a name fits: exactly, else as the beginning of a symbol or of a word in a name. */
+export function matchName(catalogue: Catalogue, name: string): readonly Instrument[] {
+  const exact = lookUp(catalogue, name)
+  if (exact.length > 0) return withoutOtherVenues(exact)
+  const coin = lookUp(catalogue, `${name}/USDT`)
+  if (coin.length > 0) return coin
+  const text = lowerText(name)
+  return withoutOtherVenues(
+    searchCatalogue(catalogue, text).filter(({ displaySymbol, names }) =>
+      [displaySymbol, names.zh, names.en].some((spelling) => beginsWordOf(spelling.toLowerCase(), text)),
+    ),
+  )
+}
+
+/** Chinese has no spaces, so there a name may stand anywhere in a longer one. */
+function beginsWordOf(spelling: string, text: string): boolean {
+  return NOT_CHINESE.test(text) ? ` ${spelling}`.includes(` ${text}`) : spelling.includes(text)
+}
+
+/** A coin is listed at several venues, the others as "okx:BTCUSDT". Who names the coin means the first. */
+function withoutOtherVenues(instruments: readonly Instrument[]): readonly Instrument[] {
+  const main = instruments.filter(({ displaySymbol }) => !displaySymbol.includes(':'))
+  return main.length > 0 ? main : instruments
+}

@@ -1,0 +1,161 @@
+import type { Operations } from '#local-services/operations/Operations.ts'
+import { SERVICE_OWNER } from '#local-services/operations/storage/Documents.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
+
+const TURN = 'agentTurn'
+const CONVERSATION = 'agentConversation'
+const STOP = 'agentStop'
+/** The document that lists the running turns of all users, so that a start needs to look at no others. */
+const RUNNING = [TURN, 'running'] as const
+
+/** A request that was stopped before it came is refused for this long, in case it is still on its way. */
+const STOP_KEPT_MS = DAY_MS
+const MAX_STOPS = 100
+const TITLE_LENGTH = 40
+
+/** The reason of a turn that ended with the service. */
+export const SERVICE_ENDED = 'service_ended'
+
+/** What is needed to keep a turn, from its admission on. */
+export interface TurnTicket {
+  id: string
+  owner: string
+  conversationId: string
+  /** The same key with another request is a mistake of the client. */
+  requestHash: string
+  question: string
+}
+
+export interface StoredTurn {
+  conversationId: string
+  requestHash: string
+  /** Neither this nor `failure` while the turn is running. */
+  answer?: {
+    turn: Turn
+    /** Whether the answer rests on anything that other people wrote. What it may do is judged by this. */
+    hasOthersWords: boolean
+  }
+  /** Why the turn has failed. */
+  failure?: string
+}
+
+export interface StoredConversation {
+  title: string
+  createdAt: string
+  /** In the order of the questions. Opening a conversation reads these turns and no others. */
+  turnIds: string[]
+}
+
+/**
+ * The turns and conversations of all users, as documents of their owners. A turn is stored when it is admitted and again
+ * when it ends, each time in one transaction with its conversation: whatever a crash leaves behind is whole.
+ */
+export class TurnStore {
+  constructor(private readonly operations: Operations) {}
+
+  find(owner: string, id: string): StoredTurn | undefined {
+    return this.docs(owner).get<StoredTurn>(TURN, id)?.body
+  }
+
+  findConversation(owner: string, id: string): StoredConversation | undefined {
+    return this.docs(owner).get<StoredConversation>(CONVERSATION, id)?.body
+  }
+
+  admit(ticket: TurnTicket): void {
+    const { id, owner, conversationId, requestHash, question } = ticket
+    const conversation = this.findConversation(owner, conversationId) ?? {
+      title: Array.from(question).slice(0, TITLE_LENGTH).join(''),
+      createdAt: new Date(this.operations.now()).toISOString(),
+      turnIds: [],
+    }
+    this.operations.database.transaction(() => {
+      this.put(ticket, { conversationId, requestHash })
+      const turnIds = [...conversation.turnIds, id]
+      this.docs(owner).put<StoredConversation>(CONVERSATION, conversationId, { ...conversation, turnIds })
+      this.saveRunning([...this.readRunning(), ticket])
+    })
+  }
+
+  answer(ticket: TurnTicket, answer: StoredTurn['answer']): void {
+    const { conversationId, requestHash } = ticket
+    this.operations.database.transaction(() => {
+      this.put(ticket, { conversationId, requestHash, answer })
+      this.endRunning(ticket)
+    })
+  }
+
+  /** A failed turn leaves its conversation. Its own record stays, because its key must not start another one. */
+  fail(ticket: TurnTicket, failure: string): void {
+    const { conversationId, requestHash } = ticket
+    this.operations.database.transaction(() => {
+      this.put(ticket, { conversationId, requestHash, failure })
+      this.leaveConversation(ticket)
+      this.endRunning(ticket)
+    })
+  }
+
+  /** Forgets a failed turn, so that the same request may be sent again. */
+  forget(ticket: TurnTicket): void {
+    this.operations.database.transaction(() => {
+      this.docs(ticket.owner).remove(TURN, ticket.id)
+      this.leaveConversation(ticket)
+      this.endRunning(ticket)
+    })
+  }
+
+  /** For the start of the service: what was running when it ended will get no answer any more. */
+  failInterrupted(): void {
+    for (const ticket of this.readRunning()) this.fail(ticket, SERVICE_ENDED)
+  }
+
+  refuseKey(owner: string, key: string): void {
+    const docs = this.docs(owner)
+    docs.put(STOP, key, null)
+    docs.keepNewest(STOP, MAX_STOPS)
+  }
+
+  isKeyRefused(owner: string, key: string): boolean {
+    const stop = this.docs(owner).get(STOP, key)
+    return stop !== undefined && this.operations.now() < stop.at + STOP_KEPT_MS
+  }
+
+  private put({ owner, id }: TurnTicket, turn: StoredTurn): void {
+    this.docs(owner).put(TURN, id, turn)
+  }
+
+  private leaveConversation({ owner, conversationId, id }: TurnTicket): void {
+    const docs = this.docs(owner)
+    const conversation = this.findConversation(owner, conversationId)
+    if (!conversation) return
+    const turnIds = conversation.turnIds.filter((other) => other !== id)
+    if (turnIds.length === 0) docs.remove(CONVERSATION, conversationId)
+    else docs.put<StoredConversation>(CONVERSATION, conversationId, { ...conversation, turnIds })
+  }
+
+  private endRunning({ id }: TurnTicket): void {
+    this.saveRunning(this.readRunning().filter((other) => other.id !== id))
+  }
+
+  private readRunning(): TurnTicket[] {
+    return this.docs(SERVICE_OWNER).get<TurnTicket[]>(...RUNNING)?.body ?? []
+  }
+
+  private saveRunning(tickets: TurnTicket[]): void {
+    this.docs(SERVICE_OWNER).put(...RUNNING, tickets)
+  }
+
+  private docs(owner: string) {
+    return this.operations.documentsOf(owner)
+  }
+}
+
+/**
+ * The id of the turn that a key starts. Since it follows from the key, a request that comes again finds its turn, and
+ * two at the same moment can't start two.
+ */
+export function turnIdOf(owner: string, idempotencyKey: string): string {
+  const digits = sha256Hex(`${owner}:${idempotencyKey}`)
+  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*$/, '$1-$2-$3-$4-$5')
+}

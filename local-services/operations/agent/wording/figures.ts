@@ -1,0 +1,60 @@
+// How an answer writes names and numbers: as the chart beside it does, in the language of the answer.
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
+import { SHARES_PER_LOT, volumeUnitOf } from '#packages/core/instruments/volumeUnitOf.ts'
+import { formatFixed, formatSigned, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
+
+const PERCENT_DECIMALS = 2
+const ENGLISH_LIST = new Intl.ListFormat('en')
+
+const LOTS: Texts = {
+  'zh-CN': '{amount}手',
+  'zh-TW': '{amount}手',
+  en: '{amount} lots',
+  ja: '{amount}ロット',
+  ko: '{amount}랏',
+}
+const SHARES: Texts = {
+  'zh-CN': '{amount}股',
+  'zh-TW': '{amount}股',
+  en: '{amount} shares',
+  ja: '{amount}株',
+  ko: '{amount}주',
+}
+const PLAIN: Texts = { 'zh-CN': '{amount}', 'zh-TW': '{amount}', en: '{amount}', ja: '{amount}', ko: '{amount}' }
+
+const UNITS = { lots: LOTS, mainlandShares: LOTS, shares: SHARES, none: PLAIN }
+
+/** The simulated catalogue names its instruments in Chinese and in English. */
+export function nameIn({ names }: Pick<Instrument, 'names'>, language: Language): string {
+  return language.startsWith('zh') ? names.zh : names.en
+}
+
+export function priceText({ market, displaySymbol }: Instrument, price: number): string {
+  return formatFixed(price, instrumentPriceDecimals(price, market, displaySymbol))
+}
+
+/** With its sign. */
+export function changeText(percent: number): string {
+  return `${withRealMinus(formatSigned(percent, PERCENT_DECIMALS))}%`
+}
+
+export function percentText(percent: number): string {
+  return `${formatFixed(Math.abs(percent), PERCENT_DECIMALS)}%`
+}
+
+export function volumeText({ market, displaySymbol }: Instrument, volume: number, language: Language): string {
+  const unit = volumeUnitOf(market, displaySymbol)
+  const amount = unit === 'mainlandShares' ? volume / SHARES_PER_LOT : volume
+  // Lots are whole, and only an average has a fraction.
+  const isWhole = unit !== 'none' && amount < WAN
+  return fillText(UNITS[unit][language], { amount: formatMagnitude(isWhole ? Math.round(amount) : amount, language) })
+}
+
+/** "5, 10, and 20" in English, "5、10、20" in Chinese. */
+export function listText(items: readonly (string | number)[], language: Language): string {
+  const texts = items.map(String)
+  return language === 'en' ? ENGLISH_LIST.format(texts) : texts.join(language === 'ko' ? ', ' : '、')
+}
