@@ -41,6 +41,11 @@ export interface ContextMenuRequest {
 export interface ChartCallbacks {
   /** The position is null when the pointer has left the chart. */
   onMouseMove?(position: MousePosition | null): void
+  /**
+   * Called when the crosshair of a linked chart stands on another bar here, or is gone. The values that the host shows
+   * change with it, but it must not pass the move on.
+   */
+  onLinkedCrosshairMove?(): void
   /** The zoom is rounded to a whole percent. */
   onZoomChange?(percent: number): void
   onViewportChange?(range: ViewportRange): void

@@ -6,6 +6,7 @@ export interface MousePosition {
   x: number
   y: number
   index: number
+  /** NaN beside the elements of a chart type that has slots of its own for them. */
   time: number
   price: number
   inPricePane: boolean

@@ -3,6 +3,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { scaleBadgeRect } from '#chart/engine/axes/price/scaleBadge.ts'
 import { BarTimeReader } from '#chart/engine/axes/time/BarTimeReader.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import type { MousePosition } from '#chart/engine/context/records.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
 import { clearSurface, drawOn } from '#chart/engine/frames/Surface.ts'
 import { openTestChart, type TestChart } from '#chart/engine/openTestChart.testing.ts'
@@ -21,10 +22,10 @@ const BAR: Candle = { time: at('03-02 09:30'), open: 100, high: 110, low: 88, cl
 const NEW_YORK = 'America/New_York'
 
 /** Leaves the crosshair alone on the overlay, and returns its texts. */
-function pointAt({ context, viewport }: TestChart, x: number, y: number) {
+function pointAt({ context, viewport }: TestChart, x: number, y: number, more: Partial<MousePosition> = {}) {
   const index = viewport.xToIndex(x)
   const time = viewport.indexToTime(index)
-  context.mousePosition = { x, y, index, time, price: viewport.yToPrice(y), inPricePane: true }
+  context.mousePosition = { x, y, index, time, price: viewport.yToPrice(y), inPricePane: true, ...more }
   const { ctx } = context.canvasManager.overlay
   clearSurface(ctx, context.pixelRatio)
   return recordTexts(ctx, () => drawOn(context, ctx, () => context.renderers.crosshairRenderer.render()))
@@ -102,6 +103,21 @@ test('in every corner all texts stay on the canvas and off the pointer, however 
       )
     }
   }
+})
+
+test.each([
+  { name: 'its own pointer', panels: 1 },
+  { name: 'the pointer of a linked chart', position: { isExternal: true } as const, panels: 0 },
+  { name: 'a pointer that draws', state: { isDrawing: true }, panels: 0 },
+  { name: 'room below a tall legend', state: { legendTopInset: 200 }, panels: 1, below: 200 },
+  { name: 'too little room below the legend', state: { legendTopInset: 350 }, panels: 0 },
+])('a chart with $name shows $panels information panels', ({ position = {}, state = {}, panels, below = 0 }) => {
+  const opened = openTestChart()
+  Object.assign(opened.context, state)
+  const texts = pointAt(opened, 300, 100, position)
+  const openPrices = texts.filter(({ text }) => text === 'O')
+  expect(openPrices).toHaveLength(panels)
+  expect(openPrices.every(({ y }) => y > below)).toBe(true)
 })
 
 test.each([

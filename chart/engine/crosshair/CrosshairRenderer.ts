@@ -54,14 +54,22 @@ export class CrosshairRenderer extends RenderPass {
     // Beside the elements of a derived type, the pointer's time is not that of the axis.
     const hasTime = Number.isFinite(position.time) && (bar || !timeAxisMarksOf(context))
     if (hasTime) drawTimeBubble(context, position, style)
-    // The panel stands right beside the pointer, where the card of a hovered line or analysis opens, and would cover a
-    // text that is being read.
-    const isPlaceTaken =
-      context.isOverTextDrawing ||
-      (context.hoveredAnnotation?.kind === 'hline' && !!context.hoveredAnnotation.detail) ||
-      (!isDerivedChartType(context.chartType) && context.renderers.analysesRenderer?.hasTooltip())
-    if (bar && context.showCrosshairInfoPanel && !isPlaceTaken)
+    if (bar && context.showCrosshairInfoPanel && !position.isExternal && !this.isPlaceTaken())
       drawInfoPanel(context, position, describeBar(context, bar, previous), style)
+  }
+
+  /**
+   * The panel stands right beside the pointer, where the card of a hovered line or analysis opens. It would cover a text
+   * that is being read, and the bars between which somebody draws.
+   */
+  private isPlaceTaken(): boolean {
+    const { context } = this
+    return (
+      context.isOverTextDrawing ||
+      context.isDrawing ||
+      (context.hoveredAnnotation?.kind === 'hline' && !!context.hoveredAnnotation.detail) ||
+      (!isDerivedChartType(context.chartType) && !!context.renderers.analysesRenderer?.hasTooltip())
+    )
   }
 
   private drawCloseDot(x: number, { open, close }: Candle, plot: Rect): void {

@@ -2,6 +2,7 @@ import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
+import { legendBottom } from '#chart/engine/legend/legendRow.ts'
 import { drawBox } from '#chart/engine/series/primitives/drawBox.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { BoundedCache } from '#packages/core/records/BoundedCache.ts'
@@ -18,6 +19,7 @@ const ROW_HEIGHT = 16
 const HEADER = { top: 5, lineHeight: 14, height: 20 }
 const DIVIDER_HEIGHT = 2
 const ROWS_BELOW_DIVIDER = 6
+const LEGEND_GAP = 4
 const POINTER_GAP = { after: 16, before: 8 }
 
 /**
@@ -39,6 +41,10 @@ function placeInfoPanel(pointer: Point, { width, height }: Omit<Rect, keyof Poin
   }
 }
 
+/**
+ * Draws the panel below the legend. Where the plot is too low for that, it draws nothing, since the legend tells the same
+ * prices.
+ */
 export function drawInfoPanel(context: PassContext, pointer: Point, bar: BarDescription, style: CrosshairStyle): void {
   const { ctx, viewport } = context
   const { text, textSecondary, bullish, bearish } = context.theme.colors
@@ -58,7 +64,11 @@ export function drawInfoPanel(context: PassContext, pointer: Point, bar: BarDesc
     width: Math.ceil(contentWidth) + 2 * PADDING.x + COLUMN_GAP,
     height: rows.length * ROW_HEIGHT + 2 * PADDING.y + headerHeight,
   }
-  const panel = placeInfoPanel(pointer, size, getPlotClipRect(viewport.getConfig()))
+  const plot = getPlotClipRect(viewport.getConfig())
+  const top = legendBottom(context) + LEGEND_GAP
+  const room = { ...plot, y: top, height: plot.y + plot.height - top }
+  if (size.height > room.height) return
+  const panel = placeInfoPanel(pointer, size, room)
   const left = panel.x + PADDING.x
   const right = panel.x + panel.width - PADDING.x
   const dividerTop = panel.y + headerHeight - DIVIDER_HEIGHT

@@ -51,6 +51,12 @@ export function legendBox(context: PassContext): Rect {
   return { x: x0, y: top, width: maxX - x0, height: LEGEND.rowHeight }
 }
 
+/** Returns the first y below the row of prices and what the page shows beneath it. */
+export function legendBottom(context: PassContext): number {
+  const { top } = legendRow(context, 0)
+  return Math.max(top + LEGEND.rowHeight, context.viewport.getConfig().padding.top + context.legendTopInset)
+}
+
 export function legendAlphas(theme: ThemeConfig) {
   return isLightTheme(theme) ? LEGEND_ALPHAS.light : LEGEND_ALPHAS.dark
 }

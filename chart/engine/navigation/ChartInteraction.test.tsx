@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { openHandledChart } from '#chart/engine/input/hands.testing.ts'
 import { openTestChart, type TestChart } from '#chart/engine/openTestChart.testing.ts'
+import { derivedSlotsOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 
@@ -96,14 +97,58 @@ test('the right edge goes to the last bar at or before a time', () => {
   expect(viewport.getStartIndex()).toBe(0)
 })
 
-test('another chart’s crosshair stands on a close, and is not reported back', () => {
+test('another chart’s crosshair stands on a close. The host hears that values change, but of no pointer', () => {
   const onMouseMove = vi.fn()
-  const { chart, context, bars } = openTestChart({ onMouseMove })
+  const onLinkedCrosshairMove = vi.fn()
+  const { chart, context, bars, settle } = openTestChart({ onMouseMove, onLinkedCrosshairMove })
   chart.setExternalCrosshairByTime(bars[0]!.time - 10 * MINUTE_MS)
   expect(context.mousePosition).toMatchObject({ index: 0, price: bars[0]!.close, time: bars[0]!.time })
+  expect(chart.getIndicatorLegendSnapshot().hoverIndex).toBe(0)
+  chart.setExternalCrosshairByTime(bars[0]!.time)
+  settle()
+  expect(onLinkedCrosshairMove).toHaveBeenCalledTimes(1)
   chart.clearExternalCrosshair()
-  expect(context.mousePosition).toBeNull()
+  chart.clearExternalCrosshair()
+  expect(chart.getIndicatorLegendSnapshot().hoverIndex).toBe(299)
+  expect(onLinkedCrosshairMove).toHaveBeenCalledTimes(2)
   expect(onMouseMove).not.toHaveBeenCalled()
+})
+
+test.each(['renko', 'range', 'line_break', 'point_figure'] as const)(
+  '%s: pointer, linked crosshair and legend name the bar of the element',
+  (chartType) => {
+    const onMouseMove = vi.fn()
+    const { chart, context, bars, mouse, settle } = openHandledChart({
+      bars: generateBars({ count: 3000 }),
+      onMouseMove,
+    })
+    chart.setChartType(chartType)
+    settle()
+    const slots = derivedSlotsOf(context)!
+    const slot = slots.at(-5)!
+    const { sourceIndex: index, time } = slot.bar
+    mouse.move({ x: slot.x + 1, y: 200 })
+    settle()
+    expect(onMouseMove.mock.lastCall).toEqual([expect.objectContaining({ index, time })])
+    expect(chart.getIndicatorLegendSnapshot().hoverIndex).toBe(index)
+
+    const next = slots.find(({ bar }) => bar.sourceIndex > index + 1)!.bar.sourceIndex
+    const last = slots.findLast(({ bar }) => bar.sourceIndex < next)!
+    chart.setExternalCrosshairByTime(bars[next - 1]!.time)
+    settle()
+    expect(context.mousePosition).toMatchObject({ x: last.x, index: last.bar.sourceIndex, time: last.time })
+  },
+)
+
+test('beside the elements of a derived type the pointer has no time', () => {
+  const onMouseMove = vi.fn()
+  const { chart, context, mouse, settle } = openHandledChart({ onMouseMove })
+  chart.setChartType('renko')
+  chart.setRenkoOptions({ mode: 'fixed', fixedSize: 2 })
+  settle()
+  mouse.move({ x: derivedSlotsOf(context)![0]!.x - 100, y: 200 })
+  settle()
+  expect(onMouseMove.mock.lastCall).toEqual([expect.objectContaining({ time: NaN })])
 })
 
 test('another chart’s crosshair keeps to its bar through a coast, unreported', () => {

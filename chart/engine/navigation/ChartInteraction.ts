@@ -5,7 +5,7 @@ import type {
   PatternDirection,
   PatternGuideLabel,
 } from '#chart/engine/highlights/highlights.ts'
-import { externalPosition } from '#chart/engine/input/pointer/crosshair.ts'
+import { setExternalCrosshair } from '#chart/engine/input/pointer/crosshair.ts'
 import { lastAtOrBefore } from '#chart/engine/time/slotMapping.ts'
 import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
 import { defaultRightOffsetBars } from '#chart/engine/viewport/window/geometry.ts'
@@ -142,18 +142,15 @@ export class ChartInteraction extends Owner {
     return fits
   }
 
-  /**
-   * Shows the crosshair of a linked chart. It is not reported through `onMouseMove`, or linked charts would update
-   * each other for ever.
-   */
   setExternalCrosshairByTime(time: number): void {
     if (this.lastIndex < 0 || !Number.isFinite(time)) return
-    this.context.mousePosition = externalPosition(this.context.viewport, time)
+    setExternalCrosshair(this.context, time)
     this.context.render('overlay')
   }
 
   clearExternalCrosshair(): void {
-    this.context.mousePosition = null
+    if (!this.context.mousePosition) return
+    setExternalCrosshair(this.context, null)
     this.context.render('overlay')
   }
 

@@ -29,11 +29,13 @@ const workspace = useAppStore.getState
 export function chartCallbacks(chart: HostedChart): ChartCallbacks {
   return {
     onMouseMove(position) {
-      useMousePositionStore.getState().setMousePosition(position && { ...position, chartIndex: chart.chartIndex })
-      if (position) chartSyncManager.broadcastCrosshair(chart.chartId, position.time)
-      else chartSyncManager.broadcastCrosshairClear(chart.chartId)
+      const time = Number.isFinite(position?.time) ? position!.time : undefined
+      useMousePositionStore.getState().setMousePosition(position && { ...position, time, chartIndex: chart.chartIndex })
+      if (time === undefined) chartSyncManager.broadcastCrosshairClear(chart.chartId)
+      else chartSyncManager.broadcastCrosshair(chart.chartId, time)
       chart.legend.refresh()
     },
+    onLinkedCrosshairMove: () => chart.legend.refresh(),
     // The engine reports its zoom with every frame of the main canvas, so this also sees the bars that it had queued.
     onZoomChange(percent) {
       if (chart.chartIndex === workspace().activeChartIndex) workspace().setZoomPercent(percent)

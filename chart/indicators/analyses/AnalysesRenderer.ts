@@ -79,7 +79,7 @@ export class AnalysesRenderer implements AnalysesPainter {
   private hoveredArea(): HitArea | undefined {
     const { mousePosition: pointer, viewport, chartType } = this.context
     if (isDerivedChartType(chartType)) return undefined
-    if (!pointer || !contains(getPlotClipRect(viewport.getConfig()), pointer)) return undefined
+    if (!pointer || pointer.isExternal || !contains(getPlotClipRect(viewport.getConfig()), pointer)) return undefined
     if (this.getDowTheoryLegend()?.holds(pointer)) return undefined
     return this.currentLayouts().reduceRight<HitArea | undefined>(
       (hit, each) => hit ?? each.hitTest(pointer),

@@ -52,7 +52,7 @@ export class ScriptPlotPass extends RenderPass implements ScriptPainter {
   drawOverlay(): void {
     const { context } = this
     const pointer = context.mousePosition
-    if (!pointer || !context.scriptLabels.some(({ tooltip }) => tooltip)) return
+    if (!pointer || pointer.isExternal || !context.scriptLabels.some(({ tooltip }) => tooltip)) return
     const main = mainPane(context)
     const panel = context.subPanels.find(
       ({ plotTop, plotHeight }) => pointer.y >= plotTop && pointer.y < plotTop + plotHeight,

@@ -2,7 +2,7 @@ import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import type { MousePosition } from '#chart/engine/context/records.ts'
 import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
 import { rebuildPointAt, type ChartPoint } from '#chart/engine/input/snap/ChartPoint.ts'
-import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { derivedSlotsOf, hoveredElementAt } from '#chart/engine/series/derived/derivedAxis.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
 /** A tolerance for the rounding error of converting a price to px and back, which would spoil a snapped price. */
@@ -20,14 +20,14 @@ export function moveMouseCrosshair(context: ChartContext, point: ChartPoint | nu
   if (!context.mobile) setMousePosition(context, point)
 }
 
-/** Returns a crosshair position on the close of the bar nearest to `time`, or null without bars. */
-export function externalPosition(viewport: ReadonlyViewport, time: number): MousePosition | null {
-  const bars = viewport.getAllCandles()
-  if (bars.length === 0) return null
-  const index = clamp(viewport.timeToIndex(time), 0, bars.length - 1)
-  const price = bars.close[index]!
-  const [x, y] = [viewport.indexToX(index), viewport.priceToY(price)]
-  return { x, y, index, time: bars.time[index]!, price, inPricePane: true, isExternal: true }
+/**
+ * Shows the crosshair of a linked chart at a time, or takes it away. `onMouseMove` does not tell of it, or linked charts
+ * would update each other for ever.
+ */
+export function setExternalCrosshair(context: ChartContext, time: number | null): void {
+  const before = context.mousePosition
+  context.mousePosition = time === null ? null : externalPosition(context, time)
+  if (context.mousePosition?.index !== before?.index) context.host.onLinkedCrosshairMove?.()
 }
 
 /**
@@ -37,24 +37,42 @@ export function externalPosition(viewport: ReadonlyViewport, time: number): Mous
 export function rereadCrosshair(context: ChartContext): void {
   const { mousePosition: position, viewport } = context
   if (!position || context.isPriceAxisDragging) return
-  if (position.isExternal) {
-    context.mousePosition = externalPosition(viewport, position.time)
-    return
-  }
+  if (position.isExternal) return setExternalCrosshair(context, position.time)
   const point = rebuildPointAt(viewport, position.x, position.y)
+  const { index, time } = barUnder(context, point)
   const hasPriceMoved = Math.abs(viewport.priceToY(position.price) - position.y) > SAME_PLACE_PX
-  if (hasPriceMoved || point.index !== position.index || !Object.is(point.time, position.time))
-    storeAndReport(context, point)
+  if (hasPriceMoved || index !== position.index || !Object.is(time, position.time)) storeAndReport(context, point)
 }
 
 function storeAndReport(context: ChartContext, point: ChartPoint | null): void {
   context.mousePosition = point && {
     x: point.x,
     y: point.y,
-    index: point.index,
-    time: point.time,
     price: point.price,
+    ...barUnder(context, point),
     inPricePane: point.y >= 0 && point.y <= mainPaneBottom(context.viewport.getConfig()),
   }
   context.host.onMouseMove?.(context.mousePosition)
+}
+
+/** On a chart type whose elements have slots of their own, the bar is the one that completed the element there. */
+function barUnder(context: ChartContext, { x, index, time }: ChartPoint): Pick<MousePosition, 'index' | 'time'> {
+  if (!derivedSlotsOf(context)) return { index, time }
+  const element = hoveredElementAt(context, x)
+  return { index: element?.index ?? index, time: element?.time ?? NaN }
+}
+
+/** Returns a place on the close of the bar nearest to `time`, or of the last element that this bar or an earlier one ends. */
+function externalPosition(context: ChartContext, time: number): MousePosition | null {
+  const { viewport } = context
+  const bars = viewport.getAllCandles()
+  if (bars.length === 0) return null
+  const nearest = clamp(viewport.timeToIndex(time), 0, bars.length - 1)
+  const slots = derivedSlotsOf(context)
+  const slot = slots?.findLast(({ bar }) => bar.sourceIndex <= nearest)
+  const index = slot?.bar.sourceIndex ?? nearest
+  const price = slot?.bar.close ?? bars.close[index]!
+  // An element that is out of view has no slot.
+  const x = slots ? (slot?.x ?? -Infinity) : viewport.indexToX(index)
+  return { x, y: viewport.priceToY(price), index, time: bars.time[index]!, price, inPricePane: true, isExternal: true }
 }
