@@ -36,7 +36,7 @@ test('F5 shows the day with its auction and back, and says so where there is no 
   const page = await openShare()
   await page.keyboard.press('F5')
   await page.getByRole('group', { name: 'Opening call auction' }).getByText('Vol ratio').waitFor()
-  await page.getByRole('radio', { name: '5D' }).click()
+  await page.getByRole('radio', { name: '5D', exact: true }).click()
   await page.locator('.intraday canvas').first().waitFor()
   await page.keyboard.press('F5')
   await waitForSeries(page, { timeframe: '1d' })

@@ -26,6 +26,11 @@ function publishNewBuild(): void {
   }
 }
 
+/** Makes the page look for a new build at once, as it does when another worker takes over, and not minutes later. */
+function lookForNewBuild(page: Page): Promise<unknown> {
+  return page.evaluate(() => navigator.serviceWorker.dispatchEvent(new Event('controllerchange')))
+}
+
 /**
  * The browser lets a worker take over only once the old one is idle, and may put that off for minutes. Stopping the
  * workers, as it does itself after a while, ends that wait. A worker that was not told to take over goes on waiting.
@@ -51,6 +56,7 @@ test('a new build is offered in both tabs, waits for an unsaved ticket, and neve
   await page.getByLabel('Subject').fill('Half a thought')
 
   publishNewBuild()
+  await lookForNewBuild(other)
   await other.getByRole('button', { name: 'Update now' }).waitFor()
   await photograph(other, 'settings/update-counting')
   await stage.stop()

@@ -28,7 +28,7 @@ test('rows tick, and the three Bitcoins are starred, grouped, pinned and removed
   await chooseFromPanelMenu(page, 'Clear group')
   await page.getByText('Its 2 instruments leave your watchlist').waitFor()
   await page.getByRole('button', { name: 'Clear group' }).click()
-  await page.getByRole('tab', { name: 'All' }).click()
+  await page.getByRole('tab', { name: 'All', exact: true }).click()
   await expect.poll(async () => (await shownCodes(page)).filter((code) => code.includes('BTC'))).toEqual(['BTC/USDT'])
 })
 

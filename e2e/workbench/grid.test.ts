@@ -24,7 +24,7 @@ test('four charts get their instruments and sizes, and have them again after a r
   await page.keyboard.type('00700')
   await page.keyboard.press('Enter')
   await waitForCharts(page, ['AAPL', 'BTC/USDT', '00700'])
-  await page.getByRole('button', { name: '1W' }).click()
+  await page.getByRole('button', { name: '1W', exact: true }).click()
 
   const gridWidth = (await page.locator('.chart-grid').boundingBox())!.width
   const divider = (await page.locator('.chart-grid__divider[aria-orientation="vertical"]').boundingBox())!

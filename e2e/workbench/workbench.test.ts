@@ -26,7 +26,7 @@ test('a timeframe of 90 minutes, its pin, chart type, scale and theme are as the
   await chooseFromMenu(page, 'chart-type', 'Hollow candles')
   await chooseFromMenu(page, 'display', 'Log scale')
   await chooseFromMenu(page, 'theme', 'Warm light')
-  await page.getByRole('button', { name: '1D' }).click()
+  await page.getByRole('button', { name: '1D', exact: true }).click()
 
   await page.reload()
   await waitForSeries(page, { timeframe: '1d' })

@@ -8,6 +8,9 @@ import {
   type OperationsFailure,
 } from '#packages/core/wire/operationsRoutes.ts'
 
+/** A user's name stands on the page, where a journey that looks for a short label such as "1D" must not find it. */
+const NAME_LETTERS = 'jqvxz'
+
 export interface Asking {
   /** POST when there is a body, else GET. */
   method?: string
@@ -79,7 +82,7 @@ export class TestClient {
 
   /** A complete registration form with a fresh name, address, code and captcha. */
   async fillRegistration(contact?: { phone: string } | { email: string }) {
-    const username = `u${randomBytes(6).toString('hex')}`
+    const username = `u${Array.from(randomBytes(16), (byte) => NAME_LETTERS[byte % NAME_LETTERS.length]).join('')}`
     const password = `pw1-${randomBytes(6).toString('hex')}`
     const given = contact ?? { email: `${username}@kestrune.example` }
     const code = await this.requestCode('phone' in given ? given.phone : given.email, 'register')
