@@ -36,7 +36,7 @@ test.each<[string, Asking, number, string?]>([
   ['/v5/k/quotes:other', {}, 404, 'not_found'],
   ['/v5/k/market-rank', {}, 501, 'not_implemented'],
   ['/v5/k/daily-closes', { body: {} }, 501, 'not_implemented'],
-  ['/v5/k/reference/moneyflow', {}, 501, 'not_implemented'],
+  ['/v5/k/reference/dividend', {}, 501, 'not_implemented'],
   ['/v5/k/reference/constructor', {}, 404, 'not_found'],
   ['/v5/k/reference/daily?trade_date=20260230', {}, 400, 'invalid_request'],
   ['/v5/k/reference/daily?start_date=20100101', {}, 400, 'invalid_request'],

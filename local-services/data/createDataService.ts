@@ -28,6 +28,7 @@ import {
   answerResolve,
   CAPABILITIES,
 } from './catalogue/answerCatalogue.ts'
+import { answerDragonBoard, answerDragonEntry, answerDragonHistory } from './dragon-tiger/answerDragon.ts'
 import { applyFaultRequest, failRoutes } from './faults/applyFaultRequest.ts'
 import { Faults } from './faults/Faults.ts'
 import { answerMainlandQuotes, answerQuotes } from './quotes.ts'
@@ -89,6 +90,7 @@ export function createDataService(options: DataServiceOptions): DataService {
   addOpenRoutes(app, sources)
   addBarsRoute(app, sources, checkToken)
   addAccountRoutes(app, sources, checkToken)
+  addDragonRoutes(app, sources, checkToken)
   addAnalysisRoutes(app, sources, checkToken)
   addStreamRoutes(app, streams, checkToken)
   if (options.hasFaultRoute) addFaultRoute(app, sources, checkToken)
@@ -158,6 +160,21 @@ function addAccountRoutes(app: Hono, { market, clock }: Sources, checkToken: Tok
     app.on(method, paths, async (context) => {
       await requireAccount(context, checkToken)
       throw notImplemented(context.req.path)
+    })
+  }
+}
+
+function addDragonRoutes(app: Hono, { market, clock }: Sources, checkToken: TokenCheck): void {
+  const answers = {
+    [DATA_ROUTES.dragonBoard]: answerDragonBoard,
+    [DATA_ROUTES.dragonHistory]: answerDragonHistory,
+    [DATA_ROUTES.dragonEntry]: answerDragonEntry,
+  }
+  for (const [path, answer] of Object.entries(answers)) {
+    app.get(path, async (context) => {
+      await requireAccount(context, checkToken)
+      const request = { market, query: context.req.query(), nowMs: clock.now() }
+      return Response.json(await answer(request, Turns.of(context)))
     })
   }
 }

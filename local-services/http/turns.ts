@@ -35,6 +35,14 @@ export class Turns {
     this.endMs = performance.now() + TURN_MS
   }
 
+  /** Runs work that pauses by itself, and returns its result. */
+  async run<Result>(steps: Generator<undefined, Result>): Promise<Result> {
+    for (let step = steps.next(); ; step = steps.next()) {
+      if (step.done) return step.value
+      if (this.isOver) await this.next()
+    }
+  }
+
   async map<Item, Result>(items: Iterable<Item>, step: (item: Item) => Result): Promise<Result[]> {
     const results: Result[] = []
     for (const item of items) {

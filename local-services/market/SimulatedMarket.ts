@@ -4,6 +4,8 @@ import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 import { Catalogue } from './catalogue/Catalogue.ts'
 import { isTraded, type Instrument } from './catalogue/Instrument.ts'
+import { MarketDays } from './days/MarketDays.ts'
+import { DragonLists } from './dragon-tiger/DragonLists.ts'
 import { PriceHistory } from './prices/PriceHistory.ts'
 import { readBook, type OrderBook } from './readings/readBook.ts'
 import { readBars, type BarPage, type BarQuery } from './readings/readBars.ts'
@@ -28,7 +30,13 @@ export class SimulatedMarket {
   private readonly catalogues = new LruMap<Day, Catalogue>(MAX_CATALOGUES)
   private readonly histories = new LruMap<string, PriceHistory>(MAX_HISTORIES)
 
-  constructor(readonly seed = DEFAULT_SEED) {}
+  /** The A-shares' closed days, and the dragon-tiger lists made of them. */
+  readonly days = new MarketDays(this)
+  readonly dragonLists: DragonLists
+
+  constructor(readonly seed = DEFAULT_SEED) {
+    this.dragonLists = new DragonLists(this.days, seed)
+  }
 
   /** Listings and expiries happen on the mainland, so the catalogue changes at midnight in Beijing. */
   catalogueAt(nowMs: number): Catalogue {

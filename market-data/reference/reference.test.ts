@@ -92,6 +92,7 @@ test('days that fail make a history partial, and a read without any day fails', 
 test('a detail joins what there is about its members, and reads each day once', async () => {
   const service = serveRows({
     ...FLOWS,
+    moneyflow: UNAVAILABLE,
     ths_member: [{ ts_code: 'A', con_code: '600519.SH', con_name: 'One' }, { con_code: 'GONE.SH' }],
     top_inst: [{ ts_code: '600519.SH' }],
     hm_detail: ['', 'First', 'Second'].map((name) => ({ ts_code: '600519.SH', hm_name: name })),

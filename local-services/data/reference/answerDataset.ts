@@ -6,8 +6,10 @@ import { boardFlows, boardMembers } from './boards.ts'
 import { marketHours, tradeCalendar, tradingDays, tradingSchedule } from './calendars.ts'
 import { auctionRow, dailyBasicRow, dailyRow, screenerRow } from './dailyRows.ts'
 import type { Dataset, DatasetRequest } from './Dataset.ts'
+import { topInstitutions, topList, traderDetails } from './dragonTables.ts'
 import { limitRow } from './limitRow.ts'
 import { fundBasics, indexBasics, stockBasics } from './listings.ts'
+import { connectFlows, connectTop10, exchangeTotals, marketDaily, marketFlow, moneyFlowRow } from './moneyFlows.ts'
 import { rowsByDay } from './rowsByDay.ts'
 
 const DATASETS: ReadonlyMap<string, Dataset> = new Map(
@@ -28,17 +30,26 @@ const DATASETS: ReadonlyMap<string, Dataset> = new Map(
     ths_member: boardMembers,
     moneyflow_ind_ths: boardFlows('industry', 'industry'),
     moneyflow_cnt_ths: boardFlows('concept', 'name'),
+    moneyflow: rowsByDay('cn-stock', moneyFlowRow),
+    moneyflow_mkt_dc: marketFlow,
+    moneyflow_hsgt: connectFlows,
+    hsgt_top10: connectTop10,
+    market_daily: marketDaily,
+    daily_info: exchangeTotals,
+    top_list: topList,
+    top_inst: topInstitutions,
+    hm_detail: traderDetails,
   }),
 )
 
 /** Clients ask for these datasets, but the service does not provide them. They get 501 instead of 404. */
 const UNSERVED_DATASETS = new Set(
-  `anns_d balancesheet block_trade cashflow cctv_news cn_cpi cn_gdp cn_schedule cyq_chips cyq_perf daily_info dividend
-  express fina_indicator forecast fund_nav fut_holding fut_settle fut_weekly_detail fut_wsr hk_fina_indicator hm_detail
-  hsgt_top10 income index_classify index_member index_weight infoway_dividend_payout infoway_earning_status
-  infoway_earnings infoway_revenue infoway_security_intelligence infoway_statistics infoway_symbol_info major_news
-  margin_detail moneyflow moneyflow_hsgt news sge_daily share_float stk_factor
-  stk_holdernumber stk_holdertrade ths_index top10_floatholders top10_holders top_inst top_list`.split(/\s+/),
+  `anns_d balancesheet block_trade cashflow cctv_news cn_cpi cn_gdp cn_schedule cyq_chips cyq_perf dividend express
+  fina_indicator forecast fund_nav fut_holding fut_settle fut_weekly_detail fut_wsr hk_fina_indicator income
+  index_classify index_member index_weight infoway_dividend_payout infoway_earning_status infoway_earnings
+  infoway_revenue infoway_security_intelligence infoway_statistics infoway_symbol_info major_news margin_detail
+  news sge_daily share_float stk_factor stk_holdernumber stk_holdertrade ths_index top10_floatholders
+  top10_holders`.split(/\s+/),
 )
 
 export function answerDataset(dataset: string, request: DatasetRequest): WithLazyList<ReferenceReply, 'rows'> {

@@ -4,16 +4,15 @@ import { compactDate } from '#local-services/data/dates.ts'
 import { invalid, notFound } from '#local-services/http/Refusal.ts'
 import { boardsOf, isMember, type BoardKind } from '#local-services/market/catalogue/boards.ts'
 import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { PUBLISHED_AT } from '#local-services/market/days/MarketDays.ts'
 import { netFlowOf } from '#local-services/market/readings/netFlowOf.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
-import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
-import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import { changePercent } from './dailyRows.ts'
-import { readDay, type Dataset, type DatasetRequest } from './Dataset.ts'
+import type { Dataset, DatasetRequest } from './Dataset.ts'
+import { marketRows } from './marketRows.ts'
 
 const YUAN_PER_YI = 1e8
-const PUBLISHED_AT_MINUTE = 19 * 60
 const BOARD_CODE = /^\d{6}\.TI$/
 const STOCK_CODE = /^\d{6}\.(SH|SZ|BJ)$/
 
@@ -41,38 +40,36 @@ export const boardMembers: Dataset = (request) => {
 
 /** Takes `trade_date`. Amounts are in 亿元, and a day's rows come out in its evening. */
 export function boardFlows(kind: BoardKind, nameColumn: string): Dataset {
-  return (request) => {
-    const { market, nowMs } = request
-    const day = readDay(request.query, 'trade_date')
-    if (day === undefined) throw invalid('trade_date is needed.')
-    const isPublished = nowMs >= instantOnDay(day, PUBLISHED_AT_MINUTE, BEIJING_TIME_ZONE)
-    const shares = isPublished ? sharesOn(request, day) : []
-
-    const rows = boardsOf('CN', kind).flatMap((board) => {
-      const members = shares.filter((share) => isMember(board, share))
-      const traded = members.flatMap((share) => {
-        const report = market.day(share, day, nowMs)
-        return report ? { share, rise: changePercent(report), flow: netFlowOf(report) } : []
-      })
+  const read = marketRows(PUBLISHED_AT.moneyFlow, ({ market, day, nowMs, shares }) => {
+    const listed = sharesOn({ market, nowMs }, day)
+    return boardsOf('CN', kind).flatMap((board) => {
+      const traded = shares.filter(({ share }) => isMember(board, share))
       if (traded.length === 0) return []
-      const bought = traded.reduce((sum, { flow }) => sum + Math.max(0, flow), 0)
-      const sold = traded.reduce((sum, { flow }) => sum + Math.max(0, -flow), 0)
+      const flows = traded.map(({ report }) => netFlowOf(report))
+      const bought = flows.reduce((sum, flow) => sum + Math.max(0, flow), 0)
+      const sold = flows.reduce((sum, flow) => sum + Math.max(0, -flow), 0)
+      const leader = traded.reduce((lead, other) =>
+        changePercent(other.report) > changePercent(lead.report) ? other : lead,
+      )
       return {
         trade_date: compactDate(day),
         ts_code: board.code,
         [nameColumn]: nameOf(board),
-        company_num: members.length,
-        lead_stock: nameOf(traded.reduce((lead, other) => (other.rise > lead.rise ? other : lead)).share),
+        company_num: listed.filter((share) => isMember(board, share)).length,
+        lead_stock: nameOf(leader.share),
         net_buy_amount: bought / YUAN_PER_YI,
         net_sell_amount: sold / YUAN_PER_YI,
         net_amount: (bought - sold) / YUAN_PER_YI,
       }
     })
-    return { rows, range: { first: day, last: day } }
+  })
+  return (request) => {
+    if (!request.query['trade_date']) throw invalid('trade_date is needed.')
+    return read(request)
   }
 }
 
-function sharesOn({ market, nowMs }: DatasetRequest, day: Day): Instrument[] {
+function sharesOn({ market, nowMs }: Pick<DatasetRequest, 'market' | 'nowMs'>, day: Day): Instrument[] {
   return market
     .catalogueAt(nowMs)
     .instruments.filter(

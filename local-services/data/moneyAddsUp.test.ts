@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import { boardsOf, isMember } from '#local-services/market/catalogue/boards.ts'
+import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
+import { MAINLAND, type ShareDay, type Steps } from '#local-services/market/days/MarketDays.ts'
+import { connectTradesOf } from '#local-services/market/days/connectTrades.ts'
+import { flowBySize } from '#local-services/market/days/orderSizes.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { seededRandom } from '#tools/testing/seededRandom.ts'
+import { beijing, market } from './dataService.testing.ts'
+
+const NOW_MS = beijing('12-22 20:00')
+const CHECKED_DAYS = 300
+
+function finish<Result>(steps: Steps<Result>): Result {
+  for (let step = steps.next(); ; step = steps.next()) if (step.done) return step.value
+}
+
+const sumOf = <Item>(items: readonly Item[], valueOf: (item: Item) => number) =>
+  items.reduce((sum, item) => sum + valueOf(item), 0)
+
+/** What a day's figures say about one another that is not so. */
+function contradictions(shares: readonly ShareDay[]): string[] {
+  const faults: string[] = []
+  const check = (holds: boolean, fault: string) => holds || faults.push(fault)
+  for (const at of shares) {
+    const { share, report } = at
+    const sizes = flowBySize(at)
+    const name = `${share.displaySymbol} on ${new Date(report.day * DAY_MS).toISOString().slice(0, 10)}`
+    check(sumOf(sizes, (size) => size.boughtTurnover) === report.boughtTurnover, `${name}: sizes are not the buys`)
+    check(
+      sumOf(sizes, (size) => size.soldTurnover) === report.turnover - report.boughtTurnover,
+      `${name}: sizes are not the sells`,
+    )
+    check(
+      sumOf(sizes, (size) => size.boughtLots + size.soldLots) * share.lotSize === report.volume,
+      `${name}: sizes are not the volume`,
+    )
+    check(report.volume < fundamentalsOf(share).floatShares, `${name}: more was traded than floats`)
+    const { buy, sell } = connectTradesOf(at)
+    check(Math.min(buy, sell) >= 0 && buy + sell < report.turnover, `${name}: the channel traded too much`)
+  }
+  const members = boardsOf('CN', 'industry').map((board) => shares.filter(({ share }) => isMember(board, share)))
+  check(sumOf(members, ({ length }) => length) === shares.length, 'the industries are not the market')
+  return faults
+}
+
+test('on any day the order sizes add up to the buys and sells, and the boards to the market', () => {
+  const random = seededRandom(51)
+  const today = market.catalogueAt(NOW_MS).day
+  const faults: string[] = []
+  let listingCount = 0
+  for (let i = 0; i < CHECKED_DAYS; i++) {
+    const day = MAINLAND.previousTradingDay(today - Math.floor(random() * 15 * 365))
+    faults.push(...contradictions(finish(market.days.on(day, NOW_MS))))
+    for (const { share, turnover, buyers, sellers } of finish(market.dragonLists.on(day, NOW_MS))) {
+      listingCount++
+      const seats = [...buyers, ...sellers]
+      if (sumOf(seats, ({ buy }) => buy) > turnover / 2 || sumOf(seats, ({ sell }) => sell) > turnover / 2)
+        faults.push(`${share.displaySymbol} on day ${day}: the seats traded more than half of the turnover`)
+    }
+  }
+  expect(faults.slice(0, 10)).toEqual([])
+  expect(listingCount / CHECKED_DAYS).toBeGreaterThan(4)
+  expect(listingCount / CHECKED_DAYS).toBeLessThan(12)
+})
