@@ -31,6 +31,9 @@ import {
 import { answerDragonBoard, answerDragonEntry, answerDragonHistory } from './dragon-tiger/answerDragon.ts'
 import { applyFaultRequest, failRoutes } from './faults/applyFaultRequest.ts'
 import { Faults } from './faults/Faults.ts'
+import { answerDailyCloses } from './overview/answerDailyCloses.ts'
+import { answerOverview } from './overview/answerOverview.ts'
+import { answerPlateMembers, answerRank, answerRankCategories } from './overview/answerRanks.ts'
 import { answerMainlandQuotes, answerQuotes } from './quotes.ts'
 import { answerDataset } from './reference/answerDataset.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -58,17 +61,8 @@ interface DataService {
 
 const MAX_BODY_BYTES = 2 ** 20
 
-/** Clients call these routes, but the service does not provide them. They get 501 instead of 404. */
-const UNSERVED_ROUTES = {
-  GET: [
-    '/v5/k/market-overview',
-    '/v5/k/market-rank',
-    '/v5/k/market-rank-categories',
-    '/v5/k/plate-members',
-    '/v5/k/plate-heatmap',
-  ],
-  POST: ['/v5/k/daily-closes'],
-}
+/** Clients know this route, but the service does not provide it. They get 501 instead of 404. */
+const UNSERVED_ROUTE = '/v5/k/plate-heatmap'
 
 const log = createLogger('DataService')
 
@@ -90,6 +84,7 @@ export function createDataService(options: DataServiceOptions): DataService {
   addOpenRoutes(app, sources)
   addBarsRoute(app, sources, checkToken)
   addAccountRoutes(app, sources, checkToken)
+  addMarketRoutes(app, sources, checkToken)
   addDragonRoutes(app, sources, checkToken)
   addAnalysisRoutes(app, sources, checkToken)
   addStreamRoutes(app, streams, checkToken)
@@ -156,10 +151,30 @@ function addAccountRoutes(app: Hono, { market, clock }: Sources, checkToken: Tok
     const reply = answerDataset(req.param('dataset'), { market, query: req.query(), nowMs: clock.now() })
     return succeedWithList(Turns.of(context), 'rows', reply)
   })
-  for (const [method, paths] of Object.entries(UNSERVED_ROUTES)) {
-    app.on(method, paths, async (context) => {
+  app.post(DATA_ROUTES.dailyCloses, async (context) => {
+    await requireAccount(context, checkToken)
+    return Response.json(await answerDailyCloses(market, await readBody(context), clock.now(), Turns.of(context)))
+  })
+  app.get(UNSERVED_ROUTE, async (context) => {
+    await requireAccount(context, checkToken)
+    throw notImplemented(context.req.path)
+  })
+}
+
+/** These replies carry an entity tag, so that a client which asks again within a tick gets no second copy. */
+function addMarketRoutes(app: Hono, { market, clock }: Sources, checkToken: TokenCheck): void {
+  const answers = {
+    [DATA_ROUTES.marketOverview]: answerOverview,
+    [DATA_ROUTES.rankCategories]: answerRankCategories,
+    [DATA_ROUTES.marketRank]: answerRank,
+    [DATA_ROUTES.plateMembers]: answerPlateMembers,
+  }
+  for (const [path, answer] of Object.entries(answers)) {
+    app.get(path, etag(), async (context) => {
       await requireAccount(context, checkToken)
-      throw notImplemented(context.req.path)
+      const nowMs = clock.now()
+      const reply = await answer(market, context.req.query(), nowMs, Turns.of(context))
+      return Response.json(reply, { headers: { 'X-Data-Stale': 'false', 'X-Data-Fetched-At': String(nowMs) } })
     })
   }
 }

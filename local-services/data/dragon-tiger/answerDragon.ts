@@ -1,5 +1,4 @@
 // The three routes of the dragon-tiger list. Its days are those of the lists that are out.
-import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { readChoice, readText, readWhole, type Query } from '#local-services/http/readRequest.ts'
 import { invalid, notFound } from '#local-services/http/Refusal.ts'
 import type { Turns } from '#local-services/http/turns.ts'

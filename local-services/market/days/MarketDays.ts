@@ -31,7 +31,7 @@ export class MarketDays {
 
   /** Returns the shares that traded. There are none on a closed date, and none until the day is over. */
   *on(day: Day, nowMs: number): Steps<readonly ShareDay[]> {
-    if (!(MAINLAND.windowsOf(day).at(-1)?.endMs! <= nowMs)) return []
+    if ((MAINLAND.windowsOf(day).at(-1)?.endMs ?? Infinity) > nowMs) return []
     const known = this.days.get(day)
     if (known) return known
     const shares: ShareDay[] = []

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { beijing, startDataService, type TestService } from '#local-services/data/dataService.testing.ts'
+import { BRANCHES } from '#local-services/market/dragon-tiger/seats.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import type { DragonEntryReply, DragonHistoryReply, DragonListing } from '#packages/core/wire/dragonTiger.ts'
+import type { ReferenceReply } from '#packages/core/wire/reference.ts'
+
+const listOn = ({ read }: TestService, asOf = '') =>
+  read<{ data: { items: DragonListing[] }; meta: object }>(`${DATA_ROUTES.dragonBoard}?kind=daily&asOf=${asOf}`)
+
+test('a list comes out at 18:00, and stays as it was', async () => {
+  const service = await startDataService(beijing('03-03 17:59:59'))
+  const monday = await listOn(service)
+  expect(monday.meta).toMatchObject({ effectiveAsOf: '2026-03-02' })
+  expect((await listOn(service, '2026-03-03')).data.items).toEqual([])
+  service.clock.set({ startMs: beijing('03-03 18:00') })
+  expect((await listOn(service)).meta).toMatchObject({ effectiveAsOf: '2026-03-03' })
+  expect((await listOn(service, '20260302')).data).toEqual(monday.data)
+  expect((await listOn(service, '2026-03-04')).data.items).toEqual([])
+})
+
+test('the list, its tables and the histories of share, branch and trader tell of the same deals', async () => {
+  const service = await startDataService(beijing('03-03 20:00'))
+  const [listing] = (await listOn(service)).data.items
+  const { entryId, subject, metrics, buySeats, sellSeats } = listing!
+  const historyOf = async (type: string, id: string) =>
+    (await service.read<DragonHistoryReply>(`${DATA_ROUTES.dragonHistory}?type=${type}&id=${id}&range=30`)).data
+  const detail = await service.read<DragonEntryReply>(`${DATA_ROUTES.dragonEntry}?id=${entryId}`)
+  const table = await service.unwrap<ReferenceReply>(`${DATA_ROUTES.reference}/top_list?ts_code=${subject.symbol}`)
+  expect(detail.data.seats).toEqual([...buySeats, ...sellSeats])
+  expect(table.rows).toMatchObject([{ net_amount: metrics['netBuy'], amount: metrics['amount'] }])
+  expect((await historyOf('stock', subject.symbol!)).items[0]).toEqual(listing)
+
+  const seat = detail.data.seats.find((one) => one.subject.entityType === 'hot_money')!
+  const trades = (await historyOf('hot_money', seat.subject.entityId)).items
+  expect(trades.some((item) => item.subject.symbol === subject.symbol)).toBe(true)
+  const branch = BRANCHES.find(({ name }) => name === seat.exalter)!
+  const { items, summary, coverage } = await historyOf('branch', branch.id)
+  expect(items.reduce((sum, item) => sum + Number(item.metrics['totalNet']), 0)).toBe(summary['totalNet'])
+  expect(coverage).toMatchObject({ coveredDates: expect.arrayContaining(['2026-03-03']) as string[], missingDates: [] })
+})
+
+test('every branch has a name of its own', () => {
+  expect(new Set(BRANCHES.map(({ name }) => name)).size).toBe(BRANCHES.length)
+})

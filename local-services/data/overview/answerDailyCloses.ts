@@ -1,0 +1,40 @@
+import { readText, readTexts, type Body } from '#local-services/http/readRequest.ts'
+import { invalid } from '#local-services/http/Refusal.ts'
+import type { Turns } from '#local-services/http/turns.ts'
+import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { roundTo } from '#packages/core/math/roundTo.ts'
+import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { MAX_DAILY_CLOSES, type DailyClose, type DailyClosesReply } from '#packages/core/wire/marketBoards.ts'
+
+export async function answerDailyCloses(
+  market: SimulatedMarket,
+  body: Body,
+  nowMs: number,
+  turns: Turns,
+): Promise<DailyClosesReply> {
+  const tradeDate = readText('tradeDate', body['tradeDate'])
+  const day = dayOfDateKey(tradeDate)
+  if (Number.isNaN(day)) throw invalid('tradeDate must be a date, written YYYY-MM-DD.')
+  const instrumentIds = readTexts('instrumentIds', body['instrumentIds'], MAX_DAILY_CLOSES)
+  return { tradeDate, items: await turns.map(instrumentIds, (id) => closeOf(market, id, day, nowMs)) }
+}
+
+/** The last close up to that day. A day that has not closed yet counts as not there. */
+function closeOf(market: SimulatedMarket, instrumentId: string, day: Day, nowMs: number): DailyClose {
+  const instrument = market.catalogueAt(nowMs).find(instrumentId)
+  const bars = instrument
+    ? market.bars(instrument, { interval: '1d', limit: 3, nowMs, beforeMs: instrument.schedule.dailyBarTime(day + 1) })
+        .bars
+    : []
+  const [before, last] = bars.filter(({ isFinal }) => isFinal).slice(-2)
+  const [bar, previous] = last ? [last, before] : [before, undefined]
+  if (!instrument || !bar) return { instrumentId, state: 'missing', close: null, changePercent: null, barDate: null }
+  const barDay = instrument.schedule.dayOfDailyBar(bar.startMs)
+  return {
+    instrumentId,
+    state: barDay === day ? 'ok' : 'stale',
+    close: bar.close,
+    changePercent: previous ? roundTo(100 * (bar.close / previous.close - 1), 4) : null,
+    barDate: dateKeyOfDay(barDay),
+  }
+}
