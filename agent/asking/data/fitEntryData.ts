@@ -22,7 +22,15 @@ const SCRIPT_KINDS: Partial<Record<EntryData['kind'], { needsSource: boolean }>>
  * go first. Returns undefined when the data can't be made to fit.
  */
 export function fitEntryData(data: EntryData): EntryData | undefined {
-  const copy = deepClone(data)
+  try {
+    return cutToFit(deepClone(data))
+  } catch {
+    // Data that is nested too deeply can't be copied, nor written as JSON.
+    return undefined
+  }
+}
+
+function cutToFit(copy: EntryData): EntryData | undefined {
   const scriptKind = SCRIPT_KINDS[copy.kind]
   if (scriptKind) {
     const script = fieldsOf(copy['script'])

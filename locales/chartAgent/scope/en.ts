@@ -1,0 +1,4 @@
+export default {
+  selectionInterval: 'The agent does not cover this timeframe.',
+  selectionMarket: 'The agent does not cover this market.',
+}

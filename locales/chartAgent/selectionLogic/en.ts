@@ -1,0 +1,16 @@
+export default {
+  label: '{from} to {to} · {count} bars',
+  loginFirst: 'Sign in to choose bars.',
+  authSyncing: 'You are being signed in. Try again in a moment.',
+  identityPending: 'This instrument is still being looked up. Try again in a moment.',
+  chartNotReady: 'The chart is not ready yet. Try again in a moment.',
+  barsNotReady: 'The bars are still loading. Try again in a moment.',
+  dailyOnly: 'Bars can be chosen on the daily chart only.',
+  aShareOnly: 'Bars can be chosen for A-shares only.',
+  barsChanged: 'The bars changed while you chose. Choose them again.',
+  minBars: 'Choose at least two bars.',
+  finishFirst: 'Finish choosing bars first, or cancel it.',
+  barsUnavailable: 'The chosen bars are not available now. Try again later, or clear the choice.',
+  chartSwitched: 'The chosen bars belong to another chart. Go back to it, or clear the choice.',
+  outOfView: 'The chosen bars are out of view. Scroll back to them, or clear the choice.',
+}

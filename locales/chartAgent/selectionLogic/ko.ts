@@ -1,0 +1,16 @@
+export default {
+  label: '{from} ~ {to} · {count}봉',
+  loginFirst: '봉을 선택하려면 로그인하세요.',
+  authSyncing: '로그인하는 중입니다. 잠시 후 다시 시도하세요.',
+  identityPending: '종목을 확인하는 중입니다. 잠시 후 다시 시도하세요.',
+  chartNotReady: '차트가 아직 준비되지 않았습니다. 잠시 후 다시 시도하세요.',
+  barsNotReady: '봉을 불러오는 중입니다. 잠시 후 다시 시도하세요.',
+  dailyOnly: '봉은 일봉 차트에서만 선택할 수 있습니다.',
+  aShareOnly: '봉은 중국 A주에서만 선택할 수 있습니다.',
+  barsChanged: '선택하는 동안 봉이 바뀌었습니다. 다시 선택하세요.',
+  minBars: '봉을 2개 이상 선택하세요.',
+  finishFirst: '먼저 봉 선택을 마치거나 취소하세요.',
+  barsUnavailable: '선택한 봉을 지금 사용할 수 없습니다. 잠시 후 다시 시도하거나 선택을 해제하세요.',
+  chartSwitched: '선택한 봉은 다른 차트의 봉입니다. 그 차트로 돌아가거나 선택을 해제하세요.',
+  outOfView: '선택한 봉이 화면 밖에 있습니다. 스크롤해서 돌아가거나 선택을 해제하세요.',
+}

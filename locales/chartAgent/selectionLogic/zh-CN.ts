@@ -1,0 +1,16 @@
+export default {
+  label: '{from} 至 {to} · {count} 根',
+  loginFirst: '登录后可选择 K 线。',
+  authSyncing: '正在恢复登录，请稍后再选。',
+  identityPending: '正在识别这个标的，请稍后再选。',
+  chartNotReady: '图表尚未就绪，请稍后再选。',
+  barsNotReady: 'K 线加载中，请稍后再选。',
+  dailyOnly: '目前只能在日线上选择 K 线。',
+  aShareOnly: '目前只能选择 A 股的 K 线。',
+  barsChanged: '选择时 K 线有更新，请重新选择。',
+  minBars: '请至少选择两根 K 线。',
+  finishFirst: '请先选完 K 线，或取消选择。',
+  barsUnavailable: '所选的 K 线暂不可用，请稍后再试，或清除选择。',
+  chartSwitched: '所选的 K 线属于另一张图表。切换回去，或清除选择。',
+  outOfView: '所选的 K 线不在当前画面内。滚动回去，或清除选择。',
+}

@@ -1,0 +1,16 @@
+export default {
+  label: '{from} 至 {to} · {count} 根',
+  loginFirst: '登入後可選擇 K 線。',
+  authSyncing: '正在恢復登入，請稍後再選。',
+  identityPending: '正在識別這個標的，請稍後再選。',
+  chartNotReady: '圖表尚未就緒，請稍後再選。',
+  barsNotReady: 'K 線載入中，請稍後再選。',
+  dailyOnly: '目前只能在日線上選擇 K 線。',
+  aShareOnly: '目前只能選擇 A 股的 K 線。',
+  barsChanged: '選擇時 K 線有更新，請重新選擇。',
+  minBars: '請至少選擇兩根 K 線。',
+  finishFirst: '請先選完 K 線，或取消選擇。',
+  barsUnavailable: '所選的 K 線暫不可用，請稍後再試，或清除選擇。',
+  chartSwitched: '所選的 K 線屬於另一張圖表。切換回去，或清除選擇。',
+  outOfView: '所選的 K 線不在目前畫面內。捲動回去，或清除選擇。',
+}
