@@ -73,9 +73,8 @@ test('the question takes the bars over which the user has dragged', async () => 
 })
 
 test('a selection belongs to its conversation, its chart and its user', async () => {
-  const { result, act, rerender } = await renderHook(
-    ({ talk } = { talk: 'one' }) => useAgentRangeSelection(talk, false, () => {}),
-    { initialProps: { talk: 'one' } },
+  const { result, act, rerender } = await renderHook((props?: { talk: string }) =>
+    useAgentRangeSelection(props?.talk ?? 'one', false, () => {}),
   )
   await act(() => result.current.begin())
   await act(() => drag(250, 260))
