@@ -12,6 +12,18 @@ const NICE_FACTORS = [1, 2, 5, 10]
 /** While the top is less than this many times the bottom, even steps still look even on a log scale. */
 const NEARLY_LINEAR_RATIO = 2
 
+/** The prices of a log scale are counted in units of their decade. */
+const LOG = {
+  marks: [1, 2, 5],
+  /** Each row divides the gaps that the one before has left. */
+  steps: [
+    [1, 2],
+    [0.1, 0.2, 0.5],
+  ],
+  /** The least distance between two ticks, as a share of the average one that was asked for. */
+  leastShare: 0.72,
+}
+
 export interface PriceTickRequest {
   minPrice: number
   maxPrice: number
@@ -60,19 +72,32 @@ function percentTicks({ minPrice, maxPrice }: PriceTickRequest, base: number, co
   }
 }
 
-/** Each tick is the next round price that lies about one even share of the height above the last. */
+/** Divides the decades into ever less round prices, so that a price never shows while a rounder one beside it doesn't. */
 function logTicks({ minPrice, maxPrice, minStep = 0 }: PriceTickRequest, count: number): number[] {
-  const growth = (maxPrice / minPrice) ** (1 / count)
-  const roundFrom = (price: number) => {
-    const step = niceStep(Math.max(minStep, price * (1 - 1 / growth)))
-    return withoutNoise(Math.ceil(snapToWhole(price / step)) * step)
+  const leastRatio = (maxPrice / minPrice) ** (LOG.leastShare / count)
+  const isRoomy = (prices: readonly number[]) =>
+    prices.every((price, i) => i === 0 || price / prices[i - 1]! >= leastRatio)
+
+  /** Returns the lower price and those that divide the gap, by the first of the steps that leaves enough room. */
+  const divide = (low: number, high: number, steps: readonly number[]): number[] => {
+    const decade = 10 ** Math.floor(snapToWhole(Math.log10(low)))
+    for (const step of steps) {
+      if (step * decade < minStep) continue
+      const between = multiplesWithin(low, high, step * decade).filter((price) => price > low && price < high)
+      if (isRoomy([low, ...between, high])) return [low, ...between]
+    }
+    return [low]
   }
-  const prices: number[] = []
-  for (let price = roundFrom(minPrice); price <= maxPrice && prices.length < MAX_TICKS;) {
-    prices.push(price)
-    price = roundFrom(price * growth)
-  }
-  return prices
+
+  const marks = isRoomy(LOG.marks) ? LOG.marks : [1]
+  const lastDecade = Math.ceil(Math.log10(maxPrice))
+  const decadesPerTick = Math.max(1, Math.ceil(Math.log10(leastRatio)))
+  let prices: number[] = []
+  for (let decade = Math.floor(Math.log10(minPrice)); decade <= lastDecade; decade += decadesPerTick)
+    prices.push(...marks.map((mark) => withoutNoise(mark * 10 ** decade)))
+  for (const steps of LOG.steps)
+    prices = prices.flatMap((price, i) => (i + 1 < prices.length ? divide(price, prices[i + 1]!, steps) : [price]))
+  return prices.filter((price) => price >= Math.max(minPrice, minStep) && price <= maxPrice)
 }
 
 function multiplesWithin(low: number, high: number, step: number): number[] {

@@ -28,6 +28,20 @@ test('other bars in the same range get their own scale and mode', () => {
   expect(textsDrawn(opened, 'main').map(({ text }) => text)).toContain('No centralized volume for OTC instruments')
 })
 
+test('an instrument without a central volume shows the hint in place of bars, average and axis', () => {
+  const opened = openTestChart({ showVolume: true, bars: barsWith(() => ({ volume: 70, turnover: 5000 })) })
+  const { chart, context } = opened
+  const { top, height } = context.renderers.volumeRenderer.getPanelRect()
+  const textsOfPanel = () =>
+    textsDrawn(opened, 'main')
+      .filter(({ y }) => y >= top && y < top + height)
+      .map(({ text }) => text)
+  expect(textsOfPanel()).toEqual(['70', '35'])
+  chart.setSymbol('XAU/USD', 'Gold', 'FX')
+  expect(textsOfPanel()).toEqual(['No centralized volume for OTC instruments'])
+  expect(getVolumeReadoutValues(context, 299)).toEqual([])
+})
+
 test.each([
   { period: 20.4, index: 19, ma: 10.5 },
   { period: 20, index: 18, ma: undefined },

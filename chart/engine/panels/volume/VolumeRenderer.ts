@@ -9,6 +9,7 @@ import { ShapeList } from '#chart/engine/series/primitives/ShapeList.ts'
 import { isBullishBar } from '#chart/engine/series/VisibleBars.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { formatRgba, parseRgba } from '#packages/core/theme/colorText.ts'
@@ -77,7 +78,8 @@ export class VolumeRenderer extends RenderPass {
 
   readoutAt(index: number): VolumeReadout | undefined {
     const metrics = this.metrics()
-    if (metrics[index] === undefined) return undefined
+    if (metrics[index] === undefined || hasNoCentralizedVolume({ symbolCode: this.context.currentSymbolCode }))
+      return undefined
     const maPeriod = this.getMaPeriod()
     const ma = maPeriod && index >= maPeriod - 1 ? sumOf(metrics, index - maPeriod + 1, index) / maPeriod : undefined
     return { metric: usable(metrics[index]), ma, maPeriod, turnover: this.showsTurnover() }
@@ -93,8 +95,9 @@ export class VolumeRenderer extends RenderPass {
   }
 
   private scale(): VolumeScale {
-    const { viewport } = this.context
+    const { viewport, currentSymbolCode: symbolCode } = this.context
     const { candles, start, end } = viewport.getVisibleRange()
+    if (hasNoCentralizedVolume({ symbolCode })) return { start, end, dataVersion: NaN, max: 0, turnover: false }
     const dataVersion = viewport.getDataVersion()
     const cached = this.cachedScale
     if (cached?.start === start && cached.end === end && cached.dataVersion === dataVersion) return cached

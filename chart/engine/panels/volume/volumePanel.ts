@@ -7,7 +7,6 @@ import { clipTo, type Rect } from '#chart/engine/frames/Surface.ts'
 import type { LegendValueItem } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
 import { beginAxisLabels, LABEL_EDGE_MARGIN, panelAxisFont } from '#chart/engine/panels/drawSubPanelYAxis.ts'
 import { isBullishBar } from '#chart/engine/series/VisibleBars.ts'
-import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 
 /** The least height, in CSS px, at which the panel gets axis labels. */
 const LABELS_MIN_HEIGHT = 32
@@ -27,7 +26,7 @@ export function renderVolumePanel(context: PassContext, plot: Rect): void {
 export function getVolumeReadoutValues(context: PassContext, index: number): LegendValueItem[] {
   const { volumeRenderer } = context.renderers
   const readout = volumeRenderer.readoutAt(index)
-  if (!readout || hasNoCentralizedVolume({ symbolCode: context.currentSymbolCode })) return []
+  if (!readout) return []
   const { open, close, prevClose } = context.viewport.getAllCandles()
   const { bullish, bearish } = context.theme.colors
   const item = (key: string, label: string, value: number, color: string): LegendValueItem => ({
