@@ -8,7 +8,6 @@ import type {
 import { setExternalCrosshair } from '#chart/engine/input/pointer/crosshair.ts'
 import { lastAtOrBefore } from '#chart/engine/time/slotMapping.ts'
 import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
-import { defaultRightOffsetBars } from '#chart/engine/viewport/window/geometry.ts'
 import type { SlotWindow } from '#chart/engine/viewport/window/placeWindow.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
@@ -254,7 +253,7 @@ function replayShift({ start, end }: SlotWindow, cursor: number, follow: boolean
 /** A time after the bars goes no further than the margin that the chart has at its latest bar. */
 function windowEndingAt(viewport: ChartViewport, time: number): SlotWindow {
   const slots = Math.max(1, viewport.getVisibleCandleCount())
-  const latestEnd = viewport.getAllCandles().length - 1 + defaultRightOffsetBars(slots)
+  const latestEnd = viewport.getAllCandles().length - 1 + viewport.getRightOffsetBars()
   const end = Math.min(Math.max(viewport.timeToIndex(time), slots - 1), latestEnd)
   return { start: Math.max(0, end - slots + 1), end }
 }

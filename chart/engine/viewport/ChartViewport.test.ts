@@ -21,6 +21,23 @@ test('a fresh view shows the latest bars with room on the right, also when the s
   }
 })
 
+test('labels at the right edge push the latest bar aside, and only that', () => {
+  const viewport = openViewport()
+  viewport.setRightLabelWidth(81)
+  expect(slotsOf(viewport)).toEqual([909, 1008])
+  viewport.setRightLabelWidth(0)
+  expect(slotsOf(viewport)).toEqual([905, 1004])
+  viewport.pan(-200)
+  viewport.setRightLabelWidth(81)
+  expect(slotsOf(viewport)).toEqual([925, 1024])
+  viewport.pan(1000)
+  viewport.setRightLabelWidth(0)
+  expect(slotsOf(viewport)).toEqual([825, 924])
+  viewport.setRightLabelWidth(81)
+  viewport.resetView()
+  expect(slotsOf(viewport)).toEqual([909, 1008])
+})
+
 describe('zooming', () => {
   test.each([{ anchorX: 333 }, { anchorX: 1000 }, { anchorX: undefined }])(
     'in and out at $anchorX gives the same picture',

@@ -43,7 +43,12 @@ import {
 } from './ReadonlyViewport.ts'
 import { createViewportState, type ViewportState } from './ViewportState.ts'
 import { VisibleRangeCache } from './VisibleRangeCache.ts'
-import { candleSpacing, computeDefaultCandleWidth, visibleCandleCount } from './window/geometry.ts'
+import {
+  candleSpacing,
+  computeDefaultCandleWidth,
+  defaultRightOffsetBars,
+  visibleCandleCount,
+} from './window/geometry.ts'
 import { panWindow, zoomWindow } from './window/panAndZoom.ts'
 import {
   fitWidthToWindow,
@@ -53,7 +58,7 @@ import {
   placeRightEdge,
   restoreVisibleRange,
 } from './window/placeWindow.ts'
-import { resizeWindow } from './window/resizeWindow.ts'
+import { changeRightLabelWidth, resizeWindow } from './window/resizeWindow.ts'
 
 interface ChartViewportOptions {
   window: InertiaWindow
@@ -312,6 +317,13 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     this.changeScale('autoScaleTopInset', insetPx)
   }
 
+  /** Sets how many px labels take at the plot's right edge. A view of the latest bar moves it clear of them. */
+  setRightLabelWidth(widthPx: number): void {
+    if (widthPx === this.state.rightLabelWidth) return
+    changeRightLabelWidth(this.state, widthPx)
+    this.recalculate()
+  }
+
   setSupplementalPriceSources(sources: readonly PriceSource[]): void {
     this.setPriceSources('supplemental', sources)
   }
@@ -372,6 +384,11 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
   /** Returns how many slots fit in the plot. */
   getVisibleCandleCount(): number {
     return visibleCandleCount(this.state)
+  }
+
+  /** Returns the empty slots right of the latest bar in a fresh view. */
+  getRightOffsetBars(): number {
+    return defaultRightOffsetBars(this.state)
   }
 
   getCandleWidth(): number {

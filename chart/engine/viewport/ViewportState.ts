@@ -53,6 +53,8 @@ export interface ViewportState {
   invertScale: boolean
   verticalScale: number
   autoScaleTopInset: number
+  /** How many px labels take at the plot's right edge. A fresh view keeps its latest bar clear of them. */
+  rightLabelWidth: number
   zoomGesture: boolean
   smoothZoomPrice: boolean
   readonly priceSources: PriceSources
@@ -83,6 +85,7 @@ export function createViewportState(config: ViewportConfig, inertia: PanInertia)
     invertScale: false,
     verticalScale: 1,
     autoScaleTopInset: 0,
+    rightLabelWidth: 0,
     zoomGesture: false,
     smoothZoomPrice: false,
     priceSources: new PriceSources(),

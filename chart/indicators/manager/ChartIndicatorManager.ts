@@ -11,6 +11,7 @@ import { isPriceSeries } from '#chart/indicators/catalogue/isPriceSeries.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import type { VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { valueTagRoom } from '#chart/indicators/value-tags/valueTagRoom.ts'
 import { ResultPlacer } from './ResultPlacer.ts'
 
 type Entry = OverlayIndicatorEntry & Partial<SubIndicatorEntry>
@@ -70,7 +71,10 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
 
     if (overlays.length > 0 || subs.length > 0) this.addPainters()
 
-    if (overlays !== oldOverlays) this.syncViewportSupplementalPrices()
+    if (overlays !== oldOverlays) {
+      this.syncViewportSupplementalPrices()
+      context.viewport.setRightLabelWidth(valueTagRoom(context.ctx, context, overlays))
+    }
     if (isStructureChanged(oldSubs, subs)) this.layOutPanels()
     context.redraw()
   }

@@ -31,6 +31,17 @@ function watchfulSurface(real: Surface, faults: Set<string>): Surface {
   })
 }
 
+test('a view of the latest bar leaves room for the value tags of each overlay, and for no others', () => {
+  const { context, viewport, show } = openIndicatorChart()
+  const faults = ALL_TYPES.filter((type) => {
+    show(type)
+    const tags = context.labelBoxes.filter(({ height }) => height === VALUE_TAG_HEIGHT)
+    const isCovered = tags.some(({ x }) => x < viewport.indexToX(LAST) + viewport.getCandleWidth() / 2)
+    return isCovered || viewport.getRightOffsetBars() > (tags.length > 0 ? 8 : 4)
+  })
+  expect(faults).toEqual([])
+})
+
 test.each<BarRecipe>([
   { count: 0 },
   { count: 1 },
@@ -126,6 +137,8 @@ test('twenty tags at one price in a low chart: the same ones show, in order and 
   })
   const colors = Array.from({ length: 20 }, (_, i) => `#${(0x100010 + i).toString(16)}`)
   show(...colors.map((color) => overlayOf('BOLL', { upper: 100, lower: 100 }, [color])))
+  // The user may push the last candle under the tags.
+  viewport.setRightEdgeWithCandleWidth(LAST, 8)
 
   const tagsAt = (close: number) => {
     chart.updateLatestCandles([{ ...last, close }])

@@ -60,7 +60,12 @@ export class IndicatorRenderer extends RenderPass implements IndicatorPainter {
     if (tags.length === 0) return
     const { ctx } = this.context
     const column = { ...bounds, ...this.tagColumn() }
-    const tagsLeft = column.right - tagColumnWidth(ctx, tags)
+    const tagsLeft =
+      column.right -
+      tagColumnWidth(
+        ctx,
+        tags.map(({ text }) => text),
+      )
     const underTags = this.boxesToKeepClear()
       .filter(({ x, width }) => x + width > tagsLeft)
       .map(({ y, height }) => ({ top: y, bottom: y + height }))

@@ -37,10 +37,10 @@ export function drawValueTag(ctx: Surface, column: TagColumn, tag: ValueTag): vo
   ctx.restore()
 }
 
-/** How far the widest of the tags reaches into the plot from its right edge. */
-export function tagColumnWidth(ctx: Surface, tags: readonly ValueTag[]): number {
+/** How far the widest of the tags with these texts reaches into the plot from its right edge. */
+export function tagColumnWidth(ctx: Surface, texts: readonly string[]): number {
   ctx.save()
-  const textWidth = Math.max(0, ...tags.map(({ text }) => measureTextInFont(ctx, tagFont(), text)))
+  const textWidth = Math.max(0, ...texts.map((text) => measureTextInFont(ctx, tagFont(), text)))
   ctx.restore()
   return textWidth + TEXT_PADDING_PX + RIGHT_INSET_PX
 }
@@ -65,7 +65,10 @@ export function drawValueTagColumn(
   ctx.font = tagFont()
   centres.forEach((centerY, k) => centerY !== null && drawInTagFont(ctx, column, { ...inside[k]!, centerY }))
   ctx.restore()
-  const width = tagColumnWidth(ctx, inside)
+  const width = tagColumnWidth(
+    ctx,
+    inside.map(({ text }) => text),
+  )
   return centres
     .filter((centerY) => centerY !== null)
     .map((centerY) => ({ x: column.right - width, y: centerY - VALUE_TAG_HEIGHT / 2, width, height: VALUE_TAG_HEIGHT }))

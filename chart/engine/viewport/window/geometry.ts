@@ -53,9 +53,15 @@ export function leftMarginBars(slots: number): number {
   return Math.floor(slots * WINDOW_OPTIONS.leftMarginRatio)
 }
 
-export function defaultRightOffsetBars(slots: number): number {
-  const wanted = Math.max(WINDOW_OPTIONS.minRightOffsetBars, Math.round(slots * WINDOW_OPTIONS.rightOffsetRatio))
-  return Math.min(wanted, rightMarginBars(slots))
+/** Returns the empty slots right of the latest bar in a fresh view. */
+export function defaultRightOffsetBars(state: ViewportState): number {
+  const { minRightOffsetBars, rightOffsetRatio } = WINDOW_OPTIONS
+  const slots = fullWindowSize(state)
+  const underLabels = Math.ceil(state.rightLabelWidth / candleStep(state.candleWidth))
+  return Math.min(
+    Math.max(minRightOffsetBars, Math.round(slots * rightOffsetRatio), underLabels),
+    rightMarginBars(slots),
+  )
 }
 
 /** Returns the last slot that the window may reach at the current width. */
@@ -63,11 +69,10 @@ export function highestEnd(state: ViewportState): number {
   return getNavigationDataLength(state) - 1 + rightMarginBars(fullWindowSize(state))
 }
 
-export function computeDefaultCandleWidth({ config, candles }: ViewportState): number {
-  const widthPx = plotWidth(config)
-  const fitting = countSlots(widthPx, defaultCandleWidth)
-  const target = getInitialVisibleBarsTarget(candles.length, fitting)
-  return target >= fitting ? defaultCandleWidth : fitCandleWidth(widthPx, target)
+export function computeDefaultCandleWidth(state: ViewportState): number {
+  const atDefault = { ...state, candleWidth: defaultCandleWidth }
+  const slots = Math.max(WINDOW_OPTIONS.minInitialSlots, state.candles.length + defaultRightOffsetBars(atDefault))
+  return slots >= visibleCandleCount(atDefault) ? defaultCandleWidth : fitCandleWidth(plotWidth(state.config), slots)
 }
 
 /**
@@ -87,8 +92,4 @@ export function windowOffsetPx(state: ViewportState): number {
 
 function countSlots(widthPx: number, candleWidth: number): number {
   return Math.floor(snapToWhole(widthPx / candleStep(candleWidth)))
-}
-
-function getInitialVisibleBarsTarget(barCount: number, fitting: number): number {
-  return Math.max(WINDOW_OPTIONS.minInitialSlots, barCount + defaultRightOffsetBars(fitting))
 }

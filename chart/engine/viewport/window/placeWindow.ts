@@ -29,7 +29,7 @@ export function placeWindow(state: ViewportState, start: number, end: number): v
 
 export function placeLatestWindow(state: ViewportState, dataLength = state.candles.length): void {
   const slots = fullWindowSize(state)
-  const end = dataLength - 1 + defaultRightOffsetBars(slots)
+  const end = dataLength - 1 + defaultRightOffsetBars(state)
   placeWindow(state, Math.max(0, end - slots + 1), end)
 }
 

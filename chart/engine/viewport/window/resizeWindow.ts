@@ -21,6 +21,7 @@ export function resizeWindow(
   const oldWidth = config.width
   const isOtherWidth = width !== oldWidth || axisWidth !== config.padding.right
   const oldSlots = fullWindowSize(state)
+  const oldOffset = defaultRightOffsetBars(state)
   // This is judged by the old size, so that a chart does not lose its place only because its margins shrank with it.
   const wasLost = state.startIndex < -leftMarginBars(oldSlots) || state.endIndex > highestEnd(state)
   config.width = width
@@ -35,17 +36,28 @@ export function resizeWindow(
     placeLatestWindow(state, getNavigationDataLength(state))
     if (state.yAxisMode !== 'manual') state.yAxisMode = 'auto'
   } else if (isOtherWidth && !state.replayClipView) {
-    anchorRightEdgeAfterWidthChange(state, fullWindowSize(state), oldSlots)
+    anchorRightEdge(state, oldOffset)
   }
 }
 
-function anchorRightEdgeAfterWidthChange(state: ViewportState, slots: number, oldSlots: number): void {
+/** Moves the latest bar clear of labels that are wider now. A window that does not show that bar stays where it is. */
+export function changeRightLabelWidth(state: ViewportState, widthPx: number): void {
+  const oldOffset = defaultRightOffsetBars(state)
+  state.rightLabelWidth = widthPx
+  const showsLatest = state.candles.length > 0 && state.endIndex >= getNavigationDataLength(state) - 1
+  if (showsLatest && !state.replayClipView && defaultRightOffsetBars(state) !== oldOffset)
+    anchorRightEdge(state, oldOffset)
+}
+
+/** Keeps the window's right edge. One with the latest bar, and no more room after it than usual, gets the usual room. */
+function anchorRightEdge(state: ViewportState, oldOffset: number): void {
+  const slots = fullWindowSize(state)
   const last = getNavigationDataLength(state) - 1
   const margin = rightMarginBars(slots)
   const offset = state.endIndex - last
   let end = state.endIndex
   if (offset >= 0) {
-    end = last + Math.min(margin, offset > defaultRightOffsetBars(oldSlots) ? offset : defaultRightOffsetBars(slots))
+    end = last + Math.min(margin, offset > oldOffset ? offset : defaultRightOffsetBars(state))
   }
   const start = Math.max(state.startIndex < 0 ? -leftMarginBars(slots) : 0, end - slots + 1)
   placeWindow(state, start, Math.min(last + margin, start + slots - 1))

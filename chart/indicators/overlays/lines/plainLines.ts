@@ -3,21 +3,7 @@ import { cycledColor, type Overlay } from '#chart/indicators/overlays/Overlay.ts
 import type { PricePane } from '#chart/indicators/overlays/PricePane.ts'
 import { isLineVisible, penAt } from '#chart/indicators/strokes/Pen.ts'
 import { strokeSeries } from '#chart/indicators/strokes/seriesLines.ts'
-
-/** Moving averages get no value tags: they come several at a time, and the legend shows their values. */
-export const MOVING_AVERAGE_OVERLAY_TYPES: ReadonlySet<string> = new Set([
-  'MA',
-  'EMA',
-  'SMA',
-  'WMA',
-  'HMA',
-  'VWMA',
-  'ALMA',
-  'KAMA',
-  'T3',
-  'RAINBOW',
-  'MESA',
-])
+import { MOVING_AVERAGE_OVERLAY_TYPES } from '#chart/indicators/value-tags/valueTagRoom.ts'
 
 const COLOR = '#f57c00'
 const WIDTH_PX = 1.5
