@@ -6,6 +6,7 @@ import { Catalogue } from './catalogue/Catalogue.ts'
 import { isTraded, type Instrument } from './catalogue/Instrument.ts'
 import { MarketDays } from './days/MarketDays.ts'
 import { DragonLists } from './dragon-tiger/DragonLists.ts'
+import { NewsDesk } from './news/NewsDesk.ts'
 import { PriceHistory } from './prices/PriceHistory.ts'
 import { readBook, type OrderBook } from './readings/readBook.ts'
 import { readBars, type BarPage, type BarQuery } from './readings/readBars.ts'
@@ -33,6 +34,7 @@ export class SimulatedMarket {
   /** The A-shares' closed days, and the dragon-tiger lists made of them. */
   readonly days = new MarketDays(this)
   readonly dragonLists: DragonLists
+  readonly news = new NewsDesk(this)
 
   constructor(readonly seed = DEFAULT_SEED) {
     this.dragonLists = new DragonLists(this.days, seed)

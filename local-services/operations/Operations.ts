@@ -13,6 +13,7 @@ import { Agent, type AgentOptions } from './agent/Agent.ts'
 import { Alerts, type AlertsOptions } from './alerts/Alerts.ts'
 import { Community, COMMUNITY_OWNER } from './community/Community.ts'
 import { EventLog } from './events/EventLog.ts'
+import { NewsWire } from './events/NewsWire.ts'
 import { Database } from './storage/Database.ts'
 import { Documents } from './storage/Documents.ts'
 import { SigningKey } from './storage/SigningKey.ts'
@@ -41,6 +42,7 @@ export class Operations extends Owner {
   readonly secrets: Secrets
   readonly images: Images
   readonly events: EventLog
+  readonly news: NewsWire
   readonly alerts: Alerts
   readonly agent: Agent
   readonly community: Community
@@ -60,6 +62,7 @@ export class Operations extends Owner {
     this.secrets = new Secrets(this.database, key, now)
     this.images = new Images(join(dataFolder, 'images'), key, now)
     this.events = new EventLog(this.database, now)
+    this.news = this.own(new NewsWire(market, clock))
     this.alerts = this.own(new Alerts(this, options))
     this.agent = this.own(new Agent(this, options))
     this.community = this.own(new Community(this.documentsOf(COMMUNITY_OWNER), this.database, now))

@@ -11,6 +11,7 @@ import type { SessionEndCode } from '#packages/core/accounts/errorCodes.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { MAX_EVENTS_PER_FRAME, type OperationsEvent, type OperationsEventsFrames } from '#packages/core/wire/events.ts'
+import { NEWS_EVENT_TYPE, type NewsItem } from '#packages/core/wire/news.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 export const HEARTBEAT_MS = 15_000
@@ -35,7 +36,10 @@ export function addEventRoutes(api: Api, operations: Operations): void {
   })
 }
 
-/** One client's stream. It reads stored and live events alike from the log, one frame for each turn of the event loop. */
+/**
+ * One client's stream. It reads stored and live events alike from the log, one frame for each turn of the event loop.
+ * News comes straight from the markets.
+ */
 class EventStream extends SseOutlet<OperationsEventsFrames> {
   private readonly limit: number
   private readonly topics: string[]
@@ -59,6 +63,9 @@ class EventStream extends SseOutlet<OperationsEventsFrames> {
     this.own(() => clearImmediate(this.nextFrame))
     this.own(events.onPublished((account) => account === session.userId && this.scheduleFrame()))
     this.own(sessions.onEnded((id, cause) => id === session.id && this.send(() => this.signOut(cause))))
+    if (this.topics.length > 0 && wantsType(this.topics, NEWS_EVENT_TYPE)) {
+      this.own(operations.news.onItem((item) => this.send(() => this.putNews(item))))
+    }
     this.own(every(HEARTBEAT_MS, () => this.send(() => this.beat())))
     this.send(() => {
       this.put('hello', { epoch: events.epoch })
@@ -89,6 +96,12 @@ class EventStream extends SseOutlet<OperationsEventsFrames> {
     if (stored.length === this.limit || length >= FULL_FRAME_LENGTH) this.scheduleFrame()
     else this.cursor = eventLog.newest
     this.put('events', { epoch: eventLog.epoch, events, nextSince: this.cursor, resyncRequired })
+  }
+
+  /** News is not in the log, so it leaves the cursor where it is. */
+  private putNews(item: NewsItem): void {
+    const events = [{ type: NEWS_EVENT_TYPE, payload: item }]
+    this.put('events', { epoch: this.operations.events.epoch, events, nextSince: this.cursor })
   }
 
   /** Nobody announces that a session has expired, so each heartbeat looks. */

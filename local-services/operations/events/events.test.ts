@@ -80,6 +80,17 @@ test.each(['after=0', 'after=99', 'after=-1', 'after=soon&limit=none', ''])('"%s
   expect(await (await listen(services, ann, query)).batch()).toMatchObject({ events: [], nextSince: 2 })
 })
 
+test('a stream that asks for news gets each item at its time, and no other stream does', async () => {
+  const { services, ann } = await start()
+  services.clock.set({ startMs: Date.parse('2026-03-03T15:02:59+08:00') })
+  const [reader, other] = [await listen(services, ann, 'topics=news'), await listen(services, ann)]
+  await Promise.all([reader.batch(), other.batch()])
+  const news = await reader.batch()
+  expect(news.events).toMatchObject([{ type: 'news:item', payload: { id: '2026-03-03-close-CN', region: 'cn' } }])
+  services.publish(ann.id, 'notification', 'next')
+  expect(payloadsOf(await other.batch())).toEqual(['next'])
+})
+
 test('events published while the stored ones go out come once each, in order, and no more than asked at a time', async () => {
   const { services, ann } = await start()
   let count = 0

@@ -1,0 +1,45 @@
+import { readDay, type Dataset } from '#local-services/data/reference/Dataset.ts'
+import { readChoice, readText, readWhole } from '#local-services/http/readRequest.ts'
+import { invalid } from '#local-services/http/Refusal.ts'
+import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
+import { MAX_NEWS_ITEMS, type NewsItem } from '#packages/core/wire/news.ts'
+
+const DEFAULT_ITEMS = 100
+/** How far back a search goes without a start date, and how far it may go. */
+const SEARCHED_DAYS = { usual: 30, most: 400 }
+const MAX_KEYWORD_LENGTH = 64
+
+/** The filters are those that `NewsItem` describes. */
+export function newsOf(source: NewsItem['source']): Dataset {
+  return ({ market, query, nowMs }) => {
+    const limit = readWhole('limit', query['limit'], 1, MAX_NEWS_ITEMS) ?? DEFAULT_ITEMS
+    const region = query['region'] && readChoice('region', query['region'], ['cn', 'global'])
+    const code = upperText(query['ts_code'])
+    const keyword = lowerText(readText('keyword', query['keyword'] ?? '', MAX_KEYWORD_LENGTH))
+    const last = Math.min(readDay(query, 'end_date') ?? Infinity, market.catalogueAt(nowMs).day)
+    const first = readDay(query, 'start_date') ?? last - SEARCHED_DAYS.usual + 1
+    if (last - first >= SEARCHED_DAYS.most)
+      throw invalid(`start_date may lie ${SEARCHED_DAYS.most} days before end_date at most.`)
+
+    const passes = (item: NewsItem) =>
+      item.source === source &&
+      (!region || item.region === region) &&
+      (!code || item.topics.some((topic) => topic.code.toUpperCase() === code)) &&
+      (!keyword ||
+        [item.title, item.content, ...item.topics.map(({ name }) => name)].some((text) =>
+          text.toLowerCase().includes(keyword),
+        ))
+    function* rows() {
+      let count = 0
+      for (let day = last; day >= first; day--) {
+        for (const item of yield* market.news.on(day, nowMs)) {
+          if (!passes(item)) continue
+          yield { ...item }
+          if (++count === limit) return
+        }
+        yield
+      }
+    }
+    return { rows: rows(), range: { first, last } }
+  }
+}
