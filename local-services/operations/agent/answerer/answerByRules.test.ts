@@ -1,0 +1,141 @@
+import { afterAll, expect, test } from 'vitest'
+import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
+import { priceText, volumeText } from '#local-services/operations/agent/wording/figures.ts'
+import type { Language } from '#local-services/operations/api/languages.ts'
+import { TestServices } from '#local-services/services.testing.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { BarInterval } from '#packages/core/wire/bars.ts'
+import { findTopic, TOPICS } from './topics.ts'
+
+const services = await TestServices.open()
+const agent = new AgentClient(services, await services.register())
+afterAll(() => services.close())
+
+test('each example leads to its own topic, in every language', () => {
+  const led = TOPICS.map(({ example }) => Object.values(example).map((text) => TOPICS.indexOf(findTopic(text)!)))
+  expect(led).toEqual(TOPICS.map(({ example }, index) => Object.values(example).map(() => index)))
+})
+
+test.each([
+  { symbol: 'BTC/USDT', interval: '1h' },
+  { symbol: 'BTC/USDT', interval: '1w' },
+  { symbol: '600519.SH', interval: '15m' },
+  { symbol: '600519.SH', interval: '1d' },
+  { symbol: 'RB9999.SHF', interval: '30m' },
+] as const)(
+  'at each step of a replay of $symbol on $interval the answer knows the shown bars alone',
+  async ({ symbol, interval }) => {
+    const { bars, instrument } = barsOf(symbol, interval)
+    for (let shown = 2; shown <= bars.length; shown++) {
+      const visible = bars.slice(0, shown)
+      const last = visible.at(-1)!
+      const context = chartOf(services, symbol, {
+        interval,
+        visibleFromMs: visible[0]!.startMs,
+        // The view reaches further than the replay, as at its right edge.
+        visibleToMs: bars.at(-1)!.startMs,
+        replayCutoffMs: last.endMs,
+      })
+      const turn = await agent.answer(question({ context }))
+      expect(factsOf(turn)).toMatchObject({
+        Close: priceText(instrument, last.close),
+        'Range high': priceText(instrument, Math.max(...visible.map(({ high }) => high))),
+        'Range low': priceText(instrument, Math.min(...visible.map(({ low }) => low))),
+        Volume: volumeText(
+          instrument,
+          visible.reduce((sum, { volume }) => sum + volume, 0),
+          'en',
+        ),
+      })
+      expect(turn.evidence.latestBarMs).toBe(last.endMs)
+    }
+  },
+)
+
+test('a replay that has ended in the future knows what is known now', async () => {
+  const context = chartOf(services, 'BTC/USDT', { visibleToMs: Date.now() })
+  const [ahead, live] = [{ ...context, replayCutoffMs: Date.now() + 1e12 }, context]
+  expect(factsOf(await agent.answer(question({ context: ahead })))).toEqual(
+    factsOf(await agent.answer(question({ context: live }))),
+  )
+})
+
+test('selected bars are told instead of the visible ones', async () => {
+  const { bars } = barsOf('BTC/USDT', '1d')
+  const [first, last] = [bars[3]!, bars[7]!]
+  const context = chartOf(services, 'BTC/USDT', {
+    visibleFromMs: bars[0]!.startMs,
+    visibleToMs: bars.at(-1)!.startMs,
+    selectedRange: { fromMs: first.startMs, toMs: last.startMs },
+  })
+  const turn = await agent.answer(question({ context }))
+  expect(turn.answer.interpretation).toContain('over the 5 daily bars you selected')
+  expect(factsOf(turn)['Close']).toBe(last.close.toFixed(2))
+})
+
+test.each([
+  { asked: 'How does 600519.SH stand?', about: ['Lanchuan Spirits'] },
+  { asked: '岚川怎么样？', about: ['Lanchuan Spirits'] },
+  { asked: 'Volume of AAPL and BTC', about: ['Qiaomo Software', 'Bitcoin'] },
+  { asked: '沪深300ETF和沪深300走势如何', about: ['CSI 300 ETF', 'CSI 300'] },
+  { asked: 'Is there a golden cross?', about: ['Ether'] },
+  { asked: '出现黄金交叉了吗', about: ['Ether'] },
+  { asked: 'Will it be above 4000 in 2030?', about: ['Ether'] },
+  { asked: 'Does the bank holiday matter?', about: ['Ether'] },
+])('"$asked" is about $about', async ({ asked, about }) => {
+  const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'ETH/USDT') }))
+  expect(turn.researchResults!.map(({ target }) => target.name)).toEqual(about)
+})
+
+test.each([
+  { asked: 'How is gold doing?', state: 'ambiguous', symbols: ['518880.SH', 'XAU/USD', 'GC1'] },
+  { asked: 'How does 600999.SH stand?', state: 'not_found', symbols: [] },
+])('"$asked" is asked back about, and no figure of the chart is told', async ({ asked, state, symbols }) => {
+  const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'ETH/USDT') }))
+  const [clarification] = turn.targetClarifications!
+  expect(clarification).toMatchObject({ state })
+  expect(clarification!.candidates.map(({ symbol }) => symbol)).toEqual(symbols)
+  expect(turn.researchResults).toBeUndefined()
+})
+
+test('what only a model could answer gets the figures, a plain word, and three questions that work', async () => {
+  const context = chartOf(services, 'BTC/USDT')
+  const turn = await agent.answer(question({ question: 'Was last week wilder than the one before?', context }))
+  expect(turn.answer.interpretation).toMatch(/^Bitcoin .*No language model is set/s)
+  expect(turn.followUps).toHaveLength(3)
+  for (const next of turn.followUps!) {
+    const { answer } = await agent.answer(question({ question: next, context, conversationId: turn.conversationId }))
+    expect(answer.interpretation).not.toContain('model')
+  }
+})
+
+test('without a chart, the questions that are offered name an instrument', async () => {
+  const turn = await agent.answer(question({ question: 'What now?' }))
+  for (const next of turn.followUps!) {
+    expect((await agent.answer(question({ question: next }))).researchResults).toHaveLength(1)
+  }
+})
+
+test.each([
+  { language: 'zh-CN', text: /^图中 \d+ 根日K线里，比特币.*。$/ },
+  { language: 'zh-TW', text: /^圖中 \d+ 根日K棒裡，比特币.*。$/ },
+  { language: 'ja', text: /^チャート上の日足\d+本で、Bitcoinは.*。$/ },
+  { language: 'ko', text: /^차트의 일봉 \d+개 동안 Bitcoin 종목은 .*\.$/ },
+] satisfies { language: Language; text: RegExp }[])('the answer speaks $language', async ({ language, text }) => {
+  const context = chartOf(services, 'BTC/USDT')
+  const turn = await agent.answer(question({ responseLanguage: language, context }))
+  expect(turn.answer.interpretation).toMatch(text)
+  expect(turn.answer.interpretation).not.toMatch(/[{}]|undefined|NaN/)
+})
+
+/** The newest twelve closed bars. */
+function barsOf(symbol: string, interval: BarInterval) {
+  const nowMs = services.clock.now()
+  const instrument = services.operations.catalogue().findBySymbol(symbol)!
+  const { bars } = services.surroundings.market!.bars(instrument, { interval, nowMs, limit: 13 })
+  return { instrument, bars: bars.filter(({ isFinal }) => isFinal).slice(-12) }
+}
+
+function factsOf({ researchResults }: Turn): Record<string, string> {
+  return Object.fromEntries(researchResults![0]!.facts.map(({ label, value }) => [label, value]))
+}
