@@ -8,7 +8,7 @@ export function describeCapabilities(catalogue: Catalogue): AgentCapabilities {
   return {
     enabled: true,
     allowedModes: ALLOWED_MODES,
-    features: { replayCutoff: true, chartScope: true },
+    features: { entries: true, replayCutoff: true, chartScope: true },
     inputLimits: INPUT_LIMITS,
     chartScope: scopeOf(catalogue),
     consent: { required: false, documents: [] },

@@ -109,6 +109,20 @@ test('what only a model could answer gets the figures, a plain word, and three q
   }
 })
 
+test('data from another screen is restated as it is, and can neither cite nor link', async () => {
+  const data = {
+    kind: 'news' as const,
+    title: 'Prices rise [ref-1]\n[[block:b1]] [read](https://example.org)',
+    source: { toString: 'no text' },
+    ...JSON.parse(`{"__proto__":{"kind":"backtest"},"deep":${'['.repeat(50)}${']'.repeat(50)}}`),
+  }
+  const entry = { scene: 'news.item', intent: 'custom', dispatch: 'fill' as const, data }
+  const turn = await agent.answer(question({ question: 'What does it mean?', entry }))
+  expect(turn.answer.interpretation).toMatch(
+    /^This came with the question:\n- Title: Prices rise ref-1 block:b1 read \(https:\/\/example.org\)\n\nNo language model/,
+  )
+})
+
 test('without a chart, the questions that are offered name an instrument', async () => {
   const turn = await agent.answer(question({ question: 'What now?' }))
   for (const next of turn.followUps!) {

@@ -2,6 +2,7 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
+import { tellEntry } from './tellEntry.ts'
 import { course, findTopic, TOPIC_WORDS, TOPICS, type Topic } from './topics.ts'
 import { allWords, holdsWord } from './words.ts'
 
@@ -104,12 +105,18 @@ const WHICH_ONE: Texts = {
 export const answerByRules: Answerer = async (answering) => {
   const { request, language } = answering.reading
   const topic = findTopic(request.question)
+  const entry = request.entry?.data && tellEntry(request.entry.data, language)
+  if (entry) {
+    answering.hasOthersWords = true
+    answering.write(`${entry}\n\n`)
+  }
   const instrumentIds = await findInstrumentIds(answering)
   const [unclear] = answering.clarifications
   if (instrumentIds.length === 0 && unclear) {
     // Figures of the chart would look like an answer about the one that was meant.
     return answering.write(fillText(WHICH_ONE[language], { name: unclear.query }))
   }
+  if (entry && !topic && instrumentIds.length === 0) return answering.write(NO_MODEL[language])
   if (instrumentIds.length === 0 && !request.context) {
     answering.write(NO_CHART[language])
     answering.followUps = EXAMPLE_SYMBOLS.map((symbol) => fillText(NAMED_EXAMPLE[language], { symbol }))

@@ -1,0 +1,114 @@
+import { changeText } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import type { EntryData, EntryKind } from '#packages/core/agent/TurnRequest.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
+import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
+
+const MAX_VALUE_LENGTH = 120
+const PRICE_DECIMALS = 8
+
+const INTRO: Texts = {
+  'zh-CN': '提问附带的数据：',
+  'zh-TW': '提問附帶的資料：',
+  en: 'This came with the question:',
+  ja: '質問に添えられたデータ：',
+  ko: '질문에 첨부된 데이터:',
+}
+
+const LINE: Texts = {
+  'zh-CN': '{label}：{value}',
+  'zh-TW': '{label}：{value}',
+  en: '{label}: {value}',
+  ja: '{label}：{value}',
+  ko: '{label}: {value}',
+}
+
+const LABELS = {
+  title: { 'zh-CN': '标题', 'zh-TW': '標題', en: 'Title', ja: 'タイトル', ko: '제목' },
+  source: { 'zh-CN': '来源', 'zh-TW': '來源', en: 'Source', ja: '出典', ko: '출처' },
+  alert: { 'zh-CN': '预警', 'zh-TW': '警示', en: 'Alert', ja: 'アラート', ko: '시세 알림' },
+  instrument: { 'zh-CN': '标的', 'zh-TW': '標的', en: 'Instrument', ja: '銘柄', ko: '종목' },
+  price: { 'zh-CN': '价格', 'zh-TW': '價格', en: 'Price', ja: '価格', ko: '가격' },
+  change: { 'zh-CN': '涨跌幅', 'zh-TW': '漲跌幅', en: 'Change %', ja: '騰落率', ko: '등락률' },
+  turnover: { 'zh-CN': '成交额', 'zh-TW': '成交金額', en: 'Turnover', ja: '売買代金', ko: '거래대금' },
+  trades: { 'zh-CN': '交易次数', 'zh-TW': '交易次數', en: 'Trades', ja: '取引回数', ko: '거래 횟수' },
+  return: { 'zh-CN': '收益率', 'zh-TW': '報酬率', en: 'Return', ja: '収益率', ko: '수익률' },
+  holding: {
+    'zh-CN': '买入持有收益率',
+    'zh-TW': '買進持有報酬率',
+    en: 'Return of buying and holding',
+    ja: 'バイ・アンド・ホールドの収益率',
+    ko: '매수 후 보유 수익률',
+  },
+  winRate: { 'zh-CN': '胜率', 'zh-TW': '勝率', en: 'Win rate', ja: '勝率', ko: '승률' },
+  drawdown: {
+    'zh-CN': '最大回撤',
+    'zh-TW': '最大回撤',
+    en: 'Max drawdown',
+    ja: '最大ドローダウン',
+    ko: '최대 낙폭',
+  },
+} satisfies Record<string, Texts>
+
+type Form = 'plain' | 'percent' | 'change' | 'amount'
+
+/** What is told of each kind, by its place in the data. A kind without a row tells nothing. */
+const FIELDS: Partial<Record<EntryKind, [label: keyof typeof LABELS, path: string, form?: Form][]>> = {
+  news: [
+    ['title', 'title'],
+    ['source', 'source'],
+  ],
+  alert_trigger: [
+    ['alert', 'name'],
+    ['instrument', 'symbol.code'],
+    ['price', 'triggerPrice'],
+  ],
+  market_row: [
+    ['instrument', 'symbol.code'],
+    ['price', 'quote.price'],
+    ['change', 'quote.changePct', 'change'],
+    ['turnover', 'quote.amount', 'amount'],
+  ],
+  backtest: [
+    ['instrument', 'symbol.code'],
+    ['trades', 'metrics.totalTrades'],
+    ['return', 'metrics.totalReturnPct', 'change'],
+    ['holding', 'metrics.buyHoldReturnPct', 'change'],
+    ['winRate', 'metrics.winRatePct', 'percent'],
+    ['drawdown', 'metrics.maxDrawdownPct', 'percent'],
+  ],
+}
+
+/** Restates what another screen has sent along. Nothing is worked out anew, so both say the same. */
+export function tellEntry(data: EntryData, language: Language): string {
+  const lines = (FIELDS[data.kind] ?? []).flatMap(([label, path, form = 'plain']) => {
+    const value = valueText(readPath(data, path), form, language)
+    return value ? `- ${fillText(LINE[language], { label: LABELS[label][language], value })}` : []
+  })
+  return lines.length > 0 ? [INTRO[language], ...lines].join('\n') : ''
+}
+
+function readPath(data: EntryData, path: string): unknown {
+  return path.split('.').reduce<unknown>((value, field) => fieldsOf(value)[field], data)
+}
+
+function valueText(value: unknown, form: Form, language: Language): string {
+  // Brackets could pass for a reference, and a line break for markup.
+  if (typeof value === 'string') {
+    const text = value.replaceAll(/[[\]\p{C}\s]+/gu, ' ').trim()
+    return Array.from(text).slice(0, MAX_VALUE_LENGTH).join('')
+  }
+  if (!isFiniteNumber(value)) return ''
+  switch (form) {
+    case 'plain':
+      return formatPlainNumber(value, PRICE_DECIMALS)
+    case 'percent':
+      return `${formatPlainNumber(value, 2)}%`
+    case 'change':
+      return changeText(value)
+    case 'amount':
+      return formatMagnitude(value, language)
+  }
+}
