@@ -6,6 +6,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { MAX_ALERT_CONDITIONS } from '#packages/core/alerts/Alert.ts'
 import { ALERT_TIMEFRAMES } from '#packages/core/alerts/alertIndicators.ts'
 import { buildDefaultMountedIndicators } from '#packages/core/analysis/resonance.ts'
+import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
+import { sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { MAX_ALERTS_OF_ACCOUNT, MAX_WEBHOOK_SECRET_LENGTH, type CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { MAX_PATTERN_LOOKBACK, MAX_RESONANCE_ITEMS, MAX_RESONANCE_TIMEFRAMES } from '#packages/core/wire/analyses.ts'
@@ -23,6 +25,8 @@ import { beijing, COIN, SHARE } from './data/dataService.testing.ts'
 import type { Body } from './http/readRequest.ts'
 import { TICK_MS } from './market/prices/DayPath.ts'
 import { SimulatedMarket } from './market/SimulatedMarket.ts'
+import { chartOf, question } from './operations/agent/agent.testing.ts'
+import { INPUT_LIMITS } from './operations/agent/readTurnRequest.ts'
 import { ruleOf } from './operations/alerts/alerts.testing.ts'
 import { commentsKindOf } from './operations/community/CommunityVisit.ts'
 import { TestServices } from './services.testing.ts'
@@ -66,6 +70,7 @@ await timeWorkspaceRoutes()
 await timeCommunityRoutes()
 await timeTicksUnderLoad()
 await timeAlertRoutes()
+await timeAgentRoutes()
 globalThis.gc!()
 const { heapUsed, arrayBuffers } = process.memoryUsage()
 const name = `the heap after all of them (and ${Math.round(arrayBuffers / MIB)} MB in typed arrays)`
@@ -295,6 +300,29 @@ async function timeAlertRoutes(): Promise<void> {
   await time('restoring one', `${path}/snapshots/2/activate`, { body: { ruleVersion: 21 } })
   await time('a change of its channels', path, { method: 'PATCH', body: { ruleVersion: 22, notifyPush: true } })
   await time('a webhook secret', OPERATIONS.alertSecrets, { body: { secret: 'x'.repeat(MAX_WEBHOOK_SECRET_LENGTH) } })
+}
+
+async function timeAgentRoutes(): Promise<void> {
+  await time('the first look at what the agent can do', `${CHART_AGENT_ROOT}/capabilities`)
+  await services.operations.agent.load()
+  const visible = { interval: '1m', visibleFromMs: 1, visibleToMs: START_MS }
+  const context = chartOf(services, 'BTC/USDT', visible)
+  const asked = question({ context, question: '问'.repeat(4000) })
+  const body = { ...asked, userDrawings: 'x'.repeat(INPUT_LIMITS.maxRequestBytes - 13_000) }
+  await time('the largest question, about all minutes of a coin', `${CHART_AGENT_ROOT}/turns/stream`, { body })
+
+  const { id, token: ownerToken } = await services.register()
+  const { store } = services.operations.agent
+  const text = '答'.repeat(300_000)
+  const conversationId = 'long'
+  for (const turnId of listOf(30, String)) {
+    const ticket = { id: turnId, owner: id, conversationId, requestHash: '', question: 'x' }
+    store.admit(ticket)
+    const turn = sampleTurn(undefined, { answer: { interpretation: text, facts: [], unknowns: [] } })
+    store.answer(ticket, { turn, hasOthersWords: false })
+  }
+  const headers = { Authorization: `Bearer ${ownerToken}` }
+  await time('a conversation of 30 MB', `${CHART_AGENT_ROOT}/conversations/${conversationId}`, { headers })
 }
 
 function time(what: string, path: string, { body, ...sending }: Sending = {}): Promise<void> {

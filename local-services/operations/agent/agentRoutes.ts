@@ -1,3 +1,4 @@
+import { hash } from 'node:crypto'
 import { callerOf } from '#local-services/http/callerOf.ts'
 import { readWhole, type Body } from '#local-services/http/readRequest.ts'
 import { mapLazily, succeedWithList } from '#local-services/http/succeedWithList.ts'
@@ -7,7 +8,6 @@ import { Failure, languageOf } from '#local-services/operations/api/failures.ts'
 import { findLanguage } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
-import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
 import { describeCapabilities } from './describeCapabilities.ts'
 import { readIdempotencyKey, readTurnRequest } from './readTurnRequest.ts'
 import type { TurnFrames } from './turns/LiveTurn.ts'
@@ -70,5 +70,5 @@ export function addAgentRoutes(api: Api, operations: Operations): void {
 
 /** The client adds `resumableStream` when it sends, so that field says nothing about the question. */
 function hashRequest({ resumableStream: _resumableStream, ...request }: Body): string {
-  return sha256Hex(JSON.stringify(request))
+  return hash('sha256', JSON.stringify(request))
 }

@@ -3,69 +3,21 @@ import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
 import { tellEntry } from './tellEntry.ts'
-import { course, findTopic, TOPIC_WORDS, TOPICS, type Topic } from './topics.ts'
-import { allWords, holdsWord } from './words.ts'
+import { course, findTopic, TOPICS, type Topic } from './topics.ts'
+import { anyWordOf, holdsAny } from './words.ts'
 
 const MAX_FOLLOW_UPS = AGENT_SCHEMA_LIMITS.Turn.followUps.maxItems
 /** A longer list of instruments would not read as an answer any more. */
 const MAX_INSTRUMENTS = 3
 
 /** Words that ask for a reason, a forecast or advice. The figures are told then too, but they don't answer. */
-const BEYOND_FIGURES: Texts<string[]> = {
-  'zh-CN': [
-    '为什么',
-    '为何',
-    '原因',
-    '预测',
-    '会不会',
-    '会涨',
-    '会跌',
-    '明天',
-    '下周',
-    '应该',
-    '该不该',
-    '能买',
-    '买入',
-    '卖出',
-    '建议',
-    '新闻',
-  ],
-  'zh-TW': [
-    '為什麼',
-    '為何',
-    '原因',
-    '預測',
-    '會不會',
-    '會漲',
-    '會跌',
-    '明天',
-    '下週',
-    '應該',
-    '該不該',
-    '能買',
-    '買進',
-    '賣出',
-    '建議',
-    '新聞',
-  ],
-  en: [
-    'why',
-    'because',
-    'will',
-    'predict',
-    'forecast',
-    'tomorrow',
-    'next week',
-    'should',
-    'buy',
-    'sell',
-    'advice',
-    'news',
-  ],
-  ja: ['なぜ', '理由', '予想', '予測', '明日', '来週', 'べき', '買い', '売り', 'ニュース'],
-  ko: ['왜', '이유', '예측', '전망', '내일', '다음 주', '사야', '팔아야', '매수', '매도', '뉴스'],
-}
-const BEYOND_WORDS = allWords(BEYOND_FIGURES)
+const BEYOND_FIGURES = anyWordOf({
+  'zh-CN': '为什么|为何|原因|预测|会不会|会涨|会跌|明天|下周|应该|该不该|能买|买入|卖出|建议|新闻',
+  'zh-TW': '為什麼|為何|原因|預測|會不會|會漲|會跌|明天|下週|應該|該不該|能買|買進|賣出|建議|新聞',
+  en: 'why|because|will|predict|forecast|tomorrow|next week|should|buy|sell|advice|news',
+  ja: 'なぜ|理由|予想|予測|明日|来週|べき|買い|売り|ニュース',
+  ko: '왜|이유|예측|전망|내일|다음 주|사야|팔아야|매수|매도|뉴스',
+})
 
 const NO_MODEL: Texts = {
   'zh-CN': '这里没有设置语言模型，所以只能回答图表上的数字。',
@@ -125,7 +77,7 @@ export const answerByRules: Answerer = async (answering) => {
 
   await answerEach(answering, topic ?? course, instrumentIds)
   const isAnswered = topic !== undefined || instrumentIds.length > 0
-  if (!isAnswered || BEYOND_WORDS.some((word) => holdsWord(request.question, word))) {
+  if (!isAnswered || holdsAny(request.question, BEYOND_FIGURES)) {
     answering.write(`\n\n${NO_MODEL[language]}`)
   }
   // These ask about the chart, whatever instrument this answer was about.
@@ -139,7 +91,7 @@ async function findInstrumentIds(answering: Answering): Promise<string[]> {
   const mentioned = mentions.filter(({ kind }) => kind === 'instrument').map(({ id }) => id)
   const chosen = presetTarget ? [presetTarget.instrumentId] : mentioned
   if (chosen.length > 0) return chosen.slice(0, MAX_INSTRUMENTS)
-  const names = namesInQuestion(question, markets.catalogue, TOPIC_WORDS).slice(0, MAX_INSTRUMENTS)
+  const names = namesInQuestion(question, markets.catalogue).slice(0, MAX_INSTRUMENTS)
   const instruments = names.length > 0 ? await answering.use('find_instruments', { names }) : []
   return (instruments ?? []).map(({ instrumentId }) => instrumentId)
 }

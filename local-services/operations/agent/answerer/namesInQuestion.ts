@@ -1,7 +1,19 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
-import { withoutWords } from './words.ts'
+import { TOPICS } from './topics.ts'
+import { anyWordOf, holdsAny } from './words.ts'
+
+const TOPIC_WORDS = anyWordOf(...TOPICS.map(({ words }) => words))
+
+/** Words that say nothing about what is asked. What is left of a question without them can be a name. */
+const FILLERS = anyWordOf({
+  'zh-CN': '帮我|请问|请|看看|看一下|一下|这个|那个|这张|图表|最近|现在|今天|目前|怎么|样|的|呢|吗|了|和',
+  'zh-TW': '幫我|請問|請|看看|看一下|一下|這個|那個|這張|圖表|最近|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和',
+  en: "how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|me|been|there|where|much|chart",
+  ja: 'ですか|ください|について|教えて|チャート|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か',
+  ko: '어떤가요|어때요|어때|알려줘|알려주세요|차트|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
+})
 
 /** What may be a symbol or a code: AAPL, 600519.SH, BTC/USDT, okx:BTCUSDT, AU(T+D).SGE. */
 const SYMBOL = /[a-z\d]+(?:\(t\+d\))?(?:[.:/][a-z\d]+)*/gi
@@ -18,7 +30,7 @@ const MAX_NAME_LENGTH = 40
  * The parts of a question that name instruments, as they were written. A short name counts only when nothing else but
  * known words is left of the question: "How is Lanchuan doing?", but not "Does the bank holiday matter?"
  */
-export function namesInQuestion(question: string, catalogue: Catalogue, topicWords: readonly string[]): string[] {
+export function namesInQuestion(question: string, catalogue: Catalogue): string[] {
   const names: string[] = []
   const take = (name: string) => {
     names.push(name)
@@ -26,12 +38,14 @@ export function namesInQuestion(question: string, catalogue: Catalogue, topicWor
   }
   const withoutSymbols = question.replaceAll(SYMBOL, (text) => (isSymbol(text, catalogue) ? take(text) : text))
   // A golden cross is not about gold.
-  let rest = withoutWords(withoutSymbols, topicWords)
-  for (const { name, pattern } of fullNamesOf(catalogue)) {
-    if (rest.toLowerCase().includes(name)) rest = rest.replace(pattern, take)
-  }
+  const named = withoutSymbols.replaceAll(TOPIC_WORDS, ' ')
+  const lowerCase = named.toLowerCase()
+  const rest = fullNamesOf(catalogue)
+    .filter(({ name }) => lowerCase.includes(name))
+    .reduce((text, { pattern }) => text.replace(pattern, take), named)
   if (names.length > 0) return [...new Set(names)]
-  const left = withoutWords(rest)
+  const left = rest
+    .replaceAll(FILLERS, ' ')
     .replaceAll(/[^\p{L}\d&%+\-./: ]/gu, ' ')
     .replaceAll(/\s+/g, ' ')
     .trim()
@@ -44,7 +58,7 @@ export function namesInQuestion(question: string, catalogue: Catalogue, topicWor
 }
 
 function isSymbol(text: string, catalogue: Catalogue): boolean {
-  if (SHORT_NUMBER.test(text)) return false
+  if (SHORT_NUMBER.test(text) || holdsAny(text, FILLERS) || holdsAny(text, TOPIC_WORDS)) return false
   if (QUALIFIED_CODE.test(text) || lookUp(catalogue, text).length > 0) return true
   return TICKER.test(text) && lookUp(catalogue, `${text}/USDT`).length > 0
 }

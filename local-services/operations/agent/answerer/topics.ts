@@ -3,7 +3,7 @@ import { tellLevels } from '#local-services/operations/agent/wording/tellFacts.t
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import type { Answering } from './Answering.ts'
 import { joinSentences, tellAverages, tellExtremes, tellMove, tellRange, tellVolume } from './tellSummary.ts'
-import { allWords, holdsWord } from './words.ts'
+import { anyWordOf, holdsAny } from './words.ts'
 
 const UNREADABLE: Texts = {
   'zh-CN': '读取不到这些K线，所以没有可以说明的数字。',
@@ -18,8 +18,8 @@ const UNREADABLE: Texts = {
  * it, so a row with special words stands above one with general words.
  */
 export interface Topic {
-  /** In lower case. People mix languages, so the words of all five count in every question. */
-  words: Texts<string[]>
+  /** With "|" between them. */
+  words: Texts
   /** Offered as a next question, and leads to this topic again. */
   example: Texts
   /** Writes the answer. `instrumentId` is an instrument that the question names; without one it is about the chart. */
@@ -28,11 +28,11 @@ export interface Topic {
 
 const volume: Topic = {
   words: {
-    'zh-CN': ['成交量', '量能', '放量', '缩量', '成交'],
-    'zh-TW': ['成交量', '量能', '爆量', '量縮', '成交'],
-    en: ['volume', 'volumes', 'traded', 'turnover'],
-    ja: ['出来高', '商い'],
-    ko: ['거래량'],
+    'zh-CN': '成交量|量能|放量|缩量|成交',
+    'zh-TW': '成交量|量能|爆量|量縮|成交',
+    en: 'volume|volumes|traded|turnover',
+    ja: '出来高|商い',
+    ko: '거래량',
   },
   example: {
     'zh-CN': '成交量有什么变化？',
@@ -46,11 +46,11 @@ const volume: Topic = {
 
 const averages: Topic = {
   words: {
-    'zh-CN': ['均线', '移动平均', '金叉', '死叉', '黄金交叉', '死亡交叉'],
-    'zh-TW': ['均線', '移動平均', '金叉', '死叉', '黃金交叉', '死亡交叉'],
-    en: ['average', 'averages', 'moving average', 'moving averages', 'ma', 'golden cross', 'death cross'],
-    ja: ['移動平均線', '移動平均', 'ゴールデンクロス', 'デッドクロス'],
-    ko: ['이동평균선', '이동평균', '이평선', '골든크로스', '데드크로스'],
+    'zh-CN': '均线|移动平均|金叉|死叉|黄金交叉|死亡交叉',
+    'zh-TW': '均線|移動平均|金叉|死叉|黃金交叉|死亡交叉',
+    en: 'average|averages|moving average|moving averages|ma|golden cross|death cross',
+    ja: '移動平均線|移動平均|ゴールデンクロス|デッドクロス',
+    ko: '이동평균선|이동평균|이평선|골든크로스|데드크로스',
   },
   example: {
     'zh-CN': '价格在均线上方还是下方？',
@@ -64,23 +64,11 @@ const averages: Topic = {
 
 const levels: Topic = {
   words: {
-    'zh-CN': ['关键位', '关键价位', '支撑', '阻力', '压力位', '最高', '最低', '高点', '低点', '区间'],
-    'zh-TW': ['關鍵價位', '關鍵位', '支撐', '壓力', '最高', '最低', '高點', '低點', '區間'],
-    en: [
-      'level',
-      'levels',
-      'key level',
-      'key levels',
-      'support',
-      'resistance',
-      'high',
-      'low',
-      'highs',
-      'lows',
-      'range',
-    ],
-    ja: ['支持線', '抵抗線', 'サポート', 'レジスタンス', '高値', '安値', '値幅', '節目'],
-    ko: ['가격대', '지지선', '저항선', '지지', '저항', '고가', '저가', '고점', '저점'],
+    'zh-CN': '关键位|关键价位|支撑|阻力|压力位|最高|最低|高点|低点|区间',
+    'zh-TW': '關鍵價位|關鍵位|支撐|壓力|最高|最低|高點|低點|區間',
+    en: 'level|levels|key level|key levels|support|resistance|high|low|highs|lows|range',
+    ja: '支持線|抵抗線|サポート|レジスタンス|高値|安値|値幅|節目',
+    ko: '가격대|지지선|저항선|지지|저항|고가|저가|고점|저점',
   },
   example: {
     'zh-CN': '关键价位在哪里？',
@@ -95,63 +83,11 @@ const levels: Topic = {
 /** How the chart, the selected bars or a named instrument stands. The tool chooses the selection when there is one. */
 export const course: Topic = {
   words: {
-    'zh-CN': [
-      '怎么样',
-      '如何',
-      '怎样',
-      '走势',
-      '行情',
-      '表现',
-      '现价',
-      '价格',
-      '股价',
-      '涨跌',
-      '趋势',
-      '选中',
-      '这段',
-      '这几根',
-      '概况',
-      '总结',
-    ],
-    'zh-TW': [
-      '怎麼樣',
-      '如何',
-      '怎樣',
-      '走勢',
-      '行情',
-      '表現',
-      '現價',
-      '價格',
-      '股價',
-      '漲跌',
-      '趨勢',
-      '選取',
-      '這段',
-      '這幾根',
-      '概況',
-      '總結',
-    ],
-    en: [
-      'stand',
-      'stands',
-      'standing',
-      'doing',
-      'chart look',
-      'it look',
-      'this look',
-      'trend',
-      'price',
-      'summary',
-      'summarize',
-      'overview',
-      'performed',
-      'selected',
-      'selection',
-      'these bars',
-      'happened here',
-    ],
-    ja: ['どう', '値動き', '推移', 'トレンド', '価格', '株価', '現在値', '概要', '状況', '選択', 'この区間'],
-    ko: ['어때', '어떤가요', '추세', '흐름', '가격', '주가', '현재가', '시세', '요약', '선택한', '이 구간'],
+    'zh-CN': '怎么样|如何|怎样|走势|行情|表现|现价|价格|股价|涨跌|趋势|选中|这段|这几根|概况|总结',
+    'zh-TW': '怎麼樣|如何|怎樣|走勢|行情|表現|現價|價格|股價|漲跌|趨勢|選取|這段|這幾根|概況|總結',
+    en: 'stand|stands|standing|doing|chart look|it look|this look|trend|price|summary|summarize|overview|performed|selected|selection|these bars|happened here',
+    ja: 'どう|値動き|推移|トレンド|価格|株価|現在値|概要|状況|選択|この区間',
+    ko: '어때|어떤가요|추세|흐름|가격|주가|현재가|시세|요약|선택한|이 구간',
   },
   example: {
     'zh-CN': '这张图表走势如何？',
@@ -166,10 +102,10 @@ export const course: Topic = {
 
 export const TOPICS: readonly Topic[] = [volume, averages, levels, course]
 
-export const TOPIC_WORDS = TOPICS.flatMap(({ words }) => allWords(words))
+const patterns = new Map(TOPICS.map((topic) => [topic, anyWordOf(topic.words)]))
 
 export function findTopic(question: string): Topic | undefined {
-  return TOPICS.find(({ words }) => allWords(words).some((word) => holdsWord(question, word)))
+  return TOPICS.find((topic) => holdsAny(question, patterns.get(topic)!))
 }
 
 /** Sums the bars up, and tells what the topic is about. */
@@ -182,11 +118,7 @@ async function tellOf(
   const { language } = answering.reading
   const summary = await answering.use('calculate_summary', { instrumentId })
   if (!summary) return answering.write(UNREADABLE[language])
-  answering.write(
-    joinSentences(
-      sentences.map((tell) => tell(summary, language)),
-      language,
-    ),
-  )
+  const told = sentences.map((tell) => tell(summary, language))
+  answering.write(joinSentences(told, language))
   if (hasLevels) answering.addLevels(tellLevels(summary, language))
 }

@@ -1,8 +1,8 @@
+import { hash } from 'node:crypto'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { SERVICE_OWNER } from '#local-services/operations/storage/Documents.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
-import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
 
 const TURN = 'agentTurn'
 const CONVERSATION = 'agentConversation'
@@ -156,6 +156,6 @@ export class TurnStore {
  * two at the same moment can't start two.
  */
 export function turnIdOf(owner: string, idempotencyKey: string): string {
-  const digits = sha256Hex(`${owner}:${idempotencyKey}`)
+  const digits = hash('sha256', `${owner}:${idempotencyKey}`)
   return digits.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*$/, '$1-$2-$3-$4-$5')
 }
