@@ -3,17 +3,38 @@ import { newsOf } from '#local-services/data/news/newsDataset.ts'
 import { notFound, notImplemented } from '#local-services/http/Refusal.ts'
 import type { WithLazyList } from '#local-services/http/succeedWithList.ts'
 import { NEWS_DATASETS } from '#packages/core/wire/news.ts'
+import { upperText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceReply } from '#packages/core/wire/reference.ts'
+import { boardMomentum } from './boardMomentum.ts'
 import { boardFlows, boardMembers } from './boards.ts'
 import { marketHours, tradeCalendar, tradingDays, tradingSchedule } from './calendars.ts'
+import { boardTable, fundValueRow, indexWeights, industryMembers, industryTable } from './classifications.ts'
 import { auctionRow, dailyBasicRow, dailyRow, screenerRow } from './dailyRows.ts'
 import type { Dataset, DatasetRequest } from './Dataset.ts'
 import { topInstitutions, topList, traderDetails } from './dragonTables.ts'
+import {
+  COMMODITY_INDEX_SUFFIX,
+  commodityIndexDaily,
+  goldExchangeDaily,
+  holdingRanks,
+  settlementParameters,
+  warehouseStocks,
+  weeklyDetails,
+} from './futuresTables.ts'
 import { limitRow } from './limitRow.ts'
 import { outputSeries, priceSeries, releaseSchedule } from './macroTables.ts'
 import { fundBasics, indexBasics, stockBasics } from './listings.ts'
 import { connectFlows, connectTop10, exchangeTotals, marketDaily, marketFlow, moneyFlowRow } from './moneyFlows.ts'
+import { blockTradeRow, marginRow } from './shareDeals.ts'
+import { chipDistribution, chipPerformance, technicalFactors } from './shareSeries.ts'
 import { rowsByDay } from './rowsByDay.ts'
+
+const stockIndexDaily = rowsByDay('cn-index', dailyRow)
+
+const indexDaily: Dataset = (request) =>
+  upperText(request.query['ts_code']).endsWith(COMMODITY_INDEX_SUFFIX)
+    ? commodityIndexDaily(request)
+    : stockIndexDaily(request)
 
 const DATASETS: ReadonlyMap<string, Dataset> = new Map(
   Object.entries({
@@ -25,7 +46,7 @@ const DATASETS: ReadonlyMap<string, Dataset> = new Map(
     fund_basic: fundBasics,
     index_basic: indexBasics,
     daily: rowsByDay('cn-stock', dailyRow),
-    index_daily: rowsByDay('cn-index', dailyRow),
+    index_daily: indexDaily,
     daily_basic: rowsByDay('cn-stock', dailyBasicRow),
     limit_list_d: rowsByDay('cn-stock', limitRow),
     stk_auction: rowsByDay('cn-stock', auctionRow),
@@ -42,6 +63,22 @@ const DATASETS: ReadonlyMap<string, Dataset> = new Map(
     top_list: topList,
     top_inst: topInstitutions,
     hm_detail: traderDetails,
+    board_momentum: boardMomentum,
+    stk_factor: technicalFactors,
+    cyq_perf: chipPerformance,
+    cyq_chips: chipDistribution,
+    margin_detail: rowsByDay('cn-stock', marginRow),
+    block_trade: rowsByDay('cn-stock', blockTradeRow),
+    index_classify: industryTable,
+    index_member: industryMembers,
+    index_weight: indexWeights,
+    ths_index: boardTable,
+    fund_nav: rowsByDay('cn-etf', fundValueRow),
+    fut_wsr: warehouseStocks,
+    fut_settle: settlementParameters,
+    fut_holding: holdingRanks,
+    fut_weekly_detail: weeklyDetails,
+    sge_daily: goldExchangeDaily,
     cn_gdp: outputSeries,
     cn_cpi: priceSeries,
     cn_schedule: releaseSchedule,
@@ -51,11 +88,9 @@ const DATASETS: ReadonlyMap<string, Dataset> = new Map(
 
 /** Clients ask for these datasets, but the service does not provide them. They get 501 instead of 404. */
 const UNSERVED_DATASETS = new Set(
-  `balancesheet block_trade cashflow cyq_chips cyq_perf dividend express fina_indicator forecast fund_nav
-  fut_holding fut_settle fut_weekly_detail fut_wsr hk_fina_indicator income index_classify index_member
-  index_weight infoway_dividend_payout infoway_earning_status infoway_earnings infoway_revenue
-  infoway_security_intelligence infoway_statistics infoway_symbol_info margin_detail sge_daily share_float
-  stk_factor stk_holdernumber stk_holdertrade ths_index top10_floatholders top10_holders`.split(/\s+/),
+  `balancesheet cashflow dividend express fina_indicator forecast hk_fina_indicator income infoway_dividend_payout
+  infoway_earning_status infoway_earnings infoway_revenue infoway_security_intelligence infoway_statistics
+  infoway_symbol_info share_float stk_holdernumber stk_holdertrade top10_floatholders top10_holders`.split(/\s+/),
 )
 
 export function answerDataset(dataset: string, request: DatasetRequest): WithLazyList<ReferenceReply, 'rows'> {

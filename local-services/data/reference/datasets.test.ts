@@ -55,7 +55,7 @@ test.each([
     'index_daily?ts_code=000001.SH&start_date=20260227&end_date=20260309',
     [{ trade_date: '20260302' }, { trade_date: '20260227' }],
   ],
-  ['index_daily?ts_code=NHCI.NH', []],
+  ['index_daily?ts_code=NHXX.NH', []],
   ['daily?trade_date=20260301', []],
 ])('%s', async (dataset, expected) => {
   expect({ rows: await rowsOf(await startDataService(), dataset) }).toMatchObject({ rows: expected })

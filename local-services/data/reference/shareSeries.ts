@@ -1,0 +1,137 @@
+// Datasets that need the whole life of a share. They take `ts_code`, and dates like the daily tables.
+import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
+import { toColumns } from '#local-services/data/bars/Series.ts'
+import { compactDate } from '#local-services/data/dates.ts'
+import { invalid } from '#local-services/http/Refusal.ts'
+import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { ChipLadder } from '#local-services/market/chips/ChipLadder.ts'
+import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
+import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
+import { roundTo } from '#packages/core/math/roundTo.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
+import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+import { dailyBasicRow } from './dailyRows.ts'
+import { readDay, selectInstruments, type Dataset, type DatasetRequest } from './Dataset.ts'
+
+const MAX_CODES = 20
+const DEFAULT_SPAN_DAYS = 365
+/** More days than any share has traded. */
+const WHOLE_LIFE = 10_000
+const LEAST_CHIPS_PERCENT = 0.01
+
+interface ShareLife {
+  request: DatasetRequest
+  share: Instrument
+  /** Every day that has closed, oldest first. */
+  bars: MarketBar[]
+  /** The day of a bar, and whether it was asked for. */
+  dayOf: (bar: MarketBar) => Day
+  isAsked: (bar: MarketBar) => boolean
+}
+
+/** The indicators of the charts, with their usual parameters, beside the valuations of the same day. */
+export const technicalFactors = fromWholeLife(function* ({ request, share, bars, dayOf, isAsked }) {
+  const columns = toColumns(bars)
+  const valuesOf = (type: string, params = {}) =>
+    indicatorEngine.calculate(type, columns, params, share.displaySymbol).values
+  const [macd, kdj, boll, cci] = ['MACD', 'KDJ', 'BOLL', 'CCI'].map((type) => valuesOf(type))
+  const rsi = [6, 12, 24].map((period) => ({ period, series: valuesOf('RSI', { period })['rsi'] }))
+  yield undefined
+  for (let i = bars.length - 1; i >= 0; i--) {
+    if (!isAsked(bars[i]!)) continue
+    const at = (series: ArrayLike<number> | undefined) => {
+      const value = series?.[i] ?? NaN
+      return Number.isNaN(value) ? null : roundTo(value, 4)
+    }
+    yield {
+      ...dailyBasicRow({ market: request.market, instrument: share, day: dayOf(bars[i]!), nowMs: request.nowMs }),
+      macd_dif: at(macd!['dif']),
+      macd_dea: at(macd!['dea']),
+      macd: at(macd!['histogram']),
+      kdj_k: at(kdj!['k']),
+      kdj_d: at(kdj!['d']),
+      kdj_j: at(kdj!['j']),
+      ...Object.fromEntries(rsi.map(({ period, series }) => [`rsi_${period}`, at(series)])),
+      boll_upper: at(boll!['upper']),
+      boll_mid: at(boll!['middle']),
+      boll_lower: at(boll!['lower']),
+      cci: at(cci!['cci']),
+    }
+  }
+})
+
+/** At which prices the holders bought, as percentiles. `winner_rate` is the percentage that stands in profit. */
+export const chipPerformance = fromWholeLife(function* (life) {
+  const rows: ReferenceRow[] = []
+  let [lowest, highest] = [Infinity, 0]
+  for (const { bar, ladder } of climb(life)) {
+    lowest = Math.min(lowest, bar.low)
+    highest = Math.max(highest, bar.high)
+    if (!life.isAsked(bar)) continue
+    const costs = [5, 15, 50, 85, 95].map((part) => [`cost_${part}pct`, roundTo(ladder.priceBelow(part / 100), 2)])
+    rows.push({
+      ts_code: life.share.displaySymbol,
+      trade_date: compactDate(life.dayOf(bar)),
+      his_low: lowest,
+      his_high: highest,
+      ...Object.fromEntries(costs),
+      weight_avg: roundTo(ladder.average(), 2),
+      winner_rate: roundTo(100 * ladder.partBelow(bar.close), 2),
+    })
+    yield undefined
+  }
+  yield* rows.reverse()
+})
+
+/** The percentage of the shares that was bought at each price, on the last day asked for. */
+export const chipDistribution = fromWholeLife(function* (life) {
+  const last = life.bars.findLast(life.isAsked)
+  for (const { bar, ladder } of climb(life)) {
+    if (bar !== last) continue
+    yield* ladder.levels().flatMap(({ price, part }) =>
+      100 * part < LEAST_CHIPS_PERCENT
+        ? []
+        : {
+            ts_code: life.share.displaySymbol,
+            trade_date: compactDate(life.dayOf(bar)),
+            price: roundTo(price, 2),
+            percent: roundTo(100 * part, 2),
+          },
+    )
+    return
+  }
+})
+
+function* climb({ share, bars }: ShareLife): Iterable<{ bar: MarketBar; ladder: ChipLadder }> {
+  if (bars.length === 0) return
+  const [lowest, highest] = [Math.min(...bars.map(({ low }) => low)), Math.max(...bars.map(({ high }) => high))]
+  const ladder = new ChipLadder(lowest, highest, fundamentalsOf(share).floatShares)
+  for (const bar of bars) {
+    ladder.add(bar)
+    yield { bar, ladder }
+  }
+}
+
+function fromWholeLife(rowsOf: (life: ShareLife) => Iterable<ReferenceRow | undefined>): Dataset {
+  return (request) => {
+    const { market, query, nowMs } = request
+    if (!query['ts_code']) throw invalid('ts_code is needed.')
+    const shares = selectInstruments(request, 'cn-stock')
+    if (shares.length > MAX_CODES) throw invalid(`ts_code may list ${MAX_CODES} codes at most.`)
+    const today = market.catalogueAt(nowMs).day
+    const only = readDay(query, 'trade_date')
+    const last = only ?? readDay(query, 'end_date') ?? today
+    const first = only ?? readDay(query, 'start_date') ?? last - DEFAULT_SPAN_DAYS
+    function* rows() {
+      for (const share of shares) {
+        const page = market.bars(share, { interval: '1d', limit: WHOLE_LIFE, nowMs })
+        const dayOf = (bar: MarketBar) => MAINLAND.dayOfDailyBar(bar.startMs)
+        const isAsked = (bar: MarketBar) => dayOf(bar) >= first && dayOf(bar) <= last
+        yield undefined
+        yield* rowsOf({ request, share, bars: page.bars.filter(({ isFinal }) => isFinal), dayOf, isAsked })
+      }
+    }
+    return { rows: rows(), range: { first, last } }
+  }
+}
