@@ -1,7 +1,8 @@
 /** A backtest as CSV. Numbers have a decimal point, a plain minus and no grouping, so that a spreadsheet reads them. */
 import { t } from '#app/i18n/i18n.ts'
-import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
+import { formatFixed } from '#packages/core/numbers/decimals.ts'
+import { toCsv } from '#packages/core/records/toCsv.ts'
 import type { BacktestTrade } from '#scripts/backtest/BacktestResult.ts'
 import { formatQuantity, reportFormatFor, type ReportFormat } from '#scripts/report/reportFormat.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
@@ -104,12 +105,4 @@ function describeCommission({ config: { commission, commissionType }, symbol, ti
 
 function fixed(value: number, decimals: number): string {
   return value === Infinity ? '∞' : formatFixed(value, decimals)
-}
-
-function toCsv(rows: Row[]): string {
-  return rows.map((row) => row.map((field) => quoted(String(field))).join(',')).join('\n')
-}
-
-function quoted(field: string): string {
-  return /[",\r\n]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field
 }

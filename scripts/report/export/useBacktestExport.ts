@@ -5,9 +5,6 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 import { buildReportCsv, buildTradesCsv } from './backtestCsv.ts'
 
-/** Without it, spreadsheets read the file in the system's own encoding. */
-const BYTE_ORDER_MARK = '\uFEFF'
-
 const log = createLogger('BacktestExport')
 
 const FILES = {
@@ -21,7 +18,7 @@ export function useBacktestExport(result: BacktestReport | null | undefined) {
     if (!result) return
     const { name, build, doneKey } = tradesOnly ? FILES.trades : FILES.report
     try {
-      const file = new Blob([BYTE_ORDER_MARK, build(result)], { type: 'text/csv;charset=utf-8' })
+      const file = new Blob([build(result)], { type: 'text/csv;charset=utf-8' })
       saveFile(file, `${name}-${Date.now()}.csv`)
       notify.success(t(doneKey))
     } catch (error) {
