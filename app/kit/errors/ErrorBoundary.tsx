@@ -8,6 +8,8 @@ interface ErrorBoundaryProps {
   /** Shown in place of the recovery screen. Null shows nothing. */
   fallback?: ReactNode
   onError?: (error: Error, errorInfo: ErrorInfo) => void
+  /** Says in the report which part has failed. */
+  reportAs?: { source: string; [detail: string]: string }
 }
 
 interface ErrorBoundaryState {
@@ -32,7 +34,11 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     log.error('Caught error:', error, errorInfo)
     this.setState({ errorInfo })
     const componentStack = errorInfo.componentStack ?? undefined
-    getErrorReporter().captureException(error, { source: 'ErrorBoundary', componentStack })
+    getErrorReporter().captureException(error, {
+      source: 'ErrorBoundary',
+      ...this.props.reportAs,
+      componentStack,
+    })
     try {
       this.props.onError?.(error, errorInfo)
     } catch (failure) {

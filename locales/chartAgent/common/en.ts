@@ -1,4 +1,5 @@
 export default {
   beijingTime: 'Beijing time',
   localTime: 'local time',
+  undo: 'Undo',
 }

@@ -1,4 +1,5 @@
 export default {
   beijingTime: '北京時間',
   localTime: '現地時間',
+  undo: '元に戻す',
 }

@@ -1,4 +1,5 @@
 export default {
   beijingTime: '北京时间',
   localTime: '本地时间',
+  undo: '撤销',
 }

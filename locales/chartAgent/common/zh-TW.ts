@@ -1,4 +1,5 @@
 export default {
   beijingTime: '北京時間',
   localTime: '當地時間',
+  undo: '復原',
 }

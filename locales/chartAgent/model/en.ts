@@ -1,3 +1,4 @@
 export default {
   imageUnsupported: '{name} cannot read images',
+  switched: 'Changed to {name}',
 }

@@ -1,3 +1,4 @@
 export default {
   imageUnsupported: '{name}は画像を読み取れません',
+  switched: '{name}に切り替えました',
 }

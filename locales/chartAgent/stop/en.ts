@@ -3,4 +3,6 @@ export default {
   cancelFailed: 'The answer could not be stopped. It may still arrive.',
   alreadyFinished: 'The answer was already finished',
   beforeStart: 'Stopped before the answer began. Your question is back in the input.',
+  partialNote: 'Stopped before it was finished',
+  marker: 'Stopped',
 }

@@ -3,4 +3,6 @@ export default {
   cancelFailed: '回答を停止できませんでした。このあと届く場合があります。',
   alreadyFinished: '回答はすでに完了していました',
   beforeStart: '回答が始まる前に停止しました。質問は入力欄に戻しました。',
+  partialNote: '完了前に停止しました',
+  marker: '停止しました',
 }

@@ -3,4 +3,6 @@ export default {
   cancelFailed: '未能停止回答。它仍可能到达。',
   alreadyFinished: '回答在停止前已完成',
   beforeStart: '回答开始前已停止。问题已放回输入框。',
+  partialNote: '回答在完成前已停止',
+  marker: '已停止',
 }

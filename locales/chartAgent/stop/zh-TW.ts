@@ -3,4 +3,6 @@ export default {
   cancelFailed: '未能停止回答。它仍可能送達。',
   alreadyFinished: '回答在停止前已完成',
   beforeStart: '回答開始前已停止。問題已放回輸入框。',
+  partialNote: '回答在完成前已停止',
+  marker: '已停止',
 }

@@ -1,10 +1,11 @@
 import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { LATEST_CLOSE_LABELS } from '#packages/core/agent/latestClose.ts'
 import type { AnswerFact, KeyLevel } from '#packages/core/agent/Turn.ts'
 import { changeText, priceText, volumeText } from './figures.ts'
 
 const LABELS = {
-  close: { 'zh-CN': '收盘', 'zh-TW': '收盤', en: 'Close', ja: '終値', ko: '종가' },
+  close: LATEST_CLOSE_LABELS,
   change: { 'zh-CN': '涨跌幅', 'zh-TW': '漲跌幅', en: 'Change %', ja: '騰落率', ko: '등락률' },
   high: { 'zh-CN': '区间最高', 'zh-TW': '區間最高', en: 'Range high', ja: '期間の高値', ko: '구간 고가' },
   low: { 'zh-CN': '区间最低', 'zh-TW': '區間最低', en: 'Range low', ja: '期間の安値', ko: '구간 저가' },

@@ -1,0 +1,10 @@
+/** The id of the element that shows a piece of evidence, so that citations can lead there. */
+export function evidenceAnchorId(turnId: string, evidenceId: string): string {
+  return `agent-evidence-${turnId}-${evidenceId}`
+}
+
+export function showEvidence(turnId: string, evidenceId: string): void {
+  const element = document.getElementById(evidenceAnchorId(turnId, evidenceId))
+  element?.scrollIntoView({ block: 'nearest' })
+  element?.focus({ preventScroll: true })
+}

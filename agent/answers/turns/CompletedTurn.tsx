@@ -1,0 +1,222 @@
+import { Copy } from 'lucide-react'
+import { memo, useCallback, useMemo, useState, type ReactNode } from 'react'
+import { FollowUpChips } from '#agent/answers/evidence/FollowUpChips.tsx'
+import { showEvidence } from '#agent/answers/evidence/evidenceAnchors.ts'
+import {
+  answerAsOf,
+  composeAnswerText,
+  evidenceSourceLabel,
+  extractAnswerSections,
+  latestCloseFromFacts,
+  marketEvidenceOf,
+} from '#agent/registry/answerSections.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
+import { AiMarkdown } from '#app/kit/markdown/AiMarkdown.tsx'
+import { toastCopied, toastCopyFailed } from '#app/kit/toast/commonToasts.ts'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
+import { answerBlocksOf } from './answerBlocks.ts'
+import { citedEvidenceIds, useEvidenceCitations } from './citations.tsx'
+import { contextLabel } from './contextLabel.ts'
+import { FoldSection } from './FoldSection.tsx'
+import { KeyLevelLadder } from './KeyLevelLadder.tsx'
+import { TargetClarifications } from './TargetClarifications.tsx'
+import { ToolProgressTimeline } from './ToolProgressTimeline.tsx'
+import { TURN_PLACES } from './turnPlaces.ts'
+import { turnSlots } from './turnSlots.tsx'
+import { copiedAnswer, turnNotes } from './turnTexts.ts'
+import './turns.css'
+
+interface TurnActions {
+  /** Sends a question that goes on from this answer. */
+  followUp: (question: string, origin?: 'clarification') => void
+}
+
+interface CompletedTurnProps {
+  turn: Turn
+  actions: TurnActions
+  /** The newest turn. It alone offers questions to go on with. */
+  last?: boolean
+  followUpsDisabled?: boolean
+}
+
+/** A question with its answer. */
+export const CompletedTurn = memo(function CompletedTurn(props: CompletedTurnProps) {
+  const { turn, actions, last = false, followUpsDisabled = false } = props
+  const { t } = useI18n()
+  return (
+    <article className="turn" data-turn-id={turn.id} data-last={last || undefined} aria-label={turn.question}>
+      <TurnHeader turn={turn} />
+      <TurnAnswer turn={turn} />
+      {turnNotes(turn).map((note) => (
+        <p key={note} className="turn__note">
+          {note}
+        </p>
+      ))}
+      <TargetClarifications
+        items={(turn.targetClarifications ?? []).slice(0, AGENT_SCHEMA_LIMITS.Turn.targetClarifications.maxItems)}
+        disabled={followUpsDisabled || !last}
+        onPick={(question) => actions.followUp(question, 'clarification')}
+      />
+      {last && (
+        <FollowUpChips
+          items={turn.followUps ?? []}
+          disabled={followUpsDisabled}
+          onPick={(question) => actions.followUp(question)}
+        />
+      )}
+      {turn.status === 'failed' && <p className="turn__note">{t('chartAgent.errors.answerUnavailable')}</p>}
+    </article>
+  )
+})
+
+/** Keeps an answer that can't be shown from taking the conversation with it. */
+export function TurnErrorBoundary({ turnId, children }: { turnId: string; children: ReactNode }) {
+  const { t } = useI18n()
+  return (
+    <ErrorBoundary
+      reportAs={{ source: 'chart_agent_turn_render', turnId }}
+      fallback={
+        <p className="turn turn__note" data-turn-unavailable>
+          {t('chartAgent.turn.unavailable')}
+        </p>
+      }
+    >
+      {children}
+    </ErrorBoundary>
+  )
+}
+
+function TurnHeader({ turn }: { turn: Turn }) {
+  const { context, question, researchResults } = turn
+  const target = researchResults?.find(({ target: { source } }) => source === 'current_chart')?.target
+  return (
+    <>
+      <p className="turn__question">{question}</p>
+      <ToolProgressTimeline turn={turn} binding={context && target ? contextLabel(context, target) : undefined} />
+      <DataAsOfLine turn={turn} />
+    </>
+  )
+}
+
+/** Up to when the answer's figures reach, and whether they came in time. */
+export function DataAsOfLine({ turn }: { turn: Turn }) {
+  const { t } = useI18n()
+  const found = answerAsOf(turn)
+  if (!found) return null
+  const { asOf, sources, delayed } = found
+  const freshness = t(delayed ? 'chartAgent.compliance.delayed' : 'chartAgent.compliance.fresh')
+  return (
+    <p className="turn__as-of" data-delayed={delayed}>
+      {[t('chartAgent.compliance.asOf', { time: asOf }), ...sources, freshness].join(' · ')}
+    </p>
+  )
+}
+
+function TurnAnswer({ turn }: { turn: Turn }) {
+  const { t, locale } = useI18n()
+  const [areSourcesOpen, setAreSourcesOpen] = useState(false)
+  const { sections, text, citedIds, slots } = useMemo(() => readAnswer(turn, locale), [turn, locale])
+  const openEvidence = useCallback(
+    (evidenceId: string) => {
+      setAreSourcesOpen(true)
+      // The fold shows its content with the next render.
+      requestAnimationFrame(() => showEvidence(turn.id, evidenceId))
+    },
+    [turn.id],
+  )
+  const citeEvidence = useEvidenceCitations(text, openEvidence)
+  return (
+    <>
+      <div className="turn__answer" data-agent-answer={turn.id}>
+        {text && <AiMarkdown content={text} slots={slots} citeEvidence={citeEvidence} />}
+        <SourcesFold
+          turn={turn}
+          citedIds={citedIds}
+          risks={sections?.risks ?? []}
+          open={areSourcesOpen}
+          onToggle={() => setAreSourcesOpen(!areSourcesOpen)}
+        />
+      </div>
+      {turn.stopped && (
+        <p className="turn__note">{t(text.trim() ? 'chartAgent.stop.partialNote' : 'chartAgent.stop.marker')}</p>
+      )}
+      {TURN_PLACES.cards.map((Card, index) => (
+        <Card key={index} turn={turn} citedIds={citedIds} />
+      ))}
+      {text && (
+        <div className="turn__tools">
+          <CopyButton label={t('chartAgent.turn.copyAnswer')} textOf={() => copiedAnswer(turn, text, sections)} />
+          {TURN_PLACES.tools.map((Tool, index) => (
+            <Tool key={index} turn={turn} citedIds={citedIds} />
+          ))}
+        </div>
+      )}
+    </>
+  )
+}
+
+/** The locale takes no part but through the texts that the answer is composed with. */
+function readAnswer(turn: Turn, _locale: string) {
+  const sections = extractAnswerSections(turn)
+  const text = composeAnswerText(turn, sections)
+  const blocks = new Map(answerBlocksOf(turn).map((block) => [block.id, block]))
+  const ladder = sections && sections.keyLevels.length > 0 && (
+    <KeyLevelLadder levels={sections.keyLevels} latestClose={latestCloseFromFacts(turn)} />
+  )
+  return { sections, text, citedIds: citedEvidenceIds(text), slots: turnSlots(blocks, ladder || null) }
+}
+
+interface SourcesFoldProps {
+  turn: Turn
+  citedIds: readonly string[]
+  risks: AnswerSections['risks']
+  open: boolean
+  onToggle: () => void
+}
+
+/** What the answer rests on, and what speaks against it. */
+function SourcesFold({ turn, citedIds, risks, open, onToggle }: SourcesFoldProps) {
+  const { t } = useI18n()
+  const sourceLabels = [...new Set(marketEvidenceOf(turn).map(({ source }) => evidenceSourceLabel(source)))]
+  const hasSources = sourceLabels.length > 0
+  if (!hasSources && risks.length === 0) return null
+  const label = [
+    hasSources && [t('chartAgent.answer.sources'), ...sourceLabels],
+    risks.length > 0 && t('chartAgent.answer.risks'),
+  ]
+  return (
+    <FoldSection label={label.flat().filter(Boolean).join(' · ')} open={open} onToggle={onToggle}>
+      {TURN_PLACES.sources.map((Source, index) => (
+        <Source key={index} turn={turn} citedIds={citedIds} />
+      ))}
+      {risks.length > 0 && (
+        <>
+          {hasSources && <h4 className="turn__fold-title">{t('chartAgent.answer.risks')}</h4>}
+          <ul className="turn__risks">
+            {risks.map((risk) => (
+              <li key={risk}>{risk}</li>
+            ))}
+          </ul>
+        </>
+      )}
+    </FoldSection>
+  )
+}
+
+function CopyButton({ label, textOf }: { label: string; textOf: () => string }) {
+  const copy = () =>
+    navigator.clipboard.writeText(textOf()).then(
+      () => toastCopied(),
+      () => toastCopyFailed(),
+    )
+  return (
+    <Tooltip content={label}>
+      <IconButton size="sm" icon={<Icon icon={Copy} size="sm" />} aria-label={label} onClick={() => void copy()} />
+    </Tooltip>
+  )
+}

@@ -1,0 +1,40 @@
+import { agentDateText, instrumentTimeZone, selectionRangeLabelKey } from '#agent/asking/data/agentTimes.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { formatDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
+import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
+import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
+import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
+import type { ResearchTarget } from '#packages/core/agent/Turn.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+
+/** Names the chart that a question was about, with the bars that were chosen: "ETH/USDT 4h". */
+export function contextLabel(context: AgentChartContext, target?: ResearchTarget): string {
+  const { instrumentId, interval, adjustment, selectedRange } = context
+  const chart = t('chartAgent.binding', {
+    symbol: instrumentLabel(instrumentId, target),
+    interval: translateTimeframeLabel(interval, t),
+  })
+  // Forward-adjusted prices are what a chart shows unless its reader has chosen otherwise.
+  const adjusted = adjustment === 'hfq' ? t('chartAgent.backAdjusted') : ''
+  if (!selectedRange) return [chart, adjusted].filter(Boolean).join(' · ')
+  const zone = instrumentTimeZone(instrumentId)
+  const textOf = isDailyOrLongerTimeframe(interval) ? agentDateText : formatDateTimeInZone
+  const range = t(selectionRangeLabelKey(), {
+    from: textOf(selectedRange.fromMs, zone),
+    to: textOf(selectedRange.toMs, zone),
+  })
+  return [chart, adjusted, range].filter(Boolean).join(' · ')
+}
+
+/** The instrument as the page knows it, or else as the answer calls it. */
+function instrumentLabel(instrumentId: string, target: ResearchTarget | undefined): string {
+  const { chartSessions } = useAppStore.getState()
+  const shown = Object.values(chartSessions).find(({ symbol }) => symbol?.instrumentId === instrumentId)?.symbol
+  if (shown) return instrumentDisplayName(shown)
+  return (
+    target?.name ||
+    findRegisteredInstrument(instrumentId)?.displaySymbol ||
+    instrumentId.split('.').at(-1)!.toUpperCase()
+  )
+}

@@ -1,0 +1,162 @@
+import { chartAgentRegistry } from '#agent/registry/chartAgentRegistry.ts'
+import { t } from '#app/i18n/i18n.ts'
+import type { AgentStreamEvent, ThinkingPhase } from '#packages/core/agent/AgentStreamEvent.ts'
+import { TOOL_STATES, type ResearchResult, type ToolStep, type Turn } from '#packages/core/agent/Turn.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
+
+/** A tool as the user sees it: the service tells of its start, and later of its outcome. */
+export interface ShownStep extends Omit<ToolStep, 'state'> {
+  state: ToolStep['state'] | 'started'
+}
+
+export interface ProgressInput {
+  /** A finished turn. Without it, the progress is that of the live events. */
+  turn?: Turn | undefined
+  events?: readonly AgentStreamEvent[]
+  /** The answer is being written. */
+  busy?: boolean
+  /** The outcome of the question is unknown. */
+  unresolved?: boolean
+  /** Names the chart that the turn is about. */
+  binding?: string | undefined
+}
+
+export interface Progress {
+  steps: ShownStep[]
+  thinking: ThinkingPhase | undefined
+  summary: string
+  /** Says how the turn stands when there is no step to tell it. */
+  note: string
+  isWaitingForUser: boolean
+}
+
+const FAILED_STATES = ['failed', 'rejected']
+/** What was asked for has no data. That is no failure of the tool. */
+const DATA_GAPS = ['no_bars']
+
+/** What a turn has done so far, or nothing when there is nothing to tell. */
+export function progressOf(input: ProgressInput): Progress | undefined {
+  const { turn, events = [], busy = false, unresolved = false, binding } = input
+  const steps: ShownStep[] = turn ? (turn.toolSteps ?? []) : stepsOf(events)
+  const results = turn?.researchResults ?? []
+  const isWaitingForUser =
+    turn !== undefined &&
+    turn.status !== 'failed' &&
+    turn.status !== 'cancelled' &&
+    (turn.status === 'pending_action' || turn.action?.state === 'pending')
+  const hasFailed = isFailed(input, steps, results)
+  const isSilent = !busy && !unresolved && !isWaitingForUser && !hasFailed
+  if (isSilent && steps.length === 0 && !binding && results.length === 0) return undefined
+
+  const last = events.at(-1)
+  const thinking = busy && last?.type === 'thinking' ? last.phase : undefined
+  const standing = standingOf({ ...input, steps, results, hasFailed, isWaitingForUser })
+  const running = busy ? steps.findLast(({ state }) => state === 'started') : undefined
+  const summary = running
+    ? `${toolLabel(running.name)}…`
+    : thinking
+      ? `${thinkingLabel(thinking)}…`
+      : t(`chartAgent.progress.summary.${standing}`, { count: steps.length })
+  return {
+    steps,
+    thinking,
+    isWaitingForUser,
+    summary: binding ? `${t('chartAgent.progress.basedOn', { binding })} · ${summary}` : summary,
+    note: t(`chartAgent.progress.note.${noteOf(standing, events)}`),
+  }
+}
+
+export function toolLabel(name: string): string {
+  return textOr(`chartAgent.progress.tool.${name}`, 'chartAgent.progress.genericStep')
+}
+
+export function thinkingLabel(phase: ThinkingPhase): string {
+  return t(`chartAgent.progress.thinking.${phase}`)
+}
+
+export function toolStepStateLabel(name: string, state: string | undefined, errorCode?: string): string {
+  if (errorCode && DATA_GAPS.includes(errorCode)) return t('chartAgent.progress.state.dataGap')
+  if (isOneOf(state, FAILED_STATES) && errorCode) {
+    return textOr(`chartAgent.progress.error.${errorCode}`, `chartAgent.progress.state.${state}`)
+  }
+  const registered = chartAgentRegistry.toolStates.get(name)
+  if (state === 'pending_action') return t(registered?.pending ?? 'chartAgent.chartOps.opState.pending')
+  if (state === 'applied') return t(registered?.applied ?? 'chartAgent.chartOps.opState.applied')
+  const isKnown = state === 'started' || isOneOf(state, TOOL_STATES)
+  return t(`chartAgent.progress.state.${isKnown ? state : 'unknown'}`)
+}
+
+/** The end of a step belongs to the latest one of its tool that still runs. */
+function stepsOf(events: readonly AgentStreamEvent[]): ShownStep[] {
+  const steps: ShownStep[] = []
+  for (const event of events) {
+    if (event.type === 'tool_started') steps.push({ name: event.toolName, state: 'started' })
+    if (event.type !== 'tool_finished') continue
+    const { toolName: name, state, errorCode } = event
+    const started = steps.findLastIndex((step) => step.name === name && step.state === 'started')
+    steps.splice(started < 0 ? steps.length : started, 1, { name, state, ...(errorCode && { errorCode }) })
+  }
+  return steps
+}
+
+type Standing =
+  | 'busy'
+  | 'unresolved'
+  | 'pendingAction'
+  | 'partial'
+  | 'failed'
+  | 'cancelled'
+  | 'undone'
+  | 'doneSteps'
+  | 'done'
+
+interface Findings extends ProgressInput {
+  steps: readonly ShownStep[]
+  results: readonly ResearchResult[]
+  hasFailed: boolean
+  isWaitingForUser: boolean
+}
+
+function standingOf({ turn, busy, unresolved, steps, results, hasFailed, isWaitingForUser }: Findings): Standing {
+  if (busy) return 'busy'
+  if (unresolved) return 'unresolved'
+  if (isWaitingForUser) return 'pendingAction'
+  if (hasFailed) {
+    const hasSucceeded =
+      steps.some(({ state }) => state === 'succeeded' || state === 'applied') ||
+      results.some(({ state }) => state === 'succeeded') ||
+      turn?.pineDraft !== undefined
+    return hasSucceeded ? 'partial' : 'failed'
+  }
+  if (turn?.status === 'cancelled' || turn?.action?.state === 'cancelled') return 'cancelled'
+  if (turn?.action?.state === 'undone') return 'undone'
+  return steps.length > 0 ? 'doneSteps' : 'done'
+}
+
+function isFailed(
+  { turn, events = [] }: ProgressInput,
+  steps: readonly ShownStep[],
+  results: readonly ResearchResult[],
+): boolean {
+  return (
+    turn?.status === 'failed' ||
+    turn?.action?.state === 'failed' ||
+    events.some(({ type }) => type === 'failed') ||
+    [...steps, ...results].some(({ state, errorCode }) => isFailure(state, errorCode))
+  )
+}
+
+function isFailure(state: string, errorCode: string | undefined): boolean {
+  return isOneOf(state, FAILED_STATES) && !isOneOf(errorCode, DATA_GAPS)
+}
+
+function noteOf(standing: Standing, events: readonly AgentStreamEvent[]): string {
+  if (standing === 'busy') return events.some(({ type }) => type === 'accepted') ? 'accepted' : 'submitting'
+  return standing === 'unresolved' || standing === 'pendingAction' ? standing : 'saved'
+}
+
+/** Tools and error codes come from the service, which may be newer than the page and know some that have no text here. */
+function textOr(key: string, otherKey: string): string {
+  const text = t(key)
+  return text === key ? t(otherKey) : text
+}

@@ -1,0 +1,17 @@
+// Where other parts of the agent join a finished answer, each by a row. A place without rows shows nothing.
+import type { ComponentType } from 'react'
+import { EvidenceSourceList } from '#agent/answers/evidence/EvidenceSourceList.tsx'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+
+type TurnPart = ComponentType<{ turn: Turn; citedIds: readonly string[] }>
+
+interface TurnPlaces {
+  /** In the fold of sources. A part that has nothing to show for a turn renders null. */
+  sources: readonly TurnPart[]
+  /** Below the text: what the answer proposes to do. */
+  cards: readonly TurnPart[]
+  /** Beside the button that copies the answer. */
+  tools: readonly TurnPart[]
+}
+
+export const TURN_PLACES: TurnPlaces = { sources: [EvidenceSourceList], cards: [], tools: [] }

@@ -1,0 +1,25 @@
+import { answerAsOf, KEY_LEVELS_SLOT } from '#agent/registry/answerSections.ts'
+import { t } from '#app/i18n/i18n.ts'
+import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
+import { contextLabel } from './contextLabel.ts'
+
+/** What the answer could not find out. A stopped turn says last that it was stopped, which its own line tells too. */
+export function turnNotes({ answer, researchResults = [], stopped }: Turn): string[] {
+  const own = stopped ? answer.unknowns.slice(0, -1) : answer.unknowns
+  return [...new Set([...own, ...researchResults.flatMap(({ unknowns }) => unknowns)])].filter(Boolean)
+}
+
+/** The answer as it is put on the clipboard: without markers, and with the moment that it is about. */
+export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections | undefined): string {
+  const levels = (sections?.keyLevels ?? []).map(({ price, label }) => `- ${price} ${label}`).join('\n')
+  const answer = text
+    .replace(`[[${KEY_LEVELS_SLOT}]]`, levels && `${t('chartAgent.answer.keyLevels')}\n${levels}`)
+    .replaceAll(
+      /\[\[block:(\w+)\]\]/g,
+      (_, id) => turn.answerBlocks?.find((block) => block.id === id)?.fallbackText ?? '',
+    )
+    .replaceAll(/ ?\[ref-[\w-]+\]/g, '')
+  const asOf = answerAsOf(turn)?.asOf
+  const footer = [turn.context && contextLabel(turn.context), asOf && t('chartAgent.compliance.asOf', { time: asOf })]
+  return [answer.trim(), footer.filter(Boolean).join(' · ')].filter(Boolean).join('\n\n')
+}

@@ -1,0 +1,216 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
+import type { MarketDataEvidence, Turn } from '#packages/core/agent/Turn.ts'
+import { getErrorReporter } from '#services/reporting/reporterSlot.ts'
+import { answerBlocksOf } from './answerBlocks.ts'
+import { CompletedTurn, TurnErrorBoundary } from './CompletedTurn.tsx'
+import { FoldSection } from './FoldSection.tsx'
+import { LiveTurn } from './LiveTurn.tsx'
+import { completeStreamedText } from './streamedText.ts'
+import { progressOf } from './toolProgress.ts'
+
+const EVIDENCE: MarketDataEvidence = {
+  id: 'ref-1',
+  source: '/v5/k/bars',
+  retrievedAt: '2024-05-03T08:00:00Z',
+  instrumentId: 'cn.stock.sse.600519',
+  interval: '1d',
+  adjustment: 'qfq',
+  barCount: 90,
+  visibleBarCount: 90,
+  // The end of 2 May in Beijing.
+  latestBarMs: Date.UTC(2024, 4, 2, 16),
+  readiness: 'ready',
+  quality: 'complete',
+}
+
+const TURN: Turn = {
+  id: 'turn-1',
+  conversationId: 'talk',
+  question: 'How does it stand?',
+  mode: 'auto',
+  status: 'completed',
+  context: null,
+  contextHash: '',
+  createdAt: '2024-05-03T08:00:00Z',
+  answer: {
+    interpretation: 'It rose **2%** to 1,680.00 [ref-1].',
+    facts: [{ label: 'Close', value: '1,680.00', evidenceId: 'ref-1' }],
+    unknowns: ['News'],
+  },
+  evidence: EVIDENCE,
+  usage: {},
+  answerSections: {
+    conclusion: '',
+    keyLevels: [
+      { price: 1600.5, label: 'Range low', kind: 'other', evidenceIds: ['ref-1'] },
+      { price: 1720, label: 'Range high', kind: 'resistance', evidenceIds: ['ref-1'] },
+      { price: 0, label: 'Broken', kind: 'other', evidenceIds: [] },
+    ],
+    basis: [],
+    risks: [],
+    sources: [],
+  },
+  toolSteps: [{ name: 'calculate_summary', state: 'succeeded' }],
+  followUps: ['And volume?'],
+}
+
+const actions = { followUp: vi.fn() }
+const showTurn = (changes: Partial<Turn> = {}, last = true) =>
+  render(<CompletedTurn turn={{ ...TURN, ...changes }} actions={actions} last={last} />)
+const rowsOf = (selector: string) =>
+  [...document.querySelectorAll(`${selector} > li`)].map((row) => [...row.children].map((cell) => cell.textContent))
+
+beforeEach(async () => {
+  await speak('en')
+  actions.followUp.mockClear()
+})
+
+test('an answer shows its levels around the close, its date and its sources', async () => {
+  await showTurn()
+  expect(rowsOf('.key-levels__rows')).toEqual([
+    ['', 'Resistance1720.00', 'Range high', '+2.38%'],
+    ['', '1680.00', 'Latest close', ''],
+    ['', '1600.50', 'Range low', '−4.73%'],
+  ])
+  await expect.element(page.getByText('As of 2024-05-02 · Market data · Live')).toBeVisible()
+  await page.getByRole('button', { name: 'Source 1' }).click()
+  await expect.element(page.getByText('Market data · 90 bars')).toBeVisible()
+  await expect.poll(() => document.activeElement?.getAttribute('data-evidence-id')).toBe('ref-1')
+})
+
+test('only the newest answer offers questions to go on with', async () => {
+  const { rerender } = await showTurn()
+  await page.getByRole('button', { name: 'And volume?' }).click()
+  expect(actions.followUp).toHaveBeenCalledExactlyOnceWith('And volume?')
+  await rerender(<CompletedTurn turn={TURN} actions={actions} />)
+  expect(page.getByRole('button', { name: 'And volume?' }).query()).toBeNull()
+})
+
+test('an unclear name leads to a clear question', async () => {
+  const candidates = [{ instrumentId: 'a', name: 'Ping An', symbol: '000001.SZ' }]
+  await showTurn({ targetClarifications: [{ query: '000001', state: 'ambiguous', candidates }] })
+  await page.getByRole('button', { name: 'Ping An 000001.SZ' }).click()
+  expect(actions.followUp).toHaveBeenCalledWith('How does Ping An (000001.SZ) stand?', 'clarification')
+})
+
+test.each([
+  { text: 'Half', says: 'Stopped before it was finished' },
+  { text: '', says: 'Stopped' },
+])('a stopped answer says so once: "$text"', async ({ text, says }) => {
+  const answer = { interpretation: text, facts: [], unknowns: ['The answer was stopped'] }
+  await showTurn({ stopped: true, status: 'cancelled', answer, answerSections: undefined })
+  expect([...document.querySelectorAll('.turn__note')].map((note) => note.textContent)).toEqual([says])
+})
+
+test('a broken answer leaves the others', async () => {
+  const report = vi.spyOn(getErrorReporter(), 'captureException')
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+  const broken = { ...TURN, answer: undefined } as unknown as Turn
+  await render(
+    <>
+      <TurnErrorBoundary turnId="broken">
+        <CompletedTurn turn={broken} actions={actions} />
+      </TurnErrorBoundary>
+      <TurnErrorBoundary turnId="whole">
+        <CompletedTurn turn={TURN} actions={actions} />
+      </TurnErrorBoundary>
+    </>,
+  )
+  await expect.element(page.getByText('This answer could not be shown.')).toBeVisible()
+  await expect.element(page.getByText('How does it stand?')).toBeVisible()
+  expect(report).toHaveBeenCalledExactlyOnceWith(
+    expect.any(Error),
+    expect.objectContaining({ source: 'chart_agent_turn_render', turnId: 'broken' }),
+  )
+  logged.mockRestore()
+})
+
+const started = (sequence: number): AgentStreamEvent => ({
+  sequence,
+  type: 'tool_started',
+  toolName: 'calculate_summary',
+})
+
+test.each([
+  { name: 'the first sign', events: [], summary: 'Writing…', steps: [] },
+  {
+    name: 'two runs of one tool, of which the later has ended',
+    events: [
+      started(1),
+      started(2),
+      { sequence: 3, type: 'tool_finished', toolName: 'calculate_summary', state: 'succeeded' } as const,
+    ],
+    summary: 'Read the prices…',
+    steps: ['started', 'succeeded'],
+  },
+  {
+    name: 'a tool that the page does not know',
+    events: [{ ...started(1), toolName: 'other' } as AgentStreamEvent],
+    summary: 'Work on it…',
+    steps: ['started'],
+  },
+])('progress while the user waits: $name', ({ events, summary, steps }) => {
+  const progress = progressOf({ events, busy: true })!
+  expect({ summary: progress.summary, steps: progress.steps.map(({ state }) => state) }).toEqual({ summary, steps })
+})
+
+test.each<{ changes: Partial<Turn>; summary: string | undefined }>([
+  { changes: { toolSteps: [] }, summary: undefined },
+  { changes: { status: 'failed' }, summary: 'Done in part' },
+  { changes: { status: 'failed', toolSteps: [] }, summary: 'Failed' },
+  { changes: { status: 'pending_action' }, summary: 'Waiting for you' },
+  { changes: { toolSteps: [{ name: 'a', state: 'rejected', errorCode: 'no_bars' }] }, summary: '1 step' },
+])('the progress of a finished turn reads "$summary"', ({ changes, summary }) => {
+  expect(progressOf({ turn: { ...TURN, ...changes } })?.summary).toBe(summary)
+})
+
+test.each([
+  { text: 'So\n##', shows: 'So\n' },
+  { text: 'So\n1', shows: 'So\n' },
+  { text: 'So [ref-1', shows: 'So ' },
+  { text: 'So [site](http://a', shows: 'So ' },
+  { text: 'So [ref-1] it', shows: 'So [ref-1] it' },
+  { text: 'So\n| a | b |', shows: 'So\n' },
+  { text: 'So\n| a | b |\n', shows: 'So\n' },
+  { text: 'So\n| a | b |\n|-', shows: 'So\n| a | b |\n|-' },
+  { text: '| a |\n|-|\n| 1', shows: '| a |\n|-|\n| 1' },
+])('nothing that has half arrived shows: $text', ({ text, shows }) => {
+  expect(completeStreamedText(text)).toBe(shows)
+})
+
+test('a question whose answer is unknown can be looked for or given up', async () => {
+  const [onView, onStopWaiting] = [vi.fn(), vi.fn()]
+  const recovery = { recoveryText: 'Looking for the answer', onView, onStopWaiting }
+  const live = { live: null, request: null, pending: false, unresolved: true, answered: false, answerText: '' }
+  const { rerender } = await render(<LiveTurn {...live} {...recovery} recoveryPhase="polling" />)
+  expect(page.getByRole('button', { name: 'Look for the answer' }).query()).toBeNull()
+  await rerender(<LiveTurn {...live} {...recovery} recoveryPhase="timed_out" />)
+  await page.getByRole('button', { name: 'Look for the answer' }).click()
+  await page.getByRole('button', { name: 'Stop waiting' }).click()
+  expect([onView, onStopWaiting].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
+})
+
+test('a section with an owner stays as the owner says', async () => {
+  const onToggle = vi.fn()
+  await render(
+    <FoldSection label="More" open={false} onToggle={onToggle}>
+      Hidden
+    </FoldSection>,
+  )
+  await page.getByRole('button').click()
+  expect({ toggled: onToggle.mock.calls.length, body: page.getByText('Hidden').query() }).toEqual({
+    toggled: 1,
+    body: null,
+  })
+})
+
+test('a faulty block keeps its text, and a seventh block has no place', () => {
+  const block = (id: string, more = {}) => ({ id, fallbackText: id, ...more })
+  const answerBlocks = ['b1', 'b2', 'b9', 'b3', 'b4', 'b5', 'b6', 'b1'].map((id) => block(id)) as never
+  expect(answerBlocksOf({ ...TURN, answerBlocks }).map(({ id }) => id)).toEqual(['b1', 'b2', 'b3', 'b4', 'b5', 'b6'])
+})

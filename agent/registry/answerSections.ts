@@ -1,0 +1,165 @@
+// What the page reads out of an answer: its key levels and sections, its text, and how fresh its data is.
+import { t } from '#app/i18n/i18n.ts'
+import { formatShortDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
+import {
+  agentDateText,
+  agentDisplayTimeZone,
+  agentTimeZoneFor,
+  withTimeZoneLabel,
+} from '#agent/asking/data/agentTimes.ts'
+import { DELAYED_QUALITY } from '#packages/core/agent/contract.ts'
+import { LATEST_CLOSE_LABELS } from '#packages/core/agent/latestClose.ts'
+import type { AnswerFact, AnswerSections, KeyLevel, MarketDataEvidence, Turn } from '#packages/core/agent/Turn.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
+
+/** The slot in the composed text where the ladder of key levels stands. */
+export const KEY_LEVELS_SLOT = 'key-levels'
+
+const MAX = { conclusion: 4000, levelLabel: 120, text: 2000, source: 300, keyLevels: 12, items: 20 }
+const LEVEL_KINDS = ['support', 'resistance', 'other']
+const SOURCE_TYPES = ['inference', 'measurement', undefined]
+const CLOSE_LABELS = Object.values(LATEST_CLOSE_LABELS) as string[]
+/** A text with headings of its own has its order already. */
+const STRUCTURED_TEXT = /^#{1,3}\s/m
+
+/** In the order in which they are tried, on the source's name in lower case. */
+const SOURCE_LABELS: [pattern: RegExp, key: string][] = [
+  [/\/v5\/k\/quotes(?!:snapshot)/, 'chartAgent.marketData.source.quotes'],
+  [/\/v5\/k\/resonance/, 'chartAgent.marketData.source.resonance'],
+  [/rank read model/, 'chartAgent.marketData.source.rank'],
+  [/quotes:snapshot/, 'chartAgent.evidence.source.market'],
+  [/\/v5\/k\/reference|fund:v1|referencebff/, 'chartAgent.marketData.source.reference'],
+  [/web.?search|brave.*search|tavily|网页检索/, 'chartAgent.evidence.source.web'],
+  [/news|资讯|快讯/, 'chartAgent.evidence.source.news'],
+  [/fundamental|financial|fina_indicator|财务/, 'chartAgent.evidence.source.financial'],
+  [/\/k\/|行情|snapshot/, 'chartAgent.evidence.source.market'],
+]
+
+/** The answer's sections without their faulty items, or nothing when they say nothing. */
+export function extractAnswerSections({ answerSections }: Turn): AnswerSections | undefined {
+  if (!isRecord(answerSections)) return undefined
+  const { conclusion, keyLevels, basis, risks, sources } = answerSections
+  if (![keyLevels, basis, risks, sources].every(Array.isArray)) return undefined
+  const sections: AnswerSections = {
+    conclusion: isTextUpTo(conclusion, MAX.conclusion) ? conclusion : '',
+    keyLevels: keyLevels.filter(isKeyLevel).slice(0, MAX.keyLevels),
+    basis: basis.filter((item) => isTextUpTo(item?.text, MAX.text) && isIdList(item.evidenceIds)).slice(0, MAX.items),
+    risks: risks.filter((risk) => isTextUpTo(risk, MAX.text)).slice(0, MAX.items),
+    sources: sources.filter((source) => isTextUpTo(source, MAX.source)).slice(0, MAX.items),
+  }
+  const says = [sections.conclusion, ...sections.keyLevels, ...sections.basis, ...sections.risks]
+  return says.some(Boolean) ? sections : undefined
+}
+
+/** The last price that the answer names, of its own instrument if it can be. */
+export function latestCloseFromFacts({ context, researchResults = [], answer }: Turn): number | undefined {
+  const own = researchResults.filter(({ target }) => !context || target.instrumentId === context.instrumentId)
+  const candidates = [...factsOf(own), ...answer.facts, ...factsOf(researchResults)]
+  return candidates
+    .filter(({ label }) => CLOSE_LABELS.includes(label))
+    .map(({ value }) => Number.parseFloat(value.replaceAll(/[,，\s]/g, '')))
+    .find((price) => price > 0)
+}
+
+/** The answer as one markdown text. The ladder of key levels and the reasons follow what the answer says itself. */
+export function composeAnswerText({ answer: { interpretation } }: Turn, sections: AnswerSections | undefined): string {
+  if (!sections || STRUCTURED_TEXT.test(interpretation)) return interpretation
+  const lead = interpretation.trim() || sections.conclusion || ''
+  const reasons = sections.basis.map(({ text }) => text.trim()).filter((text) => text && !lead.includes(text))
+  const basis = [`### ${t('chartAgent.answer.basis')}`, ...reasons.map((text) => `- ${text}`)].join('\n')
+  return [lead, sections.keyLevels.length > 0 && `[[${KEY_LEVELS_SLOT}]]`, reasons.length > 0 && basis]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+export function evidenceSourceLabel(source: string): string {
+  const name = source.toLowerCase()
+  return t(SOURCE_LABELS.find(([pattern]) => pattern.test(name))?.[1] ?? 'chartAgent.evidence.source.data')
+}
+
+/** The bars that an answer rests on. */
+export function marketEvidenceOf({ evidence, researchResults = [] }: Turn): MarketDataEvidence[] {
+  const items = [evidence, ...researchResults.map((result) => result.evidence)].filter(isMarketEvidence)
+  return [...new Map(items.map((item) => [item.id, item])).values()]
+}
+
+export interface AnswerAsOf {
+  asOf: string
+  sources: string[]
+  delayed: boolean
+}
+
+/** Up to when the answer's data reaches. Nothing for an answer without data. */
+export function answerAsOf(turn: Turn): AnswerAsOf | undefined {
+  const { datasetEvidence = [], webEvidence = [], analysisEvidence = [] } = turn
+  const market = marketEvidenceOf(turn)
+  const others = [...datasetEvidence, ...webEvidence, ...analysisEvidence]
+  const asOf = barsAsOf(market) ?? datasetAsOf(datasetEvidence) ?? retrievedAsOf([...market, ...webEvidence])
+  if (!asOf) return undefined
+  return {
+    asOf,
+    sources: [...new Set([...market, ...others].map(({ source }) => evidenceSourceLabel(source)))],
+    delayed: [...market, ...others].some(
+      (item) => item.quality === DELAYED_QUALITY || ('readiness' in item && item.readiness === DELAYED_QUALITY),
+    ),
+  }
+}
+
+function barsAsOf(market: readonly MarketDataEvidence[]): string | undefined {
+  const withBars = market.filter(({ barCount, latestBarMs }) => barCount > 0 && latestBarMs > 0)
+  if (withBars.length === 0) return undefined
+  const latest = withBars.reduce((best, item) => (item.latestBarMs > best.latestBarMs ? item : best))
+  // A day ends at the midnight that begins the next one.
+  if (isDailyOrLongerTimeframe(latest.interval)) {
+    return agentDateText(latest.latestBarMs - 1, agentTimeZoneFor(latest.instrumentId))
+  }
+  return clockText(latest.latestBarMs)
+}
+
+function datasetAsOf(datasets: readonly { cutoffDate: string }[]): string | undefined {
+  const dates = datasets.map(({ cutoffDate }) => cutoffDate).filter((date) => /^\d{8}$/.test(date))
+  return dates
+    .toSorted()
+    .at(-1)
+    ?.replace(/(\d{4})(\d{2})/, '$1-$2-')
+}
+
+function retrievedAsOf(evidence: readonly { retrievedAt: string }[]): string | undefined {
+  const times = evidence.map(({ retrievedAt }) => Date.parse(retrievedAt)).filter((time) => !Number.isNaN(time))
+  return times.length > 0 ? clockText(Math.max(...times)) : undefined
+}
+
+function clockText(timeMs: number): string {
+  return withTimeZoneLabel(formatShortDateTimeInZone(timeMs, agentDisplayTimeZone()))
+}
+
+function factsOf(results: readonly { facts: AnswerFact[] }[]): AnswerFact[] {
+  return results.flatMap(({ facts }) => facts)
+}
+
+function isMarketEvidence(value: Partial<MarketDataEvidence> | undefined): value is MarketDataEvidence {
+  return typeof value?.id === 'string' && typeof value.source === 'string'
+}
+
+function isKeyLevel(value: unknown): value is KeyLevel {
+  if (!isRecord(value)) return false
+  const { price, label, kind, evidenceIds, sourceType } = value as Partial<Record<keyof KeyLevel, unknown>>
+  return (
+    isFiniteNumber(price) &&
+    price > 0 &&
+    isTextUpTo(label, MAX.levelLabel) &&
+    isOneOf(kind, LEVEL_KINDS) &&
+    isIdList(evidenceIds) &&
+    isOneOf(sourceType, SOURCE_TYPES)
+  )
+}
+
+function isIdList(value: unknown): value is string[] {
+  return Array.isArray(value) && value.every((id) => typeof id === 'string')
+}
+
+function isTextUpTo(value: unknown, maxLength: number): value is string {
+  return typeof value === 'string' && value.length <= maxLength
+}

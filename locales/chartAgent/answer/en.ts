@@ -1,0 +1,22 @@
+export default {
+  basis: 'Why',
+  keyLevels: 'Key levels',
+  markDisclaimer: 'Marks are notes on the chart, not advice.',
+  marked: 'Marked',
+  undoMark: 'Undo the marks',
+  markOnChart: 'Mark on chart',
+  locateLevel: 'Show on the chart',
+  pivot: {
+    current: 'Latest close',
+  },
+  level: {
+    support: 'Support',
+    resistance: 'Resistance',
+  },
+  levelSource: {
+    inference: 'inferred',
+  },
+  citation: 'Source {number}',
+  sources: 'Sources',
+  risks: 'Risks',
+}

@@ -1,0 +1,22 @@
+export default {
+  basis: '依据',
+  keyLevels: '关键价位',
+  markDisclaimer: '标记只是图上的记号，不是建议。',
+  marked: '已标记',
+  undoMark: '撤销标记',
+  markOnChart: '标到图上',
+  locateLevel: '在图上查看',
+  pivot: {
+    current: '最新收盘',
+  },
+  level: {
+    support: '支撑',
+    resistance: '阻力',
+  },
+  levelSource: {
+    inference: '推断',
+  },
+  citation: '来源 {number}',
+  sources: '来源',
+  risks: '风险',
+}

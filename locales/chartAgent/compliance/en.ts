@@ -1,0 +1,5 @@
+export default {
+  asOf: 'As of {time}',
+  delayed: 'Delayed',
+  fresh: 'Live',
+}

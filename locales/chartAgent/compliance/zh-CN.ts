@@ -1,0 +1,5 @@
+export default {
+  asOf: '截至 {time}',
+  delayed: '延迟',
+  fresh: '实时',
+}

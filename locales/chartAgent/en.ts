@@ -1,0 +1,4 @@
+export default {
+  binding: '{symbol} {interval}',
+  backAdjusted: 'Back-adjusted',
+}

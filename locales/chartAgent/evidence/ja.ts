@@ -1,0 +1,19 @@
+export default {
+  aria: '回答に使った相場データ',
+  bars: 'ローソク足{count}本',
+  detail: '{source}、{time}に取得',
+  barBoundary: '最後の足の終わり {time}（{timezone}）',
+  quality: {
+    partial: '一部',
+    stale: '古いデータ',
+    unavailable: '利用不可',
+    unknown: '不明',
+  },
+  source: {
+    market: '相場データ',
+    web: 'ウェブ',
+    news: 'ニュース',
+    financial: '財務データ',
+    data: 'データ',
+  },
+}

@@ -1,0 +1,19 @@
+export default {
+  aria: '行情来源',
+  bars: '{count} 根 K 线',
+  detail: '{source}，读取于 {time}',
+  barBoundary: '最后一根止于 {time}（{timezone}）',
+  quality: {
+    partial: '部分',
+    stale: '过时',
+    unavailable: '不可用',
+    unknown: '未知',
+  },
+  source: {
+    market: '行情数据',
+    web: '网页',
+    news: '新闻',
+    financial: '财务数据',
+    data: '数据',
+  },
+}

@@ -1,0 +1,19 @@
+export default {
+  aria: '行情來源',
+  bars: '{count} 根 K 線',
+  detail: '{source}，讀取於 {time}',
+  barBoundary: '最後一根止於 {time}（{timezone}）',
+  quality: {
+    partial: '部分',
+    stale: '過時',
+    unavailable: '無法使用',
+    unknown: '未知',
+  },
+  source: {
+    market: '行情資料',
+    web: '網頁',
+    news: '新聞',
+    financial: '財務資料',
+    data: '資料',
+  },
+}

@@ -1,0 +1,4 @@
+export default {
+  binding: '{symbol} {interval}',
+  backAdjusted: '上場時基準で修正',
+}

@@ -1,0 +1,4 @@
+export default {
+  binding: '{symbol} {interval}',
+  backAdjusted: '상장 기준 수정',
+}

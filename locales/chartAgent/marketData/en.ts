@@ -1,0 +1,8 @@
+export default {
+  source: {
+    quotes: 'Quotes',
+    resonance: 'Resonance',
+    rank: 'Rankings',
+    reference: 'Reference data',
+  },
+}

@@ -1,0 +1,7 @@
+export default {
+  selectionRange: '{from} ~ {to}',
+  copyAnswer: '답변 복사',
+  unavailable: '이 답변을 표시할 수 없습니다.',
+  followUps: '이어서 질문',
+  selectionRangeDates: '{from} ~ {to}',
+}

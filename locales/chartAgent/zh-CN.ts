@@ -1,0 +1,4 @@
+export default {
+  binding: '{symbol} {interval}',
+  backAdjusted: '后复权',
+}

@@ -1,0 +1,4 @@
+export default {
+  binding: '{symbol} {interval}',
+  backAdjusted: '向後還原',
+}
