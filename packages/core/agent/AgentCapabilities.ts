@@ -1,3 +1,5 @@
+import { isFlag, isText, itemsOf, optionalOf, recordOf, wholeOf } from '#packages/core/records/guards.ts'
+import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import type { TurnMode } from './TurnRequest.ts'
 
 /** The parts of the agent that a service may lack. An absent flag means off. */
@@ -56,4 +58,20 @@ export interface AgentCapabilities {
   voice?: { maxSeconds: number }
   recommendedClientVersion?: string
   minClientVersion?: string
+}
+
+const isLimit = wholeOf({ minimum: 1 })
+const hasCapabilityFields = recordOf({
+  enabled: isFlag,
+  allowedModes: itemsOf(isText),
+  features: isPlainRecord,
+  inputLimits: optionalOf(recordOf({ maxRequestBytes: isLimit, maxQuestionChars: isLimit })),
+  chartScope: optionalOf(
+    recordOf({ markets: itemsOf(recordOf({ idPrefixes: itemsOf(isText), intervals: itemsOf(isText) })) }),
+  ),
+})
+
+/** Looks at what every question depends on. */
+export function isAgentCapabilities(value: unknown): value is AgentCapabilities {
+  return hasCapabilityFields(value)
 }

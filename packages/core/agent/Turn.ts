@@ -223,6 +223,8 @@ export interface Turn {
 export interface AgentConversation {
   id: string
   title: string
+  /** Null for a conversation in no project. */
+  projectId?: string | null
   createdAt: string
   turns: Turn[]
 }

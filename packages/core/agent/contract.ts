@@ -10,6 +10,9 @@ export const TURN_PRESETS = { structure: 'structure_analysis', checkup: 'watchli
 export const ANSWER_SURFACE_VERSION = 1
 export const ANSWER_CATALOG_ID = 'kestrune.answer'
 
+/** What the page goes by until the service has told its own limits. */
+export const DEFAULT_INPUT_LIMITS = { maxRequestBytes: 120_000, maxQuestionChars: 4000 } as const
+
 /** Evidence ids begin with this. An answer's text turns no other id into a reference. */
 export const EVIDENCE_ID_PREFIX = 'ref-'
 

@@ -4,7 +4,8 @@ export interface SseFrame {
   data: string
 }
 
-const [EVENT, DATA, RETRY] = ['event: ', 'data: ', 'retry: ']
+const [EVENT, DATA, RETRY] = ['event:', 'data:', 'retry:']
+const SPACE = 32
 
 /**
  * Splits the complete frames off the front of a stream's text. The caller puts `rest` before the next chunk.
@@ -28,7 +29,9 @@ function addFramesOfBlock(frames: SseFrame[], text: string, start: number, end: 
   for (let line = start; line < end;) {
     const lineEnd = text.indexOf('\n', line)
     if (text.startsWith(DATA, line)) {
-      const value = text.slice(line + DATA.length, lineEnd)
+      const valueStart = line + DATA.length
+      // The space after the colon is not part of the value, and may be missing.
+      const value = text.slice(text.charCodeAt(valueStart) === SPACE ? valueStart + 1 : valueStart, lineEnd)
       data = data === undefined ? value : `${data}\n${value}`
     } else if (text.startsWith(EVENT, line)) event = text.slice(line + EVENT.length, lineEnd).trim()
     else if (text.startsWith(RETRY, line)) retryMs = readDelayMs(text.slice(line + RETRY.length, lineEnd)) ?? retryMs

@@ -20,6 +20,7 @@ test('a stream gives the same frames wherever its chunks are cut', () => {
       { event: 'data', data: ' {}\n2' },
       { event: 'retry', data: '2500' },
       { event: 'message', data: 'x' },
+      { event: 'message', data: 'y' },
       'data: open',
     ])
   }

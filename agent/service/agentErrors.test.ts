@@ -1,0 +1,40 @@
+import { beforeEach, expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { createAbortError } from '#packages/core/lifetime/abort.ts'
+import { describeAgentError, isReplaceableFailure } from './agentErrors.ts'
+
+beforeEach(() => speak('en'))
+
+const failure = (code: string | undefined, more: object = {}) => new HttpError('from the service', { code, ...more })
+const filtered = { body: { error: { reason: 'content_filtered' } } }
+
+test.each([
+  [createAbortError(), { text: 'Cancelled' }],
+  [failure('CHART_AGENT_RATE_LIMITED', { retryAfterMs: 1200 }), { text: expect.stringContaining('in 2 s') }],
+  [failure('CHART_AGENT_RATE_LIMITED'), { text: expect.stringContaining('in a moment') }],
+  [failure('CHART_AGENT_UNAVAILABLE', filtered), { text: expect.stringContaining('content filter') }],
+  [failure('CHART_AGENT_CONVERSATION_DELETED'), { action: 'newChat' }],
+  [failure('REQUEST_TIMEOUT', { isNetworkError: true }), { action: 'retry', code: 'REQUEST_TIMEOUT' }],
+  [failure(undefined, { isNetworkError: true }), { action: 'retry', code: 'NETWORK_ERROR' }],
+  [failure(undefined, { status: 502 }), { text: 'fallback', action: 'copyCode', code: 'HTTP_502' }],
+  [failure('toString'), { text: 'fallback', action: 'copyCode', code: 'toString' }],
+  [new Error('The chart is gone.'), { text: 'The chart is gone.' }],
+  [new Error(' '), { text: 'fallback' }],
+  [new TypeError('x is not a function'), { text: 'fallback' }],
+  ['thrown', { text: 'fallback' }],
+])('%s reads %o', (error, expected) => {
+  expect(describeAgentError(error, 'fallback')).toMatchObject(expected)
+})
+
+test.each([
+  ['CHART_AGENT_RETRY_NEW_KEY', 409, true],
+  ['CHART_AGENT_TURN_STOPPED', 409, true],
+  ['INVALID_REQUEST', 400, true],
+  ['CHART_AGENT_UNAVAILABLE', 503, false],
+  ['CHART_AGENT_IN_PROGRESS', 409, false],
+  ['CHART_AGENT_STREAM_INTERRUPTED', 0, false],
+  ['INTERNAL_ERROR', 500, false],
+])('after %s (%i) the question may be asked anew: %s', (code, status, isReplaceable) => {
+  expect(isReplaceableFailure(failure(code, { status }))).toBe(isReplaceable)
+})

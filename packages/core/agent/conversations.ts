@@ -1,0 +1,32 @@
+/** An item of the list of conversations. Times are ISO texts. */
+export interface ConversationSummary {
+  conversationId: string
+  title: string
+  /** Null for a conversation in no project. */
+  projectId?: string | null
+  latestTurnAt: string
+  turnCount: number
+  deletedAt?: string
+}
+
+export interface AgentProject {
+  id: string
+  title: string
+}
+
+export interface Page<Item> {
+  items: Item[]
+  /** Absent on the last page. */
+  nextCursor?: string
+}
+
+/** Which conversations a list holds. The first field that is given decides; without any, the list is the recent ones. */
+export interface ConversationFilter {
+  projectId?: string
+  /** Those in no project. */
+  unassigned?: boolean
+  /** The conversation about another screen's object. */
+  entryKey?: string
+  /** Those in the bin. */
+  deleted?: boolean
+}
