@@ -142,7 +142,7 @@ test('nothing arrives after the caller has stopped, or the account has changed',
 test('a silent line times out after 90 s', async () => {
   page.answer(ASK, ({ init }) => {
     const start = (line: ReadableStreamDefaultController) =>
-      void init.signal!.addEventListener('abort', () => line.error(init.signal!.reason))
+      init.signal!.addEventListener('abort', () => line.error(init.signal!.reason))
     return new Response(new ReadableStream({ start }), { headers: { 'Content-Type': 'text/event-stream' } })
   })
   const startedAt = Date.now()

@@ -56,7 +56,7 @@ export async function streamAgentTurn(
 }
 
 /** A plain record of headers can be extended. */
-type PlainRequest = RequestInit & { headers?: Record<string, string> }
+type PlainRequest = Omit<RequestInit, 'headers'> & { headers?: Record<string, string> }
 
 class TurnStream extends Owner {
   private readonly session = new AbortController()
