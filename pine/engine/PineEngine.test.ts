@@ -13,14 +13,30 @@ describe('reading a script', () => {
   test.each([
     { source: 'plot(close)', issues: [] },
     { source: 'x = na(close > open)', issues: [] },
-    { source: ' \n', issues: [{ message: '脚本内容不能为空', type: 'parse' }] },
+    { source: ' \n', issues: [{ message: '脚本内容不能为空', line: 1, column: 1, type: 'parse' }] },
     {
       source: 'x =',
-      issues: [{ message: 'Expected expression after = at 1:1', type: 'parse' }],
+      issues: [
+        {
+          message: 'Expected expression after = at 1:1',
+          line: 1,
+          column: 1,
+          type: 'parse',
+          hint: '请在同一行开始写，只在运算符或逗号之后换行',
+        },
+      ],
     },
     {
       source: 'for i = 0 to',
-      issues: [{ message: 'Expected end expression in for at 1:1', type: 'parse', hint: '检查是否缺少闭合括号或引号' }],
+      issues: [
+        {
+          message: 'Expected end expression in for at 1:1',
+          line: 1,
+          column: 1,
+          type: 'parse',
+          hint: '检查是否缺少闭合括号或引号',
+        },
+      ],
     },
     {
       source: '\uFEFF//@version=6\nx = na(close > open)',
@@ -37,7 +53,7 @@ describe('reading a script', () => {
   })
 
   test('a syntax error is the only content of the result', () => {
-    expect(printResult(runScript('plot(close)\nx ='))).toEqual(['failure: Expected expression after = at 2:1'])
+    expect(printResult(runScript('plot(close)\nx ='))).toEqual(['failure 2:1: Expected expression after = at 2:1'])
   })
 
   test('formatting trims lines and empty space, and leaves indentation alone', () => {

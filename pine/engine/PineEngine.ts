@@ -6,6 +6,7 @@ import { LruMap } from '#packages/core/records/LruMap.ts'
 import {
   defaultScriptMeta,
   failedScriptResult,
+  type PineDiagnostic,
   type PineScriptMeta,
   type PineScriptResult,
 } from '#packages/core/scripts/PineScriptResult.ts'
@@ -20,18 +21,14 @@ import { executeIndicator } from '#pine/strategy/executeIndicator.ts'
 import { executeStrategy } from '#pine/strategy/executeStrategy.ts'
 import type { Expression, PineAst } from '#pine/syntax/PineAst.ts'
 import { PineParser, readScriptDeclarationMeta } from '#pine/syntax/PineParser.ts'
+import { PineSyntaxError } from '#pine/syntax/tokens.ts'
 import { collectPineV6StaticErrors } from './collectPineV6StaticErrors.ts'
 import { PINE_COMPLETIONS, type PineCompletionItem } from './completions.ts'
 import { resolveImports } from './resolveImports.ts'
 import { buildStrategyStandardOutput, extractSignalsForAI } from './resultSummaries.ts'
 
-export interface PineValidationIssue {
-  message: string
-  line?: number
-  column?: number
+export interface PineValidationIssue extends PineDiagnostic {
   type: 'parse'
-  /** Only syntax errors have a hint. */
-  hint?: string
 }
 
 /** What an engine needs from whoever starts it. */
@@ -80,9 +77,7 @@ export class PineEngine {
       const errors = program.version >= 6 ? collectPineV6StaticErrors(program).errors : []
       return errors.map(({ message, line, column }) => ({ message, line, column, type: 'parse' }))
     } catch (failure) {
-      const message = messageOf(failure)
-      const hint = SYNTAX_HINTS.find(({ pattern }) => pattern.test(message))?.hint
-      return [{ message, type: 'parse', ...(hint && { hint }) }]
+      return [{ ...describeFailure(failure), type: 'parse' }]
     }
   }
 
@@ -99,7 +94,8 @@ export class PineEngine {
       result.executionTime = this.clock() - startMs
       return result
     } catch (failure) {
-      return failedScriptResult(messageOf(failure), this.clock() - startMs)
+      const result = failedScriptResult(messageOf(failure), this.clock() - startMs)
+      return { ...result, errors: [{ ...describeFailure(failure), type: 'runtime' }] }
     }
   }
 
@@ -148,6 +144,15 @@ export class PineEngine {
       .replace(/\n{3,}/g, '\n\n')
       .trim()}\n`
   }
+}
+
+/** Only syntax errors have a place and a hint. */
+function describeFailure(failure: unknown): Pick<PineDiagnostic, 'message' | 'line' | 'column' | 'hint'> {
+  const message = messageOf(failure)
+  if (!(failure instanceof PineSyntaxError)) return { message }
+  const { line, column } = failure
+  const hint = failure.hint ?? SYNTAX_HINTS.find(({ pattern }) => pattern.test(message))?.hint
+  return { message, line, column, ...(hint && { hint }) }
 }
 
 function cached<Value>(cache: LruMap<string, Value>, source: string, create: () => Value): Value {

@@ -17,7 +17,17 @@ export interface Program extends Node<'Program'> {
   /** 5, unless the script starts with a version directive. */
   version: number
   body: Statement[]
+  /** In the order of the source. Absent when nothing was passed over. */
+  lapses?: Lapse[]
 }
+
+/** A place that is no error, but that the tree doesn't show as it was written. */
+export type Lapse = SourcePosition &
+  (
+    | { kind: 'skipped'; text: string; after: Statement | undefined }
+    /** Text in single quotes ends with its line, and text in triple quotes with the script. */
+    | { kind: 'unclosedText'; isMultiline: boolean }
+  )
 
 export type Statement =
   | ImportStatement

@@ -1,4 +1,4 @@
-import type { SourcePosition } from './PineAst.ts'
+import type { Lapse, SourcePosition } from './PineAst.ts'
 import {
   isOnceHead,
   KEYWORDS,
@@ -49,6 +49,8 @@ const CONTAINER_NAMES = new Set(['array', 'matrix', 'map'])
  * The lexer is lenient. It throws a `PineSyntaxError` only for a bad colour and for "!", "&" and "|".
  */
 export class PineLexer {
+  /** The texts that were read without finding their closing quotes. */
+  readonly lapses: Lapse[] = []
   private pos = 0
   private line = 1
   /** The offset of the current line's first column. */
@@ -60,6 +62,8 @@ export class PineLexer {
   private nextLineIsContinuation = false
   /** Whether the current logical line holds a keyword that a block follows. */
   private hasHeaderKeyword = false
+  /** The width of the line that opened the `type` or `enum` whose members are being read. */
+  private memberHeaderWidth = Infinity
 
   /** `onToken` is told where each name, literal and operator stands in the text, for callers that rewrite it. */
   constructor(
@@ -74,6 +78,7 @@ export class PineLexer {
     this.indentStack = [0]
     this.parenDepth = 0
     this.nextLineIsContinuation = this.hasHeaderKeyword = false
+    this.memberHeaderWidth = Infinity
 
     while (this.pos < this.source.length) this.scanLine()
     this.changeIndentation(0, this.here())
@@ -93,14 +98,22 @@ export class PineLexer {
     }
     if (this.take(COMMENT)) return
 
-    const isContinued = this.nextLineIsContinuation || this.parenDepth > 0
+    const isInBrackets = this.parenDepth > 0
+    const isContinued = this.nextLineIsContinuation || isInBrackets
     const isBlank = this.isAtLineEnd()
     const lineTokens = this.scanLineTokens()
+    if (!isContinued && width > this.memberHeaderWidth) nameMember(lineTokens)
     const first = lineTokens[0]
-    if (first && this.joinsLineBefore(first, width, isContinued)) {
+    if (
+      first &&
+      ((isInBrackets && LINE_START_CONTINUATION_OPS.has(first.type)) || this.joinsLineBefore(first, width, isContinued))
+    ) {
       this.tokens.length = this.lastIndexBeforeNewlines() + 1
     } else if (!isContinued && !isBlank) {
       this.changeIndentation(width, start)
+      const opensMembers = (first?.type === 'Type' || first?.type === 'Enum') && lineTokens[1]?.type === 'Identifier'
+      if (opensMembers) this.memberHeaderWidth = width
+      else if (width <= this.memberHeaderWidth) this.memberHeaderWidth = Infinity
       this.hasHeaderKeyword = first?.type === 'Type' || first?.type === 'Enum' || isOnceHead(first)
     }
     for (const token of lineTokens) this.tokens.push(token)
@@ -172,12 +185,13 @@ export class PineLexer {
     while (isMultiline ? this.pos < source.length : !this.isAtLineEnd()) {
       if (source.startsWith(delimiter, this.pos)) {
         this.pos += delimiter.length
-        break
+        return { type: 'String', value, ...start }
       }
       const character = this.takeStringCharacter()
       const escaped = character === '\\' ? this.takeStringCharacter() : undefined
       value += escaped === undefined ? character : (ESCAPES.get(escaped) ?? escaped)
     }
+    this.lapses.push({ kind: 'unclosedText', isMultiline, ...start })
     return { type: 'String', value, ...start }
   }
 
@@ -254,6 +268,13 @@ export class PineLexer {
   private emit(type: TokenType, value: string, position: SourcePosition): void {
     this.tokens.push({ type, value, ...position })
   }
+}
+
+/** A field or a member of an enum may be named like a keyword, as `AND` and `type` are. */
+function nameMember(lineTokens: PineToken[]): void {
+  const end = lineTokens.findIndex(({ type }) => type === 'Assign' || type === 'Colon')
+  const name = lineTokens.at(end < 0 ? -1 : end - 1)
+  if (name && KEYWORDS.has(name.value.toLowerCase()) && name.type !== 'String') name.type = 'Identifier'
 }
 
 function countIndent(blanks: string): number {

@@ -55,6 +55,11 @@ describe('lines and blocks', () => {
     ['a comparison continues a header', 'if a\n    > b\n    x := 1', 'If(>(a b) x:=(1))'],
     ['a product continues a header', 'while a\n  * b > 1\n    break', 'While(>(*(a b) 1) Break)'],
     ['"or" continues in brackets', 'x = (a\n  or b)', 'x(Paren(or(a b)))'],
+    [
+      'any operator continues in brackets',
+      'x = f(a\n+ b,\n  c\n  ? d\n  : e)',
+      'x(FunctionCall(f +(a b) Conditional(c d e)))',
+    ],
     ['== follows a comparison in a header', 'if a > b == true\n    x := 1', 'If(==(>(a b) true) x:=(1))'],
     ['a body on the header’s line', 'if c x := 1\ny = 2', 'If(c x:=(1)) y(2)'],
     ['a body with a block of its own', 'f(k) => switch k\n    1 => a\ny = 2', 'f(k Switch(k SwitchCase(1 a))) y(2)'],
@@ -91,11 +96,18 @@ describe('statements', () => {
     ],
     ['for i = 0 to 10 by 2\n    x', { type: 'ForStatement', variable: 'i', step: { value: 2 } }],
     ['for [i, v] in list\n    x', { type: 'ForInStatement', indexVariable: 'i', variable: 'v' }],
+    ['for int i = 0 to 3\n    x', { type: 'ForStatement', variable: 'i' }],
+    ['for [int i, array<float> v] in list\n    x', { indexVariable: 'i', variable: 'v' }],
     [
       'type P\n    float x = 0\n    varip int n\n    y: string',
       { fields: [{ name: 'x', defaultValue: { value: 0 } }, { typeAnnotation: 'int' }, { typeAnnotation: 'string' }] },
     ],
     ['enum E\n    A = "first"\n    B', { members: ['A', 'B'], memberTitles: ['first', null] }],
+    ['enum Join\n    AND\n    OR = "or"\n    not', { members: ['AND', 'OR', 'not'] }],
+    [
+      'type P\n    string type = "a"\n    int to\n    by: int',
+      { fields: [{ name: 'type' }, { name: 'to' }, { name: 'by' }] },
+    ],
     ['method sum(array<float> a, n = 2) => n', { name: 'array.sum', isMethod: true }],
     ['method twice(float x) => x', { name: 'twice' }],
     ['import user/Lib/2 // why', { path: 'user/Lib/2', alias: 'Lib' }],
@@ -137,6 +149,22 @@ describe('errors', () => {
     ['type P\n    x', 'Expected field declaration (<type> <name>) at line 2, column 5, got Identifier'],
     ['x = once\n    1', 'once 结构没有返回值，不能赋给变量（第 1 行）'],
   ])('%j', (source, message) => expect(() => parse(source)).toThrow(message))
+
+  const lineBreak = '请在同一行开始写，只在运算符或逗号之后换行'
+  const blockValue = '请先写 `y = if …` 或 `y = switch …`，再写 `x := y`'
+  const quotes = '文字跨越多行时，请用三个引号（"""）括起来；否则请补上结尾的引号'
+  test.each([
+    ['x =\n    close', lineBreak],
+    ['x :=\n    close', lineBreak],
+    ['x = (\n    close)', lineBreak],
+    ['x = (close\n    )', lineBreak],
+    ['x := switch\n    a => 1', blockValue],
+    ['x += if a\n    1', blockValue],
+    ['x = "one\ntwo\nif (three"\n    y', quotes],
+    ['x = close +', undefined],
+  ])('%j has the hint %s', (source, hint) => {
+    expect(() => parse(source)).toThrow(expect.objectContaining({ hint }))
+  })
 
   test.each(['(', '[', 'f(', 'not ', '-', 'a+', 'a.', 'a?b:', 'if a ', 'f()=>'])(
     'endless %j is one syntax error, not an exhausted stack',

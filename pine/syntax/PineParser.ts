@@ -4,6 +4,7 @@ import type { DeclarationStatement, PineAst, PineNode } from './PineAst.ts'
 import { PineLexer } from './PineLexer.ts'
 import { TokenReader, tooDeepError } from './TokenReader.ts'
 import { PineSyntaxError } from './tokens.ts'
+import { findSyntaxHint } from './syntaxHints.ts'
 import { childrenOf } from './walk.ts'
 
 const DEFAULT_VERSION = 5
@@ -28,10 +29,18 @@ export class PineParser {
     if (source.length > MAX_PINE_SCRIPT_LENGTH) {
       throw new PineSyntaxError(`脚本长度超出限制（最大 ${MAX_PINE_SCRIPT_LENGTH} 字符）`, TOP)
     }
-    const reader = new TokenReader(new PineLexer(source).tokenize())
-    const program: PineAst = { type: 'Program', version: readVersion(reader), body: parseStatements(reader), ...TOP }
-    checkHeight(program, 0)
-    return program
+    const lexer = new PineLexer(source)
+    const reader = new TokenReader(lexer.tokenize())
+    try {
+      const program: PineAst = { type: 'Program', version: readVersion(reader), body: parseStatements(reader), ...TOP }
+      const lapses = [...lexer.lapses, ...reader.lapses].sort((a, b) => a.line - b.line || a.column - b.column)
+      if (lapses.length > 0) program.lapses = lapses
+      checkHeight(program, 0)
+      return program
+    } catch (failure) {
+      if (failure instanceof PineSyntaxError) failure.hint = findSyntaxHint(reader, failure, lexer.lapses)
+      throw failure
+    }
   }
 }
 

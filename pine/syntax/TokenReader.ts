@@ -1,5 +1,5 @@
 import { MAX_NESTING_DEPTH } from '#pine/limits.ts'
-import type { SourcePosition } from './PineAst.ts'
+import type { Lapse, SourcePosition } from './PineAst.ts'
 import {
   isOnceHead,
   matchAngleBrackets,
@@ -22,6 +22,7 @@ export class TokenReader {
   pos = 0
   /** The `Indent` tokens consumed so far, less the `Dedent` tokens. */
   indentDepth = 0
+  readonly lapses: Lapse[] = []
   private nesting = 0
   private readonly angleClosers: ReadonlyMap<number, number>
   private lastOnceScan = { end: 0, isStructure: false }

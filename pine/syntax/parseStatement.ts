@@ -26,6 +26,8 @@ const ASSIGNMENT_OPS = tokenTypes('Reassign', 'PlusAssign', 'MinusAssign', 'Star
 const AFTER_DEFINING_KEYWORD = tokenTypes('Identifier', 'Assign', ...ASSIGNMENT_OPS)
 const STATEMENT_ENDS = tokenTypes('EOF', 'Newline', 'Indent', 'Dedent', 'Comma')
 const LAYOUT = tokenTypes('Newline', 'Indent', 'Dedent')
+/** What may stand between two statements. */
+const SEPARATORS = tokenTypes(...LAYOUT, 'Comma', 'VersionComment')
 
 /** A method of one of these types keeps its plain name. */
 const SIMPLE_TYPES = new Set(['int', 'float', 'bool', 'string', 'color', 'series'])
@@ -46,8 +48,13 @@ export function parseStatements(reader: TokenReader): Statement[] {
   const statements: Statement[] = []
   while (!reader.check('EOF') && reader.indentDepth >= depth) {
     const statement = LAYOUT.has(reader.current.type) ? undefined : parseStatement(reader)
-    if (statement) statements.push(statement)
-    else reader.advance()
+    if (statement) {
+      statements.push(statement)
+      continue
+    }
+    const token = reader.advance()
+    if (!SEPARATORS.has(token.type))
+      reader.lapses.push({ kind: 'skipped', text: token.value, after: statements.at(-1), ...positionOf(token) })
   }
   return statements
 }
@@ -270,10 +277,14 @@ function parseSwitchStatement(reader: TokenReader, start = positionOf(reader.cur
 function parseForStatement(reader: TokenReader): ForStatement | ForInStatement {
   const position = positionOf(reader.advance())
   const read = (message: string) => parseExpressionOrThrow(reader, message, position)
+  const readName = () => {
+    reader.readTypeBeforeName()
+    return reader.expect('Identifier').value
+  }
 
-  const indexVariable = reader.match('LBracket') && reader.expect('Identifier').value
+  const indexVariable = reader.match('LBracket') && readName()
   if (indexVariable) reader.expect('Comma')
-  const variable = reader.expect('Identifier').value
+  const variable = readName()
   if (indexVariable) reader.expect('RBracket')
 
   if (indexVariable || reader.check('In')) {

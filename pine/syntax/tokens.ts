@@ -81,6 +81,8 @@ export const TYPE_KEYWORDS = new Set(
 export class PineSyntaxError extends Error {
   readonly line: number
   readonly column: number
+  /** What to write instead, where that is known. */
+  hint: string | undefined = undefined
 
   constructor(message: string, { line, column }: SourcePosition) {
     super(message)

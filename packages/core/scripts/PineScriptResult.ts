@@ -50,6 +50,8 @@ export interface PineDiagnostic {
   line?: number
   column?: number
   type: 'runtime' | 'timeout' | 'parse'
+  /** What to write instead. Only syntax errors have a hint. */
+  hint?: string
 }
 
 export interface PineLogEntry {
