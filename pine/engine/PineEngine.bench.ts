@@ -54,7 +54,7 @@ function loopByHand() {
 
 function averageThroughTable(sourceAt: (bar: number) => number | null) {
   const run = new PineRun(bars, {}, 5, () => 0)
-  const callSite = { line: 1, col: 1, fnName: 'ta.sma', key: '1_1', positionalCount: 2, names: [] }
+  const callSite = { line: 1, col: 1, libraryPath: '', fnName: 'ta.sma', key: '1_1', positionalCount: 2, names: [] }
   const sma = builtins.get('ta.sma')!.bind({ run, callSite })
   const means = emptyColumn(BAR_COUNT)
   for (let bar = 0; bar < BAR_COUNT; bar++) {

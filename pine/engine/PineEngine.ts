@@ -16,6 +16,8 @@ import { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import type { Clock } from '#pine/interpreter/run/RunBudgets.ts'
 import type { PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import { guardPineResultPayload } from '#pine/runtime/outputs/guardPineResultPayload.ts'
+import { describeFinding, sayInChinese } from '#pine/reading/findings.ts'
+import { readScript } from '#pine/reading/ScriptReader.ts'
 import { registerAllPineStdlib } from '#pine/runtime/registry.ts'
 import { executeIndicator } from '#pine/strategy/executeIndicator.ts'
 import { executeStrategy } from '#pine/strategy/executeStrategy.ts'
@@ -105,6 +107,10 @@ export class PineEngine {
     const run = new PineRun(candles, options, program.version, this.clock)
     const { module, logs } = resolveImports(program, options.resolveImport, (text) => this.getCachedAst(text))
     for (const line of logs) run.events.logs.push(line)
+    const { findings, doubtfulRequests } = readScript(module)
+    for (const finding of findings)
+      if (!finding.isPossible) run.events.warnOfFinding(finding, describeFinding(finding, sayInChinese))
+    run.doubtfulRequests = doubtfulRequests
     return new PineInterpreter(run, module, registerAllPineStdlib(this.host.createChanLunReplay))
   }
 

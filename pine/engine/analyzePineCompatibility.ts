@@ -1,38 +1,29 @@
 import { t } from '#app/i18n/i18n.ts'
-import { BUILTIN_VARIABLES } from '#pine/interpreter/builtinVariables.ts'
 import type { PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
-import { resolveBuiltinLibrarySource, stripLibraryExportSyntax } from '#pine/runtime/libraries.ts'
-import { getPineRegistryNames } from '#pine/runtime/registry.ts'
-import type { FunctionCall, PineAst, PineNode, SourcePosition } from '#pine/syntax/PineAst.ts'
-import { parseIfValid } from '#pine/syntax/PineParser.ts'
-import { dottedNameOf, walk } from '#pine/syntax/walk.ts'
+import { describeFinding, type Finding } from '#pine/reading/findings.ts'
+import { readScript, type NameUse } from '#pine/reading/ScriptReader.ts'
+import { resolveBuiltinLibrarySource } from '#pine/runtime/libraries.ts'
+import type { ImportStatement, SourcePosition } from '#pine/syntax/PineAst.ts'
+import { parseIfValid, PineParser } from '#pine/syntax/PineParser.ts'
+import { resolveImports } from './resolveImports.ts'
 
 export interface PineCompatibilityIssue extends SourcePosition {
   name: string
-  kind: 'unsupported_function' | 'unsupported_import'
-  /** The suggestion is in the interface language. */
+  /** What runs otherwise than it reads is known to the engine, but does something else than people expect. */
+  kind: 'unsupported_function' | 'unsupported_import' | 'runs_otherwise'
+  /** What to write instead. This and the message are in the interface language. */
   suggestion?: string
+  /** The whole sentence, as the log of a run has it. */
+  message: string
 }
 
 export interface PineCompatibilityReport {
-  /** Every call, every use of a constant, and every import; repeated ones too. */
+  /** Every call, constant and import, and every other place that is listed; repeated ones too. */
   total: number
   supported: number
-  /** Each name once, at its first use: imports, then calls, then constants. */
+  /** Each name once, at its first use: imports, calls, constants, variables. Then each place that runs otherwise. */
   unsupported: PineCompatibilityIssue[]
   hasImports: boolean
-}
-
-interface Use extends SourcePosition {
-  name: string
-}
-
-/** What a script and its libraries declare. */
-interface LocalNames {
-  functions: Set<string>
-  methods: Set<string>
-  types: Set<string>
-  unresolvedAliases: Set<string>
 }
 
 const WATCHED_NAMESPACES = new Set(
@@ -40,8 +31,6 @@ const WATCHED_NAMESPACES = new Set(
     ' ',
   ),
 )
-const COLLECTION_METHOD = /^(?:array|map|matrix|line|linefill|label|box|table)\.(\w+)$/
-const DECLARATION_WORDS = new Set(['indicator', 'strategy', 'study', 'library'])
 const SECURITY_REQUESTS = new Set(['request.security', 'request.security_lower_tf'])
 const MAX_REQUEST_MINUTES = 1440
 
@@ -62,37 +51,41 @@ const NEVER_SUPPORTED = new Map(
   }),
 )
 
-let libraryNames: ReturnType<typeof readLibraryNames> | undefined
-
 /** Estimates how much of a script the library supports, without running it. Returns nothing when it doesn't parse. */
 export function analyzePineCompatibility(
   source: string,
-  { resolveImport }: Pick<PineExecuteOptions, 'resolveImport'> = {},
+  { resolveImport = () => undefined }: Pick<PineExecuteOptions, 'resolveImport'> = {},
 ): PineCompatibilityReport | undefined {
   const program = parseIfValid(source)
   if (!program) return undefined
-  const { calls, references } = collectUses(program)
+  const { module } = resolveImports(program, resolveImport, (text) => new PineParser().parse(text))
+  const { calls, constants, findings } = readScript(module)
   const imports = program.body.filter((statement) => statement.type === 'ImportStatement')
-  const locals = collectLocalNames(program)
-
-  const issues: PineCompatibilityIssue[] = []
-  for (const { path, alias, line, column } of imports) {
-    const library = resolveImport?.(path) ?? resolveBuiltinLibrarySource(path)
-    if (library) {
-      const tree = parseIfValid(stripLibraryExportSyntax(library))
-      for (const name of tree ? collectLocalNames(tree).functions : []) locals.functions.add(`${alias}.${name}`)
-    } else {
-      locals.unresolvedAliases.add(alias)
-      const suggestion = t('scriptingUi.compat.importNotFound')
-      issues.push({ name: `import ${path} as ${alias}`, line, column, kind: 'unsupported_import', suggestion })
-    }
+  const watched = constants.filter(({ name }) => WATCHED_NAMESPACES.has(name.slice(0, name.indexOf('.'))))
+  const unknown = new Map(findings.map((finding) => [placeOf(finding), finding]))
+  const issueAt = (use: NameUse) => {
+    const finding = use.isKnown ? undefined : unknown.get(placeOf(use))
+    return finding && issueOf(finding)
   }
-  for (const call of calls) issues.push(...checkCall(call, locals))
-  for (const reference of references) if (!knownNames().all.has(reference.name)) issues.push(issueOf(reference))
 
-  const total = calls.length + references.length + imports.length
+  const usesOfNames = [
+    ...imports.map((statement) => checkImport(statement, resolveImport)),
+    ...calls.map((call) => checkCall(call) ?? issueAt(call)),
+    ...watched.map(issueAt),
+  ]
+  const listed = new Set([...calls, ...watched].map(placeOf))
+  const others = findings
+    .filter((finding) => finding.unknownName === undefined || !listed.has(placeOf(finding)))
+    .toSorted((a, b) => Number(a.unknownName === undefined) - Number(b.unknownName === undefined))
+    .map(issueOf)
+
+  const issues = [...usesOfNames.filter((issue) => issue !== undefined), ...others]
+  const total = usesOfNames.length + others.length
   const firstUses = new Map<string, PineCompatibilityIssue>()
-  for (const issue of issues) if (!firstUses.has(issue.name)) firstUses.set(issue.name, issue)
+  for (const issue of issues) {
+    const key = issue.kind === 'runs_otherwise' ? `${placeOf(issue)} ${issue.message}` : issue.name
+    if (!firstUses.has(key)) firstUses.set(key, issue)
+  }
   return {
     total,
     supported: total - issues.length,
@@ -101,51 +94,36 @@ export function analyzePineCompatibility(
   }
 }
 
-function collectUses(program: PineAst) {
-  const calls: (Use & FunctionCall)[] = []
-  const references: Use[] = []
-  const visit = (node: PineNode): boolean => {
-    if (node.type === 'FunctionCall') {
-      const name = dottedNameOf(node.callee)
-      if (name) calls.push({ ...node, name })
-      for (const argument of node.args) walk(argument, visit)
-    } else if (node.type === 'MemberExpression' && node.object.type === 'Identifier') {
-      const { object, property, line, column } = node
-      if (WATCHED_NAMESPACES.has(object.name)) references.push({ name: `${object.name}.${property}`, line, column })
-    }
-    return node.type !== 'FunctionCall' && node.type !== 'Parameter' && node.type !== 'TypeDeclaration'
-  }
-  walk(program, visit)
-  return { calls, references }
+function placeOf({ line, column }: SourcePosition): string {
+  return `${line}:${column}`
 }
 
-function collectLocalNames(program: PineAst): LocalNames {
-  const locals: LocalNames = {
-    functions: new Set(),
-    methods: new Set(),
-    types: new Set(),
-    unresolvedAliases: new Set(),
-  }
-  walk(program, (node) => {
-    if (node.type === 'TypeDeclaration') locals.types.add(node.name)
-    if (node.type !== 'FunctionDeclaration') return
-    const lastPart = node.name.split('.').at(-1)!
-    locals.functions.add(node.name).add(lastPart)
-    if (node.isMethod) locals.methods.add(lastPart)
-  })
-  return locals
+/** A library that doesn't parse is found all the same: whoever opens it sees its own errors. */
+function checkImport(
+  { path, alias, line, column }: ImportStatement,
+  resolveImport: NonNullable<PineExecuteOptions['resolveImport']>,
+): PineCompatibilityIssue | undefined {
+  if (resolveImport(path) ?? resolveBuiltinLibrarySource(path)) return undefined
+  const name = `import ${path} as ${alias}`
+  return { ...refusal({ name, line, column }, 'scriptingUi.compat.importNotFound'), kind: 'unsupported_import' }
 }
 
-function checkCall(call: Use & FunctionCall, locals: LocalNames): PineCompatibilityIssue[] {
-  const { name } = call
-  const second = call.args[1]?.value
+/** Finds the calls that the engine knows and can't serve. */
+function checkCall({ name, node, line, column, isKnown }: NameUse): PineCompatibilityIssue | undefined {
+  const second = node.type === 'FunctionCall' ? node.args[1]?.value : undefined
   const timeframe = SECURITY_REQUESTS.has(name) && second?.type === 'StringLiteral' ? second.value.trim() : ''
-  if (timeframe && !isSupportedTimeframe(timeframe)) {
-    return [issueOf({ ...call, name: `${name}("${timeframe}")` }, 'scriptingUi.compat.securityTimeframe')]
-  }
-  if (locals.functions.has(name) || DECLARATION_WORDS.has(name)) return []
-  if (NEVER_SUPPORTED.has(name)) return [issueOf(call, NEVER_SUPPORTED.get(name))]
-  return knownNames().all.has(name) || isMethodOrConstructor(call, locals) ? [] : [issueOf(call)]
+  if (timeframe && !isSupportedTimeframe(timeframe))
+    return refusal({ name: `${name}("${timeframe}")`, line, column }, 'scriptingUi.compat.securityTimeframe')
+  const suggestionKey = isKnown ? NEVER_SUPPORTED.get(name) : undefined
+  return suggestionKey ? refusal({ name, line, column }, suggestionKey) : undefined
+}
+
+function refusal(
+  { name, ...position }: SourcePosition & { name: string },
+  suggestionKey: string,
+): PineCompatibilityIssue {
+  const suggestion = t(suggestionKey)
+  return { name, ...position, kind: 'unsupported_function', suggestion, message: `${name}: ${suggestion}` }
 }
 
 function isSupportedTimeframe(text: string): boolean {
@@ -155,31 +133,15 @@ function isSupportedTimeframe(text: string): boolean {
   return minutes >= 1 && minutes <= MAX_REQUEST_MINUTES
 }
 
-function isMethodOrConstructor({ name, callee }: Use & FunctionCall, locals: LocalNames): boolean {
-  if (name === 'array.new' && callee.type === 'MemberExpression' && callee.typeArgs) return true
-  const [prefix = '', ...members] = name.split('.')
-  const last = members.at(-1)
-  if (last === undefined) return false
-  if (locals.types.has(prefix) && members.length === 1)
-    return last === 'new' || last === 'copy' || locals.methods.has(last)
-  if (knownNames().namespaces.has(prefix) || locals.unresolvedAliases.has(prefix)) return false
-  return knownNames().collectionMethods.has(last) || locals.methods.has(last)
-}
-
-function issueOf({ name, line, column }: Use, suggestionKey?: string): PineCompatibilityIssue {
-  return { name, line, column, kind: 'unsupported_function', ...(suggestionKey && { suggestion: t(suggestionKey) }) }
-}
-
-/** Building the library's table is slow, and editors analyse at every edit. */
-function knownNames() {
-  return (libraryNames ??= readLibraryNames())
-}
-
-function readLibraryNames() {
-  const names = [...getPineRegistryNames(), ...BUILTIN_VARIABLES.keys(), 'na']
-  return {
-    all: new Set(names),
-    namespaces: new Set(names.flatMap((name) => (name.includes('.') ? name.split('.', 1) : []))),
-    collectionMethods: new Set(names.flatMap((name) => COLLECTION_METHOD.exec(name)?.[1] ?? [])),
+function issueOf(finding: Finding): PineCompatibilityIssue {
+  const { line, column, unknownName, params = {}, code } = finding
+  const say = (key: string, values?: Record<string, string>) => t(`scriptingUi.phrases.${key}`, values)
+  const message = describeFinding(finding, say)
+  if (unknownName === undefined) {
+    const name = params['function'] ?? params['name'] ?? params['code'] ?? code
+    return { name, line, column, kind: 'runs_otherwise', suggestion: message, message }
   }
+  // The message joins its two sentences with a full stop, which is no part of the second one.
+  const suggestion = finding.suggestion && say('writeInstead', { code: finding.suggestion }).replace(/^[.。]\s*/, '')
+  return { name: unknownName, line, column, kind: 'unsupported_function', ...(suggestion && { suggestion }), message }
 }

@@ -62,6 +62,8 @@ export function resolveImports(
   }
 
   const direct = importAll(program)
+  // An alias whose library is missing leads nowhere, also when a library uses it for another one.
+  for (const node of program.body) if (node.type === 'ImportStatement') innerImports.delete(node.alias)
   return { module: new ScriptModule(program, new Map([...innerImports, ...direct])), logs }
 }
 

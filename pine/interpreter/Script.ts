@@ -48,10 +48,16 @@ export class Script {
   }
 
   /** Makes a new call site of the built-in, with a memory of its own. */
-  bindBuiltin(fnName: string, builtin: PineBuiltin, position: SourcePosition, shape: CallShape): PineBuiltinHandler {
+  bindBuiltin(
+    fnName: string,
+    builtin: PineBuiltin,
+    position: SourcePosition & { libraryPath?: string },
+    shape: CallShape,
+  ): PineBuiltinHandler {
+    const { libraryPath = '' } = position
     const place = `${position.line}_${position.column}`
     const key = place + this.countSite(`${place} ${fnName}`)
-    const callSite = { ...shape, line: position.line, col: position.column, fnName, key }
+    const callSite = { ...shape, line: position.line, col: position.column, libraryPath, fnName, key }
     return builtin.bind({ run: this.run, callSite })
   }
 

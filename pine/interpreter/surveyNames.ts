@@ -7,6 +7,8 @@ import { dottedNameOf, walk } from '#pine/syntax/walk.ts'
 export interface ProgramSurvey {
   /** Names that any statement declares or assigns, dotted ones included. */
   readonly writtenNames: ReadonlySet<string>
+  /** Names without a dot that an assignment such as `x := 1` writes. */
+  readonly assignedNames: ReadonlySet<string>
   /** The line on which each name is first declared outside the functions. */
   readonly declarationLines: ReadonlyMap<string, number>
   /** Names that are read with an offset. Scopes are not told apart. */
@@ -30,12 +32,14 @@ export function surveyProgram(program: Program): ProgramSurvey {
   if (known) return known
   const indexedNames = new Set<string>()
   const writtenNames = new Set<string>()
+  const assignedNames = new Set<string>()
   const declarationLines = new Map<string, number>()
   const functions: FunctionDeclaration[] = []
   const calls: FunctionCall[] = []
   const visit = (node: PineNode) => {
     for (const name of namesWrittenBy(node)) writtenNames.add(name)
     if (node.type === 'FunctionCall') calls.push(node)
+    if (node.type === 'Assignment') assignedNames.add(node.name)
     if (node.type !== 'IndexExpression') return
     const name = dottedNameOf(node.object) ?? ''
     // Of `lib.N` the library knows only the last part.
@@ -48,7 +52,7 @@ export function surveyProgram(program: Program): ProgramSurvey {
     return node.type !== 'FunctionDeclaration'
   })
   for (const declaration of functions) walk(declaration, visit)
-  const survey = { writtenNames, declarationLines, indexedNames, functions, calls }
+  const survey = { writtenNames, assignedNames, declarationLines, indexedNames, functions, calls }
   programSurveys.set(program, survey)
   return survey
 }

@@ -15,6 +15,8 @@ export interface CallShape {
 export interface CallSite extends CallShape {
   readonly line: number
   readonly col: number
+  /** The path of the library in which the call stands. It is empty for the script itself. */
+  readonly libraryPath: string
   /** The name under which the built-in was found, which may be an alias. */
   readonly fnName: string
   /** "<line>_<col>", with a count behind it for further sites there, as in a function called from two places. */

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { analyzePineCompatibility } from '#pine/engine/analyzePineCompatibility.ts'
 import { matchArguments } from '#pine/runtime/PineBuiltin.ts'
 import { getPineStdlibNames, registerAllPineStdlib } from '#pine/runtime/registry.ts'
+import { runScript } from '#pine/samples/runScript.testing.ts'
 import { findPineFunction, PINE_FUNCTIONS } from './functions/functionTable.ts'
 import { buildPineKnowledgeBaseText } from './functions/pineKnowledgeBase.ts'
 import { completionsAt, hoverAt, signatureHelpAt } from './language/pineAssistance.ts'
@@ -45,6 +47,61 @@ test('no message of the engine keeps a Chinese character in English', async () =
     .map((text) => text.slice(1, -1).replace(/\$\{[^}]*\}/g, '7'))
   expect(messages.length).toBeGreaterThan(100)
   expect(messages.map(translateScriptMessage).filter((text) => /[\p{Script=Han}（），。：]/u.test(text))).toEqual([])
+})
+
+const SCRIPT_WITH_MISTAKES = `//@version=5
+indicator("A")
+lowest = close
+for i = 5 to 0
+    lowest := math.min(lowest, clsoe[i])
+x = close > open and ta.crossover(close, ta.sma(close, len = 5))
+line.new(0, 1, 2, 3, xloc.bar_time)
+security("A", "D", close)
+f(x) => x
+f(x, y) => y
+value = 1
+if close > open
+    value = 2
+type Point
+    float x
+point = Point.new(1)
+point.x = 3
+isBetween = 0 < value < 2
+title = "never closed
+plot(value, title)
+plot(request.security("", "D", close / syminfo.mintick + ta.tr))
+log.info(str.format("{0,date,yyyy}", time))`
+
+const toldInLog = () =>
+  runScript(SCRIPT_WITH_MISTAKES)
+    .logs.filter(({ level }) => level === 'warn')
+    .map(({ line, message }) => `${line}: ${translateScriptMessage(message)}`)
+
+test.each(['zh-CN', 'en'] as const)('the editor tells mistakes in the words of the log (%s)', async (locale) => {
+  await speak(locale)
+  const issues = analyzePineCompatibility(SCRIPT_WITH_MISTAKES)!.unsupported
+  const toldInEditor = issues.map(({ line, message }) => `${line}: ${message}`)
+  expect(toldInEditor.toSorted()).toEqual(toldInLog().toSorted())
+})
+
+test('what runs otherwise is told with what to write', async () => {
+  await speak('en')
+  expect(toldInLog()).toEqual([
+    '4: This loop counts upwards only and never runs. Write `by -1`',
+    '5: Unknown name: clsoe',
+    '6: While the left side of `and` is false, `ta.crossover` is not worked out and misses that bar. Put it into a variable on the line before',
+    '6: `ta.sma` has no argument called `len`, so it is ignored. Write `length`',
+    '7: Without a name, argument 5 of `line.new` is its `color`. Write `xloc = xloc.bar_time`',
+    '8: Unknown function: security. Write `request.security(symbol, timeframe, expression)`',
+    '10: The function `f` is declared more than once, and the last one answers all calls. Give each a name of its own',
+    '13: This changes the `value` outside the block. Use another name, or write `:=` if that is meant',
+    '17: This line assigns nothing. Write `point.x := …`',
+    '18: From `<` on, the rest of this line has no effect',
+    '19: This text has no closing quote and ends with the line. Add the quote, or use three for several lines',
+    '21: `syminfo.mintick` is na within a request. Use it outside the request',
+    "21: A request can't work out `ta.tr`, so the result is na",
+    '22: `str.format` writes a date as a bare number. Use `str.format_time`',
+  ])
 })
 
 test.each([

@@ -135,4 +135,30 @@ export default {
   scriptLength: 'A script may have {limit} characters at most',
   scriptDepth: 'The script is nested too deeply ({place}). Split it into several statements',
   onceValue: '"once" has no value to assign',
+  hintQuotes: 'Put a text over several lines between three quotes ("""). Otherwise add the closing quote',
+  hintBlockValue: 'Write `y = if …` or `y = switch …` first, and then `x := y`',
+  hintLineBreak: 'Begin on the same line, and break it only after an operator or a comma',
+  unknownName: 'Unknown name',
+  writeInstead: '. Write `{code}`',
+  loopNeverRuns: 'This loop counts upwards only and never runs. Write `by -1`',
+  loopCountsUp: 'This loop counts upwards only. To count down, write `by -1`',
+  argumentPosition: 'Without a name, argument {position} of `{function}` is its `{parameter}`. Write `{code}`',
+  skippedWhenFalse:
+    'While the left side of `and` is false, `{function}` is not worked out and misses that bar. Put it into a variable on the line before',
+  skippedWhenTrue:
+    'While the left side of `or` is true, `{function}` is not worked out and misses that bar. Put it into a variable on the line before',
+  declaredTwice:
+    'The function `{name}` is declared more than once, and the last one answers all calls. Give each a name of its own',
+  changesOuter: 'This changes the `{name}` outside the block. Use another name, or write `:=` if that is meant',
+  assignsNothing: 'This line assigns nothing. Write `{code}`',
+  withoutEffect: 'From `{code}` on, the rest of this line has no effect',
+  unclosedText: 'This text has no closing quote and ends with the line. Add the quote, or use three for several lines',
+  endlessText: 'This text has no closing quotes, so the rest of the script belongs to it. Add the three quotes',
+  unknownArgument: '`{function}` has no argument called `{name}`, so it is ignored',
+  outsideRequest: '`{name}` is na within a request. Use it outside the request',
+  notInRequest: "A request can't work out `{name}`, so the result is na",
+  emptyTimeframe: 'With an empty timeframe a request gives na. Write `tf == "" ? timeframe.period : tf`',
+  dateFormat: '`str.format` writes a date as a bare number. Use `str.format_time`',
+  arrayAsMatrix:
+    '`matrix.mult` takes no array, so the result is na. First put the array into a matrix with `matrix.add_col`',
 }

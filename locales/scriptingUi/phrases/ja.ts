@@ -133,4 +133,31 @@ export default {
   scriptLength: 'スクリプトは{limit}文字までです',
   scriptDepth: '入れ子が深すぎます（{place}）。複数の文に分けてください',
   onceValue: 'onceは値を返さないため代入できません',
+  hintQuotes: '複数行の文字列は三つの引用符（"""）で囲んでください。そうでなければ閉じ引用符を補ってください',
+  hintBlockValue: '先に`y = if …`または`y = switch …`と書き、次に`x := y`と書いてください',
+  hintLineBreak: '同じ行から書き始め、改行は演算子かカンマの後だけにしてください',
+  unknownName: '未定義の名前',
+  writeInstead: '。代わりに`{code}`と書いてください',
+  loopNeverRuns: 'このループは増える方向にしか数えないため、一度も実行されません。`by -1`を付けてください',
+  loopCountsUp: 'このループは増える方向にしか数えません。減らすには`by -1`を付けてください',
+  argumentPosition: '名前のない場合、`{function}`の{position}番目の引数は`{parameter}`です。`{code}`と書いてください',
+  skippedWhenFalse:
+    '`and`の左側が成り立たない間、`{function}`は計算されず、その足が抜けます。前の行で変数に入れてください',
+  skippedWhenTrue: '`or`の左側が成り立つ間、`{function}`は計算されず、その足が抜けます。前の行で変数に入れてください',
+  declaredTwice:
+    '関数`{name}`が複数回宣言されており、すべての呼び出しに最後のものが答えます。それぞれ別の名前にしてください',
+  changesOuter: 'これはブロックの外の`{name}`を変えます。別の名前にするか、意図どおりなら`:=`と書いてください',
+  assignsNothing: 'この行では何も代入されません。`{code}`と書いてください',
+  withoutEffect: '`{code}`以降、この行の残りは無視されます',
+  unclosedText:
+    'この文字列には閉じ引用符がなく、行末で終わります。引用符を補うか、複数行なら三つの引用符を使ってください',
+  endlessText:
+    'この文字列には閉じる三つの引用符がなく、スクリプトの残りがすべて文字列になります。引用符を補ってください',
+  unknownArgument: '`{function}`に`{name}`という引数はないため、無視されます',
+  outsideRequest: '`{name}`はリクエストの中ではnaです。リクエストの外で使ってください',
+  notInRequest: 'リクエストでは`{name}`を計算できず、結果はnaになります',
+  emptyTimeframe: '時間足が空だと、リクエストの結果はnaになります。`tf == "" ? timeframe.period : tf`と書いてください',
+  dateFormat: '`str.format`は日付をただの数値として書きます。`str.format_time`を使ってください',
+  arrayAsMatrix:
+    '`matrix.mult`は配列を受け取れず、結果はnaになります。先に`matrix.add_col`で配列を行列に入れてください',
 }

@@ -131,4 +131,30 @@ export default {
   scriptLength: '스크립트는 최대 {limit}자입니다',
   scriptDepth: '중첩이 너무 깊습니다({place}). 여러 문으로 나누세요',
   onceValue: 'once는 값이 없어 대입할 수 없습니다',
+  hintQuotes: '여러 줄에 걸친 문자열은 따옴표 세 개(""")로 감싸세요. 아니면 닫는 따옴표를 추가하세요',
+  hintBlockValue: '먼저 `y = if …` 또는 `y = switch …`를 쓰고, 그다음 `x := y`를 쓰세요',
+  hintLineBreak: '같은 줄에서 시작하고, 연산자나 쉼표 뒤에서만 줄을 바꾸세요',
+  unknownName: '정의되지 않은 이름',
+  writeInstead: '. 대신 `{code}` 라고 쓰세요',
+  loopNeverRuns: '이 반복문은 위로만 세므로 한 번도 실행되지 않습니다. `by -1`을 붙이세요',
+  loopCountsUp: '이 반복문은 위로만 셉니다. 아래로 세려면 `by -1`을 붙이세요',
+  argumentPosition:
+    '이름이 없으면 `{function}` 함수의 {position}번째 인수는 `{parameter}` 값입니다. `{code}` 라고 쓰세요',
+  skippedWhenFalse:
+    '`and` 왼쪽이 거짓인 동안 `{function}` 함수는 계산되지 않아 그 봉이 빠집니다. 앞줄에서 변수에 넣어 두세요',
+  skippedWhenTrue:
+    '`or` 왼쪽이 참인 동안 `{function}` 함수는 계산되지 않아 그 봉이 빠집니다. 앞줄에서 변수에 넣어 두세요',
+  declaredTwice: '함수 `{name}` 선언이 여러 번 있어 모든 호출에 마지막 것이 답합니다. 각각 다른 이름을 쓰세요',
+  changesOuter: '이 줄은 블록 밖의 `{name}` 값을 바꿉니다. 다른 이름을 쓰거나, 의도한 것이면 `:=`로 쓰세요',
+  assignsNothing: '이 줄은 아무것도 대입하지 않습니다. `{code}` 라고 쓰세요',
+  withoutEffect: '`{code}` 부터 이 줄의 나머지는 효과가 없습니다',
+  unclosedText: '이 문자열에는 닫는 따옴표가 없어 줄 끝에서 끝납니다. 따옴표를 추가하거나, 여러 줄이면 세 개를 쓰세요',
+  endlessText: '이 문자열에는 닫는 따옴표 세 개가 없어 스크립트의 나머지가 모두 문자열이 됩니다. 따옴표를 추가하세요',
+  unknownArgument: '`{function}` 함수에는 `{name}` 인수가 없어 무시됩니다',
+  outsideRequest: '`{name}` 값은 요청 안에서 na입니다. 요청 밖에서 쓰세요',
+  notInRequest: '요청에서는 `{name}` 값을 계산할 수 없어 결과가 na입니다',
+  emptyTimeframe: '주기가 비어 있으면 요청 결과는 na입니다. `tf == "" ? timeframe.period : tf` 라고 쓰세요',
+  dateFormat: '`str.format` 함수는 날짜를 숫자로만 씁니다. `str.format_time`을 쓰세요',
+  arrayAsMatrix:
+    '`matrix.mult` 함수는 배열을 받지 않아 결과가 na입니다. 먼저 `matrix.add_col`로 배열을 행렬에 넣으세요',
 }

@@ -106,11 +106,11 @@ function compileBuiltinCall(
   builtin: PineBuiltin,
   args: readonly CallArgument[],
   node: FunctionCall,
-  { script, run: { budgets } }: Scope,
+  { script, module, run: { budgets } }: Scope,
 ): Evaluate {
   const names = namesOf(args)
   const positions = matchArguments(builtin, names)
-  const handler = script.bindBuiltin(name, builtin, node, shapeOfCall(names))
+  const handler = script.bindBuiltin(name, builtin, { ...node, libraryPath: module.path }, shapeOfCall(names))
   const [a, b, c] = args.map(({ operand }) => operand)
   if (a && args.length <= 3 && positions.every((position, written) => position === written)) {
     return () => {

@@ -12,6 +12,7 @@ import {
 } from '#pine/runtime/context/symbolInfo.ts'
 import type { PineEnum } from '#pine/runtime/values/PineValue.ts'
 import type { StrategyRuntime } from '#pine/strategy/StrategyRuntime.ts'
+import type { Expression } from '#pine/syntax/PineAst.ts'
 import { AuxiliaryData } from './AuxiliaryData.ts'
 import { HISTORICAL_STATE, type BarExecutionState } from './BarExecutionState.ts'
 import { DrawingRegistry } from './DrawingRegistry.ts'
@@ -56,6 +57,9 @@ export class PineRun {
   strategyRuntime: StrategyRuntime | undefined = undefined
   /** The broker's record, into which `strategy.risk.*` write. */
   riskSettings: StrategyRiskSettings | undefined = undefined
+
+  /** The expressions of requests of which the log already says that they give na. */
+  doubtfulRequests: ReadonlySet<Expression> = new Set()
 
   readonly budgets: RunBudgets
   readonly series: SeriesStore

@@ -31,9 +31,15 @@ export class RunEvents {
     this.logOnce('warn', message, key)
   }
 
+  /** Logs what was found in the script before its first bar. The run then says nothing more of that place. */
+  warnOfFinding({ line, column }: SourcePosition, message: string): void {
+    this.warnedKeys.add(placeKey(line, column))
+    this.logs.push({ level: 'warn', message, barIndex: 0, line })
+  }
+
   /** Logs once for each place, with its line. The lines of a library mean nothing to the script that imports it. */
   warnAt({ line, column }: SourcePosition, message: string, libraryPath = ''): void {
-    const place = `${libraryPath} ${line}:${column}`
+    const place = placeKey(line, column, libraryPath)
     if (this.warnedKeys.has(place)) return
     this.warnedKeys.add(place)
     const { barIndex } = this.run
@@ -65,4 +71,8 @@ export class RunEvents {
     memo.signatures.add(signature)
     return true
   }
+}
+
+function placeKey(line: number, column: number, libraryPath = ''): string {
+  return `${libraryPath} ${line}:${column}`
 }

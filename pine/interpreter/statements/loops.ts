@@ -10,6 +10,7 @@ import {
 import type { Scope } from '#pine/interpreter/Scope.ts'
 import { MAX_LOOP_ITERATIONS } from '#pine/limits.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
+import { RUN_WARNINGS } from '#pine/reading/findings.ts'
 import { elementsOf } from '#pine/runtime/values/PineArray.ts'
 import type {
   BreakStatement,
@@ -69,7 +70,12 @@ export function compileFor(node: ForStatement, scope: Scope): Execute {
     let last = 0
     for (let turn = 0; ; turn++, position += step) {
       if (turn === 0 || !isEndFixed) last = readNumber(end) || 0
-      if (!(step > 0 ? position <= last : position >= last)) return null
+      if (!(step > 0 ? position <= last : position >= last)) {
+        // From 0 to the size of an empty list less 1 is no mistake.
+        const isBackwards = turn === 0 && !givenStep && last < position - 1
+        if (isBackwards) scope.run.events.warnAt(node, RUN_WARNINGS.loopCountsUp, scope.module.path)
+        return null
+      }
       counter.setKnownNumber(position)
       if (!runTurn(turn)) return null
     }

@@ -21,7 +21,7 @@ import type {
 } from '#pine/syntax/PineAst.ts'
 import { dottedNameOf } from '#pine/syntax/walk.ts'
 import type { CapturedFunction, CapturedNames, DeferredExpression, ExpressionBinding } from './DeferredExpression.ts'
-import { evaluateRequestText, priceSeriesOf } from './evaluateRequestText.ts'
+import { evaluateRequestText, isPriceName, priceSeriesOf } from './evaluateRequestText.ts'
 import { REQUEST_INDICATORS, type RequestIndicator } from './requestIndicators.ts'
 
 /** One value for each bar, or a tuple of such series. */
@@ -56,6 +56,12 @@ const COMPARISONS: Record<ComparisonExpression['operator'], (a: PineValue, b: Pi
   '<': (a, b) => toNumber(a) < toNumber(b),
   '>=': (a, b) => toNumber(a) >= toNumber(b),
   '<=': (a, b) => toNumber(a) <= toNumber(b),
+}
+
+/** Whether a request can work out a built-in variable, constant or function. Of all others it gives na. */
+export function canRequest(name: string): boolean {
+  const isFunction = REQUEST_INDICATORS.has(name) || MATH_FUNCTIONS.has(name) || name === 'nz' || /^input\b/.test(name)
+  return isFunction || CONSTANTS.has(name) || name === 'bar_index' || isPriceName(name)
 }
 
 /** Throws a `PineRuntimeError` for what a request can't evaluate. */
@@ -242,7 +248,7 @@ class RequestEvaluator {
     const shape = shapeOfCall(node.args.map(({ name }) => name))
     const handler = input.bind({
       run: this.run,
-      callSite: { ...shape, line: node.line, col: node.column, fnName, key: '' },
+      callSite: { ...shape, line: node.line, col: node.column, libraryPath: '', fnName, key: '' },
     })
     return scalar(
       Array.from(this.bars.time, (_, index) =>

@@ -141,7 +141,7 @@ export class SecurityRequests {
       return evaluateRequest(expression, bars, this.run)
     } catch (failure) {
       if (!(failure instanceof PineRuntimeError)) throw failure
-      return this.warn(failure.message)
+      return this.run.doubtfulRequests.has(expression.expr) ? undefined : this.warn(failure.message)
     }
   }
 

@@ -52,6 +52,10 @@ const TEXT_KERNELS = new Map(
   }),
 )
 
+export function isPriceName(name: string): boolean {
+  return COLUMNS.some((column) => column === name) || Object.hasOwn(PRICE_MEANS, name)
+}
+
 /** The price series of a script by their names, such as "close" and "hl2". */
 export function priceSeriesOf(name: string, bars: BarColumns): Column | undefined {
   const column = COLUMNS.find((candidate) => candidate === name)

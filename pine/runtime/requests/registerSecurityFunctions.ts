@@ -1,6 +1,7 @@
 import { DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import { builtin, constant, type PineBuiltin, type PineBuiltinTable } from '#pine/runtime/PineBuiltin.ts'
+import { RUN_WARNINGS } from '#pine/reading/findings.ts'
 import { Allowance } from '#pine/runtime/values/Allowance.ts'
 import { checkArraySize, PineArray } from '#pine/runtime/values/PineArray.ts'
 import type { PineArgument, PineValue } from '#pine/runtime/values/PineValue.ts'
@@ -18,16 +19,24 @@ export function registerSecurityFunctions(): PineBuiltinTable {
 
   /** A call site asks again only when one of its arguments has changed. */
   function requestFunction<Answer>(
-    ask: (requests: SecurityRequests, request: SecurityRequest | undefined, run: PineRun) => Answer,
-    read: (answer: Answer, run: PineRun) => PineValue,
+    ask: (requests: SecurityRequests, request: SecurityRequest) => Answer | undefined,
+    read: (answer: Answer | undefined, run: PineRun) => PineValue,
   ): PineBuiltin {
     const params = ['symbol', 'timeframe', 'expression', 'gaps', 'lookahead']
-    const bind: PineBuiltin['bind'] = ({ run }) => {
-      let last: { args: PineArgument[]; answer: Answer } | undefined
+    const bind: PineBuiltin['bind'] = ({ run, callSite }) => {
+      const { line, col: column, libraryPath, fnName } = callSite
+      const warnOfArguments = ([, period]: PineArgument[]) => {
+        const isEmpty = textOf(period).trim() === ''
+        if (isEmpty) run.events.warnAt({ line, column }, RUN_WARNINGS.emptyTimeframe, libraryPath)
+        else if (fnName === 'request.security') run.events.warnOnce('request.security 参数不合法，返回 na')
+      }
+      let last: { args: PineArgument[]; answer: Answer | undefined } | undefined
       return (...args) => {
         requests ??= new SecurityRequests(run)
         if (!last?.args.every((value, index) => value === args[index])) {
-          last = { args, answer: ask(requests, parseSecurityRequest(args, requests), run) }
+          const request = parseSecurityRequest(args, requests)
+          if (!request) warnOfArguments(args)
+          last = { args, answer: request && ask(requests, request) }
         }
         return read(last.answer, run)
       }
@@ -49,14 +58,11 @@ export function registerSecurityFunctions(): PineBuiltinTable {
       ]),
     ),
     'request.security': requestFunction(
-      (all, request, run) => {
-        if (!request) run.events.warnOnce('request.security 参数不合法，返回 na')
-        return request && all.onChartBars(request)
-      },
+      (all, request) => all.onChartBars(request),
       (series, run) => (series ? valueOnBudget(series, run.barIndex, run, 'request.security tuple') : null),
     ),
     'request.security_lower_tf': requestFunction(
-      (all, request) => request && all.withinChartBars(request),
+      (all, request) => all.withinChartBars(request),
       (intrabar, run) => {
         if (!intrabar) return new PineArray()
         const start = intrabar.starts[run.barIndex]!

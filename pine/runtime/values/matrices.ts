@@ -2,6 +2,7 @@ import { clamp } from '#packages/core/math/clamp.ts'
 import type { RunBudgets } from '#pine/interpreter/run/RunBudgets.ts'
 import { COLLECTION_ELEMENT_LIMIT } from '#pine/limits.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
+import { RUN_WARNINGS } from '#pine/reading/findings.ts'
 import { builtin, type PineBuiltin, type PineBuiltinTable } from '#pine/runtime/PineBuiltin.ts'
 import { Allowance } from './Allowance.ts'
 import { pineNum, pineWhole } from './conversions.ts'
@@ -79,7 +80,20 @@ export function registerMatrixFunctions(): PineBuiltinTable {
   for (const [name, [params, operate, none]] of Object.entries(OPERATIONS)) {
     table[`matrix.${name}`] = matrixFunction(`matrix.${name}`, params, operate, none)
   }
+  table['matrix.mult'] = warningOfArrays(table['matrix.mult']!)
   return table
+}
+
+function warningOfArrays({ params, bind }: PineBuiltin): PineBuiltin {
+  return builtin(params, (context) => {
+    const { run, callSite } = context
+    const { line, col: column, libraryPath } = callSite
+    const handler = bind(context)
+    return (matrix, other) => {
+      if (elementsOf(other)) run.events.warnAt({ line, column }, RUN_WARNINGS.arrayAsMatrix, libraryPath)
+      return handler(matrix, other)
+    }
+  })
 }
 
 function matrixFunction(name: string, params: string[], operate: Operation, none?: () => PineValue): PineBuiltin {

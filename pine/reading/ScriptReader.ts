@@ -1,0 +1,514 @@
+import { surveyFunction } from '#pine/interpreter/surveyNames.ts'
+import type { ScriptModule } from '#pine/interpreter/ScriptModule.ts'
+import type {
+  Argument,
+  Assignment,
+  Expression,
+  ForStatement,
+  FunctionCall,
+  FunctionDeclaration,
+  LogicalExpression,
+  MemberExpression,
+  PineAst,
+  SourcePosition,
+  Statement,
+  SwitchStatement,
+  VariableDeclaration,
+} from '#pine/syntax/PineAst.ts'
+import { TYPE_KEYWORDS } from '#pine/syntax/tokens.ts'
+import { dottedNameOf } from '#pine/syntax/walk.ts'
+import { checkArguments } from './checkArguments.ts'
+import { findUnrequestable } from './findUnrequestable.ts'
+import type { Finding, FindingCode } from './findings.ts'
+import { knownNames } from './KnownNames.ts'
+import { suggestionFor } from './suggestions.ts'
+
+export interface NameUse extends SourcePosition {
+  name: string
+  node: FunctionCall | MemberExpression
+  isKnown: boolean
+}
+
+export interface ScriptReading {
+  /** Every call of a dotted or plain name, in the order of the source. */
+  calls: NameUse[]
+  /** Every constant, such as `shape.circle`, that is written as a member of a namespace. */
+  constants: NameUse[]
+  /** Unknown names, and places that run otherwise than they read. Each place is listed once, in the order of the source. */
+  findings: Finding[]
+  /** The expressions of requests that a finding is about. */
+  doubtfulRequests: Set<Expression>
+}
+
+/** One name as a block declares it. */
+interface DeclaredVariable {
+  readonly block: Block
+  readonly isPersistent: boolean
+  isRead: boolean
+  /** Declarations in inner blocks that change this variable, and that nobody has been told of. */
+  hidden: Finding[]
+}
+
+interface Block {
+  readonly outer: Block | undefined
+  readonly variables: Map<string, DeclaredVariable>
+}
+
+const DECLARATION_WORDS = new Set(['indicator', 'strategy', 'study', 'library'])
+const POINT_FIELDS = ['index', 'time', 'price']
+const REQUESTS = new Set(['request.security', 'request.security_lower_tf'])
+const DATE_PLACEHOLDER = /\{\d+\s*,\s*(?:date|time)\b/
+/** From this version on, `and` and `or` skip their right side in the language itself. */
+const FIRST_LAZY_VERSION = 6
+
+/** Of scripts without libraries, which run anew at every tick. */
+const readings = new WeakMap<PineAst, ScriptReading>()
+
+/** Reads a script without running it. Its libraries only tell which names they offer. */
+export function readScript(module: ScriptModule): ScriptReading {
+  const { program, imports } = module
+  const reading = readings.get(program) ?? new ScriptReader(module).read()
+  if (imports.size === 0) readings.set(program, reading)
+  return reading
+}
+
+/**
+ * Walks the tree in the order of the source, and knows at each place which names the engine would find there. Each
+ * `visit…` of an expression returns the first function within it that misses the bars on which it isn't called.
+ */
+class ScriptReader {
+  private readonly reading: ScriptReading = { calls: [], constants: [], findings: [], doubtfulRequests: new Set() }
+  private readonly known = knownNames()
+  private readonly methods = new Set<string>()
+  private readonly fields = new Set(POINT_FIELDS)
+  /** How each variable was last declared, and `undefined` for one whose value changes later. */
+  private readonly definitions = new Map<string, Expression | undefined>()
+  /** For each function read so far that calls one with memory, the name of that one. */
+  private readonly functionsWithMemory = new Map<string, string>()
+  private readonly declaredFunctions = new Set<string>()
+  private owner: FunctionDeclaration | undefined = undefined
+  private block: Block = { outer: undefined, variables: new Map() }
+
+  constructor(private readonly module: ScriptModule) {
+    for (const { survey } of module.withImports()) {
+      for (const { name, isMethod } of survey.functions) {
+        if (isMethod) this.methods.add(name.slice(name.lastIndexOf('.') + 1))
+      }
+    }
+    for (const { fields } of module.types.values()) for (const { name } of fields) this.fields.add(name)
+  }
+
+  read(): ScriptReading {
+    const { program } = this.module
+    this.readLapses()
+    for (const statement of program.body) this.visitStatement(statement)
+    const places = new Set<string>()
+    this.reading.findings = this.reading.findings
+      .sort((a, b) => a.line - b.line || a.column - b.column)
+      .filter(({ code, line, column }) => {
+        const place = `${code} ${line}:${column}`
+        return !places.has(place) && places.add(place)
+      })
+    return this.reading
+  }
+
+  private report(code: Finding['code'], { line, column }: SourcePosition, more: Partial<Finding> = {}): void {
+    this.reading.findings.push({ code, line, column, ...more })
+  }
+
+  private readLapses(): void {
+    let lastSkippedLine = 0
+    for (const lapse of this.module.program.lapses ?? []) {
+      if (lapse.kind === 'unclosedText') {
+        this.report(lapse.isMultiline ? 'endlessText' : 'unclosedText', lapse)
+      } else if (lapse.line !== lastSkippedLine) {
+        lastSkippedLine = lapse.line
+        const target = lapse.text === '=' && lapse.after?.type === 'ExpressionStatement' && lapse.after.expression
+        const field = target && target.type === 'MemberExpression' ? dottedNameOf(target) : undefined
+        if (field) this.report('assignsNothing', lapse, { params: { code: `${field} := …` } })
+        else this.report('withoutEffect', lapse, { params: { code: lapse.text } })
+      }
+    }
+  }
+
+  private visitStatements(statements: readonly Statement[], names: readonly string[] = []): void {
+    const outer = this.block
+    this.block = { outer, variables: new Map() }
+    for (const name of names) this.declare(name, false)
+    for (const statement of statements) this.visitStatement(statement)
+    this.block = outer
+  }
+
+  private visitStatement(node: Statement): void {
+    switch (node.type) {
+      case 'ExpressionStatement':
+        return void this.visit(node.expression)
+      case 'VariableDeclaration':
+        return this.visitDeclaration(node)
+      case 'Assignment':
+        this.visit(node.value)
+        return this.assign(node)
+      case 'MemberAssignment':
+        if (!this.isVariable(node.object)) this.reportName(node.object, node)
+        return void this.visit(node.value)
+      case 'DeclarationStatement':
+        for (const { value } of node.args) this.visit(value)
+        return
+      case 'IfStatement':
+        this.visit(node.condition)
+        this.visitStatements(node.consequent)
+        if (Array.isArray(node.alternate)) this.visitStatements(node.alternate)
+        else if (node.alternate) this.visitStatement(node.alternate)
+        return
+      case 'SwitchStatement':
+        return this.visitSwitch(node)
+      case 'ForStatement':
+        this.checkDirection(node)
+        for (const part of [node.start, node.end, node.step]) if (part) this.visit(part)
+        return this.visitStatements(node.body, [node.variable])
+      case 'ForInStatement':
+        this.visit(node.iterable)
+        return this.visitStatements(node.body, [node.variable, node.indexVariable ?? node.variable])
+      case 'WhileStatement':
+      case 'OnceStatement':
+        if (node.condition) this.visit(node.condition)
+        return this.visitStatements(node.body)
+      case 'FunctionDeclaration':
+        return this.visitFunction(node)
+      case 'TypeDeclaration':
+        for (const { defaultValue } of node.fields) if (defaultValue) this.visit(defaultValue)
+        return
+      case 'EnumDeclaration':
+      case 'ImportStatement':
+      case 'BreakStatement':
+      case 'ContinueStatement':
+    }
+  }
+
+  private visitDeclaration(node: VariableDeclaration): void {
+    this.visit(node.initializer)
+    const isPersistent = node.varType !== 'none'
+    for (const name of node.destructuredNames ?? [node.name]) this.declare(name, isPersistent, node)
+    const isFixed = !this.owner && !this.definitions.has(node.name) && !this.module.survey.assignedNames.has(node.name)
+    if (!this.owner) this.definitions.set(node.name, isFixed && !node.destructuredNames ? node.initializer : undefined)
+  }
+
+  private visitSwitch(node: SwitchStatement): void {
+    if (node.expression) this.visit(node.expression)
+    for (const { value, body } of node.cases) {
+      this.visit(value)
+      this.visitStatements(body)
+    }
+    if (node.defaultCase) this.visitStatements(node.defaultCase)
+    if (node.assignTo === undefined) return
+    for (const name of node.destructuredNames ?? [node.assignTo])
+      this.declare(name, (node.assignVarType ?? 'none') !== 'none', node)
+    if (!this.owner) this.definitions.set(node.assignTo, undefined)
+  }
+
+  private visitFunction(node: FunctionDeclaration): void {
+    const { name, params, body } = node
+    if (this.declaredFunctions.has(name)) this.report('declaredTwice', node, { params: { name } })
+    this.declaredFunctions.add(name)
+    const { block, owner } = this
+    const callCount = this.reading.calls.length
+    this.owner = node
+    // A function's names have nothing to do with those around it.
+    this.block = { outer: undefined, variables: new Map() }
+    for (const parameter of params) {
+      // A default value sees the parameters before it.
+      if (parameter.defaultValue) this.visit(parameter.defaultValue)
+      this.declare(parameter.name, false)
+    }
+    for (const statement of body) this.visitStatement(statement)
+    this.block = block
+    this.owner = owner
+    for (const call of this.reading.calls.slice(callCount)) {
+      const withMemory = this.memoryOf(call.name)
+      if (withMemory) this.functionsWithMemory.set(name, withMemory)
+    }
+  }
+
+  /** Blocks open no scope for the engine: a declaration in one changes the variable of that name around it. */
+  private declare(name: string, isPersistent: boolean, position?: SourcePosition): void {
+    const outer = this.findDeclared(name)
+    if (position && outer && outer.block !== this.block) {
+      const finding: Finding = { code: 'changesOuter', line: position.line, column: position.column, params: { name } }
+      // What a persistent variable holds at the end of a bar is read by the whole next one.
+      if (outer.isPersistent && outer.isRead) this.reading.findings.push(finding)
+      else outer.hidden.push(finding)
+    }
+    if (outer?.block === this.block) outer.hidden = []
+    else this.block.variables.set(name, { block: this.block, isPersistent, isRead: false, hidden: [] })
+  }
+
+  private assign(node: Assignment): void {
+    const variable = this.findDeclared(node.name)
+    if (!variable) {
+      if (!this.isDeclared(node.name)) this.reportName(node.name, node)
+    } else if (node.operator !== ':=') {
+      this.noteRead(variable)
+    } else if (variable.block === this.block) {
+      variable.hidden = []
+    }
+  }
+
+  private findDeclared(name: string): DeclaredVariable | undefined {
+    for (let block: Block | undefined = this.block; block; block = block.outer) {
+      const variable = block.variables.get(name)
+      if (variable) return variable
+    }
+    return undefined
+  }
+
+  private noteRead(variable: DeclaredVariable): void {
+    variable.isRead = true
+    if (variable.hidden.length === 0) return
+    this.reading.findings.push(...variable.hidden)
+    variable.hidden = []
+  }
+
+  private visit(node: Expression): string | undefined {
+    switch (node.type) {
+      case 'NumberLiteral':
+      case 'StringLiteral':
+      case 'BooleanLiteral':
+      case 'NaLiteral':
+      case 'ColorLiteral':
+        return undefined
+      case 'Identifier': {
+        const variable = this.findDeclared(node.name)
+        if (variable) this.noteRead(variable)
+        else if (!this.isVariable(node.name)) this.reportName(node.name, node)
+        return undefined
+      }
+      case 'ParenExpression':
+        return this.visit(node.expression)
+      case 'ArrayExpression':
+        return this.visitAll(node.elements)
+      case 'UnaryExpression':
+        return this.visit(node.operand)
+      case 'BinaryExpression':
+      case 'ComparisonExpression': {
+        const left = this.visit(node.left)
+        return this.visit(node.right) ?? left
+      }
+      case 'LogicalExpression':
+        return this.visitLogical(node)
+      case 'ConditionalExpression':
+        return this.visitAll([node.condition, node.consequent, node.alternate])
+      case 'MemberExpression':
+        return this.visitMember(node)
+      case 'IndexExpression': {
+        const object = this.visit(node.object)
+        return this.visit(node.index) ?? object
+      }
+      case 'FunctionCall':
+        return this.visitCall(node)
+    }
+  }
+
+  private visitAll(nodes: readonly Expression[]): string | undefined {
+    let first: string | undefined
+    for (const node of nodes) {
+      const found = this.visit(node)
+      first ??= found
+    }
+    return first
+  }
+
+  private visitLogical(node: LogicalExpression): string | undefined {
+    const left = this.visit(node.left)
+    const right = this.visit(node.right)
+    if (right && this.module.program.version < FIRST_LAZY_VERSION && !this.isFixed(node.left)) {
+      const code = node.operator === 'and' ? 'skippedWhenFalse' : 'skippedWhenTrue'
+      this.report(code, node.right, { params: { function: right } })
+    }
+    return left ?? right
+  }
+
+  /** Whether an expression has one value throughout a run, as the settings of a script do. */
+  private isFixed(node: Expression, depth = 0): boolean {
+    const isFixed = (inner: Expression) => this.isFixed(inner, depth + 1)
+    if (depth > 20) return false
+    switch (node.type) {
+      case 'NumberLiteral':
+      case 'StringLiteral':
+      case 'BooleanLiteral':
+      case 'NaLiteral':
+        return true
+      case 'ParenExpression':
+        return isFixed(node.expression)
+      case 'UnaryExpression':
+        return isFixed(node.operand)
+      case 'BinaryExpression':
+      case 'ComparisonExpression':
+      case 'LogicalExpression':
+        return isFixed(node.left) && isFixed(node.right)
+      case 'Identifier': {
+        const definition = this.definitions.get(node.name)
+        return definition !== undefined && isFixed(definition)
+      }
+      case 'FunctionCall':
+        return /^input\b/.test(dottedNameOf(node.callee) ?? '')
+      case 'MemberExpression':
+        // A bar's last execution is always confirmed, so nothing is missed in the end.
+        return /^(?:syminfo|timeframe|chart)\.|^barstate\.isconfirmed$/.test(dottedNameOf(node) ?? '')
+      default:
+        return false
+    }
+  }
+
+  private visitMember(node: MemberExpression): string | undefined {
+    const name = dottedNameOf(node)
+    if (name === undefined) {
+      if (!this.fields.has(node.property)) this.reportName(node.property, node)
+      return this.visit(node.object)
+    }
+    const root = name.slice(0, name.indexOf('.'))
+    const variable = this.findDeclared(root)
+    if (variable) this.noteRead(variable)
+    const isKnown =
+      this.known.hasValue(name) ||
+      this.module.survey.writtenNames.has(name) ||
+      this.isEnumMember(name) ||
+      (this.isWithinVariable(name) && this.fields.has(node.property))
+    if (node.object.type === 'Identifier' && this.known.namespaces.has(root) && !this.isVariable(root)) {
+      this.reading.constants.push({ name, node, isKnown, line: node.line, column: node.column })
+    }
+    if (!isKnown) this.reportName(name, node)
+    return undefined
+  }
+
+  private visitCall(node: FunctionCall): string | undefined {
+    const { callee, args } = node
+    const name = dottedNameOf(callee)
+    let withMemory = this.visitArguments(node, name)
+    if (name === undefined) {
+      if (callee.type === 'MemberExpression') {
+        withMemory = this.visit(callee.object) ?? withMemory
+        if (!this.isMethod(callee.property)) this.reportCall(callee.property, node)
+      }
+      return withMemory
+    }
+    const isKnown = this.isFunction(name, node)
+    this.reading.calls.push({ name, node, isKnown, line: node.line, column: node.column })
+    if (!isKnown) this.reportCall(name, node)
+    if (callee.type === 'MemberExpression') {
+      const receiver = this.findDeclared(name.slice(0, name.indexOf('.')))
+      if (receiver) this.noteRead(receiver)
+    }
+    this.reading.findings.push(...checkArguments(name, node, this.known.builtins))
+    const [first] = args
+    if (name === 'str.format' && first?.value.type === 'StringLiteral' && DATE_PLACEHOLDER.test(first.value.value))
+      this.report('dateFormat', node)
+    return this.memoryOf(name) ?? withMemory
+  }
+
+  private visitArguments(node: FunctionCall, name = ''): string | undefined {
+    const withMemory = this.visitAll(node.args.map(({ value }) => value))
+    if (REQUESTS.has(name)) this.checkRequest(node)
+    return withMemory
+  }
+
+  private checkRequest({ args }: FunctionCall): void {
+    const positional = args.filter((arg) => arg.name === undefined)
+    const argument = (name: string, position: number): Argument | undefined =>
+      args.find((arg) => arg.name === name) ?? positional[position]
+
+    const period = argument('timeframe', 1)?.value
+    const text = period && this.definitionOf(period)
+    const defval = text?.type === 'FunctionCall' && this.isFixed(text) ? text.args[0]?.value : text
+    if (period && defval?.type === 'StringLiteral' && defval.value.trim() === '')
+      this.report('emptyTimeframe', period, { isPossible: true })
+
+    const expression = argument('expression', 2)?.value
+    if (!expression) return
+    const findings = findUnrequestable(expression, this.module, this.definitions)
+    if (findings.length > 0) this.reading.doubtfulRequests.add(expression)
+    this.reading.findings.push(...findings)
+  }
+
+  private definitionOf(node: Expression): Expression {
+    return (node.type === 'Identifier' && this.definitions.get(node.name)) || node
+  }
+
+  private checkDirection(node: ForStatement): void {
+    if (node.step || node.end.type !== 'NumberLiteral') return
+    const { start, end } = node
+    if (start.type === 'NumberLiteral') {
+      if (start.value > end.value) this.report('loopNeverRuns', node)
+    } else if (end.value === 0 && start.type !== 'UnaryExpression') {
+      this.report('loopCountsUp', node)
+    }
+  }
+
+  /** Whether the engine finds anything under a name without a dot. */
+  private isVariable(name: string): boolean {
+    const { survey, enums } = this.module
+    return this.isDeclared(name) || survey.assignedNames.has(name) || enums.has(name)
+  }
+
+  /** A declaration may also stand further down. */
+  private isDeclared(name: string): boolean {
+    return (
+      this.findDeclared(name) !== undefined ||
+      this.known.hasValue(name) ||
+      this.module.survey.declarationLines.has(name) ||
+      (this.owner !== undefined && surveyFunction(this.owner).declaredNames.has(name))
+    )
+  }
+
+  private isWithinVariable(dottedName: string): boolean {
+    const [root = '', member] = dottedName.split('.', 2)
+    return this.isVariable(root) || this.module.findImportedVariable(`${root}.${member}`) !== undefined
+  }
+
+  private isEnumMember(name: string): boolean {
+    const dot = name.lastIndexOf('.')
+    return (
+      this.module.enums.get(name.slice(0, dot))?.members.has(name.slice(dot + 1)) === true ||
+      this.module.findImportedVariable(name) !== undefined
+    )
+  }
+
+  private isFunction(name: string, { callee, args }: FunctionCall): boolean {
+    if (this.known.builtins.has(name) || this.module.functions.has(name) || DECLARATION_WORDS.has(name)) return true
+    if (callee.type !== 'MemberExpression')
+      return this.methods.has(name) || (args[0]?.value.type === 'NaLiteral' && TYPE_KEYWORDS.has(name))
+    if (name === 'array.new' && callee.typeArgs) return true
+    const dot = name.lastIndexOf('.')
+    const objectName = name.slice(0, dot)
+    const method = name.slice(dot + 1)
+    if (this.module.types.has(objectName)) return method === 'new' || method === 'copy'
+    if (this.module.imports.has(objectName) && !this.isVariable(objectName)) {
+      const { functions } = this.module.imports.get(objectName)!
+      return [...functions.keys()].some((known) => known.endsWith(`.${method}`))
+    }
+    return (this.isWithinVariable(name) || this.known.hasValue(objectName)) && this.isMethod(method)
+  }
+
+  private isMethod(name: string): boolean {
+    return this.known.methods.has(name) || this.methods.has(name) || this.module.functions.has(name) || name === 'copy'
+  }
+
+  private memoryOf(functionName: string): string | undefined {
+    return this.known.withMemory.has(functionName) && !this.module.functions.has(functionName)
+      ? functionName
+      : this.functionsWithMemory.get(functionName) && functionName
+  }
+
+  private reportName(name: string, position: SourcePosition): void {
+    const builtin = this.known.builtins.has(`ta.${name}`) ? `ta.${name}` : undefined
+    this.reportUnknown('unknownName', name, position, builtin)
+  }
+
+  private reportCall(name: string, position: SourcePosition): void {
+    this.reportUnknown('unknownFunction', name, position)
+  }
+
+  private reportUnknown(code: FindingCode, name: string, position: SourcePosition, builtin?: string): void {
+    const suggestion = suggestionFor(name) ?? builtin
+    this.report(code as Finding['code'], position, { unknownName: name, ...(suggestion && { suggestion }) })
+  }
+}

@@ -1,0 +1,64 @@
+// What a script can say that runs otherwise than it reads, and the words for it. Each text stands under its code in
+// the catalogues of `scriptingUi.phrases` too, where the Chinese one must be the same.
+import { UNDEFINED_FUNCTION } from '#packages/core/scripts/PineScriptResult.ts'
+import type { SourcePosition } from '#pine/syntax/PineAst.ts'
+
+/** Names and code stand between backquotes, so that a translation can find them. */
+const FINDING_TEXTS = {
+  unknownFunction: UNDEFINED_FUNCTION,
+  unknownName: '名称未定义',
+  writeInstead: '。请写 `{code}`',
+  loopNeverRuns: '这个循环只向上计数，所以从不运行。请加上 `by -1`',
+  loopCountsUp: '这个循环只向上计数。要向下计数，请加上 `by -1`',
+  argumentPosition: '`{function}` 第 {position} 个不带名称的参数是 `{parameter}`。请写 `{code}`',
+  skippedWhenFalse: '当 `and` 左边不成立时，`{function}` 不会计算，并漏掉那根 K 线。请先在上一行把它存入变量',
+  skippedWhenTrue: '当 `or` 左边成立时，`{function}` 不会计算，并漏掉那根 K 线。请先在上一行把它存入变量',
+  declaredTwice: '函数 `{name}` 声明了不止一次，所有调用都由最后一个回答。请给它们不同的名称',
+  changesOuter: '这里改变的是外层的 `{name}`。请换一个名称；如果本意如此，请写 `:=`',
+  assignsNothing: '这一行没有赋值。请写 `{code}`',
+  withoutEffect: '从 `{code}` 起，这一行的其余部分不起作用',
+  unclosedText: '这段文字没有结尾的引号，到行尾为止。请补上引号；跨越多行时请用三个引号',
+  endlessText: '这段文字没有结尾的三个引号，因此脚本的其余部分都算作文字。请补上引号',
+  unknownArgument: '`{function}` 没有名为 `{name}` 的参数，因此它被忽略',
+  outsideRequest: '`{name}` 在请求中是 na。请在请求之外使用它',
+  notInRequest: '请求无法计算 `{name}`，结果是 na',
+  emptyTimeframe: '周期为空文字时，请求的结果是 na。请写 `tf == "" ? timeframe.period : tf`',
+  dateFormat: '`str.format` 不会格式化日期，只写出数字。请用 `str.format_time`',
+  arrayAsMatrix: '`matrix.mult` 不接受数组，结果是 na。请先用 `matrix.add_col` 把数组放进矩阵',
+} as const
+
+export type FindingCode = keyof typeof FINDING_TEXTS
+export type FindingParams = Record<string, string>
+
+/** One place in a script. Lines and columns are those of its source. */
+export interface Finding extends SourcePosition {
+  code: Exclude<FindingCode, 'writeInstead'>
+  params?: FindingParams
+  /** The function, constant or variable that nothing answers to. */
+  unknownName?: string
+  /** What to write in place of the unknown name or argument. */
+  suggestion?: string
+  /** Whether it happens depends on the inputs or data of a run, which then says so itself. */
+  isPossible?: true
+}
+
+/** Looks a text up in some language and fills it in. */
+type Say = (code: FindingCode, params?: FindingParams) => string
+
+/** The whole message, in the language that `say` speaks. */
+export function describeFinding({ code, params, unknownName, suggestion }: Finding, say: Say): string {
+  const text = say(code, params)
+  const subject = unknownName === undefined ? text : `${text}: ${unknownName}`
+  return suggestion === undefined ? subject : subject + say('writeInstead', { code: suggestion })
+}
+
+/** The engine's own words. Whoever shows them translates them, as all its messages. */
+export const sayInChinese: Say = (code, params = {}) =>
+  FINDING_TEXTS[code].replace(/\{(\w+)\}/g, (placeholder, name: string) => params[name] ?? placeholder)
+
+/** What only the run of a script can tell. */
+export const RUN_WARNINGS = {
+  loopCountsUp: FINDING_TEXTS.loopCountsUp,
+  emptyTimeframe: FINDING_TEXTS.emptyTimeframe,
+  arrayAsMatrix: FINDING_TEXTS.arrayAsMatrix,
+}

@@ -1,0 +1,37 @@
+// The usual names that this engine doesn't know, and what gives the same here.
+
+const SECONDS_OF_TIMEFRAME =
+  'timeframe.multiplier * (timeframe.isminutes ? 60 : timeframe.isdaily ? 86400 : timeframe.isweekly ? 604800 : 2592000)'
+
+const BY_NAME = new Map(
+  Object.entries({
+    security: 'request.security(symbol, timeframe, expression)',
+    iff: 'condition ? a : b',
+    heikinashi: 'ticker.heikinashi(symbol)',
+    'timeframe.in_seconds': SECONDS_OF_TIMEFRAME,
+    'session.isfirstbar': 'timeframe.change("D")',
+    'session.isfirstbar_regular': 'timeframe.change("D")',
+  }),
+)
+
+/** These are also called as methods, as in `l.set_x2(x)`. */
+const BY_METHOD = new Map(
+  Object.entries({
+    set_x1: 'line.set_xy1(l, x, line.get_y1(l))',
+    set_y1: 'line.set_xy1(l, line.get_x1(l), y)',
+    set_x2: 'line.set_xy2(l, x, line.get_y2(l))',
+    set_y2: 'line.set_xy2(l, line.get_x2(l), y)',
+    set_lefttop: 'box.set_left(b, left), box.set_top(b, top)',
+    set_rightbottom: 'box.set_right(b, right), box.set_bottom(b, bottom)',
+  }),
+)
+const CELL_SETTER = /^cell_set_/
+
+export function suggestionFor(unknownName: string): string | undefined {
+  const method = unknownName.slice(unknownName.lastIndexOf('.') + 1)
+  return (
+    BY_NAME.get(unknownName) ??
+    BY_METHOD.get(method) ??
+    (CELL_SETTER.test(method) ? 'table.cell(t, column, row, text, text_color = …, bgcolor = …)' : undefined)
+  )
+}
