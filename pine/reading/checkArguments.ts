@@ -65,7 +65,7 @@ function checkNames(name: string, { args }: FunctionCall, builtin: PineBuiltin):
   const positions = matchArguments(builtin, names)
   const listed = typeof builtin.params === 'function' ? builtin.params(shapeOfCall(names)) : builtin.params
   const spellings = listed.map((parameter) => parameter.split('|'))
-  return args.flatMap((arg, index) => {
+  return args.flatMap((arg) => {
     if (!arg.name || spellings.some((spelling) => spelling.includes(arg.name!))) return []
     const free = spellings.filter((spelling, position) => spelling[0] && !positions.includes(position))
     const suggestion = closestTo(

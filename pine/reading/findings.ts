@@ -1,12 +1,12 @@
 // What a script can say that runs otherwise than it reads, and the words for it. Each text stands under its code in
 // the catalogues of `scriptingUi.phrases` too, where the Chinese one must be the same.
-import { UNDEFINED_FUNCTION } from '#packages/core/scripts/PineScriptResult.ts'
+import { UNDEFINED_FUNCTION, UNDEFINED_NAME } from '#packages/core/scripts/PineScriptResult.ts'
 import type { SourcePosition } from '#pine/syntax/PineAst.ts'
 
 /** Names and code stand between backquotes, so that a translation can find them. */
 const FINDING_TEXTS = {
   unknownFunction: UNDEFINED_FUNCTION,
-  unknownName: '名称未定义',
+  unknownName: UNDEFINED_NAME,
   writeInstead: '。请写 `{code}`',
   loopNeverRuns: '这个循环只向上计数，所以从不运行。请加上 `by -1`',
   loopCountsUp: '这个循环只向上计数。要向下计数，请加上 `by -1`',

@@ -5,7 +5,7 @@
 //   candles Title: 9/11/8/10 …
 //   bgcolor: …   barcolor: …   fill Fast/Slow: …   hline Title: 70
 //   line 0,10 5,16   box 0,17 5,8   label 5,16 Text   linefill #FF5252   table top_right 2x1: 0,0=a 1,0=b
-//   input {…}   alert <bar> Title: message   command <bar> {…}
+//   input {…}   alert <bar> Title: message   fill <bar> <+ buys, - sells><quantity> @<price> <exit kind>
 //   warn <bar>: message              and info and error, for the log
 //   failure <line>:<column>: message
 import type { BarColors } from '#packages/core/scripts/pineOutputs.ts'
@@ -51,12 +51,14 @@ function printDrawings({ lines, boxes, labels, linefills = [], tables }: PineScr
   ]
 }
 
-function printEvents({ inputDeclarations = [], alertEvents, strategyCommands, logs, errors }: PineScriptResult) {
+function printEvents({ inputDeclarations = [], alertEvents, strategyRuntimeOutput, logs, errors }: PineScriptResult) {
   return [
     ...inputDeclarations.map((declaration) => `input ${JSON.stringify(declaration)}`),
-    ...alertEvents.map(({ barIndex, title, message }) => `alert ${barIndex} ${title}: ${message}`),
-    ...strategyCommands.map(
-      ({ barIndex, callSite: _callSite, ...command }) => `command ${barIndex} ${JSON.stringify(command)}`,
+    ...alertEvents
+      .filter(({ source }) => source === 'alertcondition')
+      .map(({ barIndex, title, message }) => `alert ${barIndex} ${title}: ${message}`),
+    ...(strategyRuntimeOutput?.fills ?? []).map(({ barIndex, direction, qty, price, exitKind = '' }) =>
+      `fill ${barIndex} ${direction === 'long' ? '+' : '-'}${qty} @${number(price)} ${exitKind}`.trimEnd(),
     ),
     ...logs.map(
       ({ level, barIndex, message }) => `${level}${barIndex === undefined ? '' : ` ${barIndex}`}: ${message}`,

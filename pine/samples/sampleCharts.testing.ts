@@ -24,6 +24,14 @@ const shanghai = (wallTimes: string[]) => wallTimes.map((wallTime) => Date.parse
 const DAY_TIMES = shanghai(['03-04', '03-05', '03-06', '03-07', '03-08', '03-11'].map((date) => `${date}T00:00`))
 const HOUR_TIMES = shanghai(['03-04T09:30', '03-04T10:30', '03-04T13:00', '03-04T14:00', '03-05T09:30', '03-05T10:30'])
 
+/** The trading days from 6 May to 7 June 2024, which are five whole weeks. */
+const SEASON_TIMES = Array.from({ length: 33 }, (_, day) => Date.parse('2024-05-06T00:00+08:00') + day * DAY_MS).filter(
+  (_, day) => day % 7 < 5,
+)
+const SEASON_CLOSES = [
+  20, 22, 25, 24, 21, 18, 16, 17, 20, 23, 27, 30, 29, 26, 24, 25, 29, 32, 33, 31, 28, 26, 29, 32, 30,
+]
+
 const DAYS = { bars: barsOf(CLOSES, DAY_TIMES), options: { symbolInfo: SHANGHAI_STOCK, timeframe: '1d' } }
 
 export const SAMPLE_CHARTS = {
@@ -31,6 +39,8 @@ export const SAMPLE_CHARTS = {
   days: DAYS,
   /** The four hours of that first Monday, and two of Tuesday. */
   hours: { bars: barsOf(CLOSES, HOUR_TIMES), options: { symbolInfo: SHANGHAI_STOCK, timeframe: '1h' } },
+  /** Two rises with a fall between them, for scripts that need more than a few bars. */
+  season: { ...DAYS, bars: barsOf(SEASON_CLOSES, SEASON_TIMES) },
   twoDays: { ...DAYS, bars: barsOf(CLOSES.slice(0, 2), DAY_TIMES) },
   oneDay: { ...DAYS, bars: barsOf(CLOSES.slice(0, 1), DAY_TIMES) },
   noBars: { ...DAYS, bars: barsOf([]) },

@@ -14,7 +14,12 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
-import { UNDEFINED_FUNCTION, type PineDiagnostic, type PineLogEntry } from '#packages/core/scripts/PineScriptResult.ts'
+import {
+  UNDEFINED_FUNCTION,
+  UNDEFINED_NAME,
+  type PineDiagnostic,
+  type PineLogEntry,
+} from '#packages/core/scripts/PineScriptResult.ts'
 import { ChartBridge } from '#scripts/runtime/ChartBridge.ts'
 import type { ActiveScript } from './activeScripts.ts'
 
@@ -153,7 +158,7 @@ export class ScriptRunner extends Owner {
     if (!done) return void (job.started = undefined)
 
     const { errors, logs } = done.output.rawResult
-    job.error = errors.find(isTimeout) ?? errors[0] ?? findUnknownFunction(logs)
+    job.error = errors.find(isTimeout) ?? errors[0] ?? findUnknownName(logs)
     if (errors.some(isTimeout)) job.timedOutOn = timeoutKeyOf(script, done.input)
     job.drawing = toScriptDrawing(done.output, done.input.knowledge, script.item.title)
     const restMs = Math.max(MIN_REST_MS, REST_FACTOR * (performance.now() - running.startedMs))
@@ -206,9 +211,10 @@ function isTimeout({ type, message }: PineDiagnostic): boolean {
   return type === 'timeout' || message.startsWith('Script execution timeout')
 }
 
-/** To the engine a misspelled function is only a warning. A chart has no log, and would be empty without a reason. */
-function findUnknownFunction(logs: readonly PineLogEntry[]): PineDiagnostic | undefined {
-  const entry = logs.find(({ level, message }) => level === 'warn' && message.startsWith(UNDEFINED_FUNCTION))
+/** To the engine a misspelled name is only a warning. A chart has no log, and would be empty without a reason. */
+function findUnknownName(logs: readonly PineLogEntry[]): PineDiagnostic | undefined {
+  const isUnknown = (message: string) => message.startsWith(UNDEFINED_FUNCTION) || message.startsWith(UNDEFINED_NAME)
+  const entry = logs.find(({ level, message }) => level === 'warn' && isUnknown(message))
   return entry && { type: 'runtime', message: entry.message, line: entry.line }
 }
 

@@ -17,7 +17,7 @@ import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
 import { prefetchLanguageEngine, validateScript } from '#scripts/runtime/languageEngineManager.ts'
 import { detectScriptKind, replaceScriptDeclarationTitle } from '#scripts/runtime/output/declarationTitle.ts'
 import { ScriptCodeEditor } from './ScriptCodeEditor.tsx'
-import { locateDiagnostic, translateScriptMessage } from './translateScriptMessage.ts'
+import { explainDiagnostic, locateDiagnostic } from './translateScriptMessage.ts'
 import { askToDiscardChanges, isSameScriptCode, setScriptUnsavedGuard } from './unsavedScriptGuard.ts'
 import { useScriptCodeEditor } from './useScriptCodeEditor.ts'
 import './IndicatorScriptEditorModal.css'
@@ -182,7 +182,7 @@ function useProblemsOf(code: string) {
 function problemsOf(code: string): PineDiagnostic[] {
   return validateScript(code)
     .map(locateDiagnostic)
-    .map((problem) => ({ ...problem, message: translateScriptMessage(problem.message) }))
+    .map((problem) => ({ ...problem, message: explainDiagnostic(problem) }))
 }
 
 /** Without the engine nothing is checked, which is better than a text that cannot be saved. */

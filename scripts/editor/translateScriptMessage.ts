@@ -49,9 +49,15 @@ export function locateDiagnostic<Diagnostic extends PineDiagnostic>(diagnostic: 
     : diagnostic
 }
 
-/** One line that says what is wrong and where. */
+/** What is wrong, and what to write instead where the engine knows that. */
+export function explainDiagnostic({ message, hint }: PineDiagnostic): string {
+  const told = translateScriptMessage(message)
+  return hint ? t('scriptingUi.chart.withHint', { message: told, hint: translateScriptMessage(hint) }) : told
+}
+
+/** One line that also says where. */
 export function describeDiagnostic(diagnostic: PineDiagnostic): string {
   const { line } = locateDiagnostic(diagnostic)
-  const message = translateScriptMessage(diagnostic.message)
+  const message = explainDiagnostic(diagnostic)
   return line === undefined ? message : t('scriptingUi.chart.errorAtLine', { line, message })
 }

@@ -9,9 +9,9 @@ import type { BacktestResult } from '#scripts/backtest/BacktestResult.ts'
 import { describeUnsupportedParams } from '#scripts/backtest/collectBacktestWarnings.ts'
 import { resolveMarketBacktestRule } from '#scripts/backtest/marketRules.ts'
 import { resolveStrategyRunPolicy } from '#scripts/backtest/runPolicy.ts'
-import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import type { InputOverrideValue } from '#scripts/library/store/ScriptState.ts'
 import { quickRunScript } from '#scripts/runtime/ChartBridge.ts'
+import { engineWarningsOf } from './engineWarnings.ts'
 import type { BacktestReport, BacktestSettings } from './BacktestReport.ts'
 import { dateOfBar } from './bars/barDates.ts'
 import { loadScriptRunOptions, usesBarMagnifier, type LoadedRunOptions } from './loadScriptRunOptions.ts'
@@ -19,7 +19,7 @@ import { hasUnsafeLookahead } from './preflight/hasUnsafeLookahead.ts'
 import { noticesOf, windowCandlesOf, type RunBars, type RunLogLine, type RunNotice } from './RunBars.ts'
 
 /** The console has the others. */
-const MAX_ENGINE_NOTICES = 5
+const MAX_ENGINE_NOTICES = 20
 
 export interface BacktestRequest {
   code: string
@@ -128,18 +128,10 @@ function describeLostCapital({ equity }: BacktestResult, bars: RunBars): string 
   return t('scriptingUi.backtest.capitalLost', { date: dateOfBar(bars, bars.candles.time[bars.warmupCount + bar]!) })
 }
 
-/**
- * The engine answers an unknown function, or a request that it can't work out, with `na` and a warning in its log. The
- * run goes on, but it is not the strategy that was written. A missing bar magnifier has a notice of its own.
- */
 function engineNoticesOf({ logs }: PineScriptResult): RunNotice[] {
-  const warnings = logs.filter(
-    ({ level, source, message }) => level === 'warn' && source !== 'script' && !message.startsWith('use_bar_magnifier'),
-  )
-  return [...new Set(warnings.map(({ message }) => message))].slice(0, MAX_ENGINE_NOTICES).map((message) => ({
-    kind: 'engineWarning',
-    message: t('scriptingUi.backtest.engineWarning', { message: translateScriptMessage(message) }),
-  }))
+  return engineWarningsOf(logs)
+    .slice(0, MAX_ENGINE_NOTICES)
+    .map((message) => ({ kind: 'engineWarning', message: t('scriptingUi.backtest.engineWarning', { message }) }))
 }
 
 /** The bars on which an order filled by the bar's own four prices, though the script asked for the bar magnifier. */

@@ -35,13 +35,14 @@ export function CompatibilityBanner({ report }: { report: PineCompatibilityRepor
       </button>
       {isExpanded && (
         <ul>
-          {unsupported.map(({ name, line, kind, suggestion }) => (
-            <li key={name}>
-              <code>{name}</code>
-              <span>{t('scriptStudio.panels.lineLabel', { line })}</span>
-              <span>{suggestion ?? (kind === 'unsupported_function' && t('scriptStudio.panels.notImplemented'))}</span>
-            </li>
-          ))}
+          {unsupported
+            .toSorted((a, b) => a.line - b.line)
+            .map(({ line, column, message }) => (
+              <li key={`${line}:${column} ${message}`}>
+                <span>{t('scriptStudio.panels.lineLabel', { line })}</span>
+                <span>{message}</span>
+              </li>
+            ))}
         </ul>
       )}
     </div>

@@ -3,7 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { analyzePineCompatibility, type PineCompatibilityReport } from '#pine/engine/analyzePineCompatibility.ts'
-import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
+import { explainDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { savedLibrarySource } from '#scripts/run/requests/savedLibraries.ts'
 import { checkableSourceOf, checkEditorScript } from './checkEditorScript.ts'
@@ -27,24 +27,17 @@ export function useEditorChecks() {
           setAnalyzed(analyzePineCompatibility(checkableSourceOf(code), { resolveImport: savedLibrarySource })),
         ),
       ),
-    [],
+    // The analysis speaks the language of its time.
+    [t],
   )
 
   const errors = useMemo(
-    () => parseErrors.map((error) => ({ ...error, message: translateScriptMessage(error.message) })),
+    () => parseErrors.map((error) => ({ ...error, message: explainDiagnostic(error) })),
     [parseErrors],
   )
   const warnings = useMemo(
-    () =>
-      compatibility?.unsupported
-        .filter(({ kind }) => kind === 'unsupported_function')
-        .map(({ line, column, name, suggestion }) => {
-          const key = suggestion
-            ? 'scriptStudio.editor.unsupportedFnWithSuggestion'
-            : 'scriptStudio.editor.unsupportedFn'
-          return { line, column, message: t(key, { name, suggestion }) }
-        }),
-    [compatibility, t],
+    () => compatibility?.unsupported.filter(({ kind }) => kind !== 'unsupported_import'),
+    [compatibility],
   )
   return { errors, warnings, compatibility }
 }

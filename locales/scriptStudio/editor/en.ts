@@ -8,8 +8,6 @@ export default {
   loadFailed: 'Failed to load the script studio',
   resize: 'Height of the script studio',
   saveSettings: 'Save settings',
-  unsupportedFn: '{name} is not supported',
-  unsupportedFnWithSuggestion: '{name} is not supported. {suggestion}',
   importWarning: 'An import finds only the built-in libraries and your saved library scripts, by their title.',
   dismiss: 'Dismiss',
 }

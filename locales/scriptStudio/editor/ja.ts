@@ -8,8 +8,6 @@ export default {
   loadFailed: 'スクリプトスタジオを読み込めませんでした',
   resize: 'スクリプトスタジオの高さ',
   saveSettings: '設定を保存',
-  unsupportedFn: '{name}には対応していません',
-  unsupportedFnWithSuggestion: '{name}には対応していません。{suggestion}',
   importWarning: 'importで読み込めるのは、名前が一致する組み込みライブラリと保存済みのライブラリだけです。',
   dismiss: '閉じる',
 }

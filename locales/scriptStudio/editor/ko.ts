@@ -8,8 +8,6 @@ export default {
   loadFailed: '스크립트 스튜디오를 불러오지 못했습니다',
   resize: '스크립트 스튜디오 높이',
   saveSettings: '설정 저장',
-  unsupportedFn: '{name} 함수는 지원하지 않습니다',
-  unsupportedFnWithSuggestion: '{name} 함수는 지원하지 않습니다. {suggestion}',
   importWarning: 'import는 이름이 일치하는 내장 라이브러리와 저장한 라이브러리 스크립트만 찾습니다.',
   dismiss: '닫기',
 }

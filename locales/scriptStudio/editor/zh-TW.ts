@@ -8,8 +8,6 @@ export default {
   loadFailed: '腳本工作室載入失敗',
   resize: '腳本工作室高度',
   saveSettings: '儲存設定',
-  unsupportedFn: '尚不支援 {name}',
-  unsupportedFnWithSuggestion: '尚不支援 {name}。{suggestion}',
   importWarning: 'import 只能依名稱找到內建函式庫和你儲存的函式庫腳本。',
   dismiss: '知道了',
 }

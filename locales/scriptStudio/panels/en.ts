@@ -18,9 +18,8 @@ export default {
   collapseDetails: 'Hide details',
   details: 'Details',
   collapse: 'Hide',
-  compatSummary: '{pct}% compatible · {count} unsupported',
+  compatSummary: '{pct}% runs as written · {count} to check',
   lineLabel: 'Line {line}',
-  notImplemented: 'The engine does not have this function',
   body: {
     replayTitle: 'The report is hidden during the replay',
     replayHint: 'It includes later bars. Press "{runLabel}" to test up to the current bar.',

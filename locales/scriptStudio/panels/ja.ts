@@ -18,9 +18,8 @@ export default {
   collapseDetails: '詳細を隠す',
   details: '詳細',
   collapse: '隠す',
-  compatSummary: '互換性{pct}% · 未対応{count}件',
+  compatSummary: '{pct}%が記述どおりに動作 · 要確認{count}件',
   lineLabel: '{line}行目',
-  notImplemented: 'エンジンにこの関数はありません',
   body: {
     replayTitle: 'リプレイ中はレポートを非表示にしています',
     replayHint: 'この先の足が含まれています。「{runLabel}」を押すと、現在の足までを検証できます。',

@@ -18,9 +18,8 @@ export default {
   collapseDetails: '자세히 숨기기',
   details: '자세히',
   collapse: '숨기기',
-  compatSummary: '호환 {pct}% · 미지원 {count}개',
+  compatSummary: '{pct}% 작성한 대로 실행 · 확인할 곳 {count}개',
   lineLabel: '{line}행',
-  notImplemented: '엔진에 없는 함수입니다',
   body: {
     replayTitle: '리플레이 중에는 보고서를 숨깁니다',
     replayHint: "이후의 봉이 포함되어 있습니다. '{runLabel}' 버튼을 눌러 현재 봉까지 검증하세요.",

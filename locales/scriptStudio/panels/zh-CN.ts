@@ -18,9 +18,8 @@ export default {
   collapseDetails: '收起详情',
   details: '详情',
   collapse: '收起',
-  compatSummary: '兼容 {pct}% · {count} 项不支持',
+  compatSummary: '{pct}% 按原意运行 · {count} 处需检查',
   lineLabel: '第 {line} 行',
-  notImplemented: '引擎暂无此函数',
   body: {
     replayTitle: '回放期间已隐藏报告',
     replayHint: '报告包含之后的 K 线。点击「{runLabel}」，回测到当前这根 K 线为止。',

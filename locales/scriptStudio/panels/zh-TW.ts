@@ -18,9 +18,8 @@ export default {
   collapseDetails: '收合詳情',
   details: '詳情',
   collapse: '收合',
-  compatSummary: '相容 {pct}% · {count} 項不支援',
+  compatSummary: '{pct}% 依原意執行 · {count} 處需檢查',
   lineLabel: '第 {line} 行',
-  notImplemented: '引擎尚無此函式',
   body: {
     replayTitle: '回放期間已隱藏報告',
     replayHint: '報告包含之後的 K 棒。點選「{runLabel}」，回測到目前這根 K 棒為止。',

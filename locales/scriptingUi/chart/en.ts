@@ -2,4 +2,5 @@ export default {
   layer: 'Scripts',
   anchorVwap: 'Anchor VWAP here',
   errorAtLine: 'Line {line}: {message}',
+  withHint: '{message}. {hint}',
 }

@@ -131,6 +131,8 @@ export interface PineScriptResult {
 
 /** Begins the warning for a call of an unknown function. The call gives na, and the run goes on. */
 export const UNDEFINED_FUNCTION = '函数未定义'
+/** Begins the warning for an unknown variable or constant, which is na. */
+export const UNDEFINED_NAME = '名称未定义'
 
 const DEFAULT_SCRIPT_TITLE = 'Pine Script'
 

@@ -73,6 +73,8 @@ function compileDottedName(namespace: string, member: string, scope: Scope): Ope
 }
 
 function compileNamespaceMember(namespace: string, member: string, { script, module }: Scope): Operand {
+  // `type = input.source` of older scripts names a type. Read like `ta.obv`, it would declare one more setting.
+  if (namespace === 'input') return literal(null)
   const name = `${namespace}.${member}`
   const constant =
     module.enums.get(namespace)?.members.get(member)?.value ??

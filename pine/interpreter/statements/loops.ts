@@ -91,7 +91,7 @@ export function compileForIn(node: ForInStatement, scope: Scope): Execute {
   const runTurn = compileTurn(node, variables.set(node.variable, element), scope)
   return () => {
     const elements = elementsOf(read(iterable))?.slice()
-    if (!elements) scope.run.events.addLog('warn', 'for...in 目标不是数组类型')
+    if (!elements) scope.run.events.warnAt(node, 'for...in 目标不是数组类型', scope.module.path)
     for (let turn = 0; elements && turn < elements.length; turn++) {
       index.value = turn
       element.value = elements[turn] ?? null

@@ -3,7 +3,8 @@ import { decimalsToTell, MISSING_NUMBER } from '#packages/core/numbers/decimals.
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { PinePlotOutput } from '#packages/core/scripts/pineOutputs.ts'
 import type { PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
-import { locateDiagnostic, translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
+import { explainDiagnostic, locateDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
+import { engineWarningsOf } from '#scripts/run/engineWarnings.ts'
 import { Fact, ReportColumns, type ReportColumn } from '#scripts/report/ReportColumns.tsx'
 import { formatFigure } from '#scripts/report/reportFormat.ts'
 import './IndicatorRunReport.css'
@@ -50,7 +51,8 @@ export function IndicatorRunReport({ result, console, logCount }: IndicatorRunRe
 
 function Counts({ result, plotCount }: { result: PineScriptResult; plotCount: number }) {
   const { t } = useI18n()
-  const { plotCandles = [], hlines, lines, linefills = [], boxes, labels, tables, errors } = result
+  const { plotCandles = [], hlines, lines, linefills = [], boxes, labels, tables, errors, logs } = result
+  const warnings = engineWarningsOf(logs)
   const others = [plotCandles, hlines, lines, linefills, boxes, labels, tables]
   const outputCount = others.reduce((sum, list) => sum + list.length, plotCount)
   const signalCount = result.shapes.reduce((sum, { conditions }) => sum + conditions.filter(Boolean).length, 0)
@@ -59,11 +61,18 @@ function Counts({ result, plotCount }: { result: PineScriptResult; plotCount: nu
       {errors.length > 0 && (
         <div role="alert" className="indicator-report__errors">
           <b>{t('scriptStudio.summary.indicator.runError')}</b>
-          {errors.map(locateDiagnostic).map(({ line, message }, index) => (
+          {errors.map(locateDiagnostic).map((error, index) => (
             <p key={index}>
-              {line !== undefined && t('scriptStudio.summary.indicator.linePrefix', { line })}
-              {translateScriptMessage(message)}
+              {error.line !== undefined && t('scriptStudio.summary.indicator.linePrefix', { line: error.line })}
+              {explainDiagnostic(error)}
             </p>
+          ))}
+        </div>
+      )}
+      {warnings.length > 0 && (
+        <div role="status" className="indicator-report__warnings">
+          {warnings.map((warning) => (
+            <p key={warning}>{warning}</p>
           ))}
         </div>
       )}

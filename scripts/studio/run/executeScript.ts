@@ -17,6 +17,7 @@ import type { ScriptLogLine } from '#scripts/library/store/runSlice.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { formatSignedPercent } from '#scripts/report/reportFormat.ts'
 import { diagnoseZeroTrades } from '#scripts/run/diagnoseZeroTrades.ts'
+import { isScriptsOwnLine } from '#scripts/run/engineWarnings.ts'
 import { loadRunBars } from '#scripts/run/loadRunBars.ts'
 import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
 import { runBacktest, type FinishedBacktest } from '#scripts/run/runBacktest.ts'
@@ -33,7 +34,7 @@ import type { StudioRuns } from './studioRunStore.ts'
 
 /** The chart's name for the studio's output. No saved script has it, so closing its panel deactivates none. */
 const OUTPUT_ID = 'studio'
-/** A script may log on every bar. The console gets the newest lines. */
+/** A script may log on every bar. The console gets its newest lines, and all that the engine has to say. */
 const MAX_SCRIPT_LOG_LINES = 200
 
 export interface Execution {
@@ -148,8 +149,16 @@ function tellOutcome({ report, scriptResult }: FinishedBacktest, log: Run['log']
 
 /** The first error is left out, since it is the failure of the run. */
 function engineLinesOf({ logs, errors }: PineScriptResult): RunLogLine[] {
-  const own = logs.slice(-MAX_SCRIPT_LOG_LINES).map(({ level, message }) => ({ level, message }))
-  return [...own, ...errorLinesOf(errors.slice(1, MAX_SCRIPT_LOG_LINES))]
+  let olderCount = logs.filter(isScriptsOwnLine).length - MAX_SCRIPT_LOG_LINES
+  const told = new Set<string>()
+  const isNew = (text: string) => !told.has(text) && told.add(text)
+  const shown = logs.filter((entry) =>
+    isScriptsOwnLine(entry) ? olderCount-- <= 0 : isNew(`${entry.line} ${entry.message}`),
+  )
+  const lines = shown.map(({ level, message, line }) => {
+    return { level, message: line === undefined ? message : describeDiagnostic({ message, line, type: 'runtime' }) }
+  })
+  return [...lines, ...errorLinesOf(errors.slice(1, MAX_SCRIPT_LOG_LINES))]
 }
 
 function errorLinesOf(errors: readonly PineDiagnostic[]): RunLogLine[] {
