@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { readdirSync } from 'node:fs'
 import { request, type IncomingMessage } from 'node:http'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { PUBLIC_NETWORK } from '#local-services/operations/alerts/delivery/postAlertWebhook.ts'
 import { START_MS } from '#local-services/operations/alerts/alerts.testing.ts'
 import { TestServices } from '#local-services/services.testing.ts'
@@ -84,10 +85,11 @@ export class Target extends Owner {
     return /"connectionId":"(.+?)"/.exec(String(await once(reply, 'data')))![1]!
   }
 
-  /** Every stored row and file as a text, once the alerts have been checked. */
+  /** Every stored row and file as a text, once the alerts have been checked and all questions answered. */
   async stored(): Promise<string[]> {
-    const { database, alerts } = this.services.operations
+    const { database, alerts, agent } = this.services.operations
     await alerts.evaluator.settle()
+    while (agent.isAnswering) await wait(1)
     const tables = database.all<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'")
     const rows = tables
       .filter(({ name }) => name !== CHANGING_TABLE)

@@ -2,8 +2,11 @@
 // tried, but only with one do malformed requests get past its first check.
 import { COIN, FUTURE, SHARE } from '#local-services/data/dataService.testing.ts'
 import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import { ruleOf, START_MS } from '#local-services/operations/alerts/alerts.testing.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
+import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
+import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import type { AlertSyncResponse } from '#packages/core/wire/alerts.ts'
 import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
@@ -54,6 +57,8 @@ export async function furnishAccount(target: Target) {
   })
   const image = (JSON.parse(upload.text) as { data: UploadedImage }).data
   const ticket = await call(ROUTES.tickets, { subject: PRIVATE, content: PRIVATE, category: 'bug' })
+  const context = chartOf(services, SYMBOL)
+  const turn = await new AgentClient(services, account).answer(question({ question: PRIVATE, context }))
   const privateScript = await publish({ description: PRIVATE, visibility: 'private' })
   const unpublishedScript = await publish({ description: PRIVATE })
   await call(`${COMMUNITY_ROOT}/my/scripts/${unpublishedScript}/unpublish`, {}, 'PUT')
@@ -72,12 +77,15 @@ export async function furnishAccount(target: Target) {
     closedScript: await publish({ sourceVisible: false }),
     comment: (await call(`${COMMUNITY_ROOT}/scripts/${privateScript}/comments`, { content: PRIVATE })).id,
     connection: await target.openStream(account.token),
+    turn: turn.id,
+    conversation: turn.conversationId,
   }
   const samples = [
     ...(await accountSamples(target, account)),
     ...workspaceSamples(ids),
     ...alertSamples(ids),
     ...communitySamples(ids, account.username),
+    ...agentSamples(ids, context),
     ...dataSamples(ids),
   ].map(toSending)
   for (const path of [ROUTES.uploadImage, ROUTES.uploadAvatar]) samples.push({ method: 'POST', path, ...IMAGE_FORM })
@@ -186,6 +194,22 @@ function communitySamples(ids: Ids<'privateScript' | 'closedScript' | 'comment'>
     ['POST', `my/scripts/${ids.privateScript}/viewers`, { account: username }],
   ]
   return samples.map(([method, path, body]) => [method, `${COMMUNITY_ROOT}/${path}`, body])
+}
+
+function agentSamples(ids: Ids<'turn' | 'conversation'>, context: AgentChartContext): Sample[] {
+  const mentions = [{ kind: 'instrument' as const, id: SHARE, name: 'Share' }]
+  const data = { kind: 'market_row' as const, symbol: { code: SYMBOL }, quote: { price: 1, changePct: 2 } }
+  const entry = { scene: 'rankings.row', intent: 'custom', dispatch: 'fill' as const, key: 'row', data }
+  const samples: Sample[] = [
+    ['POST', 'turns/stream', question({ context, conversationId: ids.conversation })],
+    ['POST', 'turns/stream', question({ mentions, entry, origin: 'prefill', presetTarget: { instrumentId: COIN } })],
+    ['GET', `turns/${ids.turn}`],
+    ['GET', `turns/${ids.turn}/events?after=2`],
+    ['POST', `turns/${ids.turn}/cancel`, {}],
+    ['POST', 'turns/stop', { idempotencyKey: question().idempotencyKey }],
+    ['GET', `conversations/${ids.conversation}`],
+  ]
+  return samples.map(([method, path, body]) => [method, `${CHART_AGENT_ROOT}/${path}`, body])
 }
 
 function dataSamples({ connection }: Ids<'connection'>): Sample[] {

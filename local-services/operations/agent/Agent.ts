@@ -77,6 +77,10 @@ export class Agent extends Owner {
     this.own(() => this.running.forEach(({ live }) => live.end()))
   }
 
+  get isAnswering(): boolean {
+    return this.running.size > 0
+  }
+
   /** Settles what was running when the service ended last. */
   start(): void {
     this.store.failInterrupted()

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { TestAccount } from '#local-services/operations/client.testing.ts'
+import type { TestAccount, TestClient } from '#local-services/operations/client.testing.ts'
 import { startTestServices, type TestServices } from '#local-services/services.testing.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
@@ -11,9 +11,9 @@ import type { OperationsFailure } from '#packages/core/wire/operationsRoutes.ts'
 import type { Answerer } from './answerer/Answering.ts'
 
 /** One signed-in user's way to the agent's routes. */
-export class AgentClient {
+export class AgentClient<Services extends TestClient = TestServices> {
   constructor(
-    readonly services: TestServices,
+    readonly services: Services,
     private account: Pick<TestAccount, 'token' | 'username' | 'password'>,
   ) {}
 
@@ -21,7 +21,7 @@ export class AgentClient {
     return this.account.token
   }
 
-  async other(): Promise<AgentClient> {
+  async other(): Promise<AgentClient<Services>> {
     return new AgentClient(this.services, await this.services.register())
   }
 
