@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { MAX_ALERT_CONDITIONS } from '#packages/core/alerts/Alert.ts'
 import { ALERT_TIMEFRAMES } from '#packages/core/alerts/alertIndicators.ts'
 import { buildDefaultMountedIndicators } from '#packages/core/analysis/resonance.ts'
-import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
+import { CHART_AGENT_ROOT, DEFAULT_INPUT_LIMITS } from '#packages/core/agent/contract.ts'
 import { sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { MAX_ALERTS_OF_ACCOUNT, MAX_WEBHOOK_SECRET_LENGTH, type CloudAlertRule } from '#packages/core/wire/alerts.ts'
@@ -26,7 +26,6 @@ import type { Body } from './http/readRequest.ts'
 import { TICK_MS } from './market/prices/DayPath.ts'
 import { SimulatedMarket } from './market/SimulatedMarket.ts'
 import { chartOf, question } from './operations/agent/agent.testing.ts'
-import { INPUT_LIMITS } from './operations/agent/readTurnRequest.ts'
 import { ruleOf } from './operations/alerts/alerts.testing.ts'
 import { commentsKindOf } from './operations/community/CommunityVisit.ts'
 import { TestServices } from './services.testing.ts'
@@ -308,7 +307,7 @@ async function timeAgentRoutes(): Promise<void> {
   const visible = { interval: '1m', visibleFromMs: 1, visibleToMs: START_MS }
   const context = chartOf(services, 'BTC/USDT', visible)
   const asked = question({ context, question: '问'.repeat(4000) })
-  const body = { ...asked, userDrawings: 'x'.repeat(INPUT_LIMITS.maxRequestBytes - 13_000) }
+  const body = { ...asked, userDrawings: 'x'.repeat(DEFAULT_INPUT_LIMITS.maxRequestBytes - 13_000) }
   await time('the largest question, about all minutes of a coin', `${CHART_AGENT_ROOT}/turns/stream`, { body })
 
   const { id, token: ownerToken } = await services.register()

@@ -1,7 +1,8 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { AgentCapabilities, AgentChartScope } from '#packages/core/agent/AgentCapabilities.ts'
+import { DEFAULT_INPUT_LIMITS } from '#packages/core/agent/contract.ts'
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
-import { ALLOWED_MODES, INPUT_LIMITS } from './readTurnRequest.ts'
+import { ALLOWED_MODES } from './readTurnRequest.ts'
 
 /** What the agent can do now. A feature that is built turns its flag on here; an absent one is off. */
 export function describeCapabilities(catalogue: Catalogue): AgentCapabilities {
@@ -9,7 +10,7 @@ export function describeCapabilities(catalogue: Catalogue): AgentCapabilities {
     enabled: true,
     allowedModes: ALLOWED_MODES,
     features: { entries: true, replayCutoff: true, chartScope: true },
-    inputLimits: INPUT_LIMITS,
+    inputLimits: DEFAULT_INPUT_LIMITS,
     chartScope: scopeOf(catalogue),
     consent: { required: false, documents: [] },
     imageInput: { enabled: false, maxImages: 0, maxImageBytes: 0, mimeTypes: [] },

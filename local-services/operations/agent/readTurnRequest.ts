@@ -2,6 +2,7 @@ import { readChoice, readList, readRecord, readText, type Body } from '#local-se
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { isAgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
+import { DEFAULT_INPUT_LIMITS } from '#packages/core/agent/contract.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import {
   ENTRY_KINDS,
@@ -14,8 +15,7 @@ import {
 } from '#packages/core/agent/TurnRequest.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 
-/** A page can save no more than 131,072 bytes, and saves each request before it sends it. */
-export const INPUT_LIMITS = { maxRequestBytes: 120_000, maxQuestionChars: 4000 }
+const LIMITS = DEFAULT_INPUT_LIMITS
 /** The page fits its request to the limit, and its stream client adds a field after that. */
 const ADDED_BYTES = 1024
 
@@ -30,7 +30,7 @@ const MAX_INSTRUMENT_ID_LENGTH = 191
  * reads a field that nobody has checked.
  */
 export function readTurnRequest(body: Body): TurnRequest {
-  if (Buffer.byteLength(JSON.stringify(body)) > INPUT_LIMITS.maxRequestBytes + ADDED_BYTES) {
+  if (Buffer.byteLength(JSON.stringify(body)) > LIMITS.maxRequestBytes + ADDED_BYTES) {
     throw new Failure('CHART_AGENT_REQUEST_TOO_LARGE')
   }
   try {
@@ -71,8 +71,8 @@ function readFields(body: Body): TurnRequest {
 function readQuestion(value: unknown): string {
   const question = readText('question', value, Infinity)
   const length = Array.from(question).length
-  if (question.trim() && length <= INPUT_LIMITS.maxQuestionChars) return question
-  throw new InvalidField('question', `must have 1 to ${INPUT_LIMITS.maxQuestionChars} characters`)
+  if (question.trim() && length <= LIMITS.maxQuestionChars) return question
+  throw new InvalidField('question', `must have 1 to ${LIMITS.maxQuestionChars} characters`)
 }
 
 function readContext(value: unknown): TurnRequest['context'] {

@@ -117,11 +117,11 @@ const AVERAGES = {
 } satisfies Record<string, Texts>
 
 const EXTREMES: Texts = {
-  'zh-CN': '{range}，{name}最高 {high}，最低 {low}{ref}。这两个价位和均线列在下面，能否守住，数字并不说明。',
-  'zh-TW': '{range}，{name}最高 {high}，最低 {low}{ref}。這兩個價位和均線列在下面，能否守住，數字並不說明。',
-  en: '{name} reached {high} at the highest and {low} at the lowest {range} {ref}. Both are listed with the averages; whether one will hold, the figures do not say.',
-  ja: '{range}、{name}の高値は{high}、安値は{low}です{ref}。移動平均線とともに下に並べます。この水準が保たれるかどうかは、数字からはわかりません。',
-  ko: '{range} {name} 종목의 고가는 {high}, 저가는 {low}입니다{ref}. 이동평균선과 함께 아래에 표시합니다. 이 가격대가 유지될지는 수치로 알 수 없습니다.',
+  'zh-CN': '{range}，{name}最高 {high}，最低 {low}{ref}。',
+  'zh-TW': '{range}，{name}最高 {high}，最低 {low}{ref}。',
+  en: '{name} reached {high} at the highest and {low} at the lowest {range} {ref}.',
+  ja: '{range}、{name}の高値は{high}、安値は{low}です{ref}。',
+  ko: '{range} {name} 종목의 고가는 {high}, 저가는 {low}입니다{ref}.',
 }
 
 const VOLUME = {

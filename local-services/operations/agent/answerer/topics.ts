@@ -77,7 +77,8 @@ const levels: Topic = {
     ja: '節目となる価格はどこですか？',
     ko: '주요 가격대는 어디인가요?',
   },
-  answer: (answering, instrumentId) => tellOf(answering, instrumentId, [tellExtremes], { hasLevels: true }),
+  answer: (answering, instrumentId) =>
+    tellOf(answering, instrumentId, [tellExtremes, tellAverages], { hasLevels: true }),
 }
 
 /** How the chart, the selected bars or a named instrument stands. The tool chooses the selection when there is one. */
@@ -120,5 +121,6 @@ async function tellOf(
   if (!summary) return answering.write(UNREADABLE[language])
   const told = sentences.map((tell) => tell(summary, language))
   answering.write(joinSentences(told, language))
-  if (hasLevels) answering.addLevels(tellLevels(summary, language))
+  // The user marks levels on the chart, where those of another instrument would mean nothing.
+  if (hasLevels && summary.target.source === 'current_chart') answering.addLevels(tellLevels(summary, language))
 }
