@@ -340,6 +340,10 @@ export class ChartController extends Owner {
     Object.assign(this.#context.host, guardCallbacks({ onAnnotationClick }))
   }
 
+  setOnChanLunSignalClick(onChanLunSignalClick: ChartCallbacks['onChanLunSignalClick']): void {
+    Object.assign(this.#context.host, guardCallbacks({ onChanLunSignalClick }))
+  }
+
   getShowGapMarks(): boolean {
     return this.#context.showGapMarks
   }

@@ -1,4 +1,5 @@
 import type { AnalysisAnnotation } from '#packages/core/analysis/annotations.ts'
+import type { ChanLunDivergence, ChanLunSignal } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import type { Point } from '#packages/core/math/Point.ts'
@@ -58,6 +59,7 @@ export interface ChartCallbacks {
   onChartBodyDoubleClick?(): boolean | void
   onContextMenu?(request: ContextMenuRequest): void
   onAnnotationClick?(annotation: AnalysisAnnotation): void
+  onChanLunSignalClick?(signal: ChanLunSignal | ChanLunDivergence): void
   onDivergenceLabelClick?(indicatorType: string): void
   /** The id is that of a structure or of a candle signal. */
   onPatternLabelClick?(id: string): void

@@ -91,7 +91,7 @@ export interface AnalysesPainter {
   /** Draws the tooltip of what lies under the pointer. */
   drawOverlay(): void
   hasTooltip(): boolean
-  getHoveredChanLunSignal(): ChanLunSignal | ChanLunDivergence | undefined
+  chanLunSignalAt(point: Point): ChanLunSignal | ChanLunDivergence | undefined
   /** Returns the legend while Dow theory shows and the plot has room for it. Both threads need its box. */
   getDowTheoryLegend(): MovableLegend | undefined
 }

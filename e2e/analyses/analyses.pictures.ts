@@ -3,7 +3,7 @@ import { test } from 'vitest'
 import { ADVANCED_INDICATOR_CATALOG } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { PHONE, photograph } from '#e2e/harness/openPage.ts'
 import { chooseFromMenu } from '#e2e/workbench/openWorkbench.ts'
-import { addAnalyses, hoverChanLunPoint, openEther } from './analysesJourney.ts'
+import { addAnalyses, clickChanLunPoint, openEther } from './analysesJourney.ts'
 
 const TYPES = ADVANCED_INDICATOR_CATALOG.map(({ type }) => type)
 /** The pictures are for the eye, so they simply leave the workers some time. */
@@ -36,7 +36,7 @@ test('the menu, and an explained point on a light chart', async () => {
   const page = await openEther()
   await chooseFromMenu(page, 'theme', 'Classic light')
   await addAnalyses(page, 'CHANLUN', 'SMC')
-  await hoverChanLunPoint(page)
+  await clickChanLunPoint(page)
   await shoot(page, 'explained')
   await page.locator('[data-row="research"]').click()
   await shoot(page, 'menu')

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { showTimeframe, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { chooseFromMenu } from '#e2e/workbench/openWorkbench.ts'
-import { addAnalyses, hoverChanLunPoint, openEther } from './analysesJourney.ts'
+import { addAnalyses, clickChanLunPoint, openEther } from './analysesJourney.ts'
 
 test('a ChanLun point explains itself, until the timeframe changes', async () => {
   const page = await openEther()
   await chooseFromMenu(page, 'research', 'ChanLun')
-  await hoverChanLunPoint(page)
+  await clickChanLunPoint(page)
   expect(await page.locator('.chanlun-explain').innerText()).toMatch(
     /ward turn, type \d[^]*Known since[^]*Why it stands/,
   )

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright'
+import { expect } from 'vitest'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import type { PageOptions } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
@@ -24,8 +25,8 @@ export async function addAnalyses(page: Page, ...types: string[]): Promise<void>
   await page.evaluate((all) => all.forEach((entry) => workspaceState().addIndicator(entry)), entries)
 }
 
-/** Scrolls to ChanLun's latest point, and points at it until its panel opens. */
-export async function hoverChanLunPoint(page: Page): Promise<void> {
+/** Scrolls to ChanLun's latest point, and clicks it, which opens its panel. */
+export async function clickChanLunPoint(page: Page): Promise<void> {
   await page.evaluate(() => workspaceState().updateChanLunParams({ signalMode: 'assisted', simplifyDisplay: false }))
   const place = await page.waitForFunction(() => {
     const { controller } = hostedChart
@@ -39,5 +40,7 @@ export async function hoverChanLunPoint(page: Page): Promise<void> {
   })
   const { x, y } = (await place.jsonValue())!
   await page.mouse.move(x, y, { steps: 10 })
+  expect(await page.locator('.chanlun-explain').count()).toBe(0)
+  await page.mouse.click(x, y)
   await page.locator('.chanlun-explain').waitFor()
 }

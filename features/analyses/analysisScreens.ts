@@ -59,9 +59,10 @@ export function closeAnalysisSettings(): void {
 
 /** What the user's switch does, in the research menu and in the phone's list. */
 export function toggleAnalysis(type: string): void {
-  const isShown = !isAnalysisShown(type)
-  setAdvancedIndicatorVisible(useAppStore.getState(), type, isShown)
-  if (!isShown) return
+  const workspace = useAppStore.getState()
+  // A hidden entry would keep its row in the legend. Only the eye in that row hides one.
+  if (isAnalysisShown(type)) return workspace.removeIndicator(type)
+  setAdvancedIndicatorVisible(workspace, type, true)
   if (OPENS_WHEN_SHOWN.includes(type)) openAnalysisSettings(type)
   if (type === 'RESONANCE') void showLamp()
 }

@@ -5,6 +5,7 @@ import type {
   ChanLunInvalidationRule,
   ChanLunSignal,
 } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
+import { isBeyond } from '#analysis/chanlun/structure/movements.ts'
 import type { Side } from './sides.ts'
 
 const BUFFER_RATIO = 0.001
@@ -33,14 +34,24 @@ const numberFormat = new Intl.NumberFormat('en-US', {
   maximumSignificantDigits: SIGNIFICANT_DIGITS,
 })
 
+type InvalidationLevel = [name: keyof typeof LEVEL_TEXTS, price: number]
+
 export type Invalidation = Pick<ChanLunEvidence, 'invalidation' | 'invalidationRules'>
 
-export function invalidationAt(side: Side, ...levels: [name: keyof typeof LEVEL_TEXTS, price: number][]): Invalidation {
+export function invalidationAt(side: Side, ...levels: InvalidationLevel[]): Invalidation {
   const operator = side.name === 'buy' ? 'below' : 'above'
   return {
     invalidation: levels.map(([name, price]) => `${LEVEL_TEXTS[name][side.name]}(${formatChanLunNumber(price)})`),
     invalidationRules: levels.map(([, price]) => ({ field: 'close', operator, price, bufferRatio: BUFFER_RATIO })),
   }
+}
+
+/**
+ * Returns the levels that a point at this price has not broken by itself. The others say nothing about it, and would void
+ * it within a few bars.
+ */
+export function levelsStillHeld(side: Side, pointPrice: number, ...levels: InvalidationLevel[]): InvalidationLevel[] {
+  return levels.filter(([, price]) => !isBeyond(pointPrice, price, side.leaving))
 }
 
 export function formatChanLunNumber(value: number): string {

@@ -77,6 +77,13 @@ describe('assisted', () => {
     expect(points.filter(({ strength, explain }) => strength > 1 || explain.totalScore < 0.5)).toEqual([])
   })
 
+  test('each point has a level that would void it, and none that it has broken itself', () => {
+    const isBroken = ({ price, explain }: ChanLunSignal) =>
+      explain.invalidationRules.some((rule) => (rule.operator === 'below' ? price < rule.price : price > rule.price))
+    expect(points.filter(isBroken)).toEqual([])
+    expect(points.every(({ explain }) => explain.invalidation.length > 0)).toBe(true)
+  })
+
   test('a sell is a buy upside down, also below zero', () => {
     const mirrored = places(assisted((price) => -price))
     const swapped = mirrored.map((place) => place.replace(/buy|sell/, (side) => (side === 'buy' ? 'sell' : 'buy')))

@@ -109,7 +109,7 @@ test('the worker draws the same pixels, and the page still explains what is unde
   expect(tooltip).toMatch(/ward turn, type \d.*Meaning:/)
   expect(tooltip).not.toMatch(/Ui\.|[\u3400-\u9fff]/)
   expect(tooltipAt(page, at)).toBe(tooltip)
-  expect(worker.context.renderers.analysesRenderer?.getHoveredChanLunSignal()?.index).toBe(point.index)
+  expect(worker.context.renderers.analysesRenderer?.chanLunSignalAt(at)?.index).toBe(point.index)
 })
 
 test('a point that two pivots lead to has one label', () => {
@@ -124,6 +124,45 @@ test('a point that two pivots lead to has one label', () => {
     return new ChanLunRenderer(context, board).render(result).labels.length
   }
   expect([labelsOf(point), labelsOf(point, { ...point, sourceZhongShuId: -1 })]).toEqual([1, 1])
+})
+
+test('a divergence has one badge for all its pivots, left of its bar where the plot ends', () => {
+  const { context, viewport } = openIndicatorChart(SIZE)
+  Object.assign(context, { chanlunParams })
+  const { divergences } = ALL.chanlunResult!
+  const divergence = divergences.at(-1)!
+  for (const room of [20, 0]) {
+    viewport.setRightEdgeWithCandleWidth(divergence.index + room, 4)
+    const board = new LabelBoard(context)
+    board.beginAmong([])
+    const shown = [divergence, { ...divergence, sourceZhongShuId: -1 }]
+    const result = { ...ALL.chanlunResult!, bis: [], xianDuans: [], zhongShus: [], fenxings: [], buySellPoints: [] }
+    const { labelBoxes } = new ChanLunRenderer(context, board).render({ ...result, divergences: shown })
+    const x = viewport.indexToX(divergence.index)
+    const badges = labelBoxes.filter(({ width, height }) => width === 24 && height === 14)
+    expect(badges.map((badge) => badge.x - x)).toEqual([room > 0 ? 8 : -32])
+  }
+})
+
+test('a click on a ChanLun mark tells the host; a drag from it moves the chart instead', async () => {
+  const onChanLunSignalClick = vi.fn()
+  const opened = openIndicatorChart({ ...SIZE, onChanLunSignalClick })
+  await showAll(opened)
+  const point = ALL.chanlunResult!.buySellPoints.at(-1)!
+  opened.chart.scrollToIndex(point.index)
+  opened.settle()
+  const at = { x: opened.viewport.indexToX(point.index), y: opened.viewport.priceToY(point.price) }
+  const mouse = mouseOn(opened)
+  mouse.drag(at, { x: at.x + 60, y: at.y })
+  mouse.send('click', { x: at.x + 60, y: at.y }, { detail: 1 })
+  mouse.drag({ x: at.x + 60, y: at.y }, at)
+  mouse.move(at)
+  expect(onChanLunSignalClick).not.toHaveBeenCalled()
+
+  mouse.down(at)
+  mouse.up()
+  mouse.send('click', at, { detail: 1 })
+  expect(onChanLunSignalClick.mock.calls).toEqual([[expect.objectContaining({ index: point.index })]])
 })
 
 test('no tooltip writes the prices of a cheap coin as zero', () => {

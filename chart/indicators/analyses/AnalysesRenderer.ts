@@ -7,6 +7,7 @@ import { cardBoxes, LabelBoard } from '#chart/engine/marks/labels/LabelBoard.ts'
 import type { AnalysesPainter } from '#chart/engine/parts.ts'
 import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import { MIN_PLOT_HEIGHT_FOR_NOTES, type AnalysisLayout, type HitArea } from './AnalysisLayout.ts'
 import { ChanLunRenderer } from './chanlun/ChanLunRenderer.ts'
 import { DowLegend } from './dow/DowLegend.ts'
@@ -55,7 +56,7 @@ export class AnalysesRenderer implements AnalysesPainter {
     const { mousePosition, viewport } = this.context
     const area = this.hoveredArea()
     if (!area || !mousePosition) return
-    // A ChanLun signal also opens its panel, at the far edge of the chart.
+    // The panel that explains a ChanLun signal may be open, at the far edge of the chart.
     const isPanelRight = !!area.signal && mousePosition.x <= viewport.getChartWidth() / 2
     drawTooltip(this.context, mousePosition, area.tooltip(), isPanelRight ? 'left' : 'right')
   }
@@ -64,8 +65,8 @@ export class AnalysesRenderer implements AnalysesPainter {
     return this.hoveredArea() !== undefined
   }
 
-  getHoveredChanLunSignal() {
-    return this.hoveredArea()?.signal
+  chanLunSignalAt(point: Point) {
+    return this.areaAt(point)?.signal
   }
 
   getDowTheoryLegend(): DowLegend | undefined {
@@ -75,16 +76,17 @@ export class AnalysesRenderer implements AnalysesPainter {
     return showDowTheory && dowTheoryResult && hasRoom ? this.dowLegend : undefined
   }
 
-  /** The top-most analysis that has something under the pointer answers. */
   private hoveredArea(): HitArea | undefined {
-    const { mousePosition: pointer, viewport, chartType } = this.context
-    if (isDerivedChartType(chartType)) return undefined
-    if (!pointer || pointer.isExternal || !contains(getPlotClipRect(viewport.getConfig()), pointer)) return undefined
-    if (this.getDowTheoryLegend()?.holds(pointer)) return undefined
-    return this.currentLayouts().reduceRight<HitArea | undefined>(
-      (hit, each) => hit ?? each.hitTest(pointer),
-      undefined,
-    )
+    const { mousePosition: pointer } = this.context
+    return pointer && !pointer.isExternal ? this.areaAt(pointer) : undefined
+  }
+
+  /** The top-most analysis that has something there answers. */
+  private areaAt(point: Point): HitArea | undefined {
+    const { viewport, chartType } = this.context
+    if (isDerivedChartType(chartType) || !contains(getPlotClipRect(viewport.getConfig()), point)) return undefined
+    if (this.getDowTheoryLegend()?.holds(point)) return undefined
+    return this.currentLayouts().reduceRight<HitArea | undefined>((hit, each) => hit ?? each.hitTest(point), undefined)
   }
 
   private currentLayouts(): AnalysisLayout<never>[] {

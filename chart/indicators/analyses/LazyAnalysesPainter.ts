@@ -4,6 +4,7 @@ import type { AnalysesPainter } from '#chart/engine/parts.ts'
 import { showsAnalyses } from '#packages/core/analysis/AnalysesState.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 
 const RETRY_DELAY_MS = 10_000
 
@@ -24,7 +25,7 @@ export class LazyAnalysesPainter implements AnalysesPainter {
   drawLegend = () => this.painter?.drawLegend()
   drawOverlay = () => this.painter?.drawOverlay()
   hasTooltip = () => this.painter?.hasTooltip() ?? false
-  getHoveredChanLunSignal = () => this.painter?.getHoveredChanLunSignal()
+  chanLunSignalAt = (point: Point) => this.painter?.chanLunSignalAt(point)
   getDowTheoryLegend = () => this.painter?.getDowTheoryLegend()
 
   private get painter(): AnalysesPainter | undefined {

@@ -40,12 +40,15 @@ const STRUCTURE_KEYS = {
 
 const percent = (score: number) => Math.round(score * 100)
 
-/** Explains the point or divergence that was last under the pointer on the surrounding chart. */
+/**
+ * Explains the point or divergence that was clicked on the surrounding chart. While it is open, it follows the pointer to
+ * others.
+ */
 export function ChanLunExplainHost() {
   const chart = useHostedChart()
   const isNarrow = useUsesSheets()
   const [explained, setExplained] = useState<Explained>()
-  useEffect(() => watchHoveredSignal(chart, setExplained), [chart])
+  useEffect(() => (isNarrow ? undefined : followSignals(chart, setExplained)), [chart, isNarrow])
   useEffect(() => {
     if (!explained || !isDiscoveryPending(explained.signal)) return undefined
     const poll = setInterval(() => {
@@ -64,16 +67,21 @@ function isDiscoveryPending({ explain, index }: Signal): boolean {
   return explain.confirmedAt?.index === index
 }
 
-function watchHoveredSignal(chart: HostedChart, explain: (explained: Explained) => void): Release {
-  const { chartIndex, chartId } = chart
+function followSignals(chart: HostedChart, explain: (next: (open: Explained) => Explained) => void): Release {
+  const { chartIndex, chartId, controller } = chart
   let hovered: Signal | undefined
+  const explained = (signal: Signal): Explained => {
+    const viewport = controller.getViewport()
+    return { signal, side: viewport.indexToX(signal.index) > viewport.getChartWidth() / 2 ? 'left' : 'right' }
+  }
+  controller.setOnChanLunSignalClick((signal) => explain(() => explained(signal)))
   return releaseAll(
+    () => chart.isDisposed || controller.setOnChanLunSignalClick(undefined),
     useMousePositionStore.subscribe(({ mousePosition }) => {
-      const { renderers, viewport } = chart.controller.getContext()
+      const { analysesRenderer } = controller.getContext().renderers
       const signal =
-        mousePosition?.chartIndex === chartIndex ? renderers.analysesRenderer?.getHoveredChanLunSignal() : undefined
-      if (signal && signal !== hovered)
-        explain({ signal, side: viewport.indexToX(signal.index) > viewport.getChartWidth() / 2 ? 'left' : 'right' })
+        mousePosition?.chartIndex === chartIndex ? analysesRenderer?.chanLunSignalAt(mousePosition) : undefined
+      if (signal && signal !== hovered) explain((open) => open && explained(signal))
       hovered = signal
     }),
     useAppStore.subscribe((state, before) => {
@@ -84,7 +92,7 @@ function watchHoveredSignal(chart: HostedChart, explain: (explained: Explained) 
       const hasGoneBack =
         situation !== 'live' &&
         (situation !== replaySituationOf(chartIndex, before) || state.replayIndex < before.replayIndex)
-      if (isOtherSeries || hasGoneBack) explain(undefined)
+      if (isOtherSeries || hasGoneBack) explain(() => undefined)
     }),
   )
 }
@@ -122,7 +130,8 @@ function ChanLunExplainPanel({ signal, side, onClose }: NonNullable<Explained> &
               isPoint &&
                 signal.invalidated && [
                   t('chartUi.chanLunExplain.invalidatedTime'),
-                  timeText(signal.invalidatedAt?.time),
+                  // A point can be broken before anybody could know it.
+                  timeText(signal.invalidatedAt && Math.max(signal.invalidatedAt.time, confirmedAt?.time ?? 0)),
                 ],
             ]}
           />

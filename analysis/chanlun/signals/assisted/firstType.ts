@@ -1,5 +1,5 @@
 // Type 1: a stroke breaks out of the pivot with less MACD area than the movement that led into it.
-import { invalidationAt } from '#analysis/chanlun/signals/invalidation.ts'
+import { invalidationAt, levelsStillHeld } from '#analysis/chanlun/signals/invalidation.ts'
 import { calcMacdArea } from '#analysis/chanlun/signals/macd.ts'
 import { markAt } from '#analysis/chanlun/signals/sides.ts'
 import { endOf, extremeOf, isBeyond, startOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
@@ -95,7 +95,15 @@ export function describeFirstType(
       `背驰多维=${composite}(M=${fixed(detail.macdScore)}/S=${fixed(detail.slopeScore)}/V=${fixed(detail.volumeScore)})`,
     ],
     missing: ['跨级别确认待验证'],
-    ...invalidationAt(side, ['leavingEdge', zhongShu[side.leavingEdge]], ['leavingBi', extremeOf(bi, side.leaving)]),
+    ...invalidationAt(
+      side,
+      ...levelsStillHeld(
+        side,
+        mark.price,
+        ['leavingEdge', zhongShu[side.leavingEdge]],
+        ['leavingBi', extremeOf(bi, side.leaving)],
+      ),
+    ),
     selectionMeta: describeSelection(candidates.slice(0, LISTED_CANDIDATES)),
   })
   const divergenceParts = {

@@ -1,5 +1,5 @@
 // Type 2: the first pullback after a type-1 point stays short of its extreme.
-import { invalidationAt } from '#analysis/chanlun/signals/invalidation.ts'
+import { invalidationAt, levelsStillHeld } from '#analysis/chanlun/signals/invalidation.ts'
 import { markAt } from '#analysis/chanlun/signals/sides.ts'
 import { endOf, extremeOf, isBeyond, startOf, type Movement } from '#analysis/chanlun/structure/movements.ts'
 import type { ChanLunBi } from '#packages/core/analysis/chanlun/ChanLunResult.ts'
@@ -49,7 +49,16 @@ export function buildSecondTypeSignal(setup: Setup, first: Candidate): ChanLunSi
     penaltyScore: calcPenaltyScore(strength, (1 - rewardScore) * 100),
     triggers: [holds, riskRewardTrigger(riskReward), `${zhongShu.level === 'xd' ? '线段级' : '笔级'}${confirmed}`],
     missing: ['高级别共振', '放量确认'],
-    ...invalidationAt(side, ['first', extreme], ['leavingEdge', zhongShu[side.leavingEdge]], ['pullback', level]),
+    ...invalidationAt(
+      side,
+      ...levelsStillHeld(
+        side,
+        level,
+        ['first', extreme],
+        ['leavingEdge', zhongShu[side.leavingEdge]],
+        ['pullback', level],
+      ),
+    ),
   })
   return { ...markAt(pullback, zhongShu, 'assisted'), type: side.points[1], strength, explain }
 }

@@ -10,13 +10,14 @@ import {
 } from '#chart/engine/input/drawings/drawingPointer.ts'
 import { doubleClickZone, zoneAt } from '#chart/engine/input/gestures/viewGestures.ts'
 import type { CanvasCoords } from '#chart/engine/input/pointer/CanvasCoords.ts'
+import { handleChanLunClick } from '#chart/engine/input/targets/marks.ts'
 import { findPanelAtY } from '#chart/engine/input/targets/panels.ts'
 import { distance, type Point } from '#packages/core/math/Point.ts'
 
 /** A press that moves more than this many CSS px is a drag, although the browser still reports a click. */
 const CLICK_SLACK_PX = 5
 
-/** Handles double clicks and the context menu. */
+/** Handles clicks, double clicks and the context menu. */
 export class ChartClickHandler {
   /**
    * True once the current run of quick clicks has been handled. It is remembered because a button may be gone by the
@@ -40,8 +41,12 @@ export class ChartClickHandler {
   }
 
   onClick(event: MouseEvent): void {
-    if (event.button !== 0 || event.detail < 2 || this.isRunSpent || hasDrawingTool(this.context.drawingManager)) return
-    this.isRunSpent = tryOpenInlineDrawingEditorAt(this.context, this.coords.getCanvasCoords(event))
+    const { context } = this
+    if (event.button !== 0 || this.isRunSpent || hasDrawingTool(context.drawingManager)) return
+    const point = this.coords.getCanvasCoords(event)
+    if (event.detail > 1) this.isRunSpent = tryOpenInlineDrawingEditorAt(context, point)
+    // These marks are large, and a press on one may also begin a pan. So they wait for the click.
+    else if (!findDrawing(context, point)) this.isRunSpent = handleChanLunClick(context, point)
   }
 
   onDblClick(event: MouseEvent): void {

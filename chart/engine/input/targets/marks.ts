@@ -18,6 +18,13 @@ export function handleAnnotationClick({ annotationHitAreas, host }: ChartContext
   return true
 }
 
+/** Returns true when a point or a divergence of ChanLun lies there and the host listens. */
+export function handleChanLunClick({ renderers, host }: ChartContext, point: Point): boolean {
+  const signal = host.onChanLunSignalClick && renderers.analysesRenderer?.chanLunSignalAt(point)
+  if (signal) host.onChanLunSignalClick?.(signal)
+  return !!signal
+}
+
 /** Notes the annotation, divergence and agent's note under the point, and redraws if one of them is new. */
 export function hoverMarks(context: ChartContext, point: Point | null): void {
   const area = point && findArea(context.annotationHitAreas, point)

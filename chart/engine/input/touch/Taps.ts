@@ -3,7 +3,7 @@ import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
 import { doubleClickDrawings } from '#chart/engine/input/drawings/drawingPointer.ts'
 import { doubleClickZone, zoneAt } from '#chart/engine/input/gestures/viewGestures.ts'
 import { pressLegend } from '#chart/engine/input/targets/legend.ts'
-import { handleAnnotationClick, handleBarMarkClick } from '#chart/engine/input/targets/marks.ts'
+import { handleAnnotationClick, handleBarMarkClick, handleChanLunClick } from '#chart/engine/input/targets/marks.ts'
 import { activateSubPanelButton } from '#chart/engine/input/targets/panels.ts'
 import { distance, type Point } from '#packages/core/math/Point.ts'
 import { TOUCH_OPTIONS } from './options.ts'
@@ -23,7 +23,8 @@ export class Taps {
     this.lastTap = undefined
     if (activateSubPanelButton(context, point)) return
     if (this.crosshair.isPinned) return this.crosshair.dismiss()
-    if (tapLegend(context, point) || handleBarMarkClick(context, point) || handleAnnotationClick(context, point)) return
+    if (tapLegend(context, point) || handleBarMarkClick(context, point)) return
+    if (handleAnnotationClick(context, point) || handleChanLunClick(context, point)) return
     context.drawingManager?.selectDrawing(null)
 
     if (this.isSecond(point, lastTap)) doubleTap(context, point)

@@ -40,6 +40,8 @@ const POINT_SIZES = [
   { marker: 7, font: 10.5 },
 ]
 const SMALL_TEXT_PX = 10.5
+/** It stands right of its bar, or left of it where the plot ends. */
+const DIVERGENCE_BADGE = { width: 24, height: 14, gapX: 8, gapY: 10, inset: 4 }
 const PREVIEW = { maxBars: 45, minCaptionWidthPx: 36 }
 
 interface Leg {
@@ -68,10 +70,7 @@ export class ChanLunRenderer extends AnalysisLayout<ChanLunResult> {
     }
     if (params.showFenxings) for (const fractal of this.visible(result.fenxings, atIndex)) this.renderFenxing(fractal)
     if (params.showBuySellPoints) this.renderBuySellPoints(this.visible(result.buySellPoints, atIndex))
-    if (params.showDivergences) {
-      for (const each of this.visible(result.divergences, atIndex))
-        if (this.isInScope(each)) this.renderDivergence(each)
-    }
+    if (params.showDivergences) this.renderDivergences(this.visible(result.divergences, atIndex))
     return this
   }
 
@@ -240,9 +239,23 @@ export class ChanLunRenderer extends AnalysisLayout<ChanLunResult> {
     })
   }
 
+  /** Several pivots may share a divergence too. */
+  private renderDivergences(divergences: readonly ChanLunDivergence[]): void {
+    const shown = new Map<string, ChanLunDivergence>()
+    for (const each of divergences) {
+      const place = `${each.type} ${each.index}`
+      if (this.isInScope(each) && !shown.has(place)) shown.set(place, each)
+    }
+    for (const each of shown.values()) this.renderDivergence(each)
+  }
+
   private renderDivergence(signal: ChanLunDivergence): void {
     const { x, y } = this.at(signal.index, signal.price)
-    const box = this.placeBeside({ x: x + 22, y }, this.outward(signal.type === 'top'), 10, { width: 24, height: 14 })
+    const { width, height, gapX, gapY, inset } = DIVERGENCE_BADGE
+    const offsetX = gapX + width / 2
+    const hasRoom = x + gapX + width <= this.plotRight - inset
+    const anchor = { x: hasRoom ? x + offsetX : x - offsetX, y }
+    const box = this.placeBeside(anchor, this.outward(signal.type === 'top'), gapY, { width, height })
     if (!box) return
     this.pill(box, 'BC', { fill: this.colors.divergence, alpha: 0.9 }, this.context.theme.colors.background)
     const tooltip = () => divergenceTooltip(this.context, signal)
