@@ -121,7 +121,7 @@ test.each([
   expect(await show(text, { streaming: true, cite, slots: {} })).toBe(shows)
 })
 
-test.each(['[', '*', '|', '`', '[a](http://b', '](', '**a', '#a', '[ref-'])(
+test.each(['[', '*', '|', '`', '[a](http://b', '](', '**a*', '#a', '[ref-'])(
   'a line of nothing but %j is read in one pass',
   (part) => {
     const content = part.repeat(200_000 / part.length)

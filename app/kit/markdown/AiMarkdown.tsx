@@ -1,6 +1,7 @@
-import { Fragment, memo, type ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 import { classNames } from '#app/kit/classNames.ts'
 import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { parseMarkdownBlocks, type ListItem, type MarkdownBlock, type MarkdownSlots } from './parseMarkdownBlocks.ts'
 import { renderMarkdownInline, type InlineOptions } from './renderMarkdownInline.tsx'
 import './AiMarkdown.css'
@@ -29,55 +30,59 @@ export function renderMarkdownBlocks(
 ): ReactNode[] {
   const blocks = parseMarkdownBlocks(content, { slots, streaming, hasCitations: inline.cite !== undefined })
   // A block keeps its key while the text before it stays the same.
-  return blocks.map((block, index) => {
-    const key = `${block.kind}${index}`
-    return <Fragment key={key}>{renderBlock(block, key, inline)}</Fragment>
-  })
+  return blocks.map((block, index) => <Block key={block.kind + index} block={block} {...inline} />)
 }
 
-interface LineProps extends InlineOptions {
-  text: string
-  blockKey: string
+interface BlockProps extends InlineOptions {
+  block: MarkdownBlock
 }
 
-const Line = memo(function Line({ text, blockKey, ...options }: LineProps) {
-  return renderMarkdownInline(text, blockKey, options)
-})
+/** An answer grows at its end, so at each step all blocks but the last are the same as before. */
+const Block = memo(
+  function Block({ block, ...options }: BlockProps) {
+    const line = (text: string) => renderMarkdownInline(text, '', options)
+    switch (block.kind) {
+      case 'paragraph':
+        return <p>{line(block.text)}</p>
+      case 'heading':
+        return (
+          <p className="ks-markdown__heading" data-level={block.level}>
+            {line(block.text)}
+          </p>
+        )
+      case 'list':
+        return renderList(block.items, block.firstNumber, line)
+      case 'quote':
+        return (
+          <blockquote>
+            {block.lines.map((text, index) => (
+              <p key={index}>{line(text)}</p>
+            ))}
+          </blockquote>
+        )
+      case 'table':
+        return renderTable(block, line)
+      case 'code':
+        return (
+          <pre ref={letKeysScroll} data-lang={block.language}>
+            <code>{block.text}</code>
+          </pre>
+        )
+      case 'slot':
+        return <div data-slot={block.slotId}>{block.content}</div>
+      case 'rule':
+        return <hr />
+    }
+  },
+  ({ block: shown, ...options }, { block: next, ...nextOptions }) =>
+    isSameSet(options, nextOptions) &&
+    (shown.kind === 'slot'
+      ? next.kind === 'slot' && shown.slotId === next.slotId && shown.content === next.content
+      : isSameJson(shown, next)),
+)
 
-function renderBlock(block: MarkdownBlock, key: string, options: InlineOptions): ReactNode {
-  const line = (text: string) => <Line text={text} blockKey={key} {...options} />
-  switch (block.kind) {
-    case 'paragraph':
-      return <p>{line(block.text)}</p>
-    case 'heading':
-      return (
-        <p className="ks-markdown__heading" data-level={block.level}>
-          {line(block.text)}
-        </p>
-      )
-    case 'list':
-      return renderList(block.items, block.firstNumber, line)
-    case 'quote':
-      return (
-        <blockquote>
-          {block.lines.map((text, index) => (
-            <p key={index}>{line(text)}</p>
-          ))}
-        </blockquote>
-      )
-    case 'table':
-      return renderTable(block, line)
-    case 'code':
-      return (
-        <pre ref={letKeysScroll} data-lang={block.language}>
-          <code>{block.text}</code>
-        </pre>
-      )
-    case 'slot':
-      return <div data-slot={block.slotId}>{block.content}</div>
-    case 'rule':
-      return <hr />
-  }
+function isSameSet(one: InlineOptions, other: InlineOptions): boolean {
+  return one.cite === other.cite && one.citeEvidence === other.citeEvidence && one.links === other.links
 }
 
 type RenderLine = (text: string) => ReactNode
