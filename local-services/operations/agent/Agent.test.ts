@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { AgentConversation, Turn } from '#packages/core/agent/Turn.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { chartOf, openAgent, openAnswer, question, readFrames } from './agent.testing.ts'
 import type { Answerer } from './answerer/Answering.ts'
@@ -132,6 +133,32 @@ test.each([
   })
   const asked = question()
   expect([await agent.result(asked), await agent.result(asked)]).toEqual(['failed', again])
+})
+
+test('a full disk loses no question', async () => {
+  const agent = await openAgent()
+  const { store } = agent.services.operations.agent
+  const full = Object.assign(new Error('The disk is full'), { code: 'SQLITE_FULL' })
+  vi.spyOn(store, 'answer').mockImplementationOnce(() => {
+    throw full
+  })
+  const asked = question()
+  expect((await agent.ask(asked)).at(-1)).toMatchObject({ error: { status: 503, code: 'CHART_AGENT_UNAVAILABLE' } })
+  expect(await agent.result(asked)).toBe('completed')
+})
+
+test('whoever signs out hears no more of an answer, which goes on', async () => {
+  const { answerer, writer } = openAnswer()
+  const agent = await openAgent(answerer)
+  const asked = question()
+  const response = await agent.send(asked)
+  await writer.write('First.')
+  await agent.services.call(OPERATIONS_ROUTES.logout, { method: 'POST', token: agent.token })
+  expect((await readFrames(response)).map(({ type }) => type)).toEqual(['accepted', 'answer_delta'])
+  await writer.write('Second.')
+  await writer.close()
+  await agent.signInAgain()
+  expect((await agent.answer(asked)).answer.interpretation).toBe('First.Second.')
 })
 
 test('a conversation has one running turn, and a user three', async () => {

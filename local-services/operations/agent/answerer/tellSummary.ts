@@ -2,6 +2,7 @@
 import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
 import { countBars } from '#local-services/operations/agent/wording/barNames.ts'
 import {
+  changeText,
   listText,
   nameIn,
   percentText,
@@ -67,6 +68,14 @@ const MOVES = {
     ko: '{range} {name} 종목은 {close}에서 변동이 없습니다{ref}.',
   },
 } satisfies Record<string, Texts>
+
+const LAST_MOVE: Texts = {
+  'zh-CN': '最后一根变动 {change}。',
+  'zh-TW': '最後一根變動 {change}。',
+  en: 'The last bar alone moved {change}.',
+  ja: '直近の足だけでは{change}です。',
+  ko: '마지막 봉만 보면 {change}입니다.',
+}
 
 const BETWEEN: Texts = {
   'zh-CN': '价格在 {low} 至 {high} 之间波动，最后位于区间{third}。',
@@ -155,6 +164,10 @@ export function tellMove(summary: BarSummary, language: Language): string {
   const move = isFlat ? 'flat' : summary.changePercent > 0 ? 'up' : 'down'
   const close = priceText(summary.instrument, summary.close)
   return fillText(MOVES[move][language], { ...subjectOf(summary, language), percent, close })
+}
+
+export function tellLastMove({ barCount, lastChangePercent }: BarSummary, language: Language): string {
+  return barCount > 1 ? fillText(LAST_MOVE[language], { change: changeText(lastChangePercent) }) : ''
 }
 
 export function tellExtremes(summary: BarSummary, language: Language): string {

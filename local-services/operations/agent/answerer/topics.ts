@@ -2,7 +2,15 @@ import type { BarSummary } from '#local-services/operations/agent/tools/calculat
 import { tellLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import type { Answering } from './Answering.ts'
-import { joinSentences, tellAverages, tellExtremes, tellMove, tellRange, tellVolume } from './tellSummary.ts'
+import {
+  joinSentences,
+  tellAverages,
+  tellExtremes,
+  tellLastMove,
+  tellMove,
+  tellRange,
+  tellVolume,
+} from './tellSummary.ts'
 import { anyWordOf, holdsAny } from './words.ts'
 
 const UNREADABLE: Texts = {
@@ -98,7 +106,7 @@ export const course: Topic = {
     ko: '이 차트의 흐름은 어때요?',
   },
   answer: (answering, instrumentId) =>
-    tellOf(answering, instrumentId, [tellMove, tellRange, tellAverages], { hasLevels: true }),
+    tellOf(answering, instrumentId, [tellMove, tellLastMove, tellRange, tellAverages], { hasLevels: true }),
 }
 
 export const TOPICS: readonly Topic[] = [volume, averages, levels, course]

@@ -27,6 +27,8 @@ export interface BarSummary {
   close: number
   /** From the close before the first bar, or from the first open when there is none. */
   changePercent: number
+  /** Of the last bar alone. */
+  lastChangePercent: number
   high: number
   low: number
   /** Of all bars, in the unit of the market's own bars. */
@@ -109,6 +111,7 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
     barCount: bars.length,
     close: last.close,
     changePercent: (last.close / before - 1) * 100,
+    lastChangePercent: (last.close / (closes.at(-2) ?? last.open) - 1) * 100,
     high: bars.reduce((high, bar) => Math.max(high, bar.high), -Infinity),
     low: bars.reduce((low, bar) => Math.min(low, bar.low), Infinity),
     volume: sumOf(bars.map(({ volume }) => volume)),
