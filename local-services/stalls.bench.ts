@@ -15,6 +15,7 @@ import { BAR_INTERVALS, MAX_BARS_PER_PAGE } from '#packages/core/wire/bars.ts'
 import { MAX_CATALOG_PAGE_ROWS, MAX_LOOKUPS_PER_REQUEST, MAX_SEARCH_GROUPS } from '#packages/core/wire/catalogue.ts'
 import { COMMUNITY_LIMITS, COMMUNITY_ROOT, type CommunityScript } from '#packages/core/wire/community.ts'
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
+import { MAX_DAILY_CLOSES } from '#packages/core/wire/marketBoards.ts'
 import { MAX_IMAGE_BYTES, OPERATIONS_ROUTES as OPERATIONS } from '#packages/core/wire/operationsRoutes.ts'
 import { MAX_QUOTES_PER_REQUEST } from '#packages/core/wire/quotes.ts'
 import { MAX_SCRIPT_LENGTH } from '#packages/core/wire/scriptSync.ts'
@@ -98,6 +99,9 @@ async function timeSubscriptions(): Promise<void> {
   await timeStall(`a first subscribe of all ${instrumentIds.length} instruments in every interval`, () =>
     stream.subscribe({ ...all, intervals: BAR_INTERVALS }),
   )
+  await timeStall('a first subscribe of all of them to trades, books and order flow', () =>
+    stream.subscribe({ instrumentIds, channels: ['trade', 'depth', 'orderflow'] }),
+  )
   const { connectionId } = stream
   const odd = { 'one interval of 900 kB': ['x'.repeat(900_000)], '10,000 unknown intervals': listOf(10_000, String) }
   for (const [what, intervals] of Object.entries(odd)) {
@@ -138,6 +142,24 @@ async function timeDataRoutes(): Promise<void> {
   for (const dataset of ['screener', 'daily_basic', 'stk_auction', 'limit_list_d', 'daily']) {
     await time(`a quarter of ${dataset}`, quarterOf(dataset))
   }
+  const wholeMarket =
+    'moneyflow moneyflow_mkt_dc market_daily daily_info moneyflow_hsgt hsgt_top10 top_list margin_detail block_trade'
+  for (const dataset of wholeMarket.split(' ')) await time(`a quarter of ${dataset}`, quarterOf(dataset))
+  for (const dataset of ['news', 'anns_d'])
+    await time(`a year of ${dataset}`, `${DATA.reference}/${dataset}?start_date=20251201&end_date=20261221&limit=500`)
+  const codes = listOf(20, (i) => `${600519 + 7 * i}.SH`).join()
+  for (const dataset of ['stk_factor', 'cyq_perf', 'cyq_chips'])
+    await time(`${dataset} of 20 shares`, `${DATA.reference}/${dataset}?ts_code=${codes}`)
+  for (const dataset of 'board_momentum fut_holding fut_wsr fut_weekly_detail index_daily?ts_code=NHCI.NH'.split(' '))
+    await time(dataset, `${DATA.reference}/${dataset}`)
+  await time('the overview of the mainland', `${DATA.marketOverview}?market=CN`)
+  await time('the ranking of its shares', `${DATA.marketRank}?market=CN&key=stocks`)
+  await time('the members of a board', `${DATA.plateMembers}?plate=881101.TI`)
+  await time('500 daily closes', DATA.dailyCloses, {
+    body: { tradeDate: '2026-12-21', instrumentIds: instrumentIds.slice(0, MAX_DAILY_CLOSES) },
+  })
+  await time('the branches of a year', `${DATA.dragonBoard}?kind=branch&range=366`)
+  await time("a branch's year", `${DATA.dragonHistory}?type=branch&id=branch-1&range=366`)
   await time('all listings', `${DATA.reference}/stock_basic`)
   await time('30 years of trade_cal', `${DATA.reference}/trade_cal?start_date=21000101&end_date=21291231`)
   await time(

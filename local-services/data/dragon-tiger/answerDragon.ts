@@ -45,6 +45,7 @@ export async function answerDragonBoard(request: DragonRequest, turns: Turns): P
     const search = upperText(readText('search', query['search'] ?? '', MAX_SEARCH_LENGTH))
     const days = listedDays(rangeOf(query, day), nowMs)
     const listings = await turns.run(listingsOf(market, days, nowMs))
+    await turns.next()
     const ranking = branchRanking(listings).filter(({ subject }) => upperText(subject.displayName).includes(search))
     return {
       data: { items: ranked(ranking.slice(0, limit)), summary: { branchCount: ranking.length } },
@@ -66,6 +67,7 @@ export async function answerDragonHistory(request: DragonRequest, turns: Turns):
   const range = rangeOf(query, today, type === 'stock' ? MAX_DRAGON_RANGE_DAYS - 1 : DEFAULT_RANGE_DAYS)
   const days = listedDays(range, nowMs)
   const listings = await turns.run(listingsOf(market, days, nowMs))
+  await turns.next()
   const { items, summary } =
     type === 'stock'
       ? stockHistory(request, id, listings)

@@ -40,10 +40,10 @@ export function readStockMarket(market: unknown): StockMarket {
 
 /** The shares of a stock market that are not suspended. */
 export function* quoteShares(market: SimulatedMarket, code: StockMarket, nowMs: number): Steps<QuotedShare[]> {
-  const { instruments, day } = market.catalogueAt(nowMs)
+  const catalogue = market.catalogueAt(nowMs)
   const shares: QuotedShare[] = []
-  for (const share of instruments) {
-    if (share.assetClass !== `${code.toLowerCase()}-stock` || statusOn(share, day) !== 'active') continue
+  for (const share of catalogue.ofClass(`${code.toLowerCase()}-stock`)) {
+    if (statusOn(share, catalogue.day) !== 'active') continue
     shares.push(quoteShare(market, share, nowMs))
     yield
   }

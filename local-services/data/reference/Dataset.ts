@@ -31,7 +31,8 @@ export function selectInstruments({ market, query, nowMs }: DatasetRequest, asse
   const codes = query['ts_code'] ? new Set(query['ts_code'].split(',').map(upperText)) : undefined
   return market
     .catalogueAt(nowMs)
-    .instruments.filter((one) => one.assetClass === assetClass && (codes?.has(one.displaySymbol) ?? true))
+    .ofClass(assetClass)
+    .filter(({ displaySymbol }) => codes?.has(displaySymbol) ?? true)
 }
 
 export function readDay(query: Query, name: string): Day | undefined {

@@ -128,6 +128,6 @@ export function fundValueRow({ market, instrument, day, nowMs }: InstrumentDay):
 }
 
 function listedShares({ market, nowMs }: { market: SimulatedMarket } & Pick<DatasetRequest, 'nowMs'>): Instrument[] {
-  const { instruments, day } = market.catalogueAt(nowMs)
-  return instruments.filter((one) => one.assetClass === 'cn-stock' && statusOn(one, day) !== 'inactive')
+  const catalogue = market.catalogueAt(nowMs)
+  return catalogue.ofClass('cn-stock').filter((share) => statusOn(share, catalogue.day) !== 'inactive')
 }

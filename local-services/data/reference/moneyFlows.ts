@@ -120,8 +120,7 @@ export const connectFlows = marketRows(PUBLISHED_AT.moneyFlow, function* ({ mark
       .reduce((sum, { buy, sell }) => sum + (isNet ? buy - sell : buy + sell), 0),
   )
   let southbound = 0
-  for (const share of market.catalogueAt(nowMs).instruments) {
-    if (share.assetClass !== 'hk-stock') continue
+  for (const share of market.catalogueAt(nowMs).ofClass('hk-stock')) {
     const report = market.day(share, day, nowMs)
     if (report) southbound += isNet ? netFlowOf(report) : report.turnover
     yield

@@ -16,6 +16,7 @@ export class Catalogue {
   readonly instruments: readonly Instrument[]
   private readonly byId: ReadonlyMap<string, Instrument>
   private bySymbol: ReadonlyMap<string, Instrument> | undefined
+  private readonly byClass = new Map<string, readonly Instrument[]>()
 
   constructor(readonly day: Day) {
     lasting ??= [
@@ -35,6 +36,15 @@ export class Catalogue {
   find(instrumentId: string): Instrument | undefined {
     const id = instrumentId.trim().toLowerCase().replace(HONG_KONG_IN_MAINLAND_FORM, 'global.hk-stock.infoway.$1-hk')
     return this.byId.get(id) ?? this.findExpired(id)
+  }
+
+  ofClass(assetClass: string): readonly Instrument[] {
+    let members = this.byClass.get(assetClass)
+    if (!members) {
+      members = this.instruments.filter((instrument) => instrument.assetClass === assetClass)
+      this.byClass.set(assetClass, members)
+    }
+    return members
   }
 
   /** Takes the display symbol or an alias, in any case. A display symbol goes before another instrument's alias. */

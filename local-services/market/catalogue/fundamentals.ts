@@ -11,8 +11,16 @@ interface Fundamentals {
   freeShares: number
 }
 
+const known = new WeakMap<Instrument, Fundamentals>()
+
 /** Invented like the company itself, and in proportion to its reference price: valuations move with the price. */
-export function fundamentalsOf({ displaySymbol, model, sharesOutstanding = 0 }: Instrument): Fundamentals {
+export function fundamentalsOf(instrument: Instrument): Fundamentals {
+  let fundamentals = known.get(instrument)
+  if (!fundamentals) known.set(instrument, (fundamentals = inventFundamentals(instrument)))
+  return fundamentals
+}
+
+function inventFundamentals({ displaySymbol, model, sharesOutstanding = 0 }: Instrument): Fundamentals {
   const trait = (index: number) => uniform(hashText(`${displaySymbol} accounts`), index)
   const earnings = model.referencePrice / (7 + 55 * trait(0) * trait(0))
   const floatShares = Math.round(sharesOutstanding * (0.6 + 0.4 * trait(3)))

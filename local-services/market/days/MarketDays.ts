@@ -23,26 +23,37 @@ export interface ShareDay {
   report: DayReport
 }
 
+/** What all A-shares did on one day. */
+interface MarketDay {
+  shares: readonly ShareDay[]
+  /** The change of the average share, in percent. */
+  averageChange: number
+}
+
 /** What all A-shares did on a trading day. A closed day never changes, so it is worked out once and kept for a while. */
 export class MarketDays {
-  private readonly days = new LruMap<Day, readonly ShareDay[]>(MAX_DAYS)
+  private readonly days = new LruMap<Day, MarketDay>(MAX_DAYS)
 
   constructor(private readonly market: SimulatedMarket) {}
 
   /** Returns the shares that traded. There are none on a closed date, and none until the day is over. */
   *on(day: Day, nowMs: number): Steps<readonly ShareDay[]> {
-    if ((MAINLAND.windowsOf(day).at(-1)?.endMs ?? Infinity) > nowMs) return []
+    return (yield* this.summaryOf(day, nowMs)).shares
+  }
+
+  *summaryOf(day: Day, nowMs: number): Steps<MarketDay> {
+    if ((MAINLAND.windowsOf(day).at(-1)?.endMs ?? Infinity) > nowMs) return summarize([])
     const known = this.days.get(day)
     if (known) return known
     const shares: ShareDay[] = []
-    for (const share of this.market.catalogueAt(nowMs).instruments) {
-      if (share.assetClass !== 'cn-stock') continue
+    for (const share of this.market.catalogueAt(nowMs).ofClass('cn-stock')) {
       const report = this.market.day(share, day, nowMs)
       if (report) shares.push({ share, report })
       yield
     }
-    this.days.set(day, shares)
-    return shares
+    const summary = summarize(shares)
+    this.days.set(day, summary)
+    return summary
   }
 
   /** How many days in a row the share has closed at its upper limit, this one included. */
@@ -51,6 +62,18 @@ export class MarketDays {
     for (let at: DayReport | undefined = report; at && at.close === at.limits?.up; count++)
       at = this.market.day(share, MAINLAND.previousTradingDay(at.day), nowMs)
     return count
+  }
+}
+
+/** In percent, from the previous close. */
+export function changeOf({ report }: ShareDay): number {
+  return 100 * (report.close / report.previousClose - 1)
+}
+
+function summarize(shares: readonly ShareDay[]): MarketDay {
+  return {
+    shares,
+    averageChange: shares.reduce((sum, at) => sum + changeOf(at), 0) / shares.length,
   }
 }
 

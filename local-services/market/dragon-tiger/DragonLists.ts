@@ -1,5 +1,6 @@
 import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
 import {
+  changeOf,
   isPublished,
   MAINLAND,
   PUBLISHED_AT,
@@ -31,6 +32,11 @@ interface Movement {
   trend: number
   amplitude: number
   turnoverRate: number
+}
+
+interface EarlierDay {
+  bySymbol: ReadonlyMap<string, ShareDay>
+  averageChange: number
 }
 
 /** Few of our shares would reach the exchanges' own thresholds, so these are lower. */
@@ -83,29 +89,33 @@ export class DragonLists {
     const known = this.lists.get(day)
     if (known) return known
 
-    const trendDays = [day]
-    while (trendDays.length < TREND_DAYS) trendDays.push(MAINLAND.previousTradingDay(trendDays.at(-1)!))
-    const byDay: Map<string, ShareDay>[] = []
-    const deviations: Map<string, number>[] = []
-    for (const one of trendDays) {
-      const shares = yield* this.days.on(one, nowMs)
-      byDay.push(new Map(shares.map((at) => [at.share.displaySymbol, at])))
-      deviations.push(deviationsOf(shares))
-      yield
+    const today = yield* this.days.summaryOf(day, nowMs)
+    const before: EarlierDay[] = []
+    for (let i = 1, earlier = day; i < TREND_DAYS; i++) {
+      earlier = MAINLAND.previousTradingDay(earlier)
+      const { shares, averageChange } = yield* this.days.summaryOf(earlier, nowMs)
+      before.push({ bySymbol: new Map(shares.map((at) => [at.share.displaySymbol, at])), averageChange })
     }
-    const movements = [...byDay[0]!].map(([symbol, at]) => ({ at, movement: movementOf(at, symbol, deviations) }))
+    yield
+    const eligible = REASONS.map((reason) => ({ reason, shares: [] as { at: ShareDay; strength: number }[] }))
+    for (const at of today.shares) {
+      const movement = movementOf(at, today.averageChange, before)
+      for (const { reason, shares } of eligible) {
+        const strength = reason.strengthOf(movement)
+        if (strength >= 1) shares.push({ at, strength })
+      }
+    }
     const listed = new Map<ShareDay, Reason[]>()
-    for (const reason of REASONS) {
-      const strongest = movements
-        .map(({ at, movement }) => ({ at, strength: reason.strengthOf(movement) }))
-        .filter(({ strength }) => strength >= 1)
-        .sort((a, b) => b.strength - a.strength)
-        .slice(0, LISTED_FOR_EACH_REASON)
-      for (const { at } of strongest) listed.set(at, [...(listed.get(at) ?? []), reason])
+    for (const { reason, shares } of eligible) {
+      shares.sort((a, b) => b.strength - a.strength)
+      for (const { at } of shares.slice(0, LISTED_FOR_EACH_REASON)) listed.set(at, [...(listed.get(at) ?? []), reason])
     }
     const list = [...listed].map(([at, reasons]): DragonListing => {
       const [reason] = reasons
-      const traded = byDay.slice(0, reason!.days).flatMap((shares) => shares.get(at.share.displaySymbol) ?? [])
+      const earlier = before
+        .slice(0, reason!.days - 1)
+        .flatMap(({ bySymbol }) => bySymbol.get(at.share.displaySymbol) ?? [])
+      const traded = [at, ...earlier]
       return {
         ...at,
         turnoverRate: turnoverRateOf(at),
@@ -121,21 +131,16 @@ export class DragonLists {
   }
 }
 
-function movementOf(at: ShareDay, symbol: string, deviations: Map<string, number>[]): Movement {
+function movementOf(at: ShareDay, averageChange: number, before: readonly EarlierDay[]): Movement {
   const { high, low, previousClose } = at.report
-  const byDay = deviations.map((one) => one.get(symbol))
-  return {
-    deviation: byDay[0]!,
-    trend: byDay.reduce<number>((sum, deviation) => sum + (deviation ?? NaN), 0),
-    amplitude: (100 * (high - low)) / previousClose,
-    turnoverRate: turnoverRateOf(at),
+  const deviation = changeOf(at) - averageChange
+  let trend = deviation
+  for (const { bySymbol, averageChange: average } of before) {
+    const then = bySymbol.get(at.share.displaySymbol)
+    // A share that did not trade on each of the days has no trend.
+    trend += then ? changeOf(then) - average : NaN
   }
-}
-
-function deviationsOf(shares: readonly ShareDay[]): Map<string, number> {
-  const changes = shares.map(({ report }) => 100 * (report.close / report.previousClose - 1))
-  const average = changes.reduce((sum, change) => sum + change, 0) / changes.length
-  return new Map(shares.map(({ share }, i) => [share.displaySymbol, changes[i]! - average]))
+  return { deviation, trend, amplitude: (100 * (high - low)) / previousClose, turnoverRate: turnoverRateOf(at) }
 }
 
 function turnoverRateOf({ share, report }: ShareDay): number {

@@ -89,8 +89,7 @@ export function* happeningsOn(
   if (closeMs === undefined) return []
   const found: Happening[] = []
   const states: ShareState[] = []
-  for (const share of catalogue.instruments) {
-    if (share.assetClass !== assetClass) continue
+  for (const share of catalogue.ofClass(assetClass)) {
     const report = market.day(share, day, closeMs)
     yield
     if (!report) continue

@@ -1,6 +1,6 @@
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
-import type { Figures } from './Figures.ts'
+import type { Figures, PricesAndLots } from './Figures.ts'
 
 const FIELDS = 8
 const DAYS_AT_FIRST = 256
@@ -10,7 +10,11 @@ export class DaySeries {
   length = 0
   private numbers = new Float64Array(FIELDS * DAYS_AT_FIRST)
 
-  push(day: Day, { open, high, low, close, lots, turnover, boughtTurnover }: Omit<Figures, 'boughtLots'>): void {
+  push(
+    day: Day,
+    { open, high, low, close, lots }: PricesAndLots,
+    { turnover, boughtTurnover }: Pick<Figures, 'turnover' | 'boughtTurnover'>,
+  ): void {
     if (FIELDS * (this.length + 1) > this.numbers.length) this.grow()
     const { numbers } = this
     const at = FIELDS * this.length++

@@ -34,6 +34,8 @@ export class PriceHistory {
   readonly key: number
   private readonly walk: DailyWalk
   private walkedUntil: Day
+  private lastClose = 0
+  private readonly flowKey: number
   private lastPath: { index: number; path: DayPath } | undefined
 
   constructor(
@@ -44,6 +46,7 @@ export class PriceHistory {
     this.tickValue = tickSize * lotSize * multiplier
     this.ticksToPrice = asFraction(tickSize)
     this.key = mix(seed, hashText(`${model.key} course`))
+    this.flowKey = mix(this.key, -3)
     this.walk = new DailyWalk(instrument, seed)
     this.walkedUntil = model.firstDay - 1
   }
@@ -55,7 +58,7 @@ export class PriceHistory {
       const next = ++this.walkedUntil
       if (!schedule.isTradingDay(next)) continue
       const figures = this.walk.next(next)
-      if (next >= listedDay) this.days.push(next, this.withTurnover(this.asContract(figures, next), next))
+      if (next >= listedDay) this.addDay(next, this.asContract(figures, next))
     }
     return this.days.indexUpTo(day)
   }
@@ -150,14 +153,15 @@ export class PriceHistory {
     }
   }
 
-  private withTurnover(figures: PricesAndLots, day: Day): Omit<Figures, 'boughtLots'> {
+  private addDay(day: Day, figures: PricesAndLots): void {
     const { open, high, low, close, lots } = figures
     const turnover = Math.round(((open + 2 * high + 2 * low + close) / 6) * lots * this.tickValue)
-    const move = (close / this.closeBefore(this.days.length) - 1) / FLOW.fullMove
-    const chance = 2 * uniform(mix(this.key, -3), day) - 1
+    const move = (close / (this.lastClose || open) - 1) / FLOW.fullMove
+    const chance = 2 * uniform(this.flowKey, day) - 1
     const balance = FLOW.max * ((1 - FLOW.chance) * (move / Math.sqrt(1 + move * move)) + FLOW.chance * chance)
     const boughtLots = Math.round((lots * (1 + balance)) / 2)
-    return { ...figures, turnover, boughtTurnover: Math.round((turnover * boughtLots) / lots) }
+    this.lastClose = close
+    this.days.push(day, figures, { turnover, boughtTurnover: Math.round((turnover * boughtLots) / lots) })
   }
 }
 
