@@ -1,7 +1,10 @@
+import type { AgentErrorAction } from '#agent/service/agentErrors.ts'
+import type { PendingRequestState } from '#agent/sending/turnFailure.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 
 /** What the agent's panel shows. `TurnController` owns it; components select from it and call the controller. */
 export interface PanelState {
@@ -32,12 +35,12 @@ export interface PanelState {
 
   /** A question whose outcome is unknown. No other one can be asked meanwhile. */
   unresolved: TurnRequest | null
-  recoveryState: RecoveryState
+  recoveryState: PendingRequestState
   recovery: { phase: RecoveryPhase; elapsedMs: number }
 
   error: PanelError | null
   /** The question was written for another instrument than the one on the chart. */
-  chartChanged: { text: string; targetSymbol: string; chartIndex?: number } | null
+  chartChanged: { text: string; targetSymbol: StockInfo; chartIndex?: number } | null
   /** The last question that failed had been sent again, about the chart as it was then. */
   isContextToReview: boolean
   /** The service takes no question before the user has accepted its documents. */
@@ -71,20 +74,15 @@ export interface StoppedDraft {
   confirming?: boolean
 }
 
-/** What the page knows of an unresolved question: "processing" when the service said that its turn still runs. */
-export type RecoveryState = 'unknown' | 'replaceable' | 'processing' | 'failed_unconfirmed'
-
 /** How the search for the answer to an unresolved question stands. All but the first two are final. */
 export type RecoveryPhase = 'idle' | 'polling' | 'timed_out' | 'gone' | 'failed' | 'unconfirmed'
 
 export interface PanelError {
   text: string
   /** What the user can do about it. `errorActionButton` turns it into a button. */
-  action?: ErrorAction
+  action?: AgentErrorAction
   /** The code that "copyCode" copies. */
   code?: string
   /** Sends the same request again, or the composer's question anew. */
   retry?: 'replay' | 'resend'
 }
-
-export type ErrorAction = 'retry' | 'newChat' | 'reload' | 'resync' | 'login' | 'copyCode'

@@ -1,8 +1,9 @@
 // Where the parts of the agent join it: each registers by name what it adds, when the panel's code loads.
 import type { ComponentType } from 'react'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
+import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { AnalysisEvidence } from '#packages/core/agent/Turn.ts'
-import type { TurnRequest, TurnRequestExtras } from '#packages/core/agent/TurnRequest.ts'
+import type { ClientResearchSnapshot, TurnRequest, TurnRequestExtras } from '#packages/core/agent/TurnRequest.ts'
 
 type EvidenceValidator = (item: AnalysisEvidence) => boolean
 type EvidenceRenderer = ComponentType<{ turnId: string; item: AnalysisEvidence }>
@@ -22,6 +23,9 @@ export interface RequestExtraInput {
 
 type RequestExtraProducer = (input: RequestExtraInput) => Partial<TurnRequest>
 
+/** Describes what the analyses of a chart have found, or returns undefined when they have found nothing. */
+type ClientResearchCollector = (chartIndex: number, context: AgentChartContext) => ClientResearchSnapshot | undefined
+
 const EXTRA_FIELDS = [
   'userDrawings',
   'watchlistGroups',
@@ -39,6 +43,7 @@ export const chartAgentRegistry = {
   evidenceRenderers: new Map<string, EvidenceRenderer>(),
   toolStates: new Map<string, ToolStateKeys>(),
   requestExtras: new Map<string, RequestExtraProducer>(),
+  clientResearch: undefined as ClientResearchCollector | undefined,
 }
 
 /** Says how an item of this kind is checked. Without a validator, evidence of an unknown kind isn't shown. */
@@ -58,6 +63,10 @@ export function registerToolStates(toolName: string, keys: ToolStateKeys): void 
 /** The producer is asked for each question, and may return any of the `TurnRequestExtras`. */
 export function registerRequestExtra(name: string, producer: RequestExtraProducer): void {
   register(chartAgentRegistry.requestExtras, 'request extra', name, producer)
+}
+
+export function registerClientResearch(collector: ClientResearchCollector): void {
+  chartAgentRegistry.clientResearch = collector
 }
 
 /** Asks the producers in the order of their names. Where two give the same field, the later one wins. */

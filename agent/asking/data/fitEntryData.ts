@@ -1,4 +1,5 @@
 import { deepClone } from '#packages/core/records/deepClone.ts'
+import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
 import { fieldsOf, isJsonObject, listOf, type Fields } from '#packages/core/records/readFields.ts'
 import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 
@@ -83,8 +84,4 @@ function fitsBudget(data: EntryData): boolean {
   const { script } = data
   const counted = isJsonObject(script) ? { ...data, script: { ...script, source: undefined } } : data
   return jsonBytes(counted) <= ENTRY_DATA_BUDGET_BYTES
-}
-
-function jsonBytes(value: unknown): number {
-  return new TextEncoder().encode(JSON.stringify(value)).length
 }

@@ -1,0 +1,112 @@
+import type { AskEntry } from '#agent/asking/entry/AskAiOptions.ts'
+import type { AgentCapabilities, InputLimits } from '#packages/core/agent/AgentCapabilities.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import type {
+  Attachment,
+  Mention,
+  PineFix,
+  StructureChoice,
+  TurnMode,
+  TurnOrigin,
+  TurnRequest,
+} from '#packages/core/agent/TurnRequest.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { AskedCharts } from './AskedCharts.ts'
+
+/** What is to be sent. Without any field, it is what the composer holds. At most one of the first seven is meant. */
+export interface TurnSendRequest {
+  /** A saved request, which is sent again as it was. */
+  recovery?: TurnRequest
+  /** Runs an answer's script, or draws its key levels. */
+  direct?: { mode: 'pine_run' | 'mark_key_levels'; source: Turn; signal?: AbortSignal }
+  /** The question that was chosen below an answer, and where it came from. */
+  followUp?: string
+  /** The structure analysis of the chart, over the chosen timeframes. */
+  oneClick?: boolean | StructureChoice
+  /** The button of a card. */
+  card?: { label: string; action: Record<string, unknown>; source: Turn }
+  /** The watchlist, or one group of it. */
+  checkup?: true | { id: string; name: string }
+  /** Asks again with the results of these analyses. */
+  research?: { source: Turn; tools: string[] }
+
+  followUpSource?: { origin: TurnOrigin; mode?: TurnMode; pineFix?: PineFix }
+  /** For a structure analysis that another screen has asked for. */
+  oneClickEntry?: { target?: Mention; entry?: AskEntry }
+}
+
+/** What goes with the question in the composer. */
+export interface ComposerAdditions {
+  mode: TurnMode
+  attachments: Attachment[]
+  mentions: Mention[]
+  /** The object of another screen that the question is about. */
+  entry?: AskEntry
+  /** The question that another screen has put into the composer. The user may have changed it since. */
+  prefill?: { prompt: string; targetSymbol?: StockInfo; chartIndex?: number }
+  /** The turn whose script is to be refined. */
+  refineDraftId?: string
+  /** The parts of a request that the user has switched off, such as "entry" or "research". */
+  off: ReadonlySet<string>
+  /** Pictures are still uploading. */
+  hasUploads: boolean
+  /** The chosen model can't read pictures. */
+  hasUnreadableImages: boolean
+}
+
+export const NO_ADDITIONS: ComposerAdditions = {
+  mode: 'auto',
+  attachments: [],
+  mentions: [],
+  off: new Set(),
+  hasUploads: false,
+  hasUnreadableImages: false,
+}
+
+/** Everything that decides whether and how a question is sent, as it is at that moment. */
+export interface TurnSendState {
+  question: string
+  additions: ComposerAdditions
+  charts: AskedCharts
+
+  policy: AgentCapabilities | undefined
+  policyReady: boolean
+  inputLimits: InputLimits
+  /** The service no longer accepts this version of the page. */
+  outdated: boolean
+
+  conversationId: string | null
+  projectId?: string
+  /** The conversation has a question whose outcome is unknown. */
+  unresolvedHere: boolean
+  /** An action is changing the workspace right now. */
+  isMutationBusy: boolean
+  /** The service has just refused the results of the page's own analyses. */
+  skipClientResearch: boolean
+  model?: { id: string; displayName: string }
+  thinking: 'on' | 'off'
+  /** The timeframes that the user has chosen for structure analyses of an instrument. */
+  structureChoiceFor(instrumentId: string | undefined): StructureChoice | undefined
+}
+
+export type TurnSendPlan = TurnRefusal | TurnSend
+
+export interface TurnRefusal {
+  kind: 'refused'
+  /** Absent when the user sees the reason anyway. */
+  error?: string
+  /** The user has to accept the service's documents first. */
+  consent?: true
+  /** The question was prepared for another instrument than the chart's. */
+  chartChanged?: { targetSymbol: StockInfo; chartIndex?: number }
+}
+
+export interface TurnSend {
+  kind: 'send'
+  input: TurnRequest
+  isOneClick: boolean
+  /** The question was taken from the composer, and returns there when it isn't answered. */
+  composerTurn: boolean
+  /** The results of the page's analyses were left out, since the service had refused the last ones. */
+  omitRejectedSnapshot: boolean
+}
