@@ -1,4 +1,5 @@
 import type { AgentErrorAction } from '#agent/service/agentErrors.ts'
+import type { ComposerAdditions } from '#agent/sending/TurnSendRequest.ts'
 import type { PendingRequestState } from '#agent/sending/turnFailure.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
@@ -8,8 +9,9 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 
 /** What the agent's panel shows. `TurnController` owns it; components select from it and call the controller. */
 export interface PanelState {
-  /** The text in the composer. */
+  /** The text in the composer, and what goes with it. */
   question: string
+  additions: ComposerAdditions
 
   conversation: ConversationState
   /** The id of the conversation that is being opened. */
@@ -33,8 +35,10 @@ export interface PanelState {
   /** The service never began the stopped turn, and its question is back in the composer. */
   isStoppedBeforeStart: boolean
 
-  /** A question whose outcome is unknown. No other one can be asked meanwhile. */
+  /** A question whose outcome is unknown. */
   unresolved: TurnRequest | null
+  /** It was asked in this conversation, which takes no other question meanwhile. */
+  isUnresolvedHere: boolean
   recoveryState: PendingRequestState
   recovery: { phase: RecoveryPhase; elapsedMs: number }
 

@@ -80,13 +80,13 @@ export interface TurnSendState {
   /** The conversation has a question whose outcome is unknown. */
   unresolvedHere: boolean
   /** An action is changing the workspace right now. */
-  isMutationBusy: boolean
+  isMutationBusy?: boolean
   /** The service has just refused the results of the page's own analyses. */
   skipClientResearch: boolean
   model?: { id: string; displayName: string }
   thinking: 'on' | 'off'
   /** The timeframes that the user has chosen for structure analyses of an instrument. */
-  structureChoiceFor(instrumentId: string | undefined): StructureChoice | undefined
+  structureChoiceFor?: (instrumentId: string | undefined) => StructureChoice | undefined
 }
 
 export type TurnSendPlan = TurnRefusal | TurnSend

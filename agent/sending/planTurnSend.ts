@@ -147,7 +147,7 @@ function settle(
   const choice = isStructure
     ? typeof request.oneClick === 'object'
       ? request.oneClick
-      : state.structureChoiceFor(target?.id ?? context?.instrumentId)
+      : state.structureChoiceFor?.(target?.id ?? context?.instrumentId)
     : undefined
   return {
     kind,

@@ -19,12 +19,13 @@ export function frameText(event: object): string {
   return `data: ${JSON.stringify(event)}\r\n\r\n`
 }
 
-/** A stream that sends the texts and then ends, or breaks off like a lost line. */
-export function streamOf(texts: (string | Uint8Array)[], { breaks = false } = {}): Response {
+/** A stream that sends the texts and then ends, breaks off like a lost line, or stays open. */
+export function streamOf(texts: (string | Uint8Array)[], { breaks = false, staysOpen = false } = {}): Response {
   const body = new ReadableStream({
     async start(controller) {
       const encoder = new TextEncoder()
       for (const text of texts) controller.enqueue(typeof text === 'string' ? encoder.encode(text) : text)
+      if (staysOpen) return
       // What was sent is still read before the break is noticed.
       await new Promise((resolve) => setTimeout(resolve))
       if (breaks) controller.error(new TypeError('The line is cut.'))

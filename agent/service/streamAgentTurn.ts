@@ -4,7 +4,7 @@ import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { HttpError, parseRetryAfterMsValue } from '#packages/core/http/HttpError.ts'
-import { createAbortError, delay, isAbortError } from '#packages/core/lifetime/abort.ts'
+import { createAbortError, delay, isAbortError, unlessAborted } from '#packages/core/lifetime/abort.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
@@ -137,7 +137,7 @@ class TurnStream extends Owner {
     let text = ''
     try {
       for (;;) {
-        const chunk = await reader.read().catch(passOnAbort)
+        const chunk = await unlessAborted(reader.read(), this.session.signal).catch(passOnAbort)
         this.assertCurrent()
         if (!chunk || chunk.done) return undefined
         if (chunk.value.length > 0) this.waitForChunk()

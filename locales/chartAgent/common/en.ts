@@ -2,4 +2,6 @@ export default {
   beijingTime: 'Beijing time',
   localTime: 'local time',
   undo: 'Undo',
+  copied: 'Copied',
+  copyFailedHint: 'Failed to copy. Select the text and copy it yourself.',
 }

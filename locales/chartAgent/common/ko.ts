@@ -2,4 +2,6 @@ export default {
   beijingTime: '베이징 시간',
   localTime: '현지 시간',
   undo: '실행 취소',
+  copied: '복사했습니다',
+  copyFailedHint: '복사하지 못했습니다. 텍스트를 선택해 직접 복사하세요.',
 }

@@ -2,4 +2,6 @@ export default {
   beijingTime: '北京时间',
   localTime: '本地时间',
   undo: '撤销',
+  copied: '已复制',
+  copyFailedHint: '复制失败。请选中文字后手动复制。',
 }

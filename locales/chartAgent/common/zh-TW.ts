@@ -2,4 +2,6 @@ export default {
   beijingTime: '北京時間',
   localTime: '當地時間',
   undo: '復原',
+  copied: '已複製',
+  copyFailedHint: '複製失敗。請選取文字後手動複製。',
 }

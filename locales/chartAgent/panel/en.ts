@@ -2,4 +2,5 @@ export default {
   recoveryView: 'Look for the answer',
   recoveryStop: 'Stop waiting',
   recoveryStopTitle: 'The question returns to the text field.',
+  dismiss: 'Dismiss',
 }

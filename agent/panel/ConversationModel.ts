@@ -1,0 +1,94 @@
+// The conversation on screen, and the entry in the tab's storage by which a reload finds it again.
+import type { StoreApi } from 'zustand/vanilla'
+import { agentErrorCodeOf } from '#agent/service/agentErrors.ts'
+import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { tabStore } from '#app/platform/browserStores.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
+import type { ConversationState, PanelState } from './PanelState.ts'
+
+/** In Unicode code points. */
+const MAX_TITLE_LENGTH = 40
+
+const pointerKeyOf = (userId: string) => `kestrune-chart-agent-conversation:${userId}`
+
+export function newConversation(): ConversationState {
+  return { id: null, key: `new:${crypto.randomUUID()}`, title: t('chartAgent.conversationLogic.newTitle'), turns: [] }
+}
+
+/** Opens conversations and adds turns to the one on screen. */
+export class ConversationModel {
+  private latestOpening = 0
+
+  constructor(private readonly store: StoreApi<PanelState>) {}
+
+  startNew({ userId }: AccountScope): void {
+    this.latestOpening++
+    this.store.setState({ conversation: newConversation(), loadingConversationId: null, conversationNotice: '' })
+    tabStore.remove(pointerKeyOf(userId))
+  }
+
+  /** Opens the conversation that this tab showed before the page was loaded anew. */
+  async reopen(account: AccountScope): Promise<void> {
+    const id = tabStore.get(pointerKeyOf(account.userId))
+    if (id) await this.open(id, account)
+  }
+
+  /** Resolves to whether the conversation is on screen now. A later call overtakes it. */
+  async open(id: string, account: AccountScope): Promise<boolean> {
+    const opening = ++this.latestOpening
+    const counts = () => opening === this.latestOpening && isAccountScopeCurrent(account)
+    this.store.setState({ loadingConversationId: id, conversationNotice: '' })
+    try {
+      const { title, turns } = await chartAgentApi.conversation(id, account.signal)
+      if (!counts()) return false
+      this.store.setState({ conversation: { id, key: id, title: title || titleOf(turns[0]), turns } })
+      this.savePointer(id, account)
+      return true
+    } catch (failure) {
+      if (counts()) this.noteFailure(id, account, failure)
+      return false
+    } finally {
+      if (counts()) this.store.setState({ loadingConversationId: null })
+    }
+  }
+
+  /** Adds a turn, or replaces an older copy of it. The first one gives a new conversation its id and its title. */
+  add(turn: Turn, account: AccountScope): void {
+    const { conversation } = this.store.getState()
+    const { id, title, turns } = conversation
+    const isKnown = turns.some((other) => other.id === turn.id)
+    this.store.setState({
+      conversation: {
+        ...conversation,
+        id: turn.conversationId,
+        title: id === null ? titleOf(turn) : title,
+        turns: isKnown ? turns.map((other) => (other.id === turn.id ? turn : other)) : [...turns, turn],
+      },
+    })
+    if (id === null) this.savePointer(turn.conversationId, account)
+  }
+
+  private savePointer(id: string, { userId }: AccountScope): void {
+    if (tabStore.set(pointerKeyOf(userId), id)) return
+    this.store.setState({ conversationNotice: t('chartAgent.conversationLogic.pointerNotSaved') })
+  }
+
+  private noteFailure(id: string, { userId }: AccountScope, failure: unknown): void {
+    const isGone = agentErrorCodeOf(failure) === 'CHART_AGENT_CONVERSATION_NOT_FOUND'
+    const isMissing = failure instanceof HttpError && failure.status === 404
+    const reason = isGone ? 'conversationGone' : isMissing ? 'conversationUnreadable' : 'conversationLoadFailed'
+    if (isGone && tabStore.get(pointerKeyOf(userId)) === id) tabStore.remove(pointerKeyOf(userId))
+    this.store.setState({ conversationNotice: t(`chartAgent.conversationLogic.${reason}`) })
+  }
+}
+
+function titleOf(turn: Turn | undefined): string {
+  const characters = Array.from(turn?.question.trim().replaceAll(/\s+/g, ' ') ?? '')
+  const isLong = characters.length > MAX_TITLE_LENGTH
+  return (
+    characters.slice(0, MAX_TITLE_LENGTH).join('') + (isLong ? '…' : '') || t('chartAgent.conversationLogic.newTitle')
+  )
+}

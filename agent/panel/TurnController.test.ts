@@ -1,0 +1,202 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { frameText, sampleFrames, streamOf } from '#agent/service/agentStream.testing.ts'
+import { chartsOfTest } from '#agent/sending/charts.testing.ts'
+import { sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { adoptCredentials, announceAuthIdentityChange, clearInMemoryCredentials } from '#services/auth/credentials.ts'
+import { createGate, noAnswer, openTestPage, refusal, success, type TestPage } from '#services/page.testing.ts'
+import { TurnController } from './TurnController.ts'
+
+const ASK = 'chart-agent/turns/stream'
+const STOP = 'chart-agent/turns/stop'
+const EVENTS = `chart-agent/turns/${TURN_ID}/events`
+const CANCEL = `chart-agent/turns/${TURN_ID}/cancel`
+const TURN = `chart-agent/turns/${TURN_ID}`
+
+let page: TestPage
+
+beforeEach(async () => {
+  page = await openTestPage()
+  vi.useFakeTimers()
+  vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 16))
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout)
+  page.answer('chart-agent/capabilities', () => success({ enabled: true, allowedModes: ['auto'], features: {} }))
+  page.answer(ASK, answerInFull)
+})
+
+const answerInFull = ({ body }: { body: unknown }) => streamOf(sampleFrames(body as TurnRequest).map(frameText))
+const settle = () => vi.advanceTimersByTimeAsync(100)
+
+function signIn(userId: string | null): void {
+  if (userId) adoptCredentials(userId, 'token')
+  else clearInMemoryCredentials()
+  useAuthStore.setState({ isLoggedIn: userId !== null })
+  announceAuthIdentityChange('test')
+}
+
+/** The page as it is after a reload, with what the tab has kept. */
+async function openPanel(userId: string | null = 'ada') {
+  signIn(userId)
+  const controller = new TurnController(chartsOfTest())
+  onTestFinished(() => controller.dispose())
+  controller.open()
+  await settle()
+  return controller
+}
+
+function ask(controller: TurnController, question = 'How does it stand?'): void {
+  controller.setQuestion(question)
+  controller.submitTurn()
+}
+
+/** What the user sees. */
+function look({ store }: TurnController) {
+  const { conversation, question, isPending, unresolved, error, recovery, isStoppedBeforeStart } = store.getState()
+  return {
+    answers: conversation.turns.map((turn) => turn.question),
+    question,
+    state: isPending ? 'pending' : unresolved ? 'unresolved' : 'settled',
+    ...(error && { error: error.text }),
+    ...(recovery.phase !== 'idle' && { recovery: recovery.phase }),
+    ...(isStoppedBeforeStart && { isStoppedBeforeStart }),
+  }
+}
+
+const ANSWERED = { answers: ['How does it stand?'], question: '', state: 'settled' }
+const IN_COMPOSER = { answers: [], question: 'How does it stand?', state: 'settled' }
+
+test('a question is answered, and the conversation is there again after a reload', async () => {
+  const controller = await openPanel()
+  ask(controller)
+  expect(look(controller)).toMatchObject({ question: '', state: 'pending' })
+  await settle()
+  expect(look(controller)).toEqual(ANSWERED)
+
+  page.answer('chart-agent/conversations/conversation-1', () => success({ title: '', turns: [sampleTurn()] }))
+  expect(look(await openPanel())).toEqual(ANSWERED)
+  expect(page.routes.filter((route) => route === ASK)).toHaveLength(1)
+})
+
+test.each([
+  ['before the service has named the turn', 0],
+  ['while the answer is written', 4],
+])('a reload %s ends with one answer', async (_name, frameCount) => {
+  const texts = sampleFrames().slice(0, frameCount).map(frameText)
+  page.answer(ASK, () => streamOf(texts, { staysOpen: true }))
+  const left = await openPanel()
+  ask(left)
+  await settle()
+  left.dispose()
+  page.answer(ASK, answerInFull)
+
+  const controller = await openPanel()
+  expect(look(controller)).toEqual(ANSWERED)
+  const posts = page.requests.filter(({ route }) => route === ASK)
+  expect(posts).toHaveLength(2)
+  expect(posts[1]!.body).toEqual(posts[0]!.body)
+})
+
+test('a lost line is followed by a search that finds the answer', async () => {
+  page.answer(ASK, () => streamOf(sampleFrames().slice(0, 4).map(frameText), { breaks: true }))
+  page.answer(EVENTS, noAnswer)
+  page.answer(TURN, () => refusal(409, 'CHART_AGENT_IN_PROGRESS'))
+  const controller = await openPanel()
+  ask(controller)
+  await settle()
+  expect(look(controller)).toEqual({ answers: [], question: '', state: 'unresolved', recovery: 'polling' })
+
+  page.document.hidden = true
+  await vi.advanceTimersByTimeAsync(60_000)
+  const requests = page.requests.length
+  page.answer(TURN, () => success(sampleTurn()))
+  page.document.hidden = false
+  page.document.dispatchEvent(new Event('visibilitychange'))
+  await settle()
+  expect(look(controller)).toEqual(ANSWERED)
+  expect(page.routes.slice(requests)).toContain(TURN)
+})
+
+test.each([
+  ['a refusal', () => refusal(409, 'CHART_AGENT_CONVERSATION_BUSY')],
+  ['a turn that failed', () => refusal(409, 'CHART_AGENT_RETRY_NEW_KEY')],
+])('%s puts the question back in front of what was typed meanwhile', async (_name, answer) => {
+  const gate = createGate()
+  page.answer(ASK, () => gate.wait().then(answer))
+  const controller = await openPanel()
+  ask(controller)
+  await settle()
+  controller.setQuestion('And the volume?')
+  gate.release()
+  await settle()
+  const question = 'How does it stand?\nAnd the volume?'
+  expect(look(controller)).toMatchObject({ answers: [], question, state: 'settled', error: expect.any(String) })
+  expect(page.tabStorage.entries.size).toBe(0)
+})
+
+const stopped = (request = sampleRequest()) => sampleTurn(request, { status: 'cancelled', stopped: true })
+
+test.each([
+  ['the turn had not begun', () => success({ started: false }), { ...IN_COMPOSER, isStoppedBeforeStart: true }],
+  ['the turn had begun', () => success({ started: true, turn: stopped() }), ANSWERED],
+])('a stop before the first frame, when %s', async (_name, answer, expected) => {
+  page.answer(ASK, () => new Promise<never>(() => {}))
+  page.answer(STOP, answer)
+  const controller = await openPanel()
+  ask(controller)
+  await settle()
+  controller.stopTurn()
+  controller.stopTurn()
+  await settle()
+  expect(look(controller)).toEqual(expected)
+  expect(page.routes.filter((route) => route === STOP)).toHaveLength(1)
+})
+
+test.each<[string, () => Response, object]>([
+  ['keeps what was written', () => success(stopped()), ANSWERED],
+  ['that comes too late brings the whole answer', () => refusal(409, 'CHART_AGENT_ACTION_CONFLICT'), ANSWERED],
+  ['that does not get through is tried again, and then the answer is looked for', noAnswer, ANSWERED],
+])('a stop %s', async (_name, cancelled, expected) => {
+  page.answer(ASK, () => streamOf(sampleFrames().slice(0, 4).map(frameText), { staysOpen: true }))
+  page.answer(CANCEL, cancelled)
+  page.answer(TURN, () => success(sampleTurn()))
+  const controller = await openPanel()
+  ask(controller)
+  await settle()
+  controller.stopTurn()
+  expect(controller.store.getState().stoppedDraft).toEqual({ text: '涨', settling: true })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(look(controller)).toEqual(expected)
+})
+
+test('nothing of one account reaches another, and a guest keeps what they have typed', async () => {
+  const gate = createGate()
+  page.answer(ASK, (request) => gate.wait().then(() => answerInFull(request)))
+  const controller = await openPanel(null)
+  ask(controller)
+  expect(look(controller)).toMatchObject({ question: 'How does it stand?', error: 'Sign in to ask the Agent' })
+  signIn('ada')
+  await settle()
+  expect(look(controller).question).toBe('How does it stand?')
+  controller.submitTurn()
+  await settle()
+  controller.setQuestion('Half a question')
+
+  signIn('bob')
+  gate.release()
+  await settle()
+  expect(look(controller)).toEqual({ answers: [], question: '', state: 'settled' })
+
+  signIn('ada')
+  await settle()
+  expect(look(controller)).toEqual(ANSWERED)
+})
+
+test('a question that could not be found again after a reload is not sent', async () => {
+  const controller = await openPanel()
+  page.tabStorage.isFull = true
+  ask(controller)
+  await settle()
+  expect(look(controller)).toEqual({ ...IN_COMPOSER, error: expect.stringContaining('not sent') })
+  expect(page.routes).not.toContain(ASK)
+})

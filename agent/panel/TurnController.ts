@@ -1,0 +1,437 @@
+import { createStore } from 'zustand/vanilla'
+import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
+import { AnswerStream } from '#agent/sending/answerStream.ts'
+import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
+import { savePendingAgentRequest } from '#agent/sending/pendingRequest.ts'
+import { isComposerRequest, planTurnSend } from '#agent/sending/planTurnSend.ts'
+import { classifyTurnFailure, pendingRequestState } from '#agent/sending/turnFailure.ts'
+import {
+  NO_ADDITIONS,
+  type TurnRefusal,
+  type TurnSend,
+  type TurnSendRequest,
+  type TurnSendState,
+} from '#agent/sending/TurnSendRequest.ts'
+import { agentErrorCodeOf, describeAgentError, isContentFilterReason } from '#agent/service/agentErrors.ts'
+import {
+  clientUpgradeNeed,
+  followPolicy,
+  hasFeature,
+  refreshPolicy,
+  useAgentPolicy,
+} from '#agent/service/agentPolicy.ts'
+import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
+import { t } from '#app/i18n/i18n.ts'
+import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { ConversationModel, newConversation } from './ConversationModel.ts'
+import type { PanelError, PanelState } from './PanelState.ts'
+import type { TurnRun } from './TurnRun.ts'
+import { STOP_MESSAGES, TurnStop } from './TurnStop.ts'
+import { UnresolvedTurn } from './UnresolvedTurn.ts'
+
+/** Older ones tell nothing that the newer ones don't. */
+const MAX_LIVE_EVENTS = 64
+
+/**
+ * Carries a question to its answer, whatever happens on the way: a broken line, a reload, a stop, another account. The
+ * page has one controller, which goes on while its panel is hidden.
+ *
+ * A question that was sent stays `unresolved` until the service has told its outcome. Until then the request is kept in
+ * the tab's storage and can be sent again: the service knows it by its key, and answers with the same turn.
+ */
+export class TurnController extends Owner {
+  readonly store = createStore(createPanelState)
+
+  private account: AccountScope | undefined
+  private run: TurnRun | undefined
+  private isOpen = false
+  private skipsClientResearch = false
+
+  private readonly conversations = new ConversationModel(this.store)
+  private readonly answer = new AnswerStream((answerText) => this.store.setState({ answerText }))
+  private readonly stop = this.own(
+    new TurnStop({
+      answerText: () => this.answer.text,
+      showStoppedDraft: (stoppedDraft) => this.store.setState({ stoppedDraft }),
+      showStopRequested: (isStopRequested) => this.store.setState({ isStopRequested }),
+      showStopMessage: (text) => this.store.setState({ error: { text } }),
+      acceptStoppedTurn: (turn, request) => this.acceptTurn(turn, request),
+      takeBack: (request) => this.takeBackStopped(request),
+      lookForAnswer: (request) => this.unresolved.unmarkStopped(request),
+    }),
+  )
+  private readonly unresolved = this.own(
+    new UnresolvedTurn(this.store, {
+      onTurn: (turn, request) => this.acceptTurn(turn, request),
+      onFailure: (request, reason) => this.noteFailedOnServer(request, reason),
+    }),
+  )
+
+  constructor(private readonly charts: AskedCharts) {
+    super()
+    this.own(() => this.leaveAccount())
+  }
+
+  /** Called whenever the panel is shown. The first call begins to follow the service and the account. */
+  open(): void {
+    if (this.isOpen) return
+    this.isOpen = true
+    this.own(followPolicy(() => this.run !== undefined))
+    this.own(useAuthStore.subscribe(() => this.followAccount()))
+    this.followAccount()
+  }
+
+  setQuestion(question: string): void {
+    const { additions } = this.store.getState()
+    // Whatever is typed into an empty field is the user's own.
+    const isOwn = !question.trim() && additions.prefill
+    this.store.setState({ question, ...(isOwn && { additions: { ...additions, prefill: undefined } }) })
+  }
+
+  /** Sends what the composer holds, or what the request says. */
+  submitTurn(request: TurnSendRequest = {}): void {
+    if (!captureAccountScope()) {
+      this.showError({ text: t('chartAgent.errors.loginToAsk'), action: 'login' })
+      return
+    }
+    const plan = planTurnSend(request, this.describeState())
+    if (plan.kind === 'refused') this.showRefusal(plan)
+    else void this.sendTurn(plan, request)
+  }
+
+  stopTurn(): void {
+    const { run } = this
+    if (!run || this.store.getState().isAnswered) return
+    this.unresolved.markStopped(run.input)
+    this.stop.stop(run)
+  }
+
+  /** Sends the unresolved question again, with its old key. */
+  lookForAnswer(): void {
+    const { unresolved } = this.store.getState()
+    if (unresolved) this.submitTurn({ recovery: unresolved })
+  }
+
+  /** Gives up on the unresolved question, which returns to the composer. */
+  stopWaiting(): void {
+    const { unresolved, isPending } = this.store.getState()
+    if (!unresolved || isPending) return
+    // Its turn may still run, and would hold up the conversation. Nobody waits for the outcome.
+    void chartAgentApi.stopTurnByKey(unresolved.idempotencyKey).catch(() => {})
+    this.takeBack(unresolved)
+    this.store.setState({ live: null, error: null })
+  }
+
+  newConversation(): void {
+    if (!this.account || this.run) return
+    this.conversations.startNew(this.account)
+    this.showNoTurn()
+  }
+
+  async loadConversation(id: string): Promise<boolean> {
+    if (!this.account || this.run) return false
+    const isShown = await this.conversations.open(id, this.account)
+    if (isShown) this.showNoTurn()
+    return isShown
+  }
+
+  dismissError(): void {
+    this.store.setState({ error: null, chartChanged: null })
+  }
+
+  dismissStoppedBeforeStart(): void {
+    this.store.setState({ isStoppedBeforeStart: false })
+  }
+
+  private describeState(): TurnSendState {
+    const { question, additions, conversation, isUnresolvedHere } = this.store.getState()
+    const { policy, policyState, inputLimits } = useAgentPolicy.getState()
+    return {
+      question,
+      additions,
+      charts: this.charts,
+      policy,
+      policyReady: policyState === 'ready',
+      inputLimits,
+      outdated: clientUpgradeNeed(policy) === 'required',
+      conversationId: conversation.id,
+      unresolvedHere: isUnresolvedHere,
+      skipClientResearch: this.skipsClientResearch,
+      thinking: 'off',
+    }
+  }
+
+  private showRefusal({ error, consent, chartChanged }: TurnRefusal): void {
+    if (consent) this.store.setState({ isConsentNeeded: true })
+    if (!error) return
+    this.store.setState({
+      error: { text: error },
+      chartChanged: chartChanged ? { text: error, ...chartChanged } : null,
+    })
+  }
+
+  private async sendTurn(plan: TurnSend, request: TurnSendRequest, isRetry = false): Promise<void> {
+    const account = captureAccountScope()
+    if (!account) return
+    const { input } = plan
+    try {
+      savePendingAgentRequest(account.userId, input)
+    } catch (failure) {
+      // What can't be found again after a reload isn't sent.
+      this.showError(describeAgentError(failure))
+      return
+    }
+    const run = this.beginLiveTurn(plan, request, account)
+    const release = request.direct?.signal && listen(request.direct.signal, 'abort', () => run.stream.abort())
+    const goesOn = () => !run.stream.signal.aborted && isAccountScopeCurrent(account)
+    let resend: TurnRequest | undefined
+    try {
+      const answerBlocks = hasFeature(useAgentPolicy.getState().policy, 'answerBlocks')
+      const onEvent = (event: AgentStreamEvent) => void (goesOn() && this.showEvent(event, run))
+      const turn = await chartAgentApi.createTurn(input, run.stream.signal, onEvent, { answerBlocks })
+      if (goesOn()) this.completeTurn(turn, run)
+    } catch (failure) {
+      if (goesOn()) {
+        if (!isRetry && !run.isRecovery) resend = withoutEntryData(input, failure)
+        if (!resend) this.failTurn(failure, run)
+      }
+    } finally {
+      release?.()
+      if (this.run === run) {
+        this.run = undefined
+        this.store.setState({ isPending: false })
+      }
+    }
+    if (resend) await this.sendTurn({ ...plan, input: resend }, request, true)
+  }
+
+  private beginLiveTurn(plan: TurnSend, request: TurnSendRequest, account: AccountScope): TurnRun {
+    const { input, composerTurn, isOneClick } = plan
+    const isRecovery = request.recovery !== undefined
+    const { question, additions } = this.store.getState()
+    const run = {
+      stream: new AbortController(),
+      input,
+      account,
+      isRecovery,
+      composerTurn,
+      isOneClick,
+      sentAt: Date.now(),
+    }
+    if (plan.omitRejectedSnapshot) this.skipsClientResearch = false
+    this.unresolved.begin(input, account, isRecovery)
+    this.run = run
+    this.answer.reset()
+    const isTaken = composerTurn && !isRecovery
+    this.store.setState({
+      ...NO_TURN,
+      question: isTaken ? '' : question,
+      additions: isTaken ? { ...additions, attachments: [] } : additions,
+      unresolved: input,
+      isPending: true,
+      live: { question: input.question, startedAt: run.sentAt, events: [], blocks: new Map() },
+    })
+    return run
+  }
+
+  private showEvent(event: AgentStreamEvent, run: TurnRun): void {
+    const { turnId } = event
+    if (turnId !== undefined && run.turnId === undefined) {
+      run.turnId = turnId
+      this.unresolved.admit(run.input, turnId, run.sentAt)
+      if (this.stop.admit(run, turnId)) return
+    }
+    const { live } = this.store.getState()
+    if (!live) return
+    const isContent = event.type === 'answer_delta' || event.type === 'answer_block'
+    if (event.type === 'answer_delta') this.answer.push(event)
+    // What the agent was thinking about gives way to what it says.
+    const events = isContent && live.events.at(-1)?.type === 'thinking' ? live.events.slice(0, -1) : live.events
+    const blocks =
+      event.type === 'answer_block' && event.block ? new Map(live.blocks).set(event.block.id, event.block) : live.blocks
+    const next = isContent ? events : [...events, event].slice(-MAX_LIVE_EVENTS)
+    if (next === live.events && blocks === live.blocks && run.turnId === live.turnId) return
+    this.store.setState({ live: { ...live, events: next, blocks, ...(run.turnId && { turnId: run.turnId }) } })
+  }
+
+  private completeTurn(turn: Turn, run: TurnRun): void {
+    this.stop.finish()
+    this.unresolved.resolve(run.input)
+    this.conversations.add(turn, run.account)
+    this.answer.reset()
+    const { live, additions, question } = this.store.getState()
+    const isOfComposer = run.composerTurn && !run.isRecovery
+    this.store.setState({
+      live: live && { ...live, turnId: turn.id },
+      isAnswered: true,
+      stoppedDraft: null,
+      // The next question is the user's own, unless they have begun to change the one that was prepared.
+      ...(isOfComposer && !question.trim() && { additions: { ...additions, prefill: undefined, entry: undefined } }),
+    })
+    announceToAgent(t('chartAgent.a11y.answerReady'))
+    void refreshPolicy()
+  }
+
+  private failTurn(failure: unknown, run: TurnRun): void {
+    const { input, composerTurn, isRecovery } = run
+    this.answer.reset()
+    const flags = classifyTurnFailure(failure, {
+      admitted: run.turnId !== undefined,
+      stopped: this.unresolved.isStopped(input),
+      oneClick: run.isOneClick,
+      composerTurn,
+      modelsEnabled: false,
+    })
+    if (flags.stoppedBeforeStart) {
+      this.takeBackStopped(input)
+      return
+    }
+    if (flags.skipNextSnapshot) this.skipsClientResearch = true
+    if (flags.replaceable) {
+      this.takeBack(input)
+      this.store.setState({ live: null, isContextToReview: isRecovery })
+    } else {
+      this.store.setState({ recoveryState: pendingRequestState(failure) })
+    }
+    if (flags.consent) this.store.setState({ isConsentNeeded: true })
+    if (flags.replaceable || flags.consent) void refreshPolicy()
+
+    const described = describeAgentError(failure, t('chartAgent.errors.answerUnavailable'))
+    // While the answer can still be read, the panel looks for it, and there is nothing for the user to do.
+    if (flags.quiet || flags.readBack) this.store.setState({ error: null })
+    else if (flags.endedOnServer) this.showError({ text: described.text })
+    else if (flags.special) this.showError({ text: flags.special })
+    else this.showError({ ...described, ...(flags.retry && { retry: flags.retry }) })
+  }
+
+  /** A turn has ended outside its stream: it was stopped, or found again. */
+  private acceptTurn(turn: Turn, request: TurnRequest): void {
+    const { account } = this
+    const { conversation, error } = this.store.getState()
+    const isOfConversation = this.unresolved.belongsHere(request) || turn.conversationId === conversation.id
+    this.unresolved.resolve(request)
+    if (account && isOfConversation) this.conversations.add(turn, account)
+    this.answer.reset()
+    const isAboutStop = Object.values(STOP_MESSAGES).some((key) => error?.text === t(key))
+    this.store.setState({
+      live: null,
+      stoppedDraft: null,
+      isStoppedBeforeStart: false,
+      ...(isAboutStop && { error: null }),
+    })
+    void refreshPolicy()
+  }
+
+  private takeBackStopped(request: TurnRequest): void {
+    if (!this.takeBack(request)) return
+    this.answer.reset()
+    this.store.setState({ live: null, stoppedDraft: null, error: null, isStoppedBeforeStart: true })
+    void refreshPolicy()
+  }
+
+  private noteFailedOnServer(request: TurnRequest, reason: string): void {
+    const isHere = this.unresolved.belongsHere(request)
+    if (!this.takeBack(request) || !isHere) return
+    const text = isContentFilterReason(reason)
+      ? 'agentCards.error.contentFiltered'
+      : isComposerRequest(request)
+        ? 'agentCards.recovery.failedOnServer'
+        : 'agentCards.recovery.failedOnServerAsk'
+    this.store.setState({ live: null })
+    this.showError({ text: t(text) })
+    void refreshPolicy()
+  }
+
+  /**
+   * No turn runs for the request. A question of the composer returns there, in front of what was typed meanwhile.
+   * Returns false when the outcome was known already, since two answers can tell the same end.
+   */
+  private takeBack(request: TurnRequest): boolean {
+    const isHere = this.unresolved.belongsHere(request)
+    if (!this.unresolved.resolve(request)) return false
+    if (!isHere || !isComposerRequest(request)) return true
+    const { question, additions } = this.store.getState()
+    this.store.setState({
+      question: [request.question, question].filter((text) => text.trim()).join('\n'),
+      additions: { ...additions, attachments: [...(request.attachments ?? []), ...additions.attachments] },
+    })
+    return true
+  }
+
+  private showError(error: PanelError): void {
+    this.store.setState({ error, chartChanged: null })
+  }
+
+  private showNoTurn(): void {
+    const { unresolved, isUnresolvedHere, recoveryState, recovery } = this.store.getState()
+    this.answer.reset()
+    this.store.setState({ ...NO_TURN, unresolved, isUnresolvedHere, recoveryState, recovery })
+  }
+
+  /** Whatever belongs to an account leaves the page with it. What a guest has typed stays for their sign-in. */
+  private followAccount(): void {
+    const account = captureAccountScope()
+    if (account === this.account) return
+    if (this.account) this.leaveAccount()
+    this.account = account
+    if (account) void this.enterAccount(account)
+  }
+
+  private leaveAccount(): void {
+    this.run?.stream.abort()
+    this.run = undefined
+    this.stop.finish()
+    this.unresolved.leave()
+    this.answer.reset()
+    this.store.setState(createPanelState())
+  }
+
+  private async enterAccount(account: AccountScope): Promise<void> {
+    const request = this.unresolved.restore(account)
+    await this.conversations.reopen(account)
+    // Sent again with its old key, the question joins its running turn or gets the finished one.
+    if (request && account === this.account && !this.run) this.submitTurn({ recovery: request })
+  }
+}
+
+const NO_TURN = {
+  live: null,
+  answerText: '',
+  isPending: false,
+  isAnswered: false,
+  stoppedDraft: null,
+  isStopRequested: false,
+  isStoppedBeforeStart: false,
+  unresolved: null,
+  isUnresolvedHere: false,
+  recoveryState: 'unknown',
+  recovery: { phase: 'idle', elapsedMs: 0 },
+  error: null,
+  chartChanged: null,
+  isContextToReview: false,
+  isConsentNeeded: false,
+} as const satisfies Partial<PanelState>
+
+function createPanelState(): PanelState {
+  return {
+    question: '',
+    additions: NO_ADDITIONS,
+    conversation: newConversation(),
+    loadingConversationId: null,
+    conversationNotice: '',
+    ...NO_TURN,
+  }
+}
+
+/** When the service refuses what another screen has told of its object, the question is asked without that. */
+function withoutEntryData(request: TurnRequest, failure: unknown): TurnRequest | undefined {
+  if (agentErrorCodeOf(failure) !== 'CHART_AGENT_ENTRY_INVALID' || !request.entry?.data) return undefined
+  const { data: _refused, ...entry } = request.entry
+  return { ...request, entry, idempotencyKey: crypto.randomUUID() }
+}

@@ -1,0 +1,102 @@
+import type { AgentPolicy } from '#agent/service/agentPolicy.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { requestLogin } from '#features/account/requestLogin.ts'
+import { notify } from '#app/kit/toast/notify.ts'
+import type { PanelError, PanelState } from './PanelState.ts'
+import type { TurnController } from './TurnController.ts'
+
+export interface StatusAction {
+  label: string
+  onClick: () => void
+}
+
+export interface StatusLine {
+  key: string
+  tone: 'error' | 'info' | 'warning' | 'loading'
+  text: string
+  detail?: string
+  actions?: StatusAction[]
+}
+
+interface StatusInput {
+  controller: TurnController
+  panel: PanelState
+  policy: AgentPolicy
+  isSignedIn: boolean
+  /** The user is choosing bars for the question, or has chosen some that can't be used. */
+  selection: { selecting: boolean; error: string }
+  refreshPolicy: () => void
+}
+
+type Line = Omit<StatusLine, 'key'>
+
+/** The lines above the composer, in their order. Each shows while its row returns one. */
+const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
+  policy_error: ({ isSignedIn, policy, refreshPolicy }) =>
+    isSignedIn &&
+    policy.policyState === 'error' && {
+      tone: 'error',
+      text: t('chartAgent.composer.unavailable'),
+      actions: [{ label: t('agentCards.error.action.retry'), onClick: refreshPolicy }],
+    },
+  not_open: ({ isSignedIn, policy }) =>
+    isSignedIn && policy.policy?.enabled === false && { tone: 'info', text: t('chartAgent.composer.notOpen') },
+  error: ({ controller, panel: { error, isContextToReview } }) =>
+    error !== null && {
+      tone: 'error',
+      text: error.text,
+      ...(isContextToReview && { detail: t('chartAgent.composer.reviewContext') }),
+      actions: errorActions(error, controller),
+    },
+  selecting: ({ selection }) => selection.selecting && { tone: 'info', text: t('chartAgent.composer.selecting') },
+  selection_error: ({ selection }) => selection.error !== '' && { tone: 'warning', text: selection.error },
+  review_context: ({ panel: { error, isContextToReview } }) =>
+    isContextToReview && error === null && { tone: 'info', text: t('chartAgent.composer.reviewContext') },
+  stopped_before_start: ({ controller, panel: { isStoppedBeforeStart, isPending } }) =>
+    isStoppedBeforeStart &&
+    !isPending && {
+      tone: 'info',
+      text: t('chartAgent.stop.beforeStart'),
+      actions: [{ label: t('chartAgent.panel.dismiss'), onClick: () => controller.dismissStoppedBeforeStart() }],
+    },
+  connecting: ({ isSignedIn, policy }) =>
+    isSignedIn && policy.policyState === 'loading' && { tone: 'loading', text: t('chartAgent.composer.connecting') },
+}
+
+export function composerStatusLines(input: StatusInput): StatusLine[] {
+  return Object.entries(STATUS_LINES).flatMap(([key, lineOf]) => {
+    const line = lineOf(input)
+    return line ? { key, ...line } : []
+  })
+}
+
+/** What the user can do about an error: its own remedy, and the way to ask again. */
+function errorActions(error: PanelError, controller: TurnController): StatusAction[] {
+  const { action, retry } = error
+  const remedy = action && action !== 'retry' && action !== 'resync' && errorActionButton(error, controller)
+  const again = retry && {
+    label: t('agentCards.error.action.retry'),
+    onClick: () => (retry === 'replay' ? controller.lookForAnswer() : controller.submitTurn()),
+  }
+  return [remedy, again].filter((button) => typeof button === 'object')
+}
+
+function errorActionButton({ action, code = '' }: PanelError, controller: TurnController): StatusAction | undefined {
+  const remedies: Partial<Record<NonNullable<PanelError['action']>, () => void>> = {
+    newChat: () => controller.newConversation(),
+    reload: () => location.reload(),
+    login: () => requestLogin('account', { thenBack: true }),
+    copyCode: () => void copyCode(code),
+  }
+  const onClick = action && remedies[action]
+  return onClick && { label: t(`agentCards.error.action.${action}`), onClick }
+}
+
+async function copyCode(code: string): Promise<void> {
+  try {
+    await navigator.clipboard.writeText(code)
+    notify.success(t('chartAgent.common.copied'))
+  } catch {
+    notify.error(t('chartAgent.common.copyFailedHint'))
+  }
+}
