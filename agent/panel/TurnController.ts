@@ -193,7 +193,9 @@ export class TurnController extends Owner {
     let resend: TurnRequest | undefined
     try {
       const answerBlocks = hasFeature(useAgentPolicy.getState().policy, 'answerBlocks')
-      const onEvent = (event: AgentStreamEvent) => void (goesOn() && this.showEvent(event, run))
+      const onEvent = (event: AgentStreamEvent) => {
+        if (goesOn()) this.showEvent(event, run)
+      }
       const turn = await chartAgentApi.createTurn(input, run.stream.signal, onEvent, { answerBlocks })
       if (goesOn()) this.completeTurn(turn, run)
     } catch (failure) {

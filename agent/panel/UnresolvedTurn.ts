@@ -35,7 +35,7 @@ export class UnresolvedTurn extends Owner {
 
   constructor(
     private readonly store: StoreApi<PanelState>,
-    private readonly host: UnresolvedHost,
+    host: UnresolvedHost,
   ) {
     super()
     this.recovery = this.own(
