@@ -45,12 +45,13 @@ const NAMED_EXAMPLE: Texts = {
 }
 const EXAMPLE_SYMBOLS = ['600519.SH', 'AAPL', 'BTC/USDT']
 
-const WHICH_ONE: Texts = {
-  'zh-CN': '「{name}」指的是哪一个？',
-  'zh-TW': '「{name}」指的是哪一個？',
-  en: 'Which instrument is meant by "{name}"?',
-  ja: '「{name}」はどの銘柄のことですか？',
-  ko: "'{name}'은(는) 어떤 종목인가요?",
+/** The page adds each unclear name with those that it could mean. */
+const UNCLEAR: Texts = {
+  'zh-CN': '还不清楚问的是哪个标的。',
+  'zh-TW': '還不清楚問的是哪個標的。',
+  en: 'It is not clear which instrument this is about.',
+  ja: 'どの銘柄についての質問かがわかりません。',
+  ko: '어느 종목에 대한 질문인지 분명하지 않습니다.',
 }
 
 /** Answers without a model and without a network: a question's words lead to a topic, and templates tell its figures. */
@@ -62,11 +63,10 @@ export const answerByRules: Answerer = async (answering) => {
     answering.hasOthersWords = true
     answering.write(`${entry}\n\n`)
   }
-  const instrumentIds = await findInstrumentIds(answering)
-  const [unclear] = answering.clarifications
-  if (instrumentIds.length === 0 && unclear) {
+  const { instrumentIds, isUnderstood } = await findInstrumentIds(answering)
+  if (instrumentIds.length === 0 && answering.clarifications.length > 0) {
     // Figures of the chart would look like an answer about the one that was meant.
-    return answering.write(fillText(WHICH_ONE[language], { name: unclear.query }))
+    return answering.write(UNCLEAR[language])
   }
   if (entry && !topic && instrumentIds.length === 0) return answering.write(NO_MODEL[language])
   if (instrumentIds.length === 0 && !request.context) {
@@ -76,24 +76,28 @@ export const answerByRules: Answerer = async (answering) => {
   }
 
   await answerEach(answering, topic ?? course, instrumentIds)
-  const isAnswered = topic !== undefined || instrumentIds.length > 0
-  if (!isAnswered || holdsAny(request.question, BEYOND_FIGURES)) {
+  if ((!topic && !isUnderstood) || holdsAny(request.question, BEYOND_FIGURES)) {
     answering.write(`\n\n${NO_MODEL[language]}`)
   }
   // These ask about the chart, whatever instrument this answer was about.
   if (request.context) answering.followUps = examplesBeside(topic ?? course, language)
 }
 
-/** What the question names, by its mentions or in its words. Nothing when it is about the chart. */
-async function findInstrumentIds(answering: Answering): Promise<string[]> {
+/**
+ * What the question names, by its mentions or in its words; nothing when it is about the chart. `isUnderstood` tells
+ * whether it says nothing more than that.
+ */
+async function findInstrumentIds(answering: Answering): Promise<{ instrumentIds: string[]; isUnderstood: boolean }> {
   const { request, markets } = answering.reading
   const { presetTarget, mentions = [], question } = request
+  const { names, rest } = namesInQuestion(question, markets.catalogue)
+  const isUnderstood = rest === ''
   const mentioned = mentions.filter(({ kind }) => kind === 'instrument').map(({ id }) => id)
   const chosen = presetTarget ? [presetTarget.instrumentId] : mentioned
-  if (chosen.length > 0) return chosen.slice(0, MAX_INSTRUMENTS)
-  const names = namesInQuestion(question, markets.catalogue).slice(0, MAX_INSTRUMENTS)
-  const instruments = names.length > 0 ? await answering.use('find_instruments', { names }) : []
-  return (instruments ?? []).map(({ instrumentId }) => instrumentId)
+  if (chosen.length > 0) return { instrumentIds: chosen.slice(0, MAX_INSTRUMENTS), isUnderstood }
+  const instruments =
+    names.length > 0 ? await answering.use('find_instruments', { names: names.slice(0, MAX_INSTRUMENTS) }) : []
+  return { instrumentIds: (instruments ?? []).map(({ instrumentId }) => instrumentId), isUnderstood }
 }
 
 async function answerEach(answering: Answering, topic: Topic, instrumentIds: string[]): Promise<void> {

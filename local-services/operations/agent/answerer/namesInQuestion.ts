@@ -8,11 +8,13 @@ const TOPIC_WORDS = anyWordOf(...TOPICS.map(({ words }) => words))
 
 /** Words that say nothing about what is asked. What is left of a question without them can be a name. */
 const FILLERS = anyWordOf({
-  'zh-CN': '帮我|请问|请|看看|看一下|一下|这个|那个|这张|图表|最近|现在|今天|目前|怎么|样|的|呢|吗|了|和',
-  'zh-TW': '幫我|請問|請|看看|看一下|一下|這個|那個|這張|圖表|最近|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和',
-  en: "how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|me|been|there|where|much|chart",
-  ja: 'ですか|ください|について|教えて|チャート|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か',
-  ko: '어떤가요|어때요|어때|알려줘|알려주세요|차트|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
+  'zh-CN':
+    '帮我|请问|请|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
+  'zh-TW':
+    '幫我|請問|請|看看|看一下|一下|解釋|這個|那個|這張|這檔|這根|股票|標的|圖表|圖|最近|最後|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和|K棒',
+  en: "how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|where|much|last|chart|stock|coin|bar|bars|candle",
+  ja: 'ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か',
+  ko: '어떤가요|어때요|어때|알려줘|알려주세요|차트|종목|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
 })
 
 /** What may be a symbol or a code: AAPL, 600519.SH, BTC/USDT, okx:BTCUSDT, AU(T+D).SGE. */
@@ -22,18 +24,28 @@ const QUALIFIED_CODE = /^(?:\d{4,6}|[a-z]{1,5}\d{3,4})\.[a-z]{2,4}$/i
 /** A shorter bare number is a year, a price or a count. */
 const SHORT_NUMBER = /^\d{1,4}$/
 const TICKER = /^[A-Z]{3,5}$/
-const LETTER_OR_DIGIT = /[\p{L}\d]/u
-const MIN_NAME_LENGTH = 2
 const MAX_NAME_LENGTH = 40
+/** Shorter ones begin too many names. */
+const SHORT_NAME = /^[a-z]{1,2}$/i
+/** Names like "Tesla Motors" or "TSLA". RSI and its kind have three letters. */
+const LATIN_NAME = /^(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
+const CHINESE_NAME = /^\p{Script=Han}{3,8}$/u
+
+export interface QuestionNames {
+  /** The parts that name instruments, as they were written. */
+  names: string[]
+  /** What is left without them and without words that are understood. */
+  rest: string
+}
 
 /**
- * The parts of a question that name instruments, as they were written. A short name counts only when nothing else but
- * known words is left of the question: "How is Lanchuan doing?", but not "Does the bank holiday matter?"
+ * Finds symbols and whole names anywhere. A part of a name, and one that is not listed, count only when nothing else is
+ * left of the question: "How is Lanchuan doing?", but not "Does the bank holiday matter?"
  */
-export function namesInQuestion(question: string, catalogue: Catalogue): string[] {
-  const names: string[] = []
+export function namesInQuestion(question: string, catalogue: Catalogue): QuestionNames {
+  const found = new Set<string>()
   const take = (name: string) => {
-    names.push(name)
+    found.add(name)
     return ' '
   }
   const withoutSymbols = question.replaceAll(SYMBOL, (text) => (isSymbol(text, catalogue) ? take(text) : text))
@@ -43,18 +55,19 @@ export function namesInQuestion(question: string, catalogue: Catalogue): string[
   const rest = fullNamesOf(catalogue)
     .filter(({ name }) => lowerCase.includes(name))
     .reduce((text, { pattern }) => text.replace(pattern, take), named)
-  if (names.length > 0) return [...new Set(names)]
-  const left = rest
     .replaceAll(FILLERS, ' ')
     .replaceAll(/[^\p{L}\d&%+\-./: ]/gu, ' ')
     .replaceAll(/\s+/g, ' ')
     .trim()
-  const isShortName =
-    LETTER_OR_DIGIT.test(left) &&
-    left.length >= MIN_NAME_LENGTH &&
-    left.length <= MAX_NAME_LENGTH &&
-    matchName(catalogue, left).length > 0
-  return isShortName ? [left] : []
+  const isName = found.size === 0 && isNameAlone(rest, question, catalogue)
+  return isName ? { names: [rest], rest: '' } : { names: [...found], rest }
+}
+
+function isNameAlone(text: string, question: string, catalogue: Catalogue): boolean {
+  if (!text || text.length > MAX_NAME_LENGTH || SHORT_NAME.test(text)) return false
+  if (matchName(catalogue, text).length > 0) return true
+  // An English sentence begins with a capital letter, and a Chinese one often with what it is about.
+  return question.trim().startsWith(text) ? CHINESE_NAME.test(text) : LATIN_NAME.test(text)
 }
 
 function isSymbol(text: string, catalogue: Catalogue): boolean {

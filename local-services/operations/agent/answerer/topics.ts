@@ -72,9 +72,9 @@ const averages: Topic = {
 
 const levels: Topic = {
   words: {
-    'zh-CN': '关键位|关键价位|支撑|阻力|压力位|最高|最低|高点|低点|区间',
-    'zh-TW': '關鍵價位|關鍵位|支撐|壓力|最高|最低|高點|低點|區間',
-    en: 'level|levels|key level|key levels|support|resistance|high|low|highs|lows|range',
+    'zh-CN': '关键位|关键价位|支撑|阻力|压力位|最高|最低|高点|低点',
+    'zh-TW': '關鍵價位|關鍵位|支撐|壓力|最高|最低|高點|低點',
+    en: 'level|levels|key level|key levels|support|resistance|high|low|highs|lows',
     ja: '支持線|抵抗線|サポート|レジスタンス|高値|安値|値幅|節目',
     ko: '가격대|지지선|저항선|지지|저항|고가|저가|고점|저점',
   },
@@ -92,9 +92,11 @@ const levels: Topic = {
 /** How the chart, the selected bars or a named instrument stands. The tool chooses the selection when there is one. */
 export const course: Topic = {
   words: {
-    'zh-CN': '怎么样|如何|怎样|走势|行情|表现|现价|价格|股价|涨跌|趋势|选中|这段|这几根|概况|总结',
-    'zh-TW': '怎麼樣|如何|怎樣|走勢|行情|表現|現價|價格|股價|漲跌|趨勢|選取|這段|這幾根|概況|總結',
-    en: 'stand|stands|standing|doing|chart look|it look|this look|trend|price|summary|summarize|overview|performed|selected|selection|these bars|happened here',
+    'zh-CN':
+      '怎么样|如何|怎样|走势|行情|表现|现价|价格|股价|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|选中|这段|这几根|概况|总结',
+    'zh-TW':
+      '怎麼樣|如何|怎樣|走勢|行情|表現|現價|價格|股價|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|選取|這段|這幾根|概況|總結',
+    en: 'stand|stands|standing|doing|chart look|it look|this look|trend|price|summary|summarize|overview|performed|gained|lost|selected|selection|these bars|happened here',
     ja: 'どう|値動き|推移|トレンド|価格|株価|現在値|概要|状況|選択|この区間',
     ko: '어때|어떤가요|추세|흐름|가격|주가|현재가|시세|요약|선택한|이 구간',
   },
