@@ -32,7 +32,7 @@ test('what an item says of a share is what its chart shows', async () => {
   const untrue = items.filter(({ timestamp, topics, title, content }) => {
     const share = market.catalogueAt(nowMs).findBySymbol(topics[0]!.code)!
     const query = { interval: '1m', limit: 1, nowMs, beforeMs: timestamp - MINUTE_MS + 1 } as const
-    return !`${title}${content}`.includes(`${market.bars(share, query).bars[0]!.close}元`)
+    return !`${title}${content}`.includes(`${market.bars(share, query).bars[0]!.close.toFixed(2)}元`)
   })
   expect(untrue.map(({ title }) => title)).toEqual([])
 })

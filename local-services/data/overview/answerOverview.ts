@@ -41,7 +41,7 @@ const TEXTS = {
   en: {
     summary: (shares: number, rise: number, fall: number, lead: string) =>
       `Of ${shares} shares, ${rise} are up and ${fall} are down. ${lead}`,
-    lead: (name: string, change: string) => `${name} lead with ${change}.`,
+    lead: (name: string, change: string) => `The strongest board is ${name}, ${change}.`,
     temperatures: ['Cool', 'Mild', 'Warm'],
   },
 }

@@ -8,7 +8,7 @@ const CURRENCIES: Record<string, string> = { CNY: '元', HKD: '港元', USD: '�
 const nameOf = ({ share }: ShareState) => share.names.zh
 const codeOf = ({ share }: ShareState) => share.displaySymbol
 const unitOf = ({ share }: ShareState) => CURRENCIES[share.currency] ?? share.currency
-const priceOf = (state: ShareState) => `${state.price}${unitOf(state)}`
+const priceOf = (state: ShareState) => `${state.price.toFixed(2)}${unitOf(state)}`
 const percent = (value: number) => `${Math.abs(value).toFixed(2)}%`
 const change = (value: number) => `${value < 0 ? '下跌' : '上涨'}${percent(value)}`
 const money = (amount: number) => (amount >= 1e8 ? `${(amount / 1e8).toFixed(2)}亿` : `${Math.round(amount / 1e4)}万`)
@@ -85,13 +85,13 @@ export const CHINESE_WORDING: Wording = {
     listing: [
       (event) => ({
         title: `新股${nameOf(event)}今日上市`,
-        content: `${nameOf(event)}（${codeOf(event)}）首日交易，发行价${event.issuePrice}${unitOf(event)}，首分钟报${priceOf(event)}，${change(event.changePct)}。`,
+        content: `${nameOf(event)}（${codeOf(event)}）首日交易，发行价${event.issuePrice.toFixed(2)}${unitOf(event)}，首分钟报${priceOf(event)}，${change(event.changePct)}。`,
       }),
     ],
     close: [
       ({ market, index, turnover, rise, fall, strongest, weakest }) => ({
         title: `${MARKET_NAMES[market]}收盘：${nameOf(index)}${change(index.changePct)}，${boardName(strongest.board)}板块居首`,
-        content: `${nameOf(index)}收报${index.price}点。${rise}只股票上涨，${fall}只下跌，成交${money(turnover)}${unitOf(index)}。${boardName(strongest.board)}板块${change(strongest.changePct)}，${nameOf(strongest.leader)}${change(strongest.leader.changePct)}；${boardName(weakest.board)}板块${change(weakest.changePct)}，排在末位。`,
+        content: `${nameOf(index)}收报${index.price.toFixed(2)}点。${rise}只股票上涨，${fall}只下跌，成交${money(turnover)}${unitOf(index)}。${boardName(strongest.board)}板块${change(strongest.changePct)}，${nameOf(strongest.leader)}${change(strongest.leader.changePct)}；${boardName(weakest.board)}板块${change(weakest.changePct)}，排在末位。`,
       }),
     ],
   },
@@ -119,7 +119,7 @@ export const CHINESE_WORDING: Wording = {
   announcements: {
     unusualMoves: ({ name, isRise, changePct, close }) => ({
       title: `${name}：股票交易异常波动公告`,
-      content: `公司股票连续3个交易日${isRise ? '涨幅' : '跌幅'}偏离值累计达到异常波动标准，今日${change(changePct)}，收于${close}元。经核查，公司没有应披露而未披露的重大事项。`,
+      content: `公司股票连续3个交易日${isRise ? '涨幅' : '跌幅'}偏离值累计达到异常波动标准，今日${change(changePct)}，收于${close.toFixed(2)}元。经核查，公司没有应披露而未披露的重大事项。`,
     }),
     firstDay: (name) => ({
       title: `${name}：上市首日风险提示公告`,

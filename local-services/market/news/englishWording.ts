@@ -6,14 +6,13 @@ const QUARTERS = ['the first quarter', 'the first half', 'the first three quarte
 const MONTHS = 'January February March April May June July August September October November December'.split(' ')
 
 const nameOf = ({ share }: ShareState) => share.names.en
-const priceOf = ({ share, price }: ShareState) => `${share.currency} ${price}`
+const priceOf = ({ share, price }: ShareState) => `${share.currency} ${price.toFixed(2)}`
 const percent = (value: number) => `${Math.abs(value).toFixed(2)}%`
 const change = (value: number) => `${value < 0 ? 'down' : 'up'} ${percent(value)}`
 const money = (amount: number) =>
   amount >= 1e9 ? `${(amount / 1e9).toFixed(2)} billion` : `${(amount / 1e6).toFixed(1)} million`
 const turnoverOf = ({ share, turnover }: ShareState) => `${share.currency} ${money(turnover)}`
 const moved = (value: number) => `${value < 0 ? 'fell' : 'rose'} ${Math.abs(value).toFixed(1)}%`
-const sentence = (text: string) => text[0]!.toUpperCase() + text.slice(1)
 
 export const ENGLISH_WORDING: Wording = {
   happenings: {
@@ -79,13 +78,13 @@ export const ENGLISH_WORDING: Wording = {
     listing: [
       (event) => ({
         title: `${nameOf(event)} starts trading`,
-        content: `Issued at ${event.share.currency} ${event.issuePrice}, the new share stood at ${priceOf(event)} after its first minute, ${change(event.changePct)}.`,
+        content: `Issued at ${event.share.currency} ${event.issuePrice.toFixed(2)}, the new share stood at ${priceOf(event)} after its first minute, ${change(event.changePct)}.`,
       }),
     ],
     close: [
       ({ market, index, turnover, rise, fall, strongest, weakest }) => ({
-        title: `${MARKET_NAMES[market]} close: ${nameOf(index)} ${change(index.changePct)}, ${strongest.board.names.en} lead`,
-        content: `The ${nameOf(index)} ended at ${index.price}. ${rise} shares rose and ${fall} fell, on a turnover of ${index.share.currency} ${money(turnover)}. ${strongest.board.names.en}: ${change(strongest.changePct)}, with ${nameOf(strongest.leader)} ${change(strongest.leader.changePct)}. ${weakest.board.names.en} came last, ${change(weakest.changePct)}.`,
+        title: `${MARKET_NAMES[market]} close: ${nameOf(index)} ${change(index.changePct)}, ${strongest.board.names.en} on top`,
+        content: `The ${nameOf(index)} ended at ${index.price.toFixed(2)}. ${rise} shares rose and ${fall} fell, on a turnover of ${index.share.currency} ${money(turnover)}. ${strongest.board.names.en}: ${change(strongest.changePct)}, with ${nameOf(strongest.leader)} ${change(strongest.leader.changePct)}. ${weakest.board.names.en} came last, ${change(weakest.changePct)}.`,
       }),
     ],
   },
@@ -108,11 +107,11 @@ export const ENGLISH_WORDING: Wording = {
     }),
     ({ en }) => ({
       title: `On the spot: ${en}`,
-      content: `Reporters visited towns and villages to see what ${en} has changed.`,
+      content: `Reporters visited towns and villages to hear what people there say about ${en}.`,
     }),
     ({ en }) => ({
       title: `Experts discuss ${en}`,
-      content: `${sentence(en)} should be planned for the long term, those present agreed.`,
+      content: `Those present agreed to plan for the long term, and to put quality before speed.`,
     }),
   ],
   sources: {
@@ -124,7 +123,7 @@ export const ENGLISH_WORDING: Wording = {
   announcements: {
     unusualMoves: ({ name, isRise, changePct, close }) => ({
       title: `${name}: notice of unusual trading`,
-      content: `Over three trading days the share ${isRise ? 'rose' : 'fell'} far more than the market. Today it closed at CNY ${close}, ${change(changePct)}. The company knows of no event that it should have disclosed.`,
+      content: `Over three trading days the share ${isRise ? 'rose' : 'fell'} far more than the market. Today it closed at CNY ${close.toFixed(2)}, ${change(changePct)}. The company knows of no event that it should have disclosed.`,
     }),
     firstDay: (name) => ({
       title: `${name}: first day of trading`,
