@@ -62,6 +62,24 @@ test('a script that another tab has installed stays when this one installs the n
   expect(store().installedScriptIds).toEqual(['mine', 'theirs', 'next'])
 })
 
+test("another tab's inputs and hidden scripts stay when this one changes its own", async () => {
+  store().setScriptInputOverride('a', 'Length', 3)
+  store().setScriptVisible('a', true)
+  await persistenceManager.flushPendingWrites()
+  device.seed('ann', {
+    scriptInputOverridesById: { a: { Length: 3, Source: 'high' }, b: { Length: 5 } },
+    scriptVisibilityById: { a: true, b: false },
+  })
+  store().setScriptInputOverride('a', 'Length', 4)
+  store().setScriptVisible('a', false)
+  expect(store().scriptInputOverridesById).toEqual({ a: { Length: 4 } })
+  await reload()
+  expect(store()).toMatchObject({
+    scriptInputOverridesById: { a: { Length: 4, Source: 'high' }, b: { Length: 5 } },
+    scriptVisibilityById: { a: false, b: false },
+  })
+})
+
 test('a save that finds no room fails, stays unsaved, and is carried by the next', async () => {
   const { id } = await add('A', 'old')
   const scriptId = store().savedScripts[0]!.id

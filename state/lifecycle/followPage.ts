@@ -40,7 +40,6 @@ const FOLLOWED_KEYS: ReadonlySet<string> = new Set([
  */
 const SETTINGS_KEYS: readonly PersistedKey[] = [
   'indicators',
-  'favoriteIndicators',
   'chartSettings',
   'subPanelHeightRatios',
   'chanLunParams',

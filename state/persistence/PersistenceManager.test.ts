@@ -45,6 +45,31 @@ test('a write that is called after a removal stays', async () => {
   expect(await manager.load('chartSettings')).toEqual({ name: 'new' })
 })
 
+test.each([
+  { place: 'the page store', kind: 'browser', filler: '' },
+  { place: 'the indexed database', kind: 'browser', filler: LARGE_TEXT },
+  { place: "the host's file", kind: 'desktop', filler: '' },
+] as const)('two tabs change entries of one record in $place, and all of them stay', async ({ kind, filler }) => {
+  const device = new TestDevice(kind)
+  const [a, b] = [open(device).manager, open(device).manager]
+  await a.persist('chartGridFractions', { filler, x: { rows: [1] }, old: {} })
+  const changes = [{ x: { rows: [2] } }, { y: { rows: [3] } }, { old: undefined }]
+  await Promise.all(changes.map((change) => a.persistEntries('chartGridFractions', change)))
+  await b.persistEntries('chartGridFractions', { x: { cols: [4] } })
+  const all = { filler, x: { rows: [2], cols: [4] }, y: { rows: [3] } }
+  expect(await open(device).manager.load('chartGridFractions')).toEqual(all)
+})
+
+test('a record that cannot be read is not replaced by its changed entries', async () => {
+  const { device, manager } = open()
+  await manager.persist('chartGridFractions', { x: LARGE_TEXT })
+  const { before } = device.database
+  device.database.takeAway()
+  await manager.persistEntries('chartGridFractions', { y: 1 })
+  device.database.before = before
+  expect(await manager.load('chartGridFractions')).toEqual({ x: LARGE_TEXT })
+})
+
 test('an outdated context reads and writes nothing, even after its user has come back', async () => {
   const { device, manager } = open()
   const context = manager.setNamespace('ann')

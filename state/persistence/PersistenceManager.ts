@@ -1,5 +1,6 @@
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { fromStoredForm, toStoredForm } from '#packages/core/storage/storedForm.ts'
@@ -19,6 +20,7 @@ import {
 } from './namespaces.ts'
 import { announceCloudWrite, warnUser } from './persistenceEvents.ts'
 import { EventBus } from '#services/events/EventBus.ts'
+import { withChanges, type RecordChanges } from './recordChanges.ts'
 import { SyncCopies, type Address } from './SyncCopies.ts'
 
 const DEBOUNCE_MS = 300
@@ -65,6 +67,8 @@ export class PersistenceManager {
   private readonly events = new EventBus<{ namespace: Namespace; dirty: DirtyKey }>()
   private readonly _pendingWrites = new Map<string, PendingWrite>()
   private readonly runningWrites = new Set<Promise<void>>()
+  /** Each reads the record that it changes, which the one before must have written. */
+  private readonly entryWrites = new SerialQueue()
   private readonly _locallyModifiedKeys = new Set<string>()
   private readonly _localModifiedAt = new Map<string, number>()
   private pageStorage!: PageStorage
@@ -150,11 +154,15 @@ export class PersistenceManager {
   }
 
   persist(key: string, value: unknown, options: PersistenceOptions = {}): Promise<void> {
-    const write = this.write(key, value, options)
-    const forget = () => this.runningWrites.delete(write)
-    this.runningWrites.add(write)
-    write.then(forget, forget)
-    return write
+    return this.track(this.write(key, value, options))
+  }
+
+  /** Changes only these entries of a stored record. Its others may have been changed by another tab, and stay. */
+  persistEntries(key: string, changes: RecordChanges, options: PersistenceOptions = {}): Promise<void> {
+    const { context = this.context } = options
+    if (!this.writableAddress(key, options, 'write')) return Promise.resolve()
+    this.noteChange(key, Date.now())
+    return this.track(this.entryWrites.run(() => this.writeEntries(key, changes, { ...options, context })))
   }
 
   /** Writes the last value given for the key once none has come for the delay, or they have kept coming too long. */
@@ -301,6 +309,28 @@ export class PersistenceManager {
     this._localModifiedAt.clear()
   }
 
+  private async writeEntries(key: string, changes: RecordChanges, options: PersistenceOptions): Promise<void> {
+    try {
+      // A record that cannot be read must not be replaced by its changes alone.
+      const stored = await this.load(key, { ...options, throwOnError: true })
+      await this.write(key, withChanges(stored, changes), options)
+    } catch (error) {
+      reportFailure('persistEntries', key, error, options)
+    }
+  }
+
+  private track(write: Promise<void>): Promise<void> {
+    const forget = () => this.runningWrites.delete(write)
+    this.runningWrites.add(write)
+    write.then(forget, forget)
+    return write
+  }
+
+  private noteChange(key: string, nowMs: number): void {
+    this._locallyModifiedKeys.add(key)
+    this._localModifiedAt.set(key, nowMs)
+  }
+
   private async write(key: string, value: unknown, options: PersistenceOptions): Promise<void> {
     const { context = this.context, throwOnError, intent } = options
     const address = this.writableAddress(key, options, 'write')
@@ -309,8 +339,7 @@ export class PersistenceManager {
       this.assertNamespaceContext(context)
       this.cancelPendingWrite(key, context)
       const nowMs = Date.now()
-      this._locallyModifiedKeys.add(key)
-      this._localModifiedAt.set(key, nowMs)
+      this.noteChange(key, nowMs)
       const stored = toStoredForm(key, value, nowMs)
       const json = toJson(stored)
       const buffered = this.copies.bufferText(address)

@@ -18,10 +18,13 @@ export const MADE_LIST_KEYS: ReadonlySet<string> = new Set([
   'chartTemplates',
   'watchlistGroups',
   'customTimeframes',
+  'favoriteIndicators',
   'indicator-templates-storage',
   'indicator-user-presets-v1',
   'drawing-templates',
   'drawing-style-named-templates',
+  'agent-skills-storage',
+  'dragon-watch-store',
   ...SCRIPT_LIBRARY_KEYS,
 ])
 

@@ -19,6 +19,7 @@ interface ChartGridResizerProps {
   index: number
   weights: Weights
   onChange: (axis: Axis, weights: Weights) => void
+  onChanged: (axis: Axis, weights: Weights) => void
 }
 
 /**
@@ -30,7 +31,7 @@ export function ChartGrid() {
   const isNarrow = useIsNarrow()
   const layout = useAppStore((state) => (isNarrow ? SINGLE : state.chartLayout))
   const activeChartIndex = useAppStore((state) => state.activeChartIndex)
-  const { weights, setWeights } = useGridFractions(layout)
+  const { weights, setWeights, storeWeights } = useGridFractions(layout)
   const count = chartCountOf(layout)
   const indices = isNarrow ? [activeChartIndex] : Array.from({ length: count }, (_, index) => index)
   const cellKeys = useCellKeys(count, layout.cols)
@@ -59,6 +60,7 @@ export function ChartGrid() {
               index={index}
               weights={weights[axis]}
               onChange={setWeights}
+              onChanged={storeWeights}
             />
           )),
       )}
@@ -66,7 +68,7 @@ export function ChartGrid() {
   )
 }
 
-function ChartGridResizer({ axis, index, weights, onChange }: ChartGridResizerProps) {
+function ChartGridResizer({ axis, index, weights, onChange, onChanged }: ChartGridResizerProps) {
   const drag = usePointerDrag()
   const isColumn = axis === 'cols'
   const percent = 100 * sumOf(sharesOf(weights).slice(0, index + 1))
@@ -78,8 +80,13 @@ function ChartGridResizer({ axis, index, weights, onChange }: ChartGridResizerPr
     press.preventDefault()
     // The captured pointer keeps the divider's cursor, and the charts that it passes show no crosshair.
     press.currentTarget.setPointerCapture(press.pointerId)
+    let moved: Weights | undefined
     drag.start(press, {
-      onMove: ({ x, y }) => onChange(axis, moveDivider(weights, index, (isColumn ? x : y) / lengthPx)),
+      onMove({ x, y }) {
+        moved = moveDivider(weights, index, (isColumn ? x : y) / lengthPx)
+        onChange(axis, moved)
+      },
+      onEnd: () => moved && onChanged(axis, moved),
     })
   }
 

@@ -10,7 +10,6 @@ import { onUserNamespaceChange, persistenceManager } from '#state/persistence/Pe
 import type { ChartLayout } from '#state/workspace/symbols/chartSlots.ts'
 
 const STORAGE_KEY = 'chartGridFractions'
-const WRITE_DELAY_MS = 300
 /** A divider leaves each neighbour this share of their joint size. */
 const MIN_PAIR_SHARE = 1 / 5
 /** No series of drags makes a track smaller than this, so a stored list that does is damaged. */
@@ -21,7 +20,7 @@ export type Weights = readonly number[]
 
 const log = createLogger('ChartGrid')
 
-/** Returns the layout's weights, and the function that changes and stores those of one axis. */
+/** Returns the layout's weights, and the functions that change and that store those of one axis. */
 export function useGridFractions(layout: ChartLayout) {
   const [stored, setStored] = useState<Record<string, unknown>>({})
 
@@ -47,13 +46,13 @@ export function useGridFractions(layout: ChartLayout) {
   const weightsOf = (axis: Axis) => fittingWeights(isPlainRecord(entry) ? entry[axis] : undefined, layout[axis])
   const weights = { rows: weightsOf('rows'), cols: weightsOf('cols') }
 
-  function setWeights(axis: Axis, list: Weights): void {
-    const next = { ...stored, [layoutKey]: { ...weights, [axis]: list } }
-    setStored(next)
-    persistenceManager.persistDebounced(STORAGE_KEY, next, WRITE_DELAY_MS)
+  return {
+    weights,
+    setWeights: (axis: Axis, list: Weights): void =>
+      setStored({ ...stored, [layoutKey]: { ...weights, [axis]: list } }),
+    storeWeights: (axis: Axis, list: Weights): void =>
+      void persistenceManager.persistEntries(STORAGE_KEY, { [layoutKey]: { [axis]: list } }),
   }
-
-  return { weights, setWeights }
 }
 
 /** Returns the stored list if it has a usable weight for each track, and else equal weights. */

@@ -4,8 +4,10 @@
  */
 import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
 import { ScriptCloudSync } from '#scripts/library/sync/ScriptCloudSync.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { changesBetween } from '#state/persistence/recordChanges.ts'
 import { activeScriptsSlice } from './activeScriptsSlice.ts'
 import { editorSlice, getDefaultScriptCode } from './editorSlice.ts'
 import { librarySlice } from './librarySlice.ts'
@@ -56,6 +58,9 @@ const INITIAL_FIELDS: ScriptFields = {
   showScriptSignalShapes: true,
 }
 
+/** What this tab shows stays as it is when another one changes these, so it stores only the entries that it changes. */
+const RECORDS_BY_SCRIPT = ['scriptVisibilityById', 'scriptInputOverridesById'] as const
+
 const slice: ScriptSlice = {
   get: (): ScriptFields => useScriptStore.getState(),
   set: (patch): void => useScriptStore.setState(patch),
@@ -66,7 +71,11 @@ const slice: ScriptSlice = {
     slice.set(patch)
     // Until the user's own values have been read, this would replace them with the defaults and one change.
     if (!state.isLoaded) return
-    for (const [name, value] of changed) void persistenceManager.persist(name, value, { intent: 'user' })
+    for (const [name, value] of changed) {
+      if (isOneOf(name, RECORDS_BY_SCRIPT))
+        void persistenceManager.persistEntries(name, changesBetween(state[name], patch[name]!), { intent: 'user' })
+      else void persistenceManager.persist(name, value, { intent: 'user' })
+    }
   },
 }
 
