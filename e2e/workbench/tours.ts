@@ -26,6 +26,7 @@ export const TOURS: readonly Tour[] = [
     walk: (page, examine) => walkBars(page, examine, '.title-bar, .rail, .status-bar'),
   },
   { name: 'toolbar', walk: (page, examine) => walkBars(page, examine, '.top-toolbar') },
+  { name: 'menus of the drawing bar, the watchlist and the chart', walk: walkMenus },
   { name: 'studio', walk: walkStudio },
   {
     name: 'a phone, signed out',
@@ -54,6 +55,23 @@ async function walkBars(page: Page, examine: Examine, bars?: string): Promise<vo
         await stopAt(page, examine, `${name} > ${itemName}`)
       }
     }
+  }
+}
+
+async function walkMenus(page: Page, examine: Examine): Promise<void> {
+  const drawingBar = page.locator('[data-guide-target="drawing-toolbar"] [aria-haspopup]:not(:disabled)')
+  await drawingBar.first().waitFor()
+  const openers = [
+    ...(await drawingBar.all()).map((button) => () => button.click()),
+    () => page.locator('.watchlist .ks-panel-header [aria-haspopup="menu"]').click(),
+    () => page.locator('.watchlist-row').first().click({ button: 'right' }),
+    () => page.locator('.chart-container').click({ button: 'right' }),
+  ]
+  for (const [index, open] of openers.entries()) {
+    await open()
+    await page.locator(LAYERS).first().waitFor()
+    await stopAt(page, examine, `menu ${index + 1}`)
+    await closeLayers(page)
   }
 }
 
@@ -93,8 +111,9 @@ async function stopAt(page: Page, examine: Examine, screen: string): Promise<voi
   }
 }
 
-async function settle(page: Page): Promise<void> {
-  await page.evaluate(() => new Promise(requestAnimationFrame))
+/** A bar that folds what it has no room for measures itself in one frame and changes in the next. */
+export async function settle(page: Page): Promise<void> {
+  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))))
   await page.waitForFunction((waiting) => !document.querySelector(waiting), WAITING)
 }
 

@@ -1,16 +1,20 @@
-// Every screen reads well in every language: no bare key or placeholder, no cut label, no text of another language.
-import { expect, test } from 'vitest'
+// Finds texts that read badly: a bare key or placeholder, a cut label, a text of another language.
+import type { Page } from 'playwright'
+import { translateForLocale } from '#app/i18n/i18n.ts'
+import type { Locale } from '#app/i18n/locale.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
-import { takeTour, TOURS } from './tours.ts'
+import { settle } from './tours.ts'
 
-const LANGUAGES = ['en', 'zh-CN', 'zh-TW', 'ja', 'ko']
+/** English comes last, since the tours expect it. */
+const LANGUAGES: readonly Locale[] = ['zh-CN', 'zh-TW', 'ja', 'ko', 'en']
 
 const BARE_KEY =
   /\b[a-z]+[A-Z]\w*\.\w+\.\w|\b(?:common|chrome|settings|toolbar|template|theme)\.[a-z]\w+|\{\w+\}|\bundefined\b|\bNaN\b/
 const HAN = /\p{Script=Han}/u
 /** Frequent characters that only simplified Chinese has. */
 const SIMPLIFIED = /[线图标设择损盘务录选项认则动时间开关显价额买卖涨们这为]/
-const FOREIGN: Record<string, RegExp> = { en: HAN, ko: HAN, 'zh-TW': SIMPLIFIED, ja: SIMPLIFIED }
+const FOREIGN: Partial<Record<Locale, RegExp>> = { en: HAN, ko: HAN, 'zh-TW': SIMPLIFIED, ja: SIMPLIFIED }
 
 /** What is not ours to translate: code, and a text that declares its own language. */
 const UNTRANSLATED = '.monaco-editor, code, pre, span[lang]'
@@ -21,21 +25,35 @@ const INSTRUMENT_NAMES = new SimulatedMarket()
   .instruments.flatMap(({ names }) => [names.zh, names.en])
   .toSorted((a, b) => b.length - a.length)
 
-test.each(TOURS)('$name', async (tour) => {
-  const faults = new Map<string, string>()
-  await Promise.all(
-    LANGUAGES.map((language) =>
-      takeTour(tour, { language }, async (page, screen) => {
-        for (const shown of await page.evaluate(readTexts, UNTRANSLATED)) {
-          const fault = faultOf(shown, language)
-          const finding = `${language}, ${fault}: "${shown.text}" in ${shown.place}`
-          if (fault && !faults.has(finding)) faults.set(finding, screen)
-        }
-      }),
-    ),
-  )
-  expect([...faults].map(([finding, screen]) => `${finding} (${screen})`)).toEqual([])
-})
+/** An init script. The page then follows its browser's language, which can change without a reload. */
+export function followBrowserLanguage(): void {
+  localStorage.setItem('ks_locale_preference', JSON.stringify({ locale: 'en', followSystem: true }))
+}
+
+/** Examines the page as it stands, in every language. It speaks English before and afterwards. */
+export async function findWordingFaults(page: Page): Promise<string[]> {
+  const faults: string[] = []
+  for (const language of LANGUAGES) {
+    await changeLanguage(page, language)
+    for (const shown of await page.evaluate(readTexts, UNTRANSLATED)) {
+      const fault = faultOf(shown, language)
+      if (fault) faults.push(`${language}, ${fault}: "${shown.text}" in ${shown.place}`)
+    }
+  }
+  return faults
+}
+
+async function changeLanguage(page: Page, language: Locale): Promise<void> {
+  await page.evaluate((tag) => {
+    Object.defineProperty(navigator, 'languages', { value: [tag], configurable: true })
+    window.dispatchEvent(new Event('languagechange'))
+  }, language)
+  await speak(language)
+  await page
+    .locator(`[aria-label="${translateForLocale(language, 'chrome.globalNav')}"]`)
+    .waitFor({ state: 'attached' })
+  await settle(page)
+}
 
 interface ShownText {
   text: string
@@ -43,7 +61,7 @@ interface ShownText {
   isCut: boolean
 }
 
-function faultOf({ text, isCut }: ShownText, language: string): string | undefined {
+function faultOf({ text, isCut }: ShownText, language: Locale): string | undefined {
   if (BARE_KEY.test(text)) return 'bare key'
   if (!isCut && !FOREIGN[language]?.test(text)) return undefined
   const wording = INSTRUMENT_NAMES.reduce((rest, name) => rest.replaceAll(name, ''), text)
