@@ -104,6 +104,33 @@ test('when the opener is gone, Tab stays in the trap below', async () => {
   await expect.element(button('below')).toHaveFocus()
 })
 
+test("the focus goes to what took the opener's place, also when one trap led to another", async () => {
+  const stack = (open: string | undefined, actions: string[]) => (
+    <>
+      <button>first</button>
+      <div>
+        {actions.map((name) => (
+          <button key={name}>{name}</button>
+        ))}
+      </div>
+      {open && (
+        <Trap key={open}>
+          <button>{open}</button>
+        </Trap>
+      )}
+    </>
+  )
+  const { rerender } = await render(stack(undefined, ['settings', 'sign in']))
+  await button('sign in').click()
+  await rerender(stack('form', ['settings', 'sign in']))
+  await expect.element(button('form')).toHaveFocus()
+  await rerender(stack(undefined, ['settings', 'news', 'account']))
+  await rerender(stack('details', ['settings', 'news', 'account']))
+  await expect.element(button('details')).toHaveFocus()
+  await rerender(stack(undefined, ['settings', 'news', 'account']))
+  await expect.element(button('account')).toHaveFocus()
+})
+
 test('a trap that closes leaves the focus to one that opened in its place', async () => {
   const stack = (open?: string) => (
     <>

@@ -13,12 +13,22 @@ interface FocusTrapOptions {
   initialFocusRef?: RefObject<HTMLElement | null>
 }
 
+/** What had the focus when a trap opened. Its parent and successor tell its place, should it be gone by then. */
+interface Opener {
+  element: Element
+  parent: Element | null
+  next: Element | null
+}
+
 interface Trap {
   order: number
+  openers: Opener[]
   containerRef: RefObject<HTMLElement | null>
 }
 
 const traps = new Set<Trap>()
+/** Those of a trap that has just closed, until its frame comes to give the focus back. Another may open before that. */
+let leftOpeners: Opener[] = []
 
 /** Keeps the keyboard inside the top modal surface and gives the focus back afterwards. Attach the result to it. */
 export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
@@ -33,7 +43,7 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
   const order = useActivationOrder(enabled)
   // The opener is read while rendering, before a field inside can take the focus. Its anchors are kept too, because an
   // opener in a menu disappears when the menu closes.
-  const openers = useMemo(() => (order && document.activeElement ? anchorChain(document.activeElement) : []), [order])
+  const openers = useMemo(() => (order ? findOpeners() : []), [order])
 
   const enter = useEffectEvent(() => {
     if (autoFocus && containerRef.current) chooseFirstFocus(containerRef.current, initialFocusRef?.current).focus()
@@ -42,14 +52,17 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
     if (trapTab && containerRef.current) keepTabInside(containerRef.current, event)
   })
   const leave = useEffectEvent((restore: () => void) => {
-    if (restoreFocus) restoreFrame.current = requestAnimationFrame(restore)
+    if (!restoreFocus) return
+    leftOpeners = openers
+    restoreFrame.current = requestAnimationFrame(restore)
   })
 
   useEffect(() => {
     if (!order) return undefined
-    const trap = { order, containerRef }
+    const trap = { order, openers, containerRef }
     const isCurrent = () => latestOf(traps) === trap
     cancelAnimationFrame(restoreFrame.current)
+    leftOpeners = []
     traps.add(trap)
     const frame = requestAnimationFrame(() => isCurrent() && enter())
     const stopListening = listen(document, 'keydown', (event: KeyboardEvent) => {
@@ -93,8 +106,29 @@ function keepTabInside(container: HTMLElement, event: KeyboardEvent): void {
     ?.focus()
 }
 
-function giveFocusBack(openers: Element[], order: number): void {
-  const opener = openers.find((element) => element.isConnected)
+/** When a dialog leads to another, the opener of the first is all that outlasts both. */
+function findOpeners(): Opener[] {
+  const focused = document.activeElement ?? document.body
+  const around = latestOf(traps)
+  if (focused === document.body) return around?.openers ?? leftOpeners
+  const own = anchorChain(focused).map((element) => ({
+    element,
+    parent: element.parentElement,
+    next: element.nextElementSibling,
+  }))
+  return around && holds(around.containerRef.current, focused) ? [...own, ...around.openers] : own
+}
+
+/** A button may have been replaced meanwhile, as the one for signing in is by the user's. */
+function standInFor({ parent, next }: Opener): Element | null {
+  const standIn = (next?.parentElement === parent && next?.previousElementSibling) || parent?.lastElementChild
+  return standIn && parent?.isConnected && findTabStops(parent).includes(standIn as HTMLElement) ? standIn : null
+}
+
+function giveFocusBack(openers: Opener[], order: number): void {
+  leftOpeners = []
+  const opener =
+    openers.find(({ element }) => element.isConnected)?.element ?? openers.map(standInFor).find((found) => found)
   const current = latestOf(traps)
   if (current && current.order > order) return
   const below = current?.containerRef.current ?? null

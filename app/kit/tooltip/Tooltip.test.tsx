@@ -62,6 +62,29 @@ test.each<{ name: string; act?: () => Promise<void>; change?: Partial<TooltipPro
   expect(ref.current!.getAttribute('aria-describedby')).toBe('own')
 })
 
+test('a focus that a key has moved shows it until the mouse moves, and one that the mouse has moved never does', async () => {
+  const ref = createRef<HTMLButtonElement>()
+  await render(
+    <>
+      <Tooltip content="About a">
+        <button ref={ref}>a</button>
+      </Tooltip>
+      <button onClick={() => ref.current!.focus({ focusVisible: true } as FocusOptions)}>choose</button>
+    </>,
+  )
+  await userEvent.tab()
+  await expect.element(tooltip).toBeVisible()
+  await button.last().hover()
+  await expect.element(tooltip).not.toBeInTheDocument()
+  await button.last().click()
+  await expect.element(button.first()).toHaveFocus()
+  await frames(2)
+  expect({ matches: ref.current!.matches(':focus-visible'), shown: tooltip.query() }).toEqual({
+    matches: true,
+    shown: null,
+  })
+})
+
 test('a disabled anchor explains itself and still hears a click', async () => {
   const onClick = vi.fn()
   const { container } = await render(

@@ -72,7 +72,7 @@ export function Tooltip({
     onMouseLeave: after(own.onMouseLeave, state.hide),
     onClick: after<MouseEvent<HTMLElement>>(own.onClick, state.closeNow),
     onFocus: after<FocusEvent<HTMLElement>>(own.onFocus, (event) => {
-      if (event.target.matches(':focus-visible')) state.showNow()
+      if (event.target.matches(':focus-visible')) state.showForKey(event.currentTarget)
     }),
     onBlur: after(own.onBlur, state.hide),
   }

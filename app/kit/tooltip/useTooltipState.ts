@@ -13,10 +13,22 @@ let lastClosedAtMs = -Infinity
 /** This must match the duration of the fade in Tooltip.css. */
 const CLOSING_MS = 80
 
+/**
+ * Whether the user has pressed no key since the last press of the pointer. `:focus-visible` remembers a key for longer: a
+ * button that gets the focus back when its menu closes matches it, though the menu's item was chosen with the mouse. The
+ * Tab key that enters the page from the browser's own bars is not heard here, but the page was left before that.
+ */
+let isPointerNewest = false
+const noteInput = ({ type }: Event) => (isPointerNewest = type === 'pointerdown')
+for (const type of ['pointerdown', 'keydown']) globalThis.window?.addEventListener(type, noteInput, { capture: true })
+globalThis.window?.addEventListener('blur', noteInput)
+
 type Phase = 'closed' | 'waiting' | 'open' | 'closing'
 
 export function useTooltipState({ delayMs, isEnabled }: { delayMs: number; isEnabled: boolean }) {
   const [phase, setPhase] = useState<Phase>('closed')
+  /** The anchor, if a key has moved the focus to it and the tooltip shows for that. */
+  const [keyAnchor, setKeyAnchor] = useState<Element | null>(null)
   if (!isEnabled && phase !== 'closed') setPhase('closed')
 
   useEffect(() => {
@@ -39,12 +51,34 @@ export function useTooltipState({ delayMs, isEnabled }: { delayMs: number; isEna
     })
   }, [isPresent])
 
+  const isOpen = phase === 'open'
+  useEffect(() => {
+    if (!isOpen || !keyAnchor) return undefined
+    return listen(window, 'pointermove', ({ pointerType, movementX, movementY, target }: PointerEvent) => {
+      // The browser also sends this event when the page has moved under a resting mouse.
+      const hasMoved = pointerType === 'mouse' && (movementX !== 0 || movementY !== 0)
+      if (hasMoved && !keyAnchor.contains(target as Node)) hide()
+    })
+  }, [isOpen, keyAnchor])
+
+  function hide(): void {
+    setPhase((current) => (current === 'open' || current === 'closing' ? 'closing' : 'closed'))
+  }
+
   return {
     isPresent,
-    isOpen: phase === 'open',
-    show: () => setPhase(delayMs <= 0 || isTooltipWarm() ? 'open' : 'waiting'),
-    showNow: () => setPhase('open'),
-    hide: () => setPhase((current) => (current === 'open' || current === 'closing' ? 'closing' : 'closed')),
+    isOpen,
+    show(): void {
+      setKeyAnchor(null)
+      setPhase(delayMs <= 0 || isTooltipWarm() ? 'open' : 'waiting')
+    },
+    /** Opens it for a focus that a key has moved, until the mouse moves elsewhere. */
+    showForKey(anchor: Element): void {
+      if (isPointerNewest) return
+      setKeyAnchor(anchor)
+      setPhase('open')
+    },
+    hide,
     closeNow: () => setPhase('closed'),
   }
 }
