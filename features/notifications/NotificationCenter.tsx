@@ -1,6 +1,6 @@
 import { Bell, ChevronLeft, ChevronRight, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
+import { describeDateTime, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -90,7 +90,9 @@ function Notice({
     <li className="notice" data-unread={notice.read ? undefined : ''} data-expanded={isExpanded ? '' : undefined}>
       <div className="notice__head">
         <Badge size="sm">{t(labelKey)}</Badge>
-        <time dateTime={notice.createdAt}>{formatShortDateTime(notice.createdAt, { autoYear: true })}</time>
+        <time dateTime={notice.createdAt} title={describeDateTime(notice.createdAt)}>
+          {formatShortDateTime(notice.createdAt, { autoYear: true })}
+        </time>
         <Tooltip content={t('shellUi.notification.deleteTooltip')}>
           <IconButton
             size="sm"

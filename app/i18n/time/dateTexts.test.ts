@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
-import { formatDate, formatRelativeTime, formatShortDateTime } from './dateTexts.ts'
+import { describeDateTime, formatDate, formatRelativeTime, formatShortDateTime } from './dateTexts.ts'
 
 const NOW = new Date(2026, 2, 7, 9, 5).getTime()
 
@@ -29,8 +29,10 @@ test('a date follows the language and the zone that are asked for', () => {
   expect(formatDate('', 'date', { fallback: '--' })).toBe('--')
 })
 
-test('a short date names its year only when that is another one', () => {
-  expect(formatShortDateTime(NOW, { autoYear: true })).toBe('03-07 09:05')
-  expect(formatShortDateTime(new Date(2025, 11, 31, 23, 59), { autoYear: true })).toBe('2025-12-31 23:59')
+test("a short date is in the edition's zone, and names its year only when that is another one", () => {
+  const time = '2026-03-06T22:16Z'
+  expect(formatShortDateTime(time, { autoYear: true })).toBe('03-07 06:16')
+  expect(describeDateTime(time)).toBe('Beijing time 03/07/2026, 06:16')
+  expect(formatShortDateTime('2025-12-31T15:59Z', { autoYear: true })).toBe('2025-12-31 23:59')
   expect(formatShortDateTime(null, { fallback: '--' })).toBe('--')
 })

@@ -1,7 +1,9 @@
-// Dates as the user's own clock and language write them. The times of bars are written by `zoneTexts.ts`.
+// Dates as the user's language writes them. The times of bars are written by `zoneTexts.ts`.
 import { getLocale, t } from '#app/i18n/i18n.ts'
 import { LOCALE_LANGUAGE_TAGS, type Locale } from '#app/i18n/locale.ts'
-import { DAY_MS, HOUR_MS, MINUTE_MS, twoDigits } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { zonedDateTimeParts } from '#packages/core/markets/zones/zonedDate.ts'
+import { displayTimeZone, SECONDARY_CLOCK } from './secondaryClock.ts'
 
 /** Anything older is shown by its date. */
 const MAX_RELATIVE_DAYS = 30
@@ -54,13 +56,21 @@ export function formatRelativeTime(time: DateValue): string {
   return days < MAX_RELATIVE_DAYS ? t('platformUi.formatters.daysAgo', { days }) : formatDate(date)
 }
 
-/** "03-07 09:30" in local time. With `autoYear`, a date of another year begins with that year. */
+/** "03-07 09:30" in the user's display zone. With `autoYear`, a date of another year begins with that year. */
 export function formatShortDateTime(value: DateValue, { autoYear = false, fallback = '' } = {}): string {
   const date = readDate(value)
-  if (!date) return fallback
-  const year = autoYear && date.getFullYear() !== new Date().getFullYear() ? `${date.getFullYear()}-` : ''
-  const day = `${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
-  return `${year}${day} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+  const [parts, now] = [date?.getTime() ?? NaN, Date.now()].map((timeMs) =>
+    zonedDateTimeParts(timeMs, displayTimeZone()),
+  )
+  if (!parts) return fallback
+  const year = autoYear && parts.yyyy !== now?.yyyy ? `${parts.yyyy}-` : ''
+  return `${year}${parts.mm}-${parts.dd} ${parts.hh}:${parts.mi}`
+}
+
+/** The whole date and time in the user's display zone, which it names, for the tooltip of a short one. */
+export function describeDateTime(value: DateValue): string {
+  const time = formatDate(value, 'dateTime', { timeZone: displayTimeZone() })
+  return time && t(SECONDARY_CLOCK.lineKey, { time })
 }
 
 function readDate(value: DateValue): Date | undefined {

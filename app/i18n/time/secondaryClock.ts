@@ -47,6 +47,11 @@ export function getLocalTimeZone(): string {
   return (localTimeZone ??= readLocalTimeZone())
 }
 
+/** The zone of every time that belongs to the user and not to an instrument, such as that of an alert or a log line. */
+export function displayTimeZone(): string {
+  return byEdition({ cn: () => BEIJING_TIME_ZONE, global: getLocalTimeZone })()
+}
+
 export function secondaryTimeTooltip(timeMs: number, marketZone: string, timeframe: string): string | null {
   const isDated = isDailyOrLongerTimeframe(timeframe)
   if (isDated && !SECONDARY_CLOCK.isOnDailyBars) return null

@@ -65,13 +65,15 @@ export function useTooltipState({ delayMs, isEnabled }: { delayMs: number; isEna
     setPhase((current) => (current === 'open' || current === 'closing' ? 'closing' : 'closed'))
   }
 
+  function show(): void {
+    setKeyAnchor(null)
+    setPhase(delayMs <= 0 || isTooltipWarm() ? 'open' : 'waiting')
+  }
+
   return {
     isPresent,
     isOpen,
-    show(): void {
-      setKeyAnchor(null)
-      setPhase(delayMs <= 0 || isTooltipWarm() ? 'open' : 'waiting')
-    },
+    show,
     /** Opens it for a focus that a key has moved, until the mouse moves elsewhere. */
     showForKey(anchor: Element): void {
       if (isPointerNewest) return

@@ -40,24 +40,32 @@ interface PayeeContractFormProps {
 
 export function PayeeContractForm({ contract, accounts, onChange, onSigned, onAddAccount }: PayeeContractFormProps) {
   const { t } = useI18n()
-  const submitting = useAction()
-  const refreshing = useAction()
-  const isBusy = submitting.isRunning || refreshing.isRunning
+  const { run, isRunning, error } = useAction()
+  const [request, setRequest] = useState<'submit' | 'refresh'>()
+  const isSubmitting = isRunning && request === 'submit'
+  const isRefreshing = isRunning && request === 'refresh'
   const status = contract?.status ?? 'none'
   const { noteKey, submitKey, canRefresh } = STATES[status]
   const banks = accounts.filter(({ accountType }) => accountType !== 'alipay')
-  const error = submitting.error ?? refreshing.error
   const title = [
     t('configUi.distributor.contractTitle'),
     contract && t(`configUi.distributor.contractStates.${status}`),
   ]
 
-  const refresh = () =>
-    refreshing.run(async () => {
+  function submit(fields: PayeeContractRequest): void {
+    setRequest('submit')
+    run(async () => onChange(await distributorApi.submitPayeeContract(fields)))
+  }
+
+  function refresh(): void {
+    setRequest('refresh')
+    run(async () => {
       const newest = await distributorApi.refreshPayeeContract()
       onChange(newest)
       if (newest.status === 'signed') onSigned()
     })
+  }
+
   return (
     <SettingsSection
       sub
@@ -86,11 +94,9 @@ export function PayeeContractForm({ contract, accounts, onChange, onSigned, onAd
         <ContractFields
           contract={contract}
           banks={banks}
-          isBusy={isBusy}
-          submitText={t(submitting.isRunning ? 'configUi.distributor.contractSubmitting' : submitKey)}
-          onSubmit={(request) =>
-            submitting.run(async () => onChange(await distributorApi.submitPayeeContract(request)))
-          }
+          isBusy={isRunning}
+          submitText={t(isSubmitting ? 'configUi.distributor.contractSubmitting' : submitKey)}
+          onSubmit={submit}
         />
       )}
       {error !== undefined && <ErrorLine>{error || t('configUi.distributor.contractSubmitFailed')}</ErrorLine>}
@@ -99,10 +105,8 @@ export function PayeeContractForm({ contract, accounts, onChange, onSigned, onAd
           <Button onClick={onAddAccount}>{t('configUi.distributor.editAccountForm')}</Button>
         )}
         {canRefresh && (
-          <Button disabled={isBusy} onClick={refresh}>
-            {t(
-              refreshing.isRunning ? 'configUi.distributor.contractRefreshing' : 'configUi.distributor.contractRefresh',
-            )}
+          <Button disabled={isRunning} onClick={refresh}>
+            {t(isRefreshing ? 'configUi.distributor.contractRefreshing' : 'configUi.distributor.contractRefresh')}
           </Button>
         )}
         {status === 'signing' && (

@@ -1,5 +1,6 @@
 // What the editor holds while it is open, how it starts, and how it becomes alerts.
 import { t } from '#app/i18n/i18n.ts'
+import { displayTimeZone } from '#app/i18n/time/secondaryClock.ts'
 import { priceDecimalsOf, stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
 import { findAlert, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { alertSentence } from '#features/alerts/list/ruleTexts.ts'
@@ -17,6 +18,7 @@ import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { zonedWallTimeToMs } from '#packages/core/markets/zones/zonedDate.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { AlertPrefill } from '#state/alerts/alertPrefill.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -37,7 +39,7 @@ export interface AlertDraft {
   timeframe: string
   frequency: AlertFrequency
   cooldownMs: number
-  /** The date as a date field holds it, in the device's time zone. It is empty when the alert has no end. */
+  /** The date as a date field holds it, in the user's display zone. It is empty when the alert has no end. */
   lastDay: string
   message: string
 }
@@ -86,7 +88,8 @@ export function summarizePicks(picks: readonly AlertPick[], timeframe: string): 
 
 /** The end of the last day. */
 export function expiryOf({ lastDay }: AlertDraft): number | undefined {
-  return lastDay ? new Date(`${lastDay}T24:00`).getTime() : undefined
+  const [year = NaN, month = NaN, day = NaN] = lastDay.split('-').map(Number)
+  return lastDay ? zonedWallTimeToMs({ year, month, day: day + 1 }, 0, displayTimeZone()) : undefined
 }
 
 /** Saving an edit also starts the rule, as one would expect of a rule that has fired and is given a new level. */
@@ -113,7 +116,7 @@ export function saveDraft(draft: AlertDraft, notificationSettings: AlertNotifica
 }
 
 function dayEntry(timeMs: number): string {
-  return new Date(timeMs).toLocaleDateString('sv')
+  return new Date(timeMs).toLocaleDateString('sv', { timeZone: displayTimeZone() })
 }
 
 function prefilledContents({ type, price, strategyId }: AlertPrefill, stock: StockInfo): PickContent[] {

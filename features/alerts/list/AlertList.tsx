@@ -1,7 +1,7 @@
 import { AlarmClock, Pencil, Trash2 } from 'lucide-react'
 import { memo } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
-import { formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
+import { describeDateTime, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -96,7 +96,7 @@ const AlertRow = memo(function AlertRow({ alert, onOpenEditor, onRemoved }: Aler
       {alert.message && <p className="alert-row__note">{alert.message}</p>}
       <div className="alert-row__facts">
         <StatusChip chip={chipOf(alert, saving, t)} />
-        <span className="alert-row__cut">
+        <span className="alert-row__cut" title={describeDateTime(alert.triggeredAt) || undefined}>
           {alert.triggeredAt
             ? t('panelExtras.alertCloud.lastTriggeredAt', { time: formatShortDateTime(alert.triggeredAt) })
             : t(`panelExtras.alertCreate.frequency.${frequencyOf(alert)}`)}

@@ -1,7 +1,7 @@
 // The rules as the service holds them. An action goes straight to the service, and the store then reads its result.
 import { AlarmClock } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { formatDate, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
+import { describeDateTime, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -114,7 +114,7 @@ function RuleCard({ rule, openSection, onToggle, onChanged }: RuleCardProps) {
       {hasFailed && (
         <DeliveryFailureNotice rule={rule} isBusy={busy !== false} onResume={resumeRuleAfterDeliveryFailure} />
       )}
-      <p className="alert-row__note" title={formatDate(deletedAt ?? triggeredAt, 'dateTime')}>
+      <p className="alert-row__note" title={describeDateTime(deletedAt ?? triggeredAt)}>
         {facts.filter(Boolean).join(' · ')}
       </p>
       <div className="alert-row__buttons">
@@ -150,8 +150,8 @@ function Details({ rule }: { rule: CloudAlertRule }) {
   const { scriptName, strategyId } = cloudRuleToAlert(rule) ?? {}
   const hasDesktop = findAlert(rule.id)?.notificationSettings.desktopNotification ?? false
   const rows = Object.entries({
-    'panelExtras.alertCloud.createdAt': formatDate(rule.createdAt, 'dateTime'),
-    'panelExtras.alertCloud.expiresAt': formatDate(rule.expiresAt, 'dateTime'),
+    'panelExtras.alertCloud.createdAt': describeDateTime(rule.createdAt),
+    'panelExtras.alertCloud.expiresAt': describeDateTime(rule.expiresAt),
     'panelExtras.alertCloud.source':
       rule.type === 'script'
         ? t('panelExtras.alertCloud.createdFromBacktest')

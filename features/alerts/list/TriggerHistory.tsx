@@ -1,6 +1,6 @@
 import { History } from 'lucide-react'
 import { useEffect } from 'react'
-import { formatDate, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
+import { describeDateTime, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge, type BadgeProps } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -91,7 +91,7 @@ function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
     <li className="alert-row">
       <div className="alert-row__head">
         <span className="alert-row__cut">{name}</span>
-        <time className="alert-row__aside" dateTime={triggeredAt} title={formatDate(triggeredAt, 'dateTime')}>
+        <time className="alert-row__aside" dateTime={triggeredAt} title={describeDateTime(triggeredAt)}>
           {formatShortDateTime(triggeredAt)}
         </time>
       </div>

@@ -2,6 +2,7 @@
 import { Eraser, SquareTerminal } from 'lucide-react'
 import { useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
+import { displayTimeZone } from '#app/i18n/time/secondaryClock.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -9,8 +10,6 @@ import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { byEdition } from '#packages/core/markets/edition.ts'
-import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import type { ScriptLogCategory } from '#scripts/library/classifyScriptLogCategory.ts'
 import type { ScriptLogEntry } from '#scripts/library/store/ScriptState.ts'
@@ -19,7 +18,6 @@ import { getScriptRunLabel, useEditorScriptKind, useRunShortcutText } from '#scr
 import './ScriptLog.css'
 
 const MAX_SHOWN_ENTRIES = 500
-const TIME_ZONE = byEdition<string | undefined>({ cn: BEIJING_TIME_ZONE, global: undefined })
 
 const LEVEL_KEYS: Record<ScriptLogEntry['level'], string> = {
   info: 'scriptStudio.panels.levelInfo',
@@ -119,7 +117,7 @@ function ScriptLogPanel({ empty, filtersCategories = false, trailing }: ScriptLo
       >
         {entries.slice(-MAX_SHOWN_ENTRIES).map(({ time, level, message }, index) => (
           <p key={index} data-level={level}>
-            <time>{formatDate(time, 'timeWithSeconds', { timeZone: TIME_ZONE })}</time>
+            <time>{formatDate(time, 'timeWithSeconds', { timeZone: displayTimeZone() })}</time>
             <span className="script-log__level">{t(LEVEL_KEYS[level])}</span>
             <span>{translateScriptMessage(message)}</span>
           </p>
