@@ -8,6 +8,7 @@ interface NameFieldProps {
   label: string
   placeholder: string
   initialName?: string
+  maxLength?: number
   className?: string
   /** Returns whether the name was taken. If not, the field stays. */
   onCommit: (name: string) => boolean
@@ -15,7 +16,15 @@ interface NameFieldProps {
 }
 
 /** Asks in place for the name of a template or preset. Enter and leaving the field save; Escape does not. */
-export function NameField({ label, placeholder, initialName = '', className, onCommit, onClose }: NameFieldProps) {
+export function NameField({
+  label,
+  placeholder,
+  initialName = '',
+  maxLength = INDICATOR_TEMPLATE_NAME_MAX,
+  className,
+  onCommit,
+  onClose,
+}: NameFieldProps) {
   const [name, setName] = useState(initialName)
   /** Removing a focused field blurs it, which must not save a second time. */
   const isDone = useRef(false)
@@ -45,7 +54,7 @@ export function NameField({ label, placeholder, initialName = '', className, onC
       autoFocus
       aria-label={label}
       placeholder={placeholder}
-      maxLength={INDICATOR_TEMPLATE_NAME_MAX}
+      maxLength={maxLength}
       value={name}
       onChange={(event) => setName(event.target.value)}
       onFocus={(event) => event.target.select()}

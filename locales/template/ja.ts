@@ -1,86 +1,86 @@
 export default {
   'pine-click-anchored-vwap': {
-    title: '【Pine】アンカーVWAP（クリック指定）',
+    title: 'アンカーVWAP（クリック指定）',
     description:
       'ブレイクアウトや出来高を伴う安値など、選んだ足からの平均取得価格を示します。足を右クリックすると起点を変更できます。',
   },
   'pine-stochastic': {
-    title: '【Pine】ストキャスティクス',
+    title: 'ストキャスティクス',
     description:
       'スローストキャスティクス（14,3,3。KDJとは異なります）。買われすぎ・売られすぎ圏での%Kと%Dの交差を示します。',
   },
   'pine-pivot-points': {
-    title: '【Pine】クラシックピボット',
+    title: 'クラシックピボット',
     description: '前営業日の高値・安値・終値からPP、S1〜S3、R1〜R3を計算します。ラインは終日変わりません。',
   },
   'pine-chandelier-exit': {
-    title: '【Pine】ATRトレーリングストップ',
+    title: 'ATRトレーリングストップ',
     description:
       '高値・安値（シャンデリア）または終値からATRの倍数だけ離れて追従するストップラインです。トレンドの転換を示します。',
   },
   'pine-ma-crossover-strategy': {
-    title: '【Pine】移動平均クロス・ストラテジー',
+    title: '移動平均クロス',
     description: '短期EMAが長期EMAを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-rsi-strategy': {
-    title: '【Pine】RSI逆張り・ストラテジー',
+    title: 'RSI逆張り',
     description:
       'RSIが売られすぎラインを上抜けたら買い、買われすぎラインを下抜けたら売ります。弱い相場では長く保有し続けることがあります。',
   },
   'pine-stochastic-strategy': {
-    title: '【Pine】ストキャスティクス・ストラテジー',
+    title: 'ストキャスティクス・クロス',
     description: '%Kが%Dを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-macd-strategy': {
-    title: '【Pine】MACDシグナルクロス・ストラテジー',
+    title: 'MACDシグナルクロス',
     description: 'MACDがシグナルを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-supertrend-strategy': {
-    title: '【Pine】SuperTrend・ストラテジー',
+    title: 'SuperTrend',
     description: 'SuperTrendが上昇に転じたら買い、下降に転じたら売ります。',
   },
   'pine-kdj-strategy': {
-    title: '【Pine】KDJクロス・ストラテジー',
+    title: 'KDJクロス',
     description: 'KがDを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-cci-strategy': {
-    title: '【Pine】CCI逆張り・ストラテジー',
+    title: 'CCI逆張り',
     description:
       'CCIが売られすぎラインを上抜けたら買い、買われすぎラインを下抜けたら売ります。弱い相場では長く保有し続けることがあります。',
   },
   'pine-wr-strategy': {
-    title: '【Pine】ウィリアムズ%R・ストラテジー',
+    title: 'ウィリアムズ%R',
     description:
       'Williams %Rが売られすぎラインを上抜けたら買い、買われすぎラインを下抜けたら売ります。弱い相場では長く保有し続けることがあります。',
   },
   'pine-obv-strategy': {
-    title: '【Pine】OBV・ストラテジー',
+    title: 'OBV',
     description: 'OBVが移動平均線を上抜けたら買い、下抜けたら売ります。',
   },
   'pine-roc-strategy': {
-    title: '【Pine】ROC・ストラテジー',
+    title: 'ROC',
     description: 'ROCがゼロラインを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-trix-strategy': {
-    title: '【Pine】TRIX・ストラテジー',
+    title: 'TRIX',
     description: 'TRIXがシグナルを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-sar-strategy': {
-    title: '【Pine】パラボリックSAR・ストラテジー',
+    title: 'パラボリックSAR',
     description: '価格がSARを上抜けたら買い、下抜けたら売ります。',
   },
   'pine-bias-strategy': {
-    title: '【Pine】移動平均乖離率・ストラテジー',
+    title: '移動平均乖離率',
     description:
       'BIASが売られすぎラインを上抜けたら買い、買われすぎラインを下抜けたら売ります。弱い相場では長く保有し続けることがあります。',
   },
   'pine-psy-strategy': {
-    title: '【Pine】サイコロジカルライン・ストラテジー',
+    title: 'サイコロジカルライン',
     description:
       'PSYが売られすぎラインを上抜けたら買い、買われすぎラインを下抜けたら売ります。弱い相場では長く保有し続けることがあります。',
   },
   'pine-emv-strategy': {
-    title: '【Pine】EMV・ストラテジー',
+    title: 'EMV',
     description: 'EMVがゼロラインを上抜けたら買い、下抜けたら売ります。',
   },
 }

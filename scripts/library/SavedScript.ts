@@ -3,6 +3,8 @@ import { isJsonObject, listOf } from '#packages/core/records/readFields.ts'
 import type { ScriptContent, ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { hashScriptText } from './hashScriptText.ts'
 
+export const MAX_SCRIPT_NAME_LENGTH = 50
+
 /** A script that the user wrote. Times are in milliseconds. */
 export interface SavedScript {
   id: string

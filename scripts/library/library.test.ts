@@ -189,7 +189,7 @@ test('a template is installed when it is first switched on, listed once, and the
 
 test('changing a template makes a copy', () => {
   const copy = StrategyCatalog.getById(StrategyCatalog.updateScript('builtin:pine-stochastic', { code: 'changed' }))
-  expect(copy).toMatchObject({ source: 'custom', title: '[Pine] Stochastic Oscillator (copy)', code: 'changed' })
+  expect(copy).toMatchObject({ source: 'custom', title: 'Stochastic Oscillator (copy)', code: 'changed' })
 })
 
 test('removed scripts stay off the chart after a reload, and a community script can be installed again', async () => {

@@ -13,8 +13,8 @@ import { windowCandlesOf, type RunBars } from '#scripts/run/RunBars.ts'
 import { setStudioCode } from '#scripts/studio/studioCommands.ts'
 import { BusyWorkRegistry } from '#services/BusyWorkRegistry.ts'
 import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
-import { applyParamsToScript } from './inputs/applyParamToScript.ts'
-import { readParamRows, type ParamRow, type ParamValues } from './inputs/paramRows.ts'
+import { applyParamsToScript, withoutDefaults } from './inputs/applyParamToScript.ts'
+import { readParamRows, type NumericParamRow, type ParamRow, type ParamValues } from './inputs/paramRows.ts'
 import { describeSweepPlan, planSweep } from './sweep/paramGrid.ts'
 import type { SweepSortKey } from './sweep/sweepRows.ts'
 import { sliceBacktestOf, sweepStrategy, type Sweep, type SweepSubject } from './sweep/sweepStrategy.ts'
@@ -36,7 +36,9 @@ interface OptimizerState {
   running: { kind: 'sweep' | 'walkForward'; percent: number } | undefined
   sweep: Sweep | undefined
   /** `sweep` is the one that was on screen when the analysis started. */
-  walkForward: { result: WalkForwardResult; subject: SweepSubject; sweep: Sweep } | undefined
+  walkForward:
+    | { result: WalkForwardResult; subject: SweepSubject; numbers: NumericParamRow[]; sweep: Sweep }
+    | undefined
   walkForwardError: string | undefined
 }
 
@@ -120,15 +122,16 @@ export async function handleWalkForward(subject: SweepSubject): Promise<void> {
   const { sweep } = getState()
   const rows = checkedSelection()
   if (!sweep?.config || !rows) return
+  const numbers = rows.filter((row) => row.options === undefined)
   const run = startRun('walkForward')
   try {
     const result = await runWalkForward(sliceBacktestOf(subject, run.signal), windowCandlesOf(subject.bars), {
-      paramRanges: rows.flatMap((row) => (row.options ? [] : { name: row.title, ...row })),
+      paramRanges: numbers.map((row) => ({ name: row.title, ...row })),
       backtestConfig: sweep.config,
       signal: run.signal,
       onProgress: run.report,
     })
-    run.finish({ walkForward: { result, subject, sweep } })
+    run.finish({ walkForward: { result, subject, numbers, sweep } })
   } catch (error) {
     run.finish(run.signal.aborted ? {} : { walkForward: undefined, walkForwardError: messageOf(error) })
   }
@@ -198,7 +201,5 @@ function editorScript(): Script {
 function isInEditor(script: Script, rows: readonly ParamRow[]): boolean {
   const { code, scriptId } = editorScript()
   if (script.scriptId !== null) return script.scriptId === scriptId
-  const zeros = Object.fromEntries(rows.map(({ title }) => [title, 0]))
-  const blank = (source: string) => applyParamsToScript(source, zeros, []).source
-  return code === script.code || blank(code) === blank(script.code)
+  return code === script.code || withoutDefaults(code, rows) === withoutDefaults(script.code, rows)
 }

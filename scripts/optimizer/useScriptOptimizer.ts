@@ -1,5 +1,7 @@
 import { useMemo } from 'react'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { withoutDefaults } from './inputs/applyParamToScript.ts'
+import type { ParamRow } from './inputs/paramRows.ts'
 import { useOptimizerStore } from './optimizerStore.ts'
 import { pickBestRow, sortRows } from './sweep/sweepRows.ts'
 import type { SweepSubject } from './sweep/sweepStrategy.ts'
@@ -18,16 +20,22 @@ export function useScriptOptimizer(subject: SweepSubject) {
     runSummary: sweep?.summary,
     sortedResults,
     bestResult,
-    optimizationCurrent: sweep !== undefined && isSameSubject(sweep.subject, subject),
+    optimizationCurrent: sweep !== undefined && isSameSubject(sweep.subject, subject, sweep.paramRanges),
     wfResult: walkForward?.result,
     wfRunning: running?.kind === 'walkForward',
     wfProgress: running?.kind === 'walkForward' ? running.percent : 0,
-    wfCurrent: walkForward !== undefined && walkForward.sweep === sweep && isSameSubject(walkForward.subject, subject),
+    // It used the script's own switches and choices, so that only its numbers may have changed since.
+    wfCurrent:
+      walkForward !== undefined &&
+      walkForward.sweep === sweep &&
+      isSameSubject(walkForward.subject, subject, walkForward.numbers),
   }
 }
 
-function isSameSubject(a: SweepSubject, b: SweepSubject): boolean {
-  return a.code === b.code && isSameJson(outlineOf(a), outlineOf(b))
+/** The defaults of the inputs that were varied have no part in the results, and change when the best ones are applied. */
+function isSameSubject(a: SweepSubject, b: SweepSubject, varied: readonly ParamRow[]): boolean {
+  if (!isSameJson(outlineOf(a), outlineOf(b))) return false
+  return a.code === b.code || withoutDefaults(a.code, varied) === withoutDefaults(b.code, varied)
 }
 
 /** Each run in the studio loads its bars anew, so equal bars are not the same object. */

@@ -114,7 +114,7 @@ test('texts and code follow the language', async () => {
   const stochastic = localizedBuiltinTemplates[1]!
   await speak('ja')
   expect({ ...stochastic }).toMatchObject({
-    title: '【Pine】ストキャスティクス',
+    title: 'ストキャスティクス',
     tags: ['Pine Script', 'オシレーター', '定番'],
     code: englishCode('stochastic'),
   })

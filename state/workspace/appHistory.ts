@@ -1,5 +1,6 @@
 /** The page's one undo history. Indicators, drawings and scripts record their steps here, and are undone in order. */
 import { create } from 'zustand'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
@@ -25,14 +26,16 @@ const gestureOf = new WeakMap<UndoCommand, object>()
 
 onStartFresh(clearAppHistory)
 
-export function pushAppHistoryAction(command: UndoCommand): void {
-  if (isHistoryPaused()) return
+/** Returns what takes the step out again, for one of which nothing is left. */
+export function pushAppHistoryAction(command: UndoCommand): Release {
+  if (isHistoryPaused()) return () => {}
   const { done } = useAppHistoryStore.getState()
   const last = done.at(-1)
   const continues = last && runningGesture && gestureOf.get(last) === runningGesture
   const step = continues ? { ...command, undo: last.undo } : command
   if (runningGesture) gestureOf.set(step, runningGesture)
   useAppHistoryStore.setState({ done: [...(continues ? done.slice(0, -1) : done), step].slice(-MAX_STEPS), undone: [] })
+  return () => useAppHistoryStore.setState(({ done: kept }) => ({ done: kept.filter((other) => other !== step) }))
 }
 
 /**

@@ -19,6 +19,13 @@ export class DrawingHistory {
     this.redoStack = []
   }
 
+  /** Takes the newest step out, if it is the one from this list. */
+  drop(snapshot: Snapshot): boolean {
+    const isNewest = this.undoStack.at(-1) === snapshot
+    if (isNewest) this.undoStack.pop()
+    return isNewest
+  }
+
   undo(current: Snapshot): Snapshot | null {
     if (this.canUndo()) this.pushBounded(this.redoStack, current)
     return this.undoStack.pop() ?? null

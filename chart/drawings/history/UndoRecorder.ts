@@ -23,6 +23,8 @@ export interface InstrumentSnapshot {
 /** The list before a step, and after it. `after` follows the edits that are folded into the step later. */
 export interface RecordedStep extends InstrumentSnapshot {
   after: Snapshot
+  /** Called when nothing is left of the step, for a history that mirrors this one. */
+  drop?: () => void
 }
 
 interface RecordedList {
@@ -81,7 +83,7 @@ export class UndoRecorder {
     } finally {
       this.transaction = undefined
     }
-    if (label === null) this.extendLastStep()
+    if (label === null) this.amendLastStep()
     else if (transaction.wantsStep && !isSameJson(before, this.list.serialize())) this.record({ label }, before)
     return result
   }
@@ -102,6 +104,15 @@ export class UndoRecorder {
   clear(): void {
     this.foldedRun = this.lastStep = undefined
     this.history.clear()
+  }
+
+  /** A step goes when what counts to it has taken all of it back, as a new text that stays empty does. */
+  private amendLastStep(): void {
+    this.extendLastStep()
+    const { lastStep } = this
+    if (!lastStep || !isSameJson(lastStep.drawings, lastStep.after) || !this.history.drop(lastStep.drawings)) return
+    this.lastStep = undefined
+    lastStep.drop?.()
   }
 
   private extendLastStep(): void {

@@ -18,7 +18,7 @@ import { useDrawingTemplatesStore } from '#state/drawings/DrawingTemplatesStore.
 import { startWorkspace } from '#state/lifecycle/startWorkspace.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { useShortcutDispatcher } from '#state/shortcuts/shortcutDispatcher.ts'
-import { redoAppHistory, undoAppHistory } from '#state/workspace/appHistory.ts'
+import { redoAppHistory, undoAppHistory, useAppHistoryStore } from '#state/workspace/appHistory.ts'
 import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 // Loaded ahead, so that the wait for the first chart does not include the time to serve its code.
 import './ChartDrawings.tsx'
@@ -198,6 +198,16 @@ test('keys in the text editor stay in the text, and a change of instrument commi
   await userEvent.keyboard('highs{Backspace}{Enter}side')
   show('MSFT')
   expect(store().drawingsMap['AAPL']).toMatchObject([{ text: 'high\nside' }])
+})
+
+test('Escape in a new text takes the drawing away, and its undo step with it', async () => {
+  await mount({ lines: ['a'] })
+  store().setCurrentTool('text')
+  managerOf().handleMouseDown(at(B))
+  managerOf().handleMouseUp()
+  await expect.element(page.getByRole('textbox', { name: 'Text of the drawing' })).toHaveFocus()
+  await userEvent.keyboard('unwanted{Escape}')
+  expect({ shown: shownIds(), steps: useAppHistoryStore.getState().done }).toEqual({ shown: ['a'], steps: [] })
 })
 
 test('Escape takes back the drag, then the selection, then the tool; Delete and undo use the page’s keys', async () => {

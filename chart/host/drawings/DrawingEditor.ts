@@ -85,7 +85,7 @@ export class DrawingEditor extends Owner implements OpenText {
     this.view.setState({ offersTexts: false })
   }
 
-  /** A new text counts to its placement as one undo step, and is removed when it stays empty. */
+  /** A new text counts to its placement as one undo step. When it stays empty or is cancelled, both go. */
   private closeText(typed: string | undefined): void {
     const { manager } = this
     const { textEdit } = this.view.getState()
@@ -93,9 +93,10 @@ export class DrawingEditor extends Owner implements OpenText {
     const { drawing, isNew } = textEdit
     this.view.setState({ textEdit: null, offersTexts: false })
     manager.setEditingById(drawing.id, false)
-    const text = typed ?? drawing.text ?? ''
+    const text = typed ?? (isNew ? '' : (drawing.text ?? ''))
     // A change of user closes the editor too, and one user's words must not be offered to the next.
-    if (text !== drawing.text && persistenceManager.isCurrent(this.typist)) rememberText(drawing.type, text)
+    if (typed !== undefined && typed !== drawing.text && persistenceManager.isCurrent(this.typist))
+      rememberText(drawing.type, typed)
     if (!isNew) manager.updateTextById(drawing.id, text)
     else
       manager.amendLastStep(() =>

@@ -34,7 +34,7 @@ export default {
   watermark: 'Watermark',
   watermarkAria: 'Show the watermark',
   gapMarks: 'Gaps',
-  gapMarksDesc: 'Price gaps that are still open.',
+  gapMarksDesc: 'Marks every price gap of 0.5% or more, also those that have closed since.',
   gapMarksAria: 'Mark the gaps',
   highLowMarks: 'High and low',
   highLowMarksDesc: 'The highest and lowest price in view.',

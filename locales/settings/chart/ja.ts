@@ -34,7 +34,7 @@ export default {
   watermark: 'ウォーターマーク',
   watermarkAria: 'ウォーターマークを表示',
   gapMarks: '窓',
-  gapMarksDesc: '埋まっていない窓を示します。',
+  gapMarksDesc: '0.5%以上の窓をすべて示します。すでに埋まった窓も含みます。',
   gapMarksAria: '窓を表示',
   highLowMarks: '高値・安値',
   highLowMarksDesc: '表示範囲の高値と安値を示します。',

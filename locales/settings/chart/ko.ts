@@ -34,7 +34,7 @@ export default {
   watermark: '워터마크',
   watermarkAria: '워터마크 표시',
   gapMarks: '갭 표시',
-  gapMarksDesc: '메워지지 않은 갭을 표시합니다.',
+  gapMarksDesc: '이미 메워진 갭을 포함해 0.5% 이상의 갭을 모두 표시합니다.',
   gapMarksAria: '갭 표시 켜기',
   highLowMarks: '고가·저가',
   highLowMarksDesc: '화면 내 최고가와 최저가를 표시합니다.',

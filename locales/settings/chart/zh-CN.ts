@@ -34,7 +34,7 @@ export default {
   watermark: '水印',
   watermarkAria: '显示水印',
   gapMarks: '缺口标记',
-  gapMarksDesc: '标出尚未回补的缺口。',
+  gapMarksDesc: '标出所有 0.5% 及以上的缺口，包括已回补的。',
   gapMarksAria: '显示缺口标记',
   highLowMarks: '高低点标记',
   highLowMarksDesc: '标出可见区间的最高价和最低价。',

@@ -34,7 +34,7 @@ export default {
   watermark: '浮水印',
   watermarkAria: '顯示浮水印',
   gapMarks: '缺口標記',
-  gapMarksDesc: '標出尚未回補的缺口。',
+  gapMarksDesc: '標出所有 0.5% 以上的缺口，包括已回補的。',
   gapMarksAria: '顯示缺口標記',
   highLowMarks: '高低點標記',
   highLowMarksDesc: '標出可見區間的最高價和最低價。',

@@ -28,6 +28,11 @@ export function applyParamsToScript(source: string, params: ParamValues, rows: r
   return { source, unwritten }
 }
 
+/** The same for two sources that differ only in the defaults of these inputs. */
+export function withoutDefaults(source: string, rows: readonly ParamRow[]): string {
+  return applyParamsToScript(source, Object.fromEntries(rows.map(({ title }) => [title, 0])), []).source
+}
+
 /** A run hands a chosen value to every input of its title, so each of them gets the new default. */
 function replaceDefault(source: string, title: string, value: number, literal?: string): string | undefined {
   const inputs = findInputCalls(source)

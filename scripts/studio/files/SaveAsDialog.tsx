@@ -7,7 +7,7 @@ import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useEditorScriptKind } from '#scripts/studio/editorScript.ts'
-import { MAX_SCRIPT_NAME_LENGTH } from './ScriptSaver.ts'
+import { MAX_SCRIPT_NAME_LENGTH } from '#scripts/library/SavedScript.ts'
 
 interface SaveAsDialogProps {
   saveAsName: string

@@ -7,6 +7,7 @@ import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
 import { setDraftBaseline } from '#scripts/editor/unsavedScriptGuard.ts'
 import { makeCatalogId, parseCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { MAX_SCRIPT_NAME_LENGTH } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import {
   detectScriptKind,
@@ -20,8 +21,6 @@ import {
   onUserChange,
   type EditorSnapshot,
 } from '#scripts/studio/EditorSnapshot.ts'
-
-export const MAX_SCRIPT_NAME_LENGTH = 50
 
 const STATE_BY_ERROR = {
   save_busy: 'busy',

@@ -14,7 +14,7 @@ import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.
 import { StrategyCatalog, useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import type { ScriptFolder } from '#scripts/library/store/ScriptState.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { MAX_SCRIPT_NAME_LENGTH } from '#scripts/studio/files/ScriptSaver.ts'
+import { MAX_SCRIPT_NAME_LENGTH } from '#scripts/library/SavedScript.ts'
 import { openCatalogScriptInStudio } from '#scripts/studio/studioCommands.ts'
 import './ScriptSidebar.css'
 

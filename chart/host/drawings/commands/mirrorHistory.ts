@@ -17,7 +17,7 @@ export function mirrorHistory(manager: DrawingManager): Release {
       manager.restoreGlobalHistorySnapshot({ instrumentKey, drawings })
     }
     let isUndone = false
-    pushAppHistoryAction({
+    step.drop = pushAppHistoryAction({
       label,
       undo() {
         isUndone = isShown()

@@ -11,6 +11,7 @@ import { FavoriteStar } from '#features/indicators/picker/FavoriteStar.tsx'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { MAX_SCRIPT_NAME_LENGTH } from '#scripts/library/SavedScript.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { catalogIndicatorId, isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLists.ts'
 import { groupScriptsByFolder, toggleScript } from './pickerScripts.ts'
@@ -109,6 +110,7 @@ const ScriptRow = memo(function ScriptRow({ item, isCurrent, isRenaming, onFocus
           label={t('configUi.indicator.renameAria')}
           placeholder={t('configUi.indicator.renamePlaceholder')}
           initialName={title}
+          maxLength={MAX_SCRIPT_NAME_LENGTH}
           onCommit={(name) => rename(item, name.trim())}
           onClose={() => onRename(undefined)}
         />
