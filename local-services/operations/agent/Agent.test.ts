@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { LONGEST_TURN_MS } from '#packages/core/agent/contract.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { AgentConversation, Turn } from '#packages/core/agent/Turn.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
@@ -133,6 +134,21 @@ test.each([
   })
   const asked = question()
   expect([await agent.result(asked), await agent.result(asked)]).toEqual(['failed', again])
+})
+
+test('a turn that never ends is ended after ten minutes, and its question can be asked anew', async () => {
+  const { services } = await openAgent(NEVER_ENDS)
+  const means = await services.operations.agent.load()
+  vi.useFakeTimers()
+  const frames = services.operations.agent.ask('ada', {
+    request: question(),
+    requestHash: '',
+    language: 'en',
+    means,
+  })
+  vi.advanceTimersByTime(LONGEST_TURN_MS)
+  vi.useRealTimers()
+  expect(frames.readAfter(1)).toMatchObject([{ error: { code: 'CHART_AGENT_RETRY_NEW_KEY', reason: 'timed_out' } }])
 })
 
 test('a full disk loses no question', async () => {
