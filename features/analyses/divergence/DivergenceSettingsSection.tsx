@@ -38,50 +38,6 @@ export function DivergenceSettingsSection() {
 
   return (
     <>
-      <SettingsGroup
-        title={`${t('chartUi.divergence.indicatorList')} · ${t('chartUi.divergence.enabledCount', { count: config.enabledIndicatorTypes.length })}`}
-      >
-        {DIVERGENCE_SOURCES.map(({ type, label, sourceLabel }) => {
-          const isOn = config.enabledIndicatorTypes.includes(type)
-          const latest = records.findLast(({ indicator }) => indicator === type)
-          return (
-            <SettingsToggleRow
-              key={type}
-              label={label === sourceLabel ? label : `${label} · ${sourceLabel}`}
-              on={isOn}
-              onChange={() => toggleIndicator(type)}
-            >
-              {isOn && (
-                <DirectionChip direction={latest?.direction}>
-                  {latest ? formatDivergenceLabel(latest, t) : t('chartUi.divergence.noDivergence')}
-                </DirectionChip>
-              )}
-            </SettingsToggleRow>
-          )
-        })}
-        <SettingsHint>{t('chartUi.divergence.listNote')}</SettingsHint>
-      </SettingsGroup>
-      {consensus && (
-        <SettingsGroup title={t('chartUi.divergence.consensus')}>
-          <TermList
-            terms={[
-              [
-                consensus.resonance!.indicators.join(' · '),
-                <DirectionChip key="chip" direction={consensus.direction}>
-                  {formingText(consensus, t) + kindText(consensus, t)}
-                </DirectionChip>,
-              ],
-            ]}
-          />
-          <SettingsHint>{t('chartUi.divergence.consensusNote')}</SettingsHint>
-        </SettingsGroup>
-      )}
-      {runtimeWinRates.length > 0 && (
-        <SettingsGroup title={t('chartUi.divergence.history')}>
-          <TermList terms={runtimeWinRates.map((rate) => [kindText(rate, t), hitRateText(rate, t)])} />
-          <SettingsHint>{t('chartUi.divergence.historyNote', { bars: runtimeWinRates[0]!.horizonBars })}</SettingsHint>
-        </SettingsGroup>
-      )}
       <SettingsGroup title={t('chartUi.divergence.displaySettings')}>
         <SettingsToggleRow {...toggle('drawOnChart', 'chartUi.divergence.markOnMain')} />
         {config.drawOnChart && (
@@ -112,6 +68,51 @@ export function DivergenceSettingsSection() {
           max={500}
           step={10}
         />
+      </SettingsGroup>
+      {/* The results come late, and must not push a setting away from under the pointer. */}
+      {consensus && (
+        <SettingsGroup title={t('chartUi.divergence.consensus')}>
+          <TermList
+            terms={[
+              [
+                consensus.resonance!.indicators.join(' · '),
+                <DirectionChip key="chip" direction={consensus.direction}>
+                  {formingText(consensus, t) + kindText(consensus, t)}
+                </DirectionChip>,
+              ],
+            ]}
+          />
+          <SettingsHint>{t('chartUi.divergence.consensusNote')}</SettingsHint>
+        </SettingsGroup>
+      )}
+      {runtimeWinRates.length > 0 && (
+        <SettingsGroup title={t('chartUi.divergence.history')}>
+          <TermList terms={runtimeWinRates.map((rate) => [kindText(rate, t), hitRateText(rate, t)])} />
+          <SettingsHint>{t('chartUi.divergence.historyNote', { bars: runtimeWinRates[0]!.horizonBars })}</SettingsHint>
+        </SettingsGroup>
+      )}
+      <SettingsGroup
+        title={`${t('chartUi.divergence.indicatorList')} · ${t('chartUi.divergence.enabledCount', { count: config.enabledIndicatorTypes.length })}`}
+      >
+        {DIVERGENCE_SOURCES.map(({ type, label, sourceLabel }) => {
+          const isOn = config.enabledIndicatorTypes.includes(type)
+          const latest = records.findLast(({ indicator }) => indicator === type)
+          return (
+            <SettingsToggleRow
+              key={type}
+              label={label === sourceLabel ? label : `${label} · ${sourceLabel}`}
+              on={isOn}
+              onChange={() => toggleIndicator(type)}
+            >
+              {isOn && (
+                <DirectionChip direction={latest?.direction}>
+                  {latest ? formatDivergenceLabel(latest, t) : t('chartUi.divergence.noDivergence')}
+                </DirectionChip>
+              )}
+            </SettingsToggleRow>
+          )
+        })}
+        <SettingsHint>{t('chartUi.divergence.listNote')}</SettingsHint>
         <SettingsActions>
           <SettingsAction onClick={resetConfig}>{t('chartUi.divergence.restoreDefault')}</SettingsAction>
         </SettingsActions>
