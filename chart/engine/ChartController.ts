@@ -127,6 +127,7 @@ export class ChartController extends Owner {
   readonly setDowTheory = this.#analyses((part) => part.setDowTheory)
   readonly updateDowTheoryParams = this.#analyses((part) => part.updateDowTheoryParams)
   readonly setDowLegendPosition = this.#setting('dowLegendPosition')
+  readonly setSignalExplained = this.#setting('isSignalExplained')
   readonly setResonanceLampBox = this.#setting('resonanceLampBox')
   readonly setDowTheoryReferenceIndex = this.#analyses((part) => part.setDowTheoryReferenceIndex)
   readonly getSMCResult = this.#analyses((part) => part.getSMCResult)

@@ -30,6 +30,7 @@ const PAGE_ONLY_FIELDS: ReadonlySet<string> = new Set<keyof ChartState>([
   'annotationTooltipPos',
   'hoveredDivergenceKey',
   'isOverTextDrawing',
+  'isSignalExplained',
   'isDrawing',
   'hoveredAgentNoteId',
 ])

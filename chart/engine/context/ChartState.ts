@@ -150,6 +150,8 @@ export class ChartState extends AnalysesState {
   hoveredDivergenceKey: string | null = null
   /** The pointer rests on a text that somebody has written on the chart. */
   isOverTextDrawing = false
+  /** The host has a panel open that explains the ChanLun signal under the pointer. A tooltip would repeat its words. */
+  isSignalExplained = false
   /** The pointer places a drawing or moves one. */
   isDrawing = false
   hoveredAgentNoteId: string | null = null

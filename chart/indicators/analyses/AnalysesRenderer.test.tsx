@@ -110,6 +110,8 @@ test('the worker draws the same pixels, and the page still explains what is unde
   expect(tooltip).not.toMatch(/Ui\.|[\u3400-\u9fff]/)
   expect(tooltipAt(page, at)).toBe(tooltip)
   expect(worker.context.renderers.analysesRenderer?.chanLunSignalAt(at)?.index).toBe(point.index)
+  worker.chart.setSignalExplained(true)
+  expect(tooltipAt(worker, at)).not.toContain('Meaning:')
 })
 
 test('a point that two pivots lead to has one label', () => {

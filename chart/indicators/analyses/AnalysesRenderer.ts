@@ -53,12 +53,10 @@ export class AnalysesRenderer implements AnalysesPainter {
   }
 
   drawOverlay(): void {
-    const { mousePosition, viewport } = this.context
+    const { mousePosition, isSignalExplained } = this.context
     const area = this.hoveredArea()
-    if (!area || !mousePosition) return
-    // The panel that explains a ChanLun signal may be open, at the far edge of the chart.
-    const isPanelRight = !!area.signal && mousePosition.x <= viewport.getChartWidth() / 2
-    drawTooltip(this.context, mousePosition, area.tooltip(), isPanelRight ? 'left' : 'right')
+    if (!area || !mousePosition || (area.signal && isSignalExplained)) return
+    drawTooltip(this.context, mousePosition, area.tooltip())
   }
 
   hasTooltip(): boolean {

@@ -34,13 +34,8 @@ export function cardShape({ theme }: PassContext, { x, y, width, height }: Rect,
   }
 }
 
-/** Draws the card above the pointer on the wanted side, or wherever it fits. A low chart shows the first lines only. */
-export function drawTooltip(
-  context: PassContext,
-  pointer: Point,
-  lines: readonly TooltipLine[],
-  side: 'left' | 'right',
-): void {
+/** Draws the card right of and above the pointer, or wherever it fits. A low chart shows the first lines only. */
+export function drawTooltip(context: PassContext, pointer: Point, lines: readonly TooltipLine[]): void {
   const { ctx, theme, viewport } = context
   const { fontSize, lineHeight, padding, offset, margin } = TOOLTIP
   const config = viewport.getConfig()
@@ -56,10 +51,8 @@ export function drawTooltip(
   const width = Math.ceil(Math.max(...rows.map((row) => row.width))) + 2 * padding
   const height = rows.length * lineHeight + 2 * padding
   const fitsRight = pointer.x + offset + width <= plot.x + plot.width - margin
-  const fitsLeft = pointer.x - offset - width >= margin
-  const isRight = fitsRight && (side === 'right' || !fitsLeft)
   const fitsAbove = pointer.y - offset - height >= margin
-  const x = Math.round(Math.max(margin, isRight ? pointer.x + offset : pointer.x - offset - width))
+  const x = Math.round(Math.max(margin, fitsRight ? pointer.x + offset : pointer.x - offset - width))
   const top = fitsAbove ? pointer.y - offset - height : pointer.y + offset
   const y = Math.round(Math.max(margin, Math.min(top, config.height - margin - height)))
   const texts = rows.map(({ text, style }, i): Shape => {

@@ -49,6 +49,12 @@ export function ChanLunExplainHost() {
   const isNarrow = useUsesSheets()
   const [explained, setExplained] = useState<Explained>()
   useEffect(() => (isNarrow ? undefined : followSignals(chart, setExplained)), [chart, isNarrow])
+  const isOpen = !!explained && !isNarrow
+  useEffect(() => {
+    if (!isOpen) return undefined
+    chart.controller.setSignalExplained(true)
+    return () => void (chart.isDisposed || chart.controller.setSignalExplained(false))
+  }, [chart, isOpen])
   useEffect(() => {
     if (!explained || !isDiscoveryPending(explained.signal)) return undefined
     const poll = setInterval(() => {
@@ -59,7 +65,7 @@ export function ChanLunExplainHost() {
     }, DISCOVERY_POLL_MS)
     return () => clearInterval(poll)
   }, [chart, explained])
-  return explained && !isNarrow ? <ChanLunExplainPanel {...explained} onClose={() => setExplained(undefined)} /> : null
+  return isOpen ? <ChanLunExplainPanel {...explained} onClose={() => setExplained(undefined)} /> : null
 }
 
 /** A first result names the extreme's own bar, at which nothing can be known yet. An exact one follows it. */
