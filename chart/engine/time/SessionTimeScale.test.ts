@@ -130,3 +130,14 @@ test('times read in the zone of the market, unless another is asked for', () => 
   expect(scale.getTimeParts(parse('03-09 03:05'))).toEqual({ yyyy: 2026, mm: '03', dd: '08', hh: '23', mi: '05' })
   expect(scale.getTimeParts(parse('03-09 03:05'), 'Asia/Shanghai')).toMatchObject({ dd: '09', hh: '11' })
 })
+
+test.each([
+  { market: 'FX', symbol: 'XAU/USD', type: 'forex', zone: 'America/New_York' },
+  { market: 'FX', symbol: 'EUR/USD', type: 'forex', zone: 'UTC' },
+  { market: 'FX', symbol: 'BTC/USDT', type: 'crypto', zone: 'UTC' },
+  { market: 'SZ', symbol: '000001', type: 'stock', zone: 'Asia/Shanghai' },
+])('$symbol is read by the clock that the status bar shows: $zone', ({ market, symbol, type, zone }) => {
+  const scale = new SessionTimeScale()
+  scale.setMarketContext(market, '4h', symbol, { market, symbol, type })
+  expect(scale.getMarketTimezone()).toBe(zone)
+})

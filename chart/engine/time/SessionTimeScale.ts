@@ -6,7 +6,7 @@ import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedu
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
-import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { marketTimeZone, marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import {
   buildCalendarBarModel,
   type CalendarBarModel,
@@ -37,7 +37,8 @@ export class SessionTimeScale {
   /** `details` are what the catalogue knows beyond market and code: a type or a profile may mean other hours. */
   setMarketContext(market: string, timeframe: string, symbol: string, details?: SessionInstrument): void {
     this.minutes = getMinutes(timeframe)
-    this.marketTimeZone = marketTimeZoneForMarket(market)
+    // Market FX also lists metals and shares that keep New York's clock.
+    this.marketTimeZone = marketTimeZone({ market, type: details?.type, code: symbol })
     this.schedule = tradingScheduleOf({
       ...details,
       market: normalizeMarketCode(market, symbol) ?? DEFAULT_MARKET,
