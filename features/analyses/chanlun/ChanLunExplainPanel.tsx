@@ -53,7 +53,9 @@ export function ChanLunExplainHost() {
   useEffect(() => {
     if (!isOpen) return undefined
     chart.controller.setSignalExplained(true)
-    return () => void (chart.isDisposed || chart.controller.setSignalExplained(false))
+    return () => {
+      if (!chart.isDisposed) chart.controller.setSignalExplained(false)
+    }
   }, [chart, isOpen])
   useEffect(() => {
     if (!explained || !isDiscoveryPending(explained.signal)) return undefined
