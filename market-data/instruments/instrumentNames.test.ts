@@ -1,4 +1,6 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startFresh } from '#packages/core/lifetime/startFresh.ts'
+import { MemoryKeyValueStore } from '#state/persistence/adapters/PageEntries.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 import { instrumentDisplayName, provideCatalogNames } from './instrumentNames.ts'
@@ -11,17 +13,33 @@ test('a name is asked for once, and follows the language from then on', async ()
   const asked: string[][] = []
   onTestFinished(provideCatalogNames((lookups) => asked.push(lookups)))
   const names = () => (['zh-CN', 'zh-TW', 'en', 'ja'] as const).map((locale) => instrumentDisplayName(BANK, locale))
-  expect(names()).toEqual(Array(4).fill(BANK.name))
+  expect(names()).toEqual(['澄岳银行', '澄岳银行', '600526.SH', '600526.SH'])
   await nextTask()
   expect(asked).toEqual([['600526.SH']])
 
-  registerCatalogInstrument({
-    instrumentId: 'cn.stock.sse.600526',
-    displaySymbol: '600526.SH',
-    localizedNames: { en: 'Chengyue Bank' },
-    aliases: [],
-  } as unknown as CatalogInstrument)
+  registerCatalogInstrument(row({ en: 'Chengyue Bank' }))
   expect(names()).toEqual(['澄岳银行', '澄岳银行', 'Chengyue Bank', 'Chengyue Bank'])
   await nextTask()
   expect(asked).toHaveLength(1)
 })
+
+test('the next visit begins with the names that were shown, and still asks for newer ones', async () => {
+  vi.stubGlobal('localStorage', new MemoryKeyValueStore())
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers().unstubAllGlobals())
+  const name = () => instrumentDisplayName(BANK, 'en')
+  registerCatalogInstrument(row({ en: 'Chengyue Bank' }))
+  name()
+  vi.runAllTimers()
+  startFresh()
+  const asked = vi.fn()
+  onTestFinished(provideCatalogNames(asked))
+  expect(name()).toBe('Chengyue Bank')
+  await Promise.resolve()
+  expect(asked).toHaveBeenCalledWith(['600526.SH'])
+})
+
+function row(localizedNames: Record<string, string>): CatalogInstrument {
+  const identity = { instrumentId: 'cn.stock.sse.600526', displaySymbol: '600526.SH' }
+  return { ...identity, localizedNames, aliases: [] } as unknown as CatalogInstrument
+}

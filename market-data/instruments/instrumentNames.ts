@@ -2,20 +2,24 @@
  * What an instrument is called in the reader's language. A stored record has one name, in the edition's language, and
  * it stays as it is whatever language the page is in. The others come with the rows of the catalogue.
  *
- * A name that a screen asks for and that no row has brought yet is asked of the catalogue; until then the record's own
- * stands in.
+ * A name that a screen asks for and that no row has brought yet is asked of the catalogue. Until then the one that was
+ * last shown on this device stands in, or else the symbol.
  */
 import { useMemo } from 'react'
 import { create } from 'zustand'
 import { getLocale, localeStore } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { deviceStore } from '#app/platform/browserStores.ts'
 import { isUsEquityInstrument } from '#packages/core/instruments/classifyInstrument.ts'
 import { normalizeInstrumentId } from '#packages/core/instruments/instrumentId.ts'
 import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { byEdition, EDITION } from '#packages/core/markets/edition.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 import { instrumentLookupOf } from './instrumentLookup.ts'
@@ -54,6 +58,12 @@ const FIRST_NAMES: [symbol: string, englishName: string][] = [
   ['BTC/USDT', 'Bitcoin'],
 ]
 
+const SHOWN_NAMES_KEY = 'ks_instrument_names'
+const MAX_SHOWN_NAMES = 300
+const STORE_DELAY_MS = 1000
+
+const CHINESE = /\p{Script=Han}/u
+
 /** Rises when names have become known. */
 const useNamesVersion = create(() => 0)
 
@@ -62,8 +72,13 @@ let isVersionDue = false
 /** The symbols that a screen has named without knowing their names, until they are asked for. */
 let missingLookups = new Set<string>()
 let requestNames: ((lookups: string[]) => void) | undefined
+/** What screens have shown, by symbol, the latest last. The next visit's first paint takes its names from here. */
+let shownNames = readShownNames()
+const storing = new Timer()
 
 onStartFresh(() => {
+  storing.clear()
+  shownNames = readShownNames()
   namesByKey = firstNames()
   missingLookups = new Set()
   requestNames = undefined
@@ -72,7 +87,6 @@ onStartFresh(() => {
 export function registerCatalogNames(row: CatalogInstrument): void {
   const names: CatalogNames = { localizedNames: row.localizedNames ?? {} }
   if (EDITION === 'cn' && isUsEquityInstrument(row)) names.aliases = [...new Set([...(row.aliases ?? []), row.name])]
-  if (!names.aliases && Object.keys(names.localizedNames).length === 0) return
 
   const text = JSON.stringify(names)
   const keys = [row.instrumentId, row.displaySymbol].map(normalizeInstrumentId)
@@ -100,7 +114,8 @@ export function instrumentDisplayName(stock: NamedStock, locale = getLocale()): 
     const name = language === RECORD_LANGUAGE ? stock.name : names?.[language]
     if (name) return name
   }
-  return stock.name
+  // Characters that this reader can't read would soon give way to another name.
+  return names || !CHINESE.test(stock.name) ? stock.name : stock.displaySymbol || toQualifiedCode(stock)
 }
 
 /** The same as `instrumentTitle`, in the reader's language. */
@@ -131,8 +146,29 @@ function localizedNamesOf(stock: NamedStock): Record<string, string> | undefined
   if (stock.localizedNames) return stock.localizedNames
   const lookup = instrumentLookupOf(stock)
   const known = catalogNamesOf(stock.instrumentId) ?? catalogNamesOf(lookup)
-  if (!known && lookup) requestName(lookup)
-  return known?.localizedNames
+  if (known && lookup) keepShownNames(lookup, known.localizedNames)
+  else if (lookup) requestName(lookup)
+  return known?.localizedNames ?? shownNames.get(lookup)
+}
+
+function keepShownNames(lookup: string, names: Record<string, string>): void {
+  if (shownNames.get(lookup) === names) return
+  shownNames.delete(lookup)
+  shownNames.set(lookup, names)
+  if (!storing.isPending) storing.start(STORE_DELAY_MS, storeShownNames)
+}
+
+function storeShownNames(): void {
+  deviceStore.set(SHOWN_NAMES_KEY, JSON.stringify(Object.fromEntries([...shownNames].slice(-MAX_SHOWN_NAMES))))
+}
+
+function readShownNames(): Map<string, Record<string, string>> {
+  const entries = Object.entries(deviceStore.getRecord(SHOWN_NAMES_KEY) ?? {})
+  return new Map(entries.flatMap(([lookup, names]) => (isTexts(names) ? [[lookup, names]] : [])))
+}
+
+function isTexts(value: unknown): value is Record<string, string> {
+  return isPlainRecord(value) && Object.values(value).every((text) => typeof text === 'string')
 }
 
 /** A list asks for all its rows while it renders, and they are requested together. */

@@ -9,6 +9,8 @@ interface ChartTheme {
   fgMuted: string
   fgDefault: string
   bgMuted: string
+  /** What the chart lies on. */
+  bgCanvas: string
   palette: string[]
 }
 
@@ -46,6 +48,7 @@ export function readChartTheme(): ChartTheme {
     fgMuted: read('fg-muted'),
     fgDefault: read('fg-default'),
     bgMuted: read('bg-muted'),
+    bgCanvas: read('bg-canvas'),
     palette: ['accent', 'dataviz-gold', 'dataviz-cyan', 'dataviz-fuchsia'].map(read),
   }
 }

@@ -3,6 +3,7 @@ import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { legibleOn } from '#app/kit/theme/color/contrast.ts'
 import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
@@ -19,7 +20,7 @@ export function CompareLegend() {
   const { t } = useI18n()
   const { titleOf } = useInstrumentNames()
   const { chartIndex } = useHostedChart()
-  const { palette } = useChartTheme()
+  const { palette, bgCanvas } = useChartTheme()
   const mainSymbol = useChartSession((session) => session.symbol)
   const statuses = compareSymbolsStore((state) => state.statuses[chartIndex])
   const entries = useCompareSymbols(chartIndex).filter(({ symbol }) => !isSameInstrument(symbol, mainSymbol))
@@ -37,7 +38,11 @@ export function CompareLegend() {
                 <span>{title}</span>
               </span>
             </Tooltip>
-            <CompareValue entry={entry} status={statuses[entry.id] ?? 'loading'} color={color} />
+            <CompareValue
+              entry={entry}
+              status={statuses[entry.id] ?? 'loading'}
+              color={color && legibleOn(color, bgCanvas)}
+            />
             <CompareActions chartIndex={chartIndex} entry={entry} />
           </div>
         )

@@ -6,6 +6,8 @@ import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
+import { legibleOn } from '#app/kit/theme/color/contrast.ts'
+import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { VOLUME_LEGEND_ITEM_ID } from '#chart/engine/snapshot/LegendSnapshotBuilder.ts'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
@@ -117,6 +119,7 @@ function Name({ item: { name, shortName = name, icon, description = [], onSettin
 /** The only part of a row that renders when the pointer moves. */
 function Values({ item: { id, occurrence = 0, name } }: { item: LegendItem }) {
   const { chartId } = useHostedChart()
+  const { bgCanvas } = useChartTheme()
   const statusLine = useStatusLine(id)
   const values = ChartLegendStore(
     ({ snapshots }) => snapshots[chartId]?.items.filter((item) => item.id === id)[occurrence]?.values,
@@ -142,7 +145,7 @@ function Values({ item: { id, occurrence = 0, name } }: { item: LegendItem }) {
       {values.map(({ key, label, displayValue, color }) => (
         <span key={key} className="legend-row__pair">
           <span>{withoutEcho(label, { id, name })}</span>
-          <SteadyNumber text={displayValue} color={color} />
+          <SteadyNumber text={displayValue} color={color && legibleOn(color, bgCanvas)} />
         </span>
       ))}
     </span>

@@ -1,9 +1,13 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { applyTheme } from '#app/kit/theme/applyTheme.ts'
+import { contrastRatio, TEXT_CONTRAST } from '#app/kit/theme/color/contrast.ts'
+import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { hoverBar, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { parseColorRgb } from '#packages/core/theme/colorText.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 
 /** Bar i closes at 100 + i, so that an average is easy to tell. */
@@ -37,6 +41,23 @@ test.each([
   hoverBar(chart, BARS[280]!.time)
   await expect.poll(() => numbersOf('Moving averages')).toEqual([[379], [375]])
 })
+
+test.each(['classic-light', 'eye-light', 'classic-dark'] as const)(
+  'in %s every value reads on the chart, in the colour of its line',
+  async (theme) => {
+    applyTheme(theme)
+    onTestFinished(() => applyTheme('classic-dark'))
+    workspace().addIndicator(createIndicatorInstance('MA'))
+    workspace().addIndicator(createIndicatorInstance('BOLL'))
+    await mountChart(BARS)
+    await expect.poll(() => numbersOf('Moving averages').flat().length).toBeGreaterThan(1)
+    const ground = parseColorRgb(readChartTheme().bgCanvas)!
+    const colors = [...document.querySelectorAll<HTMLElement>('.legend-number')].map(({ style }) => style.color)
+    const contrasts = colors.filter(Boolean).map((color) => contrastRatio(parseColorRgb(color)!, ground))
+    expect(Math.min(...contrasts)).toBeGreaterThanOrEqual(TEXT_CONTRAST)
+    expect(new Set(colors).size).toBeGreaterThan(2)
+  },
+)
 
 test('a hidden panel moves to the list, from where it is shown again and removed', async () => {
   workspace().addIndicator(createIndicatorInstance('MACD'))

@@ -1,5 +1,6 @@
 import type { ThemeMode } from '#app/kit/theme/themeIds.ts'
-import { parseColorRgb, type Rgb } from '#packages/core/theme/colorText.ts'
+import { BoundedCache } from '#packages/core/records/BoundedCache.ts'
+import { parseColorRgb, toHex, type Rgb } from '#packages/core/theme/colorText.ts'
 import { relativeLuminance } from '#packages/core/theme/relativeLuminance.ts'
 
 export const WHITE: Rgb = [255, 255, 255]
@@ -33,6 +34,21 @@ interface Tint {
   color: Rgb
   alpha: number
   surfaces: readonly string[]
+}
+
+/** By colour and ground. A legend asks for the same few at every move of the pointer. */
+const legibleColors = new BoundedCache<string>(256)
+
+/** Lightens or darkens a colour until text in it reads on the ground. A colour that can't be parsed stays as it is. */
+export function legibleOn(color: string, ground: string): string {
+  const key = `${color} ${ground}`
+  const [text, surface] = [parseColorRgb(color), parseColorRgb(ground)]
+  if (!text || !surface) return color
+  const toward = contrastRatio(WHITE, surface) > contrastRatio(BLACK, surface) ? WHITE : BLACK
+  return (
+    legibleColors.get(key) ??
+    legibleColors.set(key, toHex(mixUntil(text, toward, (mixed) => contrastRatio(mixed, surface) >= TEXT_CONTRAST)))
+  )
 }
 
 /** Lightens (dark mode) or darkens a text colour until it reads on every surface, bare and under the tint. */
