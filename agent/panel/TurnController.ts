@@ -96,6 +96,8 @@ export class TurnController extends Owner {
 
   /** Sends what the composer holds, or what the request says. */
   submitTurn(request: TurnSendRequest = {}): void {
+    // A second press on Enter.
+    if (this.run && Object.keys(request).length === 0) return
     if (!captureAccountScope()) {
       this.showError({ text: t('chartAgent.errors.loginToAsk'), action: 'login' })
       return
