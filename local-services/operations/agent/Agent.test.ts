@@ -136,19 +136,17 @@ test.each([
   expect([await agent.result(asked), await agent.result(asked)]).toEqual(['failed', again])
 })
 
-test('a turn that never ends is ended after ten minutes, and its question can be asked anew', async () => {
-  const { services } = await openAgent(NEVER_ENDS)
-  const means = await services.operations.agent.load()
+test('a turn that never ends is ended after ten minutes, unless it was stopped before', async () => {
+  const { agent } = (await openAgent(NEVER_ENDS)).services.operations
+  const means = await agent.load()
+  const ask = () => agent.ask('ada', { request: question(), requestHash: '', language: 'en', means })
   vi.useFakeTimers()
-  const frames = services.operations.agent.ask('ada', {
-    request: question(),
-    requestHash: '',
-    language: 'en',
-    means,
-  })
+  const [left, stopped] = [ask(), ask()]
+  const turn = agent.stop('ada', stopped.readAfter(0)[0]!.turnId!)
   vi.advanceTimersByTime(LONGEST_TURN_MS)
   vi.useRealTimers()
-  expect(frames.readAfter(1)).toMatchObject([{ error: { code: 'CHART_AGENT_RETRY_NEW_KEY', reason: 'timed_out' } }])
+  expect(left.readAfter(1)).toMatchObject([{ error: { code: 'CHART_AGENT_RETRY_NEW_KEY', reason: 'timed_out' } }])
+  expect(agent.read('ada', turn.id)).toEqual(turn)
 })
 
 test('a full disk loses no question', async () => {

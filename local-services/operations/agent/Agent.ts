@@ -197,6 +197,8 @@ export class Agent extends Owner {
   private async answer(running: Running, answerer: Answerer): Promise<void> {
     const { live, answering } = running
     const timeLimit = setTimeout(() => this.fail(running, failureOf('timed_out')), LONGEST_TURN_MS)
+    // An answerer may go on after a stop, and its time must not run out on a turn that has ended.
+    live.signal.addEventListener('abort', () => clearTimeout(timeLimit))
     try {
       await answerer(answering)
       live.signal.throwIfAborted()
@@ -207,8 +209,6 @@ export class Agent extends Owner {
       if (live.signal.aborted) return
       if (!(error instanceof Failure)) log.error('A question could not be answered', error)
       this.fail(running, toFailure(error))
-    } finally {
-      clearTimeout(timeLimit)
     }
   }
 
