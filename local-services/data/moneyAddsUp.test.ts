@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import { boardsOf, isMember } from '#local-services/market/catalogue/boards.ts'
+import { isTraded } from '#local-services/market/catalogue/Instrument.ts'
 import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
 import { MAINLAND, type ShareDay, type Steps } from '#local-services/market/days/MarketDays.ts'
 import { connectTradesOf } from '#local-services/market/days/connectTrades.ts'
 import { flowBySize } from '#local-services/market/days/orderSizes.ts'
-import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 import { beijing, market } from './dataService.testing.ts'
 
@@ -62,4 +64,43 @@ test('on any day the order sizes add up to the buys and sells, and the boards to
   expect(faults.slice(0, 10)).toEqual([])
   expect(listingCount / CHECKED_DAYS).toBeGreaterThan(4)
   expect(listingCount / CHECKED_DAYS).toBeLessThan(12)
+})
+
+test('at any time the trades of every instrument add up to its order flow, and its book stands around the last price', () => {
+  const random = seededRandom(52)
+  const { instruments } = market.catalogueAt(NOW_MS)
+  const faults: string[] = []
+  let sealedCount = 0
+  for (const instrument of instruments.filter(isTraded)) {
+    const fromMs = Math.max(NOW_MS - 400 * DAY_MS, instrument.listedDay * DAY_MS)
+    const nowMs = Math.floor(fromMs + random() * (NOW_MS - fromMs))
+    const [flow, book] = [market.flow(instrument, nowMs), market.book(instrument, nowMs)]
+    if (!flow || !book) continue
+    const { last, high, low } = market.quote(instrument, nowMs)
+    const check = (holds: boolean, fault: string) =>
+      holds || faults.push(`${instrument.displaySymbol} at ${new Date(nowMs).toISOString()}: ${fault}`)
+
+    const trades = market.trades(instrument, nowMs, { sinceMs: flow.openMs - 1, maxTicks: MINUTE_MS / TICK_MS })
+    const volumeOf = (side: number) => sumOf(trades, (trade) => (trade.side === side ? trade.volume : 0))
+    const turnover = sumOf(trades, (trade) => trade.turnover)
+    const { boughtVolume, soldVolume, boughtTurnover, soldTurnover } = flow.lastMinute
+    check(volumeOf(1) === boughtVolume && volumeOf(-1) === soldVolume, 'the trades are not the minute')
+    check(turnover === boughtTurnover + soldTurnover, 'the trades cost something else')
+    check(
+      trades.every(({ price }) => price <= high! && price >= low!),
+      'a trade outside of the day',
+    )
+
+    const [bids, asks] = [book.bids.map(({ price }) => price), book.asks.map(({ price }) => price)]
+    const isSorted = (prices: number[]) => prices.every((price, i) => i === 0 || price > prices[i - 1]!)
+    check(isSorted([...bids.toReversed(), ...asks]), 'the book is out of order')
+    check([bids[0], asks[0]].includes(last), 'the last price is not in the book')
+    const report = market.day(instrument, flow.day, nowMs)
+    if (!report?.queuedVolume) continue
+    sealedCount++
+    const [empty, full] = report.close === report.limits!.up ? [book.asks, book.bids] : [book.bids, book.asks]
+    check(empty.length === 0 && full[0]!.volume === report.queuedVolume, 'the queue at the limit is another')
+  }
+  expect(faults.slice(0, 10)).toEqual([])
+  expect(sealedCount).toBeGreaterThan(0)
 })

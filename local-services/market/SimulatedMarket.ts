@@ -64,7 +64,7 @@ export class SimulatedMarket {
     return readAuction(this.historyOf(instrument), day, nowMs)
   }
 
-  /** The order book, the trades and the order flow. Indices have none of these, and neither has a market before its first trade. */
+  /** The order book, the trades and the order flow. Indices have none, and others only as `openBookDay` says. */
   book(instrument: Instrument, nowMs: number): OrderBook | undefined {
     return isTraded(instrument) ? readBook(this.historyOf(instrument), nowMs) : undefined
   }

@@ -1,5 +1,7 @@
 import { readChoice, type Query } from '#local-services/http/readRequest.ts'
 import type { Turns } from '#local-services/http/turns.ts'
+import type { BoardKind } from '#local-services/market/catalogue/boards.ts'
+import { boardStandings } from '#local-services/market/days/boardStandings.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
@@ -10,14 +12,7 @@ import {
   type MarketOverviewReply,
   type OverviewLanguage,
 } from '#packages/core/wire/marketBoards.ts'
-import {
-  nameIn,
-  quoteBoards,
-  quoteShares,
-  readStockMarket,
-  type QuotedBoard,
-  type QuotedShare,
-} from './readStockMarket.ts'
+import { nameIn, quoteShares, readStockMarket, type QuotedBoard, type QuotedShare } from './readStockMarket.ts'
 
 /** The sizes of a move, in percent. Each bucket reaches from the one before it up to `below`. */
 const BUCKETS = [
@@ -55,13 +50,14 @@ export async function answerOverview(
   const code = readStockMarket(query['market'])
   const language = readChoice('lang', query['lang'] ?? OVERVIEW_LANGUAGES[0], OVERVIEW_LANGUAGES)
   const shares = await turns.run(quoteShares(market, code, nowMs))
-  const [industries, concepts] = [quoteBoards(shares, code, 'industry'), quoteBoards(shares, code, 'concept')]
-  const strongest = [...industries, ...concepts].sort((a, b) => b.changePct - a.changePct)
+  const boards = boardStandings(shares, code)
+  const listBoards = (kind: BoardKind) =>
+    boards.filter(({ board }) => board.kind === kind).map((board) => toSummary(board, language))
   const asOfMs = Math.max(...shares.map(({ quote }) => quote.asOfMs))
   const breadth = countMoves(shares)
 
   const { summary, lead } = TEXTS[language]
-  const [first] = strongest
+  const [first] = boards
   const leadText = first ? lead(nameIn(language, first.board), signedPercent(first.changePct)) : ''
   return {
     market: code,
@@ -69,9 +65,9 @@ export async function answerOverview(
     as_of_ms: asOfMs,
     breadth: { ...breadth, as_of_ms: asOfMs },
     summary: summary(shares.length, breadth.rise, breadth.fall, leadText).trim(),
-    leaders: strongest.slice(0, LEADER_COUNT).map((board) => toLeader(board, language)),
-    industries: industries.map((board) => toSummary(board, language)),
-    concepts: concepts.map((board) => toSummary(board, language)),
+    leaders: boards.slice(0, LEADER_COUNT).map((board) => toLeader(board, language)),
+    industries: listBoards('industry'),
+    concepts: listBoards('concept'),
     temperature: {
       ...temperatureOf(shares, breadth, nowMs, language),
       updated_unix: Math.floor(asOfMs / 1000),

@@ -2,6 +2,7 @@ import { readChoice, readText, readWhole, type Query } from '#local-services/htt
 import { notFound } from '#local-services/http/Refusal.ts'
 import type { Turns } from '#local-services/http/turns.ts'
 import { BOARD_MARKETS, findBoard, isMember } from '#local-services/market/catalogue/boards.ts'
+import { boardStandings, marketCapOf } from '#local-services/market/days/boardStandings.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import {
@@ -19,7 +20,6 @@ import {
 import {
   localizedNamesOf,
   nameIn,
-  quoteBoards,
   quoteShares,
   readStockMarket,
   type QuotedBoard,
@@ -64,7 +64,9 @@ export async function answerRank(
     key === 'stocks'
       ? // The page opens mainland shares by their identifier, and knows none of Beijing.
         shares.filter(({ share }) => share.market !== 'BJ').map((share) => shareRow(share, language))
-      : quoteBoards(shares, code, key === 'industries' ? 'industry' : 'concept').map((one) => boardRow(one, language))
+      : boardStandings(shares, code, key === 'industries' ? 'industry' : 'concept').map((one) =>
+          boardRow(one, language),
+        )
   const direction = order === 'desc' ? -1 : 1
   rows.sort((a, b) => direction * (a[sort]! - b[sort]!))
   return {
@@ -100,13 +102,13 @@ export async function answerPlateMembers(
     page,
     limit,
     total: members.length,
-    members: members.slice((page - 1) * limit, page * limit).map(({ share, quote, changePct, marketCap }) => ({
-      symbol: share.displaySymbol,
-      name: nameIn(language, share),
-      localizedNames: localizedNamesOf(share),
-      change_pct: roundTo(changePct, 2),
-      market_cap: Math.round(marketCap),
-      last: quote.last,
+    members: members.slice((page - 1) * limit, page * limit).map((member) => ({
+      symbol: member.share.displaySymbol,
+      name: nameIn(language, member.share),
+      localizedNames: localizedNamesOf(member.share),
+      change_pct: roundTo(member.changePct, 2),
+      market_cap: Math.round(marketCapOf(member)),
+      last: member.price,
     })),
   }
 }
@@ -121,17 +123,18 @@ function readLanguage(query: Query): OverviewLanguage {
 }
 
 /** Nobody counts readers, so nothing has a popularity. */
-function shareRow({ share, quote, changePct, marketCap }: QuotedShare, language: OverviewLanguage): RankRow {
+function shareRow(quoted: QuotedShare, language: OverviewLanguage): RankRow {
+  const { share, price, changePct, turnover } = quoted
   return {
     instrument_id: share.instrumentId,
     symbol: share.displaySymbol,
     name: nameIn(language, share),
     localizedNames: localizedNamesOf(share),
     asset_type: share.type,
-    last: quote.last,
+    last: price,
     chg_pct: roundTo(changePct, 2),
-    turnover: quote.turnover,
-    market_cap: Math.round(marketCap),
+    turnover,
+    market_cap: Math.round(marketCapOf(quoted)),
     popularity: null,
     delay: false,
   }

@@ -1,7 +1,6 @@
 import { invalid } from '#local-services/http/Refusal.ts'
-import type { Board } from '#local-services/market/catalogue/boards.ts'
-import { boardsOf, isMember } from '#local-services/market/catalogue/boards.ts'
-import { statusOn, type Instrument, type Names } from '#local-services/market/catalogue/Instrument.ts'
+import { statusOn, type Names } from '#local-services/market/catalogue/Instrument.ts'
+import type { BoardStanding, ShareStanding } from '#local-services/market/days/boardStandings.ts'
 import type { Steps } from '#local-services/market/days/MarketDays.ts'
 import type { MarketQuote } from '#local-services/market/readings/readQuote.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
@@ -12,25 +11,11 @@ export const STOCK_MARKETS = ['CN', 'HK', 'US', 'JP', 'KR', 'IN', 'TW'] as const
 
 export type StockMarket = (typeof STOCK_MARKETS)[number]
 
-export interface QuotedShare {
-  share: Instrument
+export interface QuotedShare extends ShareStanding {
   quote: MarketQuote
-  /** In percent, from the previous close. */
-  changePct: number
-  marketCap: number
 }
 
-/** A board's figures are sums of its members'. */
-export interface QuotedBoard {
-  board: Board
-  members: QuotedShare[]
-  /** The change of the members' market value, in percent. */
-  changePct: number
-  turnover: number
-  marketCap: number
-  /** The member that rose most. */
-  leader: QuotedShare
-}
+export type QuotedBoard = BoardStanding<QuotedShare>
 
 export function readStockMarket(market: unknown): StockMarket {
   const code = STOCK_MARKETS.find((known) => known === upperText(market))
@@ -44,37 +29,12 @@ export function* quoteShares(market: SimulatedMarket, code: StockMarket, nowMs: 
   const shares: QuotedShare[] = []
   for (const share of catalogue.ofClass(`${code.toLowerCase()}-stock`)) {
     if (statusOn(share, catalogue.day) !== 'active') continue
-    shares.push(quoteShare(market, share, nowMs))
+    const quote = market.quote(share, nowMs)
+    const { last: price, previousClose, turnover } = quote
+    shares.push({ share, quote, price, turnover, changePct: 100 * (price / previousClose - 1) })
     yield
   }
   return shares
-}
-
-export function quoteShare(market: SimulatedMarket, share: Instrument, nowMs: number): QuotedShare {
-  const quote = market.quote(share, nowMs)
-  const changePct = 100 * (quote.last / quote.previousClose - 1)
-  return { share, quote, changePct, marketCap: quote.last * (share.sharesOutstanding ?? 0) }
-}
-
-export function quoteBoards(
-  shares: readonly QuotedShare[],
-  ...[market, kind]: Parameters<typeof boardsOf>
-): QuotedBoard[] {
-  return boardsOf(market, kind).flatMap((board) => {
-    const members = shares.filter(({ share }) => isMember(board, share))
-    if (members.length === 0) return []
-    const sumOf = (valueOf: (member: QuotedShare) => number) =>
-      members.reduce((sum, member) => sum + valueOf(member), 0)
-    const marketCap = sumOf((member) => member.marketCap)
-    return {
-      board,
-      members,
-      marketCap,
-      changePct: 100 * (marketCap / sumOf((member) => member.marketCap / (1 + member.changePct / 100)) - 1),
-      turnover: sumOf(({ quote }) => quote.turnover),
-      leader: members.reduce((lead, other) => (other.changePct > lead.changePct ? other : lead)),
-    }
-  })
 }
 
 export function nameIn(language: OverviewLanguage, { names }: { names: Names }): string {

@@ -10,11 +10,10 @@ import { boardFlows, boardMembers } from './boards.ts'
 import { marketHours, tradeCalendar, tradingDays, tradingSchedule } from './calendars.ts'
 import { boardTable, fundValueRow, indexWeights, industryMembers, industryTable } from './classifications.ts'
 import { auctionRow, dailyBasicRow, dailyRow, screenerRow } from './dailyRows.ts'
+import { COMMODITY_INDEX_SUFFIX, commodityIndexDaily } from './commodityIndex.ts'
 import type { Dataset, DatasetRequest } from './Dataset.ts'
 import { topInstitutions, topList, traderDetails } from './dragonTables.ts'
 import {
-  COMMODITY_INDEX_SUFFIX,
-  commodityIndexDaily,
   goldExchangeDaily,
   holdingRanks,
   settlementParameters,

@@ -1,9 +1,10 @@
 import { readChoice, readWhole } from '#local-services/http/readRequest.ts'
 import { BOARD_KINDS } from '#local-services/market/catalogue/boards.ts'
+import { boardStandings } from '#local-services/market/days/boardStandings.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate } from '#local-services/data/dates.ts'
-import { quoteBoards, quoteShares, type QuotedShare } from '#local-services/data/overview/readStockMarket.ts'
+import { quoteShares, type QuotedShare } from '#local-services/data/overview/readStockMarket.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import type { Dataset } from './Dataset.ts'
@@ -28,7 +29,7 @@ export const boardMomentum: Dataset = ({ market, query, nowMs }) => {
     const before = new Map<string, QuotedShare>()
     for (const one of yield* quoteShares(market, 'CN', Math.max(openMs, asOfMs - MOMENTUM_SPAN_MS)))
       before.set(one.share.displaySymbol, one)
-    const boards = quoteBoards(shares, 'CN', kind).map(({ board, members }) => {
+    const boards = boardStandings(shares, 'CN', kind).map(({ board, members }) => {
       const average = (valueOf: (member: QuotedShare) => number) =>
         members.reduce((sum, member) => sum + valueOf(member), 0) / members.length
       return {

@@ -69,12 +69,11 @@ export function boardFlows(kind: BoardKind, nameColumn: string): Dataset {
   }
 }
 
-function sharesOn({ market, nowMs }: Pick<DatasetRequest, 'market' | 'nowMs'>, day: Day): Instrument[] {
+export function sharesOn({ market, nowMs }: Pick<DatasetRequest, 'market' | 'nowMs'>, day: Day): Instrument[] {
   return market
     .catalogueAt(nowMs)
-    .instruments.filter(
-      (one) => one.assetClass === 'cn-stock' && one.listedDay <= day && statusOn(one, day) !== 'inactive',
-    )
+    .ofClass('cn-stock')
+    .filter((share) => share.listedDay <= day && statusOn(share, day) !== 'inactive')
 }
 
 function readCode({ query }: DatasetRequest, name: string, shape: RegExp): string {

@@ -6,13 +6,13 @@ import { invalid } from '#local-services/http/Refusal.ts'
 import { boardsOf } from '#local-services/market/catalogue/boards.ts'
 import { INDUSTRIES } from '#local-services/market/catalogue/companies.ts'
 import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
-import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import { hashText, wave } from '#local-services/market/random.ts'
-import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+import { sharesOn } from './boards.ts'
 import type { Dataset, DatasetRequest } from './Dataset.ts'
 import { marketRows } from './marketRows.ts'
 import type { InstrumentDay } from './rowsByDay.ts'
@@ -127,7 +127,6 @@ export function fundValueRow({ market, instrument, day, nowMs }: InstrumentDay):
   }
 }
 
-function listedShares({ market, nowMs }: { market: SimulatedMarket } & Pick<DatasetRequest, 'nowMs'>): Instrument[] {
-  const catalogue = market.catalogueAt(nowMs)
-  return catalogue.ofClass('cn-stock').filter((share) => statusOn(share, catalogue.day) !== 'inactive')
+function listedShares(request: DatasetRequest): Instrument[] {
+  return sharesOn(request, request.market.catalogueAt(request.nowMs).day)
 }

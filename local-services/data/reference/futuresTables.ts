@@ -1,8 +1,5 @@
 // Statistics of the mainland's futures, all in proportion to the volume and open interest that their charts show.
 import { compactDate } from '#local-services/data/dates.ts'
-import { mapLazily } from '#local-services/http/succeedWithList.ts'
-import { invalid } from '#local-services/http/Refusal.ts'
-import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { hashText, mix, uniform, wave } from '#local-services/market/random.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import { splitWhole } from '#local-services/market/splitWhole.ts'
@@ -15,9 +12,9 @@ import {
 import { dateOfDay, dayOfDate, twoDigits, weekdayOfDay, type Day } from '#packages/core/markets/zones/days.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
-import type { BarInterval } from '#packages/core/wire/bars.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { readDay, type Dataset, type DatasetRequest } from './Dataset.ts'
+import { barsUpTo, dailyBars, findFuture } from './futuresBars.ts'
 
 /** Invented members of the exchanges. */
 const MEMBERS =
@@ -27,24 +24,10 @@ const MEMBERS =
 const WAREHOUSES = '临港一号库 青浦交割库 太仓库 宁波北仑库 张家港库 天津滨海库 佛山南海库'.split(' ')
 /** What the listed members hold and trade of a product, and what lies in its warehouses, as parts of the whole. */
 const PARTS = { held: 0.72, traded: 0.8, stored: 0.08 }
-const MAX_SPAN_DAYS = 400
-const DEFAULT_SPAN_DAYS = 90
+const WEEKS_OF_YEAR = 52
 const MARGIN = { least: 0.05, most: 0.12 }
 /** Nothing is stored for contracts on indices and bonds. */
 const FINANCIAL_EXCHANGE = 'CFX'
-
-export const COMMODITY_INDEX_SUFFIX = '.NH'
-
-/** The indices of commodity prices, by the markets whose products they average. */
-const COMMODITY_INDICES: Record<string, string[]> = {
-  'NHCI.NH': ['metals', 'steel', 'oil', 'farm'],
-  'NHII.NH': ['metals', 'steel', 'oil'],
-  'NHAI.NH': ['farm'],
-  'NHMI.NH': ['metals', 'steel'],
-  'NHECI.NH': ['oil'],
-  'NHPMI.NH': ['precious'],
-}
-const INDEX_BASE = 1000
 
 interface ProductDay {
   product: FuturesProduct
@@ -119,35 +102,39 @@ export const settlementParameters: Dataset = (request) => {
   }
 }
 
-/** Takes `prd`, `exchange` and `week`, written YYYYWW. Amounts are in 亿元, and `_yoy` compares with the year before. */
+/**
+ * Takes `prd`, `exchange` and `week`, written YYYYWW, and knows the last year. Amounts are in 亿元, and `_yoy` compares
+ * with the year before.
+ */
 export const weeklyDetails: Dataset = (request) => {
-  const rows = mapLazily(productsAsked(request, 'prd'), (product) => {
-    const index = findFuture(request, product.indexSymbol ?? '')
-    const weeks = index ? barsUpTo(request, index, '1w', 105).filter(({ isFinal }) => isFinal) : []
-    return weeks.slice(52).map((bar, i): ReferenceRow => {
-      const yearBefore = weeks[i]!
-      const changeOf = (now: number, before: number) => roundTo(100 * (now / before - 1), 2)
-      return {
-        exchange: product.exchange,
-        prd: product.productCode,
-        week: weekOf(index!.schedule.dayOfDailyBar(bar.startMs)),
-        vol: bar.volume,
-        vol_yoy: changeOf(bar.volume, yearBefore.volume),
-        amount: roundTo(bar.turnover / 1e8, 2),
-        amount_yoy: changeOf(bar.turnover, yearBefore.turnover),
-        oi: bar.openInterest,
-        oi_yoy: changeOf(bar.openInterest!, yearBefore.openInterest!),
-      }
-    })
-  })
   const { week } = request.query
-  function* flat() {
-    for (const some of rows) {
-      yield* some.reverse().filter((row) => !week || row['week'] === week)
+  function* rows() {
+    for (const product of productsAsked(request, 'prd')) {
+      yield* weeksOf(request, product)
+        .reverse()
+        .filter((row) => !week || row['week'] === week)
       yield undefined
     }
   }
-  return { rows: flat() }
+  return { rows: rows() }
+}
+
+function weeksOf(request: DatasetRequest, { exchange, productCode, indexSymbol }: FuturesProduct): ReferenceRow[] {
+  const index = findFuture(request, indexSymbol ?? '')
+  if (!index) return []
+  const weeks = barsUpTo(request, index, '1w', 2 * WEEKS_OF_YEAR + 1).filter(({ isFinal }) => isFinal)
+  const changeOf = (now: number, before: number) => roundTo(100 * (now / before - 1), 2)
+  return weeks.slice(WEEKS_OF_YEAR).map((bar, i) => ({
+    exchange,
+    prd: productCode,
+    week: weekOf(index.schedule.dayOfDailyBar(bar.startMs)),
+    vol: bar.volume,
+    vol_yoy: changeOf(bar.volume, weeks[i]!.volume),
+    amount: roundTo(bar.turnover / 1e8, 2),
+    amount_yoy: changeOf(bar.turnover, weeks[i]!.turnover),
+    oi: bar.openInterest,
+    oi_yoy: changeOf(bar.openInterest!, weeks[i]!.openInterest!),
+  }))
 }
 
 /** Takes `ts_code`, and dates. Volumes are in lots, and amounts in yuan. */
@@ -170,49 +157,6 @@ export const goldExchangeDaily: Dataset = (request) => {
       }))
       .reverse(),
   }
-}
-
-/** An index of commodity prices: the average of its products' prices against their long-term ones. */
-export const commodityIndexDaily: Dataset = (request) => {
-  const code = upperText(request.query['ts_code'])
-  const markets = Object.hasOwn(COMMODITY_INDICES, code) ? COMMODITY_INDICES[code]! : []
-  const members = PICKER_FUTURES_PRODUCTS.flatMap((product) => {
-    const index = findFuture(request, product.indexSymbol ?? '')
-    return index && markets.includes(index.model.market) ? index : []
-  })
-  function* rows() {
-    const days: Map<Day, { index: Instrument; bar: MarketBar; before: MarketBar }[]> = new Map()
-    for (const index of members) {
-      for (const { day, bar, before } of dailyBars(request, index)) {
-        if (!days.has(day)) days.set(day, [])
-        days.get(day)!.push({ index, bar, before })
-      }
-      yield undefined
-    }
-    for (const [day, parts] of [...days].sort(([a], [b]) => b - a)) {
-      const average = (priceOf: (part: (typeof parts)[number]) => number) =>
-        roundTo(
-          (INDEX_BASE * parts.reduce((sum, part) => sum + priceOf(part) / part.index.model.referencePrice, 0)) /
-            parts.length,
-          2,
-        )
-      const [close, previous] = [average(({ bar }) => bar.close), average(({ before }) => before.close)]
-      yield {
-        ts_code: code,
-        trade_date: compactDate(day),
-        open: average(({ bar }) => bar.open),
-        high: average(({ bar }) => bar.high),
-        low: average(({ bar }) => bar.low),
-        close,
-        pre_close: previous,
-        change: roundTo(close - previous, 2),
-        pct_chg: roundTo(100 * (close / previous - 1), 4),
-        vol: parts.reduce((sum, { bar }) => sum + bar.volume, 0),
-        amount: roundTo(parts.reduce((sum, { bar }) => sum + bar.turnover, 0) / 1000, 0),
-      }
-    }
-  }
-  return { rows: rows() }
 }
 
 /** Takes `symbol`, a product's code, `exchange` in either spelling, and `trade_date`; without it the last closed day. */
@@ -239,37 +183,6 @@ function productsAsked({ query }: DatasetRequest, name: string): FuturesProduct[
   return PICKER_FUTURES_PRODUCTS.filter(
     (product) => (!code || product.productCode === code) && (!exchange || product.exchange === exchange),
   )
-}
-
-/** Also finds an exchange's other spelling, such as RB9999.SHFE. */
-function findFuture({ market, nowMs }: DatasetRequest, symbol: string): Instrument | undefined {
-  const [contract, exchange = ''] = symbol.split('.')
-  const found = market.catalogueAt(nowMs).findBySymbol(`${contract}.${normalizeFuturesExchange(exchange)}`)
-  return found?.futures && found
-}
-
-function barsUpTo(
-  { market, nowMs }: DatasetRequest,
-  instrument: Instrument,
-  interval: BarInterval,
-  limit: number,
-  day?: Day,
-) {
-  const beforeMs = day === undefined ? undefined : instrument.schedule.dailyBarTime(day + 1)
-  return market.bars(instrument, { interval, limit, nowMs, ...(beforeMs !== undefined && { beforeMs }) }).bars
-}
-
-/** The closed days from `start_date` to `end_date`, oldest first, each with the one before. */
-function dailyBars(request: DatasetRequest, instrument: Instrument) {
-  const { market, query, nowMs } = request
-  const last = readDay(query, 'trade_date') ?? readDay(query, 'end_date') ?? market.catalogueAt(nowMs).day
-  const first = readDay(query, 'trade_date') ?? readDay(query, 'start_date') ?? last - DEFAULT_SPAN_DAYS
-  if (last - first > MAX_SPAN_DAYS) throw invalid(`end_date may lie ${MAX_SPAN_DAYS} days after start_date at most.`)
-  const bars = barsUpTo(request, instrument, '1d', last - first + 2, last)
-  return bars.flatMap((bar, i) => {
-    const day = instrument.schedule.dayOfDailyBar(bar.startMs)
-    return bar.isFinal && i > 0 && day >= first ? [{ day, bar, before: bars[i - 1]! }] : []
-  })
 }
 
 /** The members' parts change slowly, and leave some for everybody else. */

@@ -59,7 +59,7 @@ test('each tick brings its trades and the book around them, and a closed market 
 test('fifty instruments of a stream have trades, and an index has none', async () => {
   const stream = await openStream(await startDataService())
   const shares = market.catalogueAt(today('10:00:00')).instruments.filter(({ assetClass }) => assetClass === 'cn-stock')
-  const instrumentIds = [INDEX, ...shares.slice(0, 60).map(({ instrumentId }) => instrumentId)]
+  const instrumentIds = [INDEX, ...shares.slice(30, 90).map(({ instrumentId }) => instrumentId)]
   const { ack, frames } = await stream.subscribe({
     instrumentIds,
     channels: ALL,

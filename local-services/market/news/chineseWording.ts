@@ -1,18 +1,18 @@
 import type { Names } from '#local-services/market/catalogue/Instrument.ts'
-import type { ShareState } from './happenings.ts'
+import type { ShareStanding } from '#local-services/market/days/boardStandings.ts'
 import type { Wording } from './wording.ts'
 
 const MARKET_NAMES = { CN: 'A股', HK: '港股', US: '美股' }
 const CURRENCIES: Record<string, string> = { CNY: '元', HKD: '港元', USD: '美元' }
 
-const nameOf = ({ share }: ShareState) => share.names.zh
-const codeOf = ({ share }: ShareState) => share.displaySymbol
-const unitOf = ({ share }: ShareState) => CURRENCIES[share.currency] ?? share.currency
-const priceOf = (state: ShareState) => `${state.price.toFixed(2)}${unitOf(state)}`
+const nameOf = ({ share }: ShareStanding) => share.names.zh
+const codeOf = ({ share }: ShareStanding) => share.displaySymbol
+const unitOf = ({ share }: ShareStanding) => CURRENCIES[share.currency] ?? share.currency
+const priceOf = (state: ShareStanding) => `${state.price.toFixed(2)}${unitOf(state)}`
 const percent = (value: number) => `${Math.abs(value).toFixed(2)}%`
 const change = (value: number) => `${value < 0 ? '下跌' : '上涨'}${percent(value)}`
 const money = (amount: number) => (amount >= 1e8 ? `${(amount / 1e8).toFixed(2)}亿` : `${Math.round(amount / 1e4)}万`)
-const turnoverOf = (state: ShareState) => `${money(state.turnover)}${unitOf(state)}`
+const turnoverOf = (state: ShareStanding) => `${money(state.turnover)}${unitOf(state)}`
 const boardName = ({ names }: { names: Names }) => names.zh
 const signed = (value: number) => `${value < 0 ? '下降' : '上涨'}${Math.abs(value).toFixed(1)}%`
 

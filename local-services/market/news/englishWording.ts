@@ -1,17 +1,17 @@
-import type { ShareState } from './happenings.ts'
+import type { ShareStanding } from '#local-services/market/days/boardStandings.ts'
 import type { Wording } from './wording.ts'
 
 const MARKET_NAMES = { CN: 'Mainland', HK: 'Hong Kong', US: 'US' }
 const QUARTERS = ['the first quarter', 'the first half', 'the first three quarters', 'the full year']
 const MONTHS = 'January February March April May June July August September October November December'.split(' ')
 
-const nameOf = ({ share }: ShareState) => share.names.en
-const priceOf = ({ share, price }: ShareState) => `${share.currency} ${price.toFixed(2)}`
+const nameOf = ({ share }: ShareStanding) => share.names.en
+const priceOf = ({ share, price }: ShareStanding) => `${share.currency} ${price.toFixed(2)}`
 const percent = (value: number) => `${Math.abs(value).toFixed(2)}%`
 const change = (value: number) => `${value < 0 ? 'down' : 'up'} ${percent(value)}`
 const money = (amount: number) =>
   amount >= 1e9 ? `${(amount / 1e9).toFixed(2)} billion` : `${(amount / 1e6).toFixed(1)} million`
-const turnoverOf = ({ share, turnover }: ShareState) => `${share.currency} ${money(turnover)}`
+const turnoverOf = ({ share, turnover }: ShareStanding) => `${share.currency} ${money(turnover)}`
 const moved = (value: number) => `${value < 0 ? 'fell' : 'rose'} ${Math.abs(value).toFixed(1)}%`
 
 export const ENGLISH_WORDING: Wording = {

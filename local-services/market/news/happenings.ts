@@ -1,7 +1,7 @@
 // Finds out what there is to tell of a trading day, from the same minutes that the charts show.
-import { boardsOf, isMember, type Board } from '#local-services/market/catalogue/boards.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { boardStandings, type BoardStanding, type ShareStanding } from '#local-services/market/days/boardStandings.ts'
 import { MAINLAND, type Steps } from '#local-services/market/days/MarketDays.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { DayReport } from '#local-services/market/readings/readDay.ts'
@@ -28,21 +28,7 @@ export const FOLLOWED = {
 
 export type FollowedMarket = keyof typeof FOLLOWED
 
-/** What a share had done by the time of the event. */
-export interface ShareState {
-  share: Instrument
-  price: number
-  changePct: number
-  turnover: number
-}
-
-export interface BoardState {
-  board: Board
-  changePct: number
-  leader: ShareState
-}
-
-interface LimitReached extends ShareState {
+interface LimitReached extends ShareStanding {
   /** In a row, this one included. */
   days: number
   isFromOpening: boolean
@@ -50,22 +36,22 @@ interface LimitReached extends ShareState {
 
 interface MarketClose {
   market: FollowedMarket
-  index: ShareState
+  index: ShareStanding
   turnover: number
   rise: number
   fall: number
-  strongest: BoardState
-  weakest: BoardState
+  strongest: BoardStanding
+  weakest: BoardStanding
 }
 
 interface FactsByKind {
   limitUp: LimitReached
   limitDown: LimitReached
-  limitUpOpened: ShareState
-  limitDownOpened: ShareState
-  rise: ShareState
-  fall: ShareState
-  listing: ShareState & { issuePrice: number }
+  limitUpOpened: ShareStanding
+  limitDownOpened: ShareStanding
+  rise: ShareStanding
+  fall: ShareStanding
+  listing: ShareStanding & { issuePrice: number }
   close: MarketClose
 }
 
@@ -88,7 +74,7 @@ export function* happeningsOn(
   const closeMs = windows.at(-1)?.endMs
   if (closeMs === undefined) return []
   const found: Happening[] = []
-  const states: ShareState[] = []
+  const states: ShareStanding[] = []
   for (const share of catalogue.ofClass(assetClass)) {
     const report = market.day(share, day, closeMs)
     yield
@@ -143,20 +129,11 @@ function eventsOf(share: Instrument, report: DayReport, minutes: MarketBar[], li
 function summarize(
   market: SimulatedMarket,
   { code, day, closeMs, catalogue }: { code: FollowedMarket; day: Day; closeMs: number; catalogue: Catalogue },
-  states: ShareState[],
+  states: ShareStanding[],
 ) {
   const index = catalogue.findBySymbol(FOLLOWED[code].index)!
   const report = market.day(index, day, closeMs)!
-  const boards = boardsOf(code).flatMap((board): BoardState[] => {
-    const members = states.filter(({ share }) => isMember(board, share))
-    if (members.length === 0) return []
-    const valueAt = (priceOf: (member: ShareState) => number) =>
-      members.reduce((sum, member) => sum + priceOf(member) * (member.share.sharesOutstanding ?? 0), 0)
-    const before = valueAt(({ price, changePct }) => price / (1 + changePct / 100))
-    const leader = members.reduce((lead, other) => (other.changePct > lead.changePct ? other : lead))
-    return [{ board, changePct: 100 * (valueAt(({ price }) => price) / before - 1), leader }]
-  })
-  boards.sort((a, b) => b.changePct - a.changePct)
+  const boards = boardStandings(states, code)
   return {
     market: code,
     index: stateOf(index, report, report.close, report.turnover),
@@ -168,6 +145,6 @@ function summarize(
   }
 }
 
-function stateOf(share: Instrument, { previousClose }: DayReport, price: number, turnover: number): ShareState {
+function stateOf(share: Instrument, { previousClose }: DayReport, price: number, turnover: number): ShareStanding {
   return { share, price, changePct: 100 * (price / previousClose - 1), turnover }
 }

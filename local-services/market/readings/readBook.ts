@@ -2,6 +2,7 @@ import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import type { PriceHistory } from '#local-services/market/prices/PriceHistory.ts'
 import { mix, uniform, wave } from '#local-services/market/random.ts'
 import { lastBegunDay, lastTickMs } from './MarketBar.ts'
+import { AUCTION_LEAD_MS } from './readQuote.ts'
 import { closesBought } from './readTrades.ts'
 
 export const BOOK_LEVELS = 10
@@ -26,9 +27,19 @@ export interface OrderBook {
   asks: BookLevel[]
 }
 
-/** Undefined before the first trade. */
-export function readBook(history: PriceHistory, nowMs: number): OrderBook | undefined {
+/**
+ * Returns the index of the day whose trades and orders can be read: the last one that has begun. −1 before the first
+ * trade, while the opening auction collects orders in secret, and once the instrument no longer trades.
+ */
+export function openBookDay(history: PriceHistory, nowMs: number): number {
+  const { assetClass, schedule, lastDay } = history.instrument
   const index = lastBegunDay(history, nowMs)
+  const isInAuction = assetClass === 'cn-stock' && lastBegunDay(history, nowMs + AUCTION_LEAD_MS) > index
+  return isInAuction || schedule.lastOpenedDay(nowMs) > lastDay ? -1 : index
+}
+
+export function readBook(history: PriceHistory, nowMs: number): OrderBook | undefined {
+  const index = openBookDay(history, nowMs)
   if (index < 0) return undefined
   const tickMs = lastTickMs(history, index, nowMs)
   const tick = history.pathAt(index).between(tickMs, tickMs + TICK_MS)!

@@ -2,7 +2,8 @@ import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import type { Figures } from '#local-services/market/prices/Figures.ts'
 import type { PriceHistory } from '#local-services/market/prices/PriceHistory.ts'
 import { HOUR_MS, MINUTE_MS, type Day } from '#packages/core/markets/zones/days.ts'
-import { lastBegunDay, lastTickMs, revealedDay } from './MarketBar.ts'
+import { lastTickMs, revealedDay } from './MarketBar.ts'
+import { openBookDay } from './readBook.ts'
 import { tradesOfTick, type MarketTrade } from './readTrades.ts'
 
 export interface FlowSum {
@@ -32,9 +33,8 @@ export interface DeltaPoint {
   price: number
 }
 
-/** Undefined before the first trade. */
 export function readFlow(history: PriceHistory, nowMs: number): OrderFlow | undefined {
-  const index = lastBegunDay(history, nowMs)
+  const index = openBookDay(history, nowMs)
   if (index < 0) return undefined
   const day = history.days.dayAt(index)
   const openMs = history.instrument.schedule.windowsOf(day)[0]!.startMs
@@ -55,7 +55,7 @@ export function readFlow(history: PriceHistory, nowMs: number): OrderFlow | unde
 
 /** The points of the minutes that have ended after `sinceMs`, on the day that is under way or was the last. */
 export function readDeltas(history: PriceHistory, nowMs: number, before: DeltaPoint | undefined): DeltaPoint[] {
-  const index = lastBegunDay(history, nowMs)
+  const index = openBookDay(history, nowMs)
   if (index < 0) return []
   const path = history.pathAt(index)
   const untilMs = lastTickMs(history, index, nowMs) + TICK_MS
@@ -80,7 +80,7 @@ export function readTrades(
   nowMs: number,
   { sinceMs, maxTicks }: { sinceMs: number; maxTicks: number },
 ): MarketTrade[] {
-  const index = lastBegunDay(history, nowMs)
+  const index = openBookDay(history, nowMs)
   if (index < 0) return []
   const lastMs = lastTickMs(history, index, nowMs)
   const trades: MarketTrade[] = []
