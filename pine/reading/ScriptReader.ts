@@ -372,7 +372,7 @@ class ScriptReader {
       this.known.hasValue(name) ||
       this.module.survey.writtenNames.has(name) ||
       this.isEnumMember(name) ||
-      (this.isWithinVariable(name) && this.fields.has(node.property))
+      (this.isWithinVariable(name) && this.hasKnownFields(name))
     if (node.object.type === 'Identifier' && this.known.namespaces.has(root) && !this.isVariable(root)) {
       this.reading.constants.push({ name, node, isKnown, line: node.line, column: node.column })
     }
@@ -462,6 +462,12 @@ class ScriptReader {
   private isWithinVariable(dottedName: string): boolean {
     const [root = '', member] = dottedName.split('.', 2)
     return this.isVariable(root) || this.module.findImportedVariable(`${root}.${member}`) !== undefined
+  }
+
+  /** Which type a variable holds isn't known, so any type's field will do. */
+  private hasKnownFields(dottedName: string): boolean {
+    const [root = '', ...members] = dottedName.split('.')
+    return members.slice(this.isVariable(root) ? 0 : 1).every((member) => this.fields.has(member))
   }
 
   private isEnumMember(name: string): boolean {
