@@ -1,4 +1,4 @@
-import { emptyColumn } from '#packages/core/bars/BarColumns.ts'
+import { emptyColumn, sliceBars } from '#packages/core/bars/BarColumns.ts'
 import { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import { registerAllPineStdlib } from '#pine/runtime/registry.ts'
 import { barsOf } from '#pine/samples/sampleCharts.testing.ts'
@@ -15,8 +15,8 @@ const { close, high, low } = bars
 const engine = new PineEngine()
 const builtins = registerAllPineStdlib()
 
-function runner(source: string) {
-  const run = () => engine.execute(source, bars, { timeframe: '1d' })
+function runner(source: string, series = bars) {
+  const run = () => engine.execute(source, series, { timeframe: '1d' })
   const { errors, logs } = run()
   if (errors.length + logs.length > 0) throw new Error(JSON.stringify([errors[0], logs[0]]))
   return run
@@ -96,6 +96,38 @@ sum = 0.0
 for i = 1 to 50
     sum += close[i]
 plot(sum)`),
+})
+
+const fewBars = sliceBars(bars, 0, 2000)
+
+function sumsByHand() {
+  const list = Array.from({ length: 100 }, (_, index) => index / 7)
+  const sums = emptyColumn(fewBars.length)
+  for (let bar = 0; bar < fewBars.length; bar++) {
+    let sum = 0
+    for (let i = 0; i < 100; i++) for (let j = 0; j < 100; j++) sum += list[j]!
+    sums[bar] = sum
+  }
+  return sums
+}
+
+await compareSpeed({
+  name: '100 × 100 turns that read arrays, on each of 2,000 bars',
+  goal: 30,
+  baseline: sumsByHand,
+  subject: runner(
+    `
+var list = array.new_float()
+if barstate.isfirst
+    for i = 0 to 99
+        list.push(i / 7)
+sum = 0.0
+for i = 0 to 99
+    for j = 0 to 99
+        sum += array.get(list, j)
+plot(sum)`,
+    fewBars,
+  ),
 })
 
 await compareSpeed({

@@ -87,6 +87,23 @@ export interface Operand {
   readonly isConstant: boolean
 }
 
+/** An operand whose value can always be found in its cell, once that is up to date. */
+export interface CellOperand {
+  readonly cell: Variable
+  readonly refresh: (() => void) | undefined
+}
+
+export function withCell({ cell, refresh, evaluate }: Operand): CellOperand {
+  if (cell) return { cell, refresh }
+  const spare = new Variable()
+  return {
+    cell: spare,
+    refresh() {
+      spare.value = evaluate()
+    },
+  }
+}
+
 export function computed(evaluate: Evaluate): Operand {
   return { evaluate, cell: undefined, refresh: undefined, isConstant: false }
 }

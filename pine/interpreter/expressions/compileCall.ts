@@ -1,7 +1,16 @@
 // Decides what a call means. Most calls are decided once, by their name; methods by the value that they are called on.
 import { UNDEFINED_FUNCTION } from '#packages/core/scripts/PineScriptResult.ts'
 import { isBuiltinVariable } from '#pine/interpreter/builtinVariables.ts'
-import { computed, read, stored, Variable, type Evaluate, type Operand } from '#pine/interpreter/Operand.ts'
+import {
+  calculated,
+  computed,
+  read,
+  stored,
+  Variable,
+  withCell,
+  type Evaluate,
+  type Operand,
+} from '#pine/interpreter/Operand.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
 import type { ScriptModule, ScriptType } from '#pine/interpreter/ScriptModule.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
@@ -32,7 +41,7 @@ const SILENT_IN_LIBRARY =
   /^(?:plot(?:shape|char|arrow|candle|bar)?|bgcolor|barcolor|fill|hline|alert|alertcondition|strategy\.(?:entry|order|exit|exit_pct|close|close_all|cancel|cancel_all|risk\..+))$/
 
 export function compileCall(node: FunctionCall, scope: Scope): Operand {
-  if (scope.run.barCount > 0) return computed(resolveCall(node, scope))
+  if (scope.run.barCount > 0) return compileElementRead(node, scope) ?? computed(resolveCall(node, scope))
   return computed(() => {
     throw new PineRuntimeError('当前K线不存在', node)
   })
@@ -82,6 +91,54 @@ function isValueName(name: string, scope: Scope): boolean {
     script.builtins.has(name) ||
     module.enums.has(name.slice(0, name.lastIndexOf('.')))
   )
+}
+
+/**
+ * Reading an element, as `array.get(list, i)` or `list.get(i)`, is what loops do most. It goes straight into the cell
+ * of the result, which takes a third of the time of a call. Whatever is no array gets the ordinary call.
+ */
+function compileElementRead(node: FunctionCall, scope: Scope): Operand | undefined {
+  const { callee, args } = node
+  if (callee.type !== 'MemberExpression' || callee.property !== 'get' || args.some((arg) => arg.name)) return undefined
+  const objectName = dottedNameOf(callee.object) ?? ''
+  const isPlain = objectName === 'array' && args.length === 2 && !scope.isScriptVariable('array')
+  if (!isPlain && !(args.length === 1 && scope.isWithinVariable(objectName))) return undefined
+
+  const written = compileArguments(node, scope)
+  const list = isPlain ? written[0]! : { name: undefined, operand: scope.compile(callee.object) }
+  const index = written.at(-1)!
+  const [listForCall, indexForCall] = [new Variable(), new Variable()]
+  const evaluated = [
+    { ...list, operand: stored(listForCall) },
+    { ...index, operand: stored(indexForCall) },
+  ]
+  const call = isPlain
+    ? compileBuiltinCall('array.get', scope.script.builtins.get('array.get')!, evaluated, node, scope)
+    : compileMethodCall(`${objectName}.get`, callee, evaluated.slice(1), node, scope)
+  const { cell: listCell, refresh: refreshList } = withCell(list.operand)
+  const { cell: indexCell, refresh: refreshIndex } = withCell(index.operand)
+  // The arguments are evaluated as they are written, and the receiver of a method last.
+  const [refreshFirst, refreshLast] = isPlain ? [refreshList, refreshIndex] : [refreshIndex, refreshList]
+  let knownList: PineValue | undefined
+  let items: PineValue[] | undefined
+  return calculated((result) => () => {
+    refreshFirst?.()
+    refreshLast?.()
+    if (listCell.other !== knownList) {
+      knownList = listCell.other
+      items = knownList instanceof PineArray ? knownList.items : undefined
+    }
+    const position = indexCell.number | 0
+    if (items !== undefined && position >= 0 && position < items.length && position === indexCell.number) {
+      const element = items[position]!
+      if (typeof element === 'number') result.setKnownNumber(element)
+      else result.value = element
+      return
+    }
+    listForCall.copy(listCell)
+    indexForCall.copy(indexCell)
+    result.value = call()
+  })
 }
 
 function compileArguments({ args }: FunctionCall, scope: Scope, builtin?: PineBuiltin): CallArgument[] {

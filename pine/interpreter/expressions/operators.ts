@@ -5,13 +5,13 @@ import {
   computed,
   literal,
   read,
-  readCell,
-  readInto,
   readNumber,
   toNumber,
-  Variable,
+  withCell,
+  type CellOperand,
   type Evaluate,
   type Operand,
+  type Variable,
 } from '#pine/interpreter/Operand.ts'
 import type { RunBudgets } from '#pine/interpreter/run/RunBudgets.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
@@ -24,20 +24,54 @@ import type {
   UnaryExpression,
 } from '#pine/syntax/PineAst.ts'
 
-type Calculate = (left: Operand, right: Operand, result: Variable, budgets: RunBudgets) => () => void
+type Calculate = (left: CellOperand, right: CellOperand, result: Variable, budgets: RunBudgets) => () => void
 
+/** The left side is read before the right one is brought up to date, since a call there may change a variable. */
 const ARITHMETIC: Record<BinaryExpression['operator'], Calculate> = {
-  '+': (left, right, result, budgets) => {
-    const spare = new Variable()
-    return () => {
-      readInto(result, left)
-      addInto(result, readCell(right, spare), budgets)
-    }
-  },
-  '-': (left, right, result) => () => result.setNumber(readNumber(left) - readNumber(right)),
-  '*': (left, right, result) => () => result.setNumber(readNumber(left) * readNumber(right)),
-  '/': (left, right, result) => () => result.setNumber(divide(readNumber(left), readNumber(right))),
-  '%': (left, right, result) => () => result.setNumber(readNumber(left) % readNumber(right)),
+  '+':
+    ({ cell: a, refresh: refreshA }, { cell: b, refresh: refreshB }, result, budgets) =>
+    () => {
+      refreshA?.()
+      const { number, other } = a
+      refreshB?.()
+      const sum = number + b.number
+      if (!Number.isNaN(sum)) return result.setKnownNumber(sum)
+      result.number = number
+      result.other = other
+      addInto(result, b, budgets)
+    },
+  '-':
+    ({ cell: a, refresh: refreshA }, { cell: b, refresh: refreshB }, result) =>
+    () => {
+      refreshA?.()
+      const left = a.number
+      refreshB?.()
+      result.setNumber(left - b.number)
+    },
+  '*':
+    ({ cell: a, refresh: refreshA }, { cell: b, refresh: refreshB }, result) =>
+    () => {
+      refreshA?.()
+      const left = a.number
+      refreshB?.()
+      result.setNumber(left * b.number)
+    },
+  '/':
+    ({ cell: a, refresh: refreshA }, { cell: b, refresh: refreshB }, result) =>
+    () => {
+      refreshA?.()
+      const left = a.number
+      refreshB?.()
+      result.setNumber(divide(left, b.number))
+    },
+  '%':
+    ({ cell: a, refresh: refreshA }, { cell: b, refresh: refreshB }, result) =>
+    () => {
+      refreshA?.()
+      const left = a.number
+      refreshB?.()
+      result.setNumber(left % b.number)
+    },
 }
 
 /** Anything compared with na is false, `!=` included. Two texts know only `==` and `!=`. */
@@ -52,7 +86,7 @@ const COMPARISONS: Record<ComparisonExpression['operator'], (left: Operand, righ
 
 export function compileBinary(node: BinaryExpression, scope: Scope): Operand {
   const [left, right] = [scope.compile(node.left), scope.compile(node.right)]
-  return calculated((result) => ARITHMETIC[node.operator](left, right, result, scope.run.budgets))
+  return calculated((result) => ARITHMETIC[node.operator](withCell(left), withCell(right), result, scope.run.budgets))
 }
 
 export function compileComparison(node: ComparisonExpression, scope: Scope): Operand {

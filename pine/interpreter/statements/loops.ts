@@ -60,24 +60,35 @@ export function compileFor(node: ForStatement, scope: Scope): Execute {
   const end = scope.compile(node.end)
   const givenStep = node.step && scope.compile(node.step)
   const counter = new Variable()
-  const runTurn = compileTurn(node, new Map([[node.variable, counter]]), scope)
+  const body = compileBody(node, new Map([[node.variable, counter]]), scope)
+  const noteTurn = turnCounterOf(node, scope)
   return () => {
     let position = readNumber(start) || 0
     const wantedStep = givenStep ? readNumber(givenStep) : NaN
     const step = Number.isNaN(wantedStep) ? 1 : wantedStep
     if (step === 0) throw new PineRuntimeError('for 循环步长不能为 0', node)
     const isEndFixed = end.isConstant
-    let last = 0
-    for (let turn = 0; ; turn++, position += step) {
-      if (turn === 0 || !isEndFixed) last = readNumber(end) || 0
-      if (!(step > 0 ? position <= last : position >= last)) {
-        // From 0 to the size of an empty list less 1 is no mistake.
-        const isBackwards = turn === 0 && !givenStep && last < position - 1
-        if (isBackwards) scope.run.events.warnAt(node, RUN_WARNINGS.loopCountsUp, scope.module.path)
+    let last = readNumber(end) || 0
+    // From 0 to the size of an empty list less 1 is no mistake.
+    if (!givenStep && last < position - 1) scope.run.events.warnAt(node, RUN_WARNINGS.loopCountsUp, scope.module.path)
+
+    let turn = 0
+    while (true) {
+      // Entering a `try` for each turn would take a tenth of a short loop's time.
+      try {
+        for (; step > 0 ? position <= last : position >= last; turn++, position += step) {
+          if (turn % TURNS_PER_STEP === 0) noteTurn(turn)
+          counter.setKnownNumber(position)
+          if (body() === BREAK) return null
+          if (!isEndFixed) last = readNumber(end) || 0
+        }
         return null
+      } catch (failure) {
+        if (endsLoop(failure)) return null
+        turn++
+        position += step
+        last = readNumber(end) || 0
       }
-      counter.setKnownNumber(position)
-      if (!runTurn(turn)) return null
     }
   }
 }
@@ -113,17 +124,33 @@ export function compileWhile(node: WhileStatement, scope: Scope): Execute {
 }
 
 function compileTurn(node: LoopNode, variables: ReadonlyMap<string, Variable>, scope: Scope): RunTurn {
-  const { budgets } = scope.run
-  const body = scope.withinLoop(variables, () => compileBranch(node.body, scope))
+  const body = compileBody(node, variables, scope)
+  const noteTurn = turnCounterOf(node, scope)
   return (turn) => {
-    if (turn >= MAX_LOOP_ITERATIONS)
-      throw new PineRuntimeError(`${LOOP_NAMES[node.type]} 循环超过最大迭代次数 ${MAX_LOOP_ITERATIONS}`, node)
-    if (turn % TURNS_PER_STEP === 0) budgets.checkTimeout(node)
+    if (turn % TURNS_PER_STEP === 0) noteTurn(turn)
     try {
       return body() !== BREAK
     } catch (failure) {
-      if (failure instanceof StraySignal) return failure.signal !== BREAK
-      throw failure
+      return !endsLoop(failure)
     }
   }
+}
+
+function compileBody(node: LoopNode, variables: ReadonlyMap<string, Variable>, scope: Scope): Execute {
+  return scope.withinLoop(variables, () => compileBranch(node.body, scope))
+}
+
+/** Call the function every `TURNS_PER_STEP` turns, which divides the limit of turns. */
+function turnCounterOf(node: LoopNode, { run: { budgets } }: Scope): (turn: number) => void {
+  return (turn) => {
+    if (turn >= MAX_LOOP_ITERATIONS)
+      throw new PineRuntimeError(`${LOOP_NAMES[node.type]} 循环超过最大迭代次数 ${MAX_LOOP_ITERATIONS}`, node)
+    budgets.checkTimeout(node)
+  }
+}
+
+/** Tells a `break` from a `continue` in a function that the body called. Any other failure is thrown again. */
+function endsLoop(failure: unknown): boolean {
+  if (failure instanceof StraySignal) return failure.signal === BREAK
+  throw failure
 }

@@ -1,3 +1,4 @@
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { PineEngine } from '#pine/engine/PineEngine.ts'
 import { barsOf } from '#pine/samples/sampleCharts.testing.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
@@ -22,4 +23,43 @@ await compareSpeed({
   goal: 3,
   subject: repeat('ta.barssince(bar_index < 1)'),
   baseline: repeat('ta.barssince(bar_index > 1)'),
+})
+
+const DAY_COUNT = 2000
+const BARS_PER_DAY = 78
+const FIVE_MINUTES_MS = 300_000
+const fiveMinuteCount = DAY_COUNT * BARS_PER_DAY
+const fiveMinuteTimes = Array.from({ length: fiveMinuteCount }, (_, index) => {
+  return Math.floor(index / BARS_PER_DAY) * DAY_MS + (index % BARS_PER_DAY) * FIVE_MINUTES_MS
+})
+const fiveMinuteBars = barsOf(
+  fiveMinuteTimes.map((_, index) => 100 + (index % 37)),
+  fiveMinuteTimes,
+)
+const days = barsOf(Array.from({ length: DAY_COUNT }, (_, index) => 100 + (index % 37)))
+const coin = { symbol: 'BTC/USDT', market: 'FX', type: 'crypto' } as const
+
+const steps = Array.from({ length: 10 }, (_, index) => index + 1)
+const inputs = steps.map((step) => `w${step} = input.float(${step / 8}, "Weight ${step}")`)
+const parameters = steps.map((step) => `p${step}`).join(', ')
+const body = steps.map((step) => `    x${step} = x${step - 1} * p${step} + ${step % 2 ? 'high' : 'low'} - p${step}`)
+const weighted = `${inputs.join('\n')}
+f(x0, ${parameters}) =>
+${body.join('\n')}
+`
+const requestOf = (expression: string) => () => {
+  const source = `${weighted}plot(request.security_lower_tf(syminfo.tickerid, "5", ${expression}).size())`
+  const result = engine.execute(source, days, {
+    timeframe: '1d',
+    symbolInfo: { ticker: coin.symbol, tickerId: coin.symbol, market: coin.market, type: coin.type },
+    lowerTimeframeCandles: { 5: { bars: fiveMinuteBars, timeframe: '5', instrument: coin } },
+  })
+  if (result.plots[0]?.values[1] !== BARS_PER_DAY) throw new Error(JSON.stringify([result.errors, result.logs]))
+}
+
+await compareSpeed({
+  name: 'a function of ten steps with ten inputs on 156,000 five-minute bars, against `close` there',
+  goal: 2,
+  subject: requestOf(`f(close, ${steps.map((step) => `w${step}`).join(', ')})`),
+  baseline: requestOf('close'),
 })
