@@ -1,4 +1,4 @@
-import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
+import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import { differs, divide, equals } from '#pine/interpreter/expressions/operators.ts'
 import { toNumber } from '#pine/interpreter/Operand.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
@@ -24,8 +24,13 @@ import type { CapturedFunction, CapturedNames, DeferredExpression, ExpressionBin
 import { evaluateRequestText, isPriceName, priceSeriesOf } from './evaluateRequestText.ts'
 import { REQUEST_INDICATORS, type RequestIndicator } from './requestIndicators.ts'
 
-/** One value for each bar, or a tuple of such series. */
-export type RequestSeries = { kind: 'scalar'; values: PineValue[] } | { kind: 'tuple'; items: RequestSeries[] }
+/** One value for each bar, or a tuple of such series. Most are numbers, which take a tenth of the time of other values. */
+export type RequestSeries =
+  | { kind: 'constant'; value: PineValue }
+  /** NaN stands for na. */
+  | { kind: 'numbers'; numbers: Column }
+  | { kind: 'scalar'; values: PineValue[] }
+  | { kind: 'tuple'; items: RequestSeries[] }
 
 interface Names extends CapturedNames {
   /** The parameters and variables of the function being evaluated. */
@@ -47,6 +52,33 @@ const ARITHMETIC: Record<BinaryExpression['operator'], (a: number, b: number) =>
   '*': (a, b) => a * b,
   '/': divide,
   '%': (a, b) => a % b,
+}
+
+/** Writes a result for each bar. A column of one number stands for a constant. */
+type ColumnOperation = (result: Column, a: Column, b: Column) => void
+
+/** Each operator has a loop of its own. One shared loop that was handed the operation would call it for every bar. */
+const COLUMN_ARITHMETIC: Record<BinaryExpression['operator'], ColumnOperation> = {
+  '+': (result, a, b) => {
+    const [stepA, stepB] = [stepOf(a), stepOf(b)]
+    for (let i = 0; i < result.length; i++) result[i] = a[i * stepA]! + b[i * stepB]!
+  },
+  '-': (result, a, b) => {
+    const [stepA, stepB] = [stepOf(a), stepOf(b)]
+    for (let i = 0; i < result.length; i++) result[i] = a[i * stepA]! - b[i * stepB]!
+  },
+  '*': (result, a, b) => {
+    const [stepA, stepB] = [stepOf(a), stepOf(b)]
+    for (let i = 0; i < result.length; i++) result[i] = a[i * stepA]! * b[i * stepB]!
+  },
+  '/': (result, a, b) => {
+    const [stepA, stepB] = [stepOf(a), stepOf(b)]
+    for (let i = 0; i < result.length; i++) result[i] = divide(a[i * stepA]!, b[i * stepB]!)
+  },
+  '%': (result, a, b) => {
+    const [stepA, stepB] = [stepOf(a), stepOf(b)]
+    for (let i = 0; i < result.length; i++) result[i] = a[i * stepA]! % b[i * stepB]!
+  },
 }
 
 const COMPARISONS: Record<ComparisonExpression['operator'], (a: PineValue, b: PineValue) => boolean> = {
@@ -95,15 +127,15 @@ class RequestEvaluator {
   }
 
   private evaluateNode(node: Expression, names: Names): RequestSeries {
-    const of = (inner: Expression, refusal: string) => valuesOf(this.evaluate(inner, names), refusal)
+    const of = (inner: Expression, refusal: string) => this.valuesOf(this.evaluate(inner, names), refusal)
     switch (node.type) {
       case 'NumberLiteral':
       case 'StringLiteral':
       case 'BooleanLiteral':
       case 'ColorLiteral':
-        return this.constant(node.value)
+        return constant(node.value)
       case 'NaLiteral':
-        return this.constant(null)
+        return constant(null)
       case 'Identifier':
         return this.lookUp(node.name, names)
       case 'MemberExpression':
@@ -113,10 +145,10 @@ class RequestEvaluator {
       case 'ArrayExpression':
         return { kind: 'tuple', items: node.elements.map((element) => this.evaluate(element, names)) }
       case 'UnaryExpression': {
+        const refusal = '不支持 tuple 一元运算'
+        if (node.operator === 'not') return scalar(of(node.operand, refusal).map((value) => !isTruthy(value)))
         const sign = node.operator === '-' ? -1 : 1
-        const apply = (value: PineValue) =>
-          node.operator === 'not' ? !isTruthy(value) : fromNumber(sign * numberOf(value))
-        return scalar(of(node.operand, '不支持 tuple 一元运算').map(apply))
+        return this.calculate([this.evaluate(node.operand, names)], refusal, (value) => sign * value)
       }
       case 'BinaryExpression':
         return this.combineRequestValues(
@@ -152,8 +184,51 @@ class RequestEvaluator {
     }
   }
 
-  private constant(value: PineValue): RequestSeries {
-    return scalar(Array<PineValue>(this.bars.length).fill(value))
+  private valuesOf(series: RequestSeries, refusal: string): PineValue[] {
+    if (series.kind === 'tuple') return fail(refusal)
+    return listOf(series, this.bars.length)
+  }
+
+  private numbersOf(series: RequestSeries, refusal: string): Column {
+    if (series.kind === 'numbers') return series.numbers
+    if (series.kind === 'constant') return emptyColumn(this.bars.length).fill(numberOf(series.value))
+    return Float64Array.from(this.valuesOf(series, refusal), numberOf)
+  }
+
+  /** Applies a function to the numbers of each bar. */
+  private calculate(
+    operands: readonly RequestSeries[],
+    refusal: string,
+    compute: (...values: number[]) => number,
+  ): RequestSeries {
+    if (operands.every((series) => series.kind === 'constant'))
+      return constant(fromNumber(compute(...operands.map(({ value }) => numberOf(value)))))
+    const columns = operands.map((series) => this.numbersOf(series, refusal))
+    const [first, second, third] = columns
+    const result = emptyColumn(this.bars.length)
+    // Nearly all have two operands, and a list for each bar would take most of the time.
+    if (first && second && !third) {
+      for (let i = 0; i < result.length; i++) result[i] = compute(finite(first[i]!), finite(second[i]!))
+    } else {
+      for (let i = 0; i < result.length; i++) result[i] = compute(...columns.map((column) => finite(column[i]!)))
+    }
+    return { kind: 'numbers', numbers: result }
+  }
+
+  /** Arithmetic is most of what requests do, so it reads a constant in place instead of a column made of it. */
+  private calculateColumns(
+    operator: BinaryExpression['operator'],
+    left: RequestSeries,
+    right: RequestSeries,
+    refusal: string,
+  ): RequestSeries {
+    if (left.kind === 'constant' && right.kind === 'constant')
+      return constant(fromNumber(ARITHMETIC[operator](numberOf(left.value), numberOf(right.value))))
+    const operandOf = (series: RequestSeries) =>
+      series.kind === 'constant' ? Float64Array.of(numberOf(series.value)) : this.numbersOf(series, refusal)
+    const numbers = emptyColumn(this.bars.length)
+    COLUMN_ARITHMETIC[operator](numbers, operandOf(left), operandOf(right))
+    return { kind: 'numbers', numbers }
   }
 
   private lookUp(name: string, names: Names): RequestSeries {
@@ -162,13 +237,11 @@ class RequestEvaluator {
     if (known) return known
     if (!binding) {
       const prices = name === 'bar_index' ? this.bars.time.map((_, index) => index) : priceSeriesOf(name, this.bars)
-      return prices ? fromColumn(prices) : this.constant(null)
+      return prices ? fromColumn(prices) : constant(null)
     }
     if (binding.kind === 'circular') fail(`无法在其他 K 线上重算引用自身的变量: ${name}`)
     const series =
-      binding.kind === 'value'
-        ? this.constant(binding.value)
-        : this.evaluate(binding.expr, { ...binding, scope: new Map() })
+      binding.kind === 'value' ? constant(binding.value) : this.evaluate(binding.expr, { ...binding, scope: new Map() })
     this.definitions.set(binding, series)
     return series
   }
@@ -176,7 +249,7 @@ class RequestEvaluator {
   /** Fields of objects and members of enums are read. Any other member, such as `syminfo.mintick`, is na. */
   private member(node: MemberExpression, names: Names): RequestSeries {
     const name = dottedNameOf(node) ?? ''
-    if (CONSTANTS.has(name)) return this.constant(CONSTANTS.get(name)!)
+    if (CONSTANTS.has(name)) return constant(CONSTANTS.get(name)!)
     if (names.bindings.has(name)) return this.lookUp(name, names)
     if (priceSeriesOf(dottedNameOf(node.object) ?? '', this.bars)) fail(`暂不支持的成员访问: ${name}`)
     const fieldOf = (object: PineValue) =>
@@ -186,7 +259,7 @@ class RequestEvaluator {
           ? object.members.get(node.property)?.value
           : null
     return scalar(
-      valuesOf(this.evaluate(node.object, names), `暂不支持的成员访问: ${name}`).map(
+      this.valuesOf(this.evaluate(node.object, names), `暂不支持的成员访问: ${name}`).map(
         (object) => fieldOf(object) ?? null,
       ),
     )
@@ -195,7 +268,11 @@ class RequestEvaluator {
   /** "+" joins texts when either side is one. */
   private combineRequestValues(operator: BinaryExpression['operator'], left: RequestSeries, right: RequestSeries) {
     const refusal = '暂不支持 tuple 算术运算'
-    return zip(valuesOf(left, refusal), valuesOf(right, refusal), (a, b) => {
+    const mayBeText = (series: RequestSeries) =>
+      series.kind === 'scalar' || (series.kind === 'constant' && typeof series.value === 'string')
+    if (operator !== '+' || (!mayBeText(left) && !mayBeText(right)))
+      return this.calculateColumns(operator, left, right, refusal)
+    return zip(this.valuesOf(left, refusal), this.valuesOf(right, refusal), (a, b) => {
       const isText = operator === '+' && (typeof a === 'string' || typeof b === 'string')
       if (!isText) return fromNumber(ARITHMETIC[operator](numberOf(a), numberOf(b)))
       const [first, second] = [pineStr(a ?? ''), pineStr(b ?? '')]
@@ -215,14 +292,13 @@ class RequestEvaluator {
     if (name.startsWith('math.')) return this.callMath(name, node, names)
     if (name !== 'nz') fail(`暂不支持在请求上下文中执行函数: ${name}`)
 
-    const [source = fail('nz 缺少参数'), replacement = this.constant(0)] = this.argumentsOf(
+    const [source = fail('nz 缺少参数'), replacement = constant(0)] = this.argumentsOf(
       { params: ['x|source', 'replacement'] },
       node,
       names,
     )
-    return zip(valuesOf(source, '暂不支持 tuple nz'), valuesOf(replacement, '暂不支持 tuple nz'), (a, b) =>
-      isPineNa(a) ? b : a,
-    )
+    const refusal = '暂不支持 tuple nz'
+    return zip(this.valuesOf(source, refusal), this.valuesOf(replacement, refusal), (a, b) => (isPineNa(a) ? b : a))
   }
 
   /** The arguments that a parameter takes, by its position. */
@@ -242,7 +318,7 @@ class RequestEvaluator {
     return Array.from(series)
   }
 
-  /** The function itself runs on each bar, so that an input has the same value inside a request as outside. */
+  /** The function itself runs, so that an input has the same value inside a request as outside. */
   private callInput(fnName: string, input: PineBuiltin, node: FunctionCall, names: Names): RequestSeries {
     const args = this.argumentsOf(input, node, names)
     const shape = shapeOfCall(node.args.map(({ name }) => name))
@@ -250,23 +326,20 @@ class RequestEvaluator {
       run: this.run,
       callSite: { ...shape, line: node.line, col: node.column, libraryPath: '', fnName, key: '' },
     })
-    return scalar(
-      Array.from(this.bars.time, (_, index) =>
-        fromResult(handler(...args.map((series) => series && requestValueAtBar(series, index)))),
-      ),
-    )
+    const valueAt = (index: number) =>
+      fromResult(handler(...args.map((series) => series && requestValueAtBar(series, index))))
+    const isConstant = args.every((series) => series === undefined || series.kind === 'constant')
+    return isConstant ? constant(valueAt(0)) : scalar(Array.from(this.bars.time, (_, index) => valueAt(index)))
   }
 
   private callMath(name: string, node: FunctionCall, names: Names): RequestSeries {
     const apply = MATH_FUNCTIONS.get(name) ?? fail(`暂不支持的 math 函数: ${name}`)
     const refusal = `暂不支持的 math 参数: ${name}`
-    const args = this.argumentsOf({ params: MATH_PARAMS }, node, names).map((series) =>
-      valuesOf(series ?? fail(refusal), refusal),
-    )
+    const args = this.argumentsOf({ params: MATH_PARAMS }, node, names).map((series) => series ?? fail(refusal))
     if (args.length < apply.length) fail(refusal)
     // Its second argument is the number of decimals.
     const compute = name === 'math.round' ? (x: number, precision = 0) => roundToDecimals(x, precision) : apply
-    return scalar(args[0]!.map((_, index) => fromNumber(compute(...args.map((values) => numberOf(values[index]!))))))
+    return this.calculate(args, refusal, compute)
   }
 
   private callIndicator(indicator: RequestIndicator, node: FunctionCall, names: Names): RequestSeries {
@@ -277,15 +350,16 @@ class RequestEvaluator {
     const valuesFor = (name: string) => {
       const series = args[listed.findIndex((param) => param.split('|')[0] === name)]
       if (series?.kind === 'tuple') throw new PineRuntimeError('当前表达式不支持 tuple 参与数值运算')
-      return series?.values
+      return series
     }
     const number = (name: string, fallback: number) => {
-      const value = numberOf(valuesFor(name)?.[0] ?? null)
+      const given = valuesFor(name)
+      const value = numberOf(given ? requestValueAtBar(given, 0) : null)
       return Number.isNaN(value) ? fallback : value
     }
     const series = (name: string, price = '') => {
-      const values = valuesFor(name)
-      return (!values && priceSeriesOf(price, bars)) || bars.time.map((_, index) => numberOf(values?.[index] ?? null))
+      const given = valuesFor(name)
+      return (!given && priceSeriesOf(price, bars)) || this.numbersOf(given ?? constant(null), '').map(finite)
     }
     const length = (name: string, fallback: number) => {
       const count = Math.max(1, Math.floor(number(name, fallback)))
@@ -304,7 +378,7 @@ class RequestEvaluator {
     const args = this.argumentsOf({ params: params.map(({ name }) => name) }, node, names)
     const inner: Names = { bindings: called.bindings, functions: called.functions, scope: new Map() }
     for (const [index, { name, defaultValue }] of params.entries()) {
-      inner.scope.set(name, args[index] ?? (defaultValue ? this.evaluate(defaultValue, inner) : this.constant(null)))
+      inner.scope.set(name, args[index] ?? (defaultValue ? this.evaluate(defaultValue, inner) : constant(null)))
     }
     return this.evaluateBody(body, inner)
   }
@@ -312,13 +386,13 @@ class RequestEvaluator {
   /** The value of the last statement. Only that one may be an `if`. */
   private evaluateBody(body: readonly Statement[], outer: Names): RequestSeries {
     const names = { ...outer, scope: new Map(outer.scope) }
-    let result = this.constant(null)
+    let result: RequestSeries = constant(null)
     for (const statement of body) {
       if (statement.type === 'ExpressionStatement') {
         result = this.evaluate(statement.expression, names)
       } else if (statement.type === 'VariableDeclaration' && statement.varType === 'none') {
         const value = (result = this.evaluate(statement.initializer, names))
-        const itemAt = (index: number) => (value.kind === 'tuple' ? (value.items[index] ?? this.constant(null)) : value)
+        const itemAt = (index: number) => (value.kind === 'tuple' ? (value.items[index] ?? constant(null)) : value)
         if (!statement.destructuredNames) names.scope.set(statement.name, value)
         for (const [index, name] of statement.destructuredNames?.entries() ?? []) names.scope.set(name, itemAt(index))
       } else if (statement.type === 'Assignment') {
@@ -339,27 +413,37 @@ class RequestEvaluator {
   }
 
   private evaluateIf({ condition, consequent, alternate = [] }: IfStatement, names: Names): RequestSeries {
-    const conditions = valuesOf(this.evaluate(condition, names), '不支持 tuple 条件表达式')
+    const conditions = this.valuesOf(this.evaluate(condition, names), '不支持 tuple 条件表达式')
     return choose(conditions, this.evaluateBody(consequent, names), this.evaluateBody([alternate].flat(), names))
   }
 }
 
 /** A tuple gives a list. */
 export function requestValueAtBar(series: RequestSeries, index: number): PineValue {
-  return series.kind === 'scalar'
-    ? (series.values[index] ?? null)
-    : series.items.map((item) => requestValueAtBar(item, index))
+  switch (series.kind) {
+    case 'constant':
+      return series.value
+    case 'numbers':
+      return fromFinite(series.numbers[index] ?? NaN)
+    case 'scalar':
+      return series.values[index] ?? null
+    case 'tuple':
+      return series.items.map((item) => requestValueAtBar(item, index))
+  }
+}
+
+/** The values of the first `length` bars. */
+export function listOf(series: Exclude<RequestSeries, { kind: 'tuple' }>, length: number): PineValue[] {
+  if (series.kind === 'constant') return Array<PineValue>(length).fill(series.value)
+  return series.kind === 'scalar' ? series.values : Array.from(series.numbers, fromFinite)
 }
 
 function choose(conditions: PineValue[], consequent: RequestSeries, alternate: RequestSeries): RequestSeries {
-  if (consequent.kind === 'scalar' && alternate.kind === 'scalar') {
-    return scalar(conditions.map((condition, index) => (isTruthy(condition) ? consequent : alternate).values[index]!))
+  if (consequent.kind !== 'tuple' && alternate.kind !== 'tuple') {
+    const [whenTrue, whenFalse] = [listOf(consequent, conditions.length), listOf(alternate, conditions.length)]
+    return scalar(conditions.map((condition, index) => (isTruthy(condition) ? whenTrue : whenFalse)[index]!))
   }
-  if (
-    consequent.kind === 'scalar' ||
-    alternate.kind === 'scalar' ||
-    consequent.items.length !== alternate.items.length
-  ) {
+  if (consequent.kind !== 'tuple' || alternate.kind !== 'tuple' || consequent.items.length !== alternate.items.length) {
     fail('条件表达式的两个分支类型不一致')
   }
   return {
@@ -376,12 +460,25 @@ function scalar(values: PineValue[]): RequestSeries {
   return { kind: 'scalar', values }
 }
 
-function fromColumn(column: Column): RequestSeries {
-  return scalar(Array.from(column, (value) => (Number.isFinite(value) ? value : null)))
+function constant(value: PineValue) {
+  return { kind: 'constant', value } as const
 }
 
-function valuesOf(series: RequestSeries, refusal: string): PineValue[] {
-  return series.kind === 'scalar' ? series.values : fail(refusal)
+function fromColumn(numbers: Column): RequestSeries {
+  return { kind: 'numbers', numbers }
+}
+
+function fromFinite(value: number): PineValue {
+  return Number.isFinite(value) ? value : null
+}
+
+function stepOf(column: Column): number {
+  return column.length > 1 ? 1 : 0
+}
+
+/** An infinite number counts as na wherever something is worked out from it. */
+function finite(value: number): number {
+  return value - value === 0 ? value : NaN
 }
 
 function numberOf(value: PineValue): number {

@@ -27,7 +27,7 @@ import {
   type TimedBars,
 } from './barTimes.ts'
 import type { DeferredExpression } from './DeferredExpression.ts'
-import { evaluateRequest, type RequestSeries } from './RequestEvaluator.ts'
+import { evaluateRequest, listOf, type RequestSeries } from './RequestEvaluator.ts'
 
 const MAX_DYNAMIC_REQUESTS = 200
 
@@ -105,7 +105,7 @@ export class SecurityRequests {
     const map = (item: RequestSeries): RequestSeries =>
       item.kind === 'tuple'
         ? { ...item, items: item.items.map(map) }
-        : { ...item, values: mapValues(item.values, picks, options) }
+        : { kind: 'scalar', values: mapValues(listOf(item, requested.bars.length), picks, options) }
     return map(series)
   }
 

@@ -57,8 +57,8 @@ ta.pivotlow(source, leftbars, rightbars) series float | 波段低点，在其后
 ta.crossover(source1, source2) series bool | 第一个序列上穿第二个。 | Whether the first series has just crossed above the second.
 ta.crossunder(source1, source2) series bool | 第一个序列下穿第二个。 | Whether the first series has just crossed below the second.
 ta.cross(source1, source2) series bool | 两个序列交叉。 | Whether the two series have just crossed.
-ta.rising(source, length) series bool | 是否持续上升。 | Whether the series has been rising.
-ta.falling(source, length) series bool | 是否持续下降。 | Whether the series has been falling.
+ta.rising(source, length) series bool | 是否已连续上升 length 次。 | Whether the series has risen length times in a row.
+ta.falling(source, length) series bool | 是否已连续下降 length 次。 | Whether the series has fallen length times in a row.
 ta.barssince(condition) series int | 距条件上次成立的 K 线根数。 | The bars since the condition last held.
 ta.valuewhen(condition, source, occurrence=0) series float | 条件成立时的值，0 为最近一次。 | The value at a bar where the condition held. 0 is the latest.
 ta.stdev(source, length, biased=true) series float | 标准差。 | The standard deviation.
