@@ -9,6 +9,7 @@ import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndic
 import { getKlineService, type KlineService } from '#market-data/bars/KlineService.ts'
 import { BAR_GAP_EVENT } from '#market-data/charts/chartEvents.ts'
 import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
+import { livePriceFactor } from '#market-data/charts/livePriceFactor.ts'
 import { useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
 import { REALTIME_BAR_EVENT } from '#market-data/live/liveEvents.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
@@ -24,6 +25,8 @@ import { useHostedChart, type HostedChart } from './HostedChart.ts'
 import { ChartLegendStore } from './legend/ChartLegendStore.ts'
 import { useLegendRightInset, useLegendTopInset } from './legend/legendInsets.ts'
 import { chartSyncManager } from './linking/ChartSyncManager.ts'
+
+vi.mock(import('#market-data/charts/livePriceFactor.ts'), { spy: true })
 
 const CHART_ID = 'chart-0'
 const STOCK: StockInfo = { code: '600519', name: 'Stock', market: 'SH', type: 'stock' }
@@ -127,6 +130,7 @@ test.each([
     change: () => (workspace().setCurrentSymbol(OTHER_STOCK), load(DAYS.slice(200, 450))),
     barCount: 250,
   },
+  { name: 'the first bar', change: () => load(DAYS.slice(300, 500)), barCount: 200 },
 ])('an earlier page is taken only if it still fits, after $name has changed', async ({ change, barCount }) => {
   await mount()
   const answer = holdEarlierPage()
@@ -312,10 +316,25 @@ test.each([
   const onGap = vi.fn()
   onTestFinished(listen(window, BAR_GAP_EVENT, onGap))
 
-  const time = lastTime + minute * MINUTE_MS
-  const bar = { ...barAt(time), startTime: time, endTime: time + MINUTE_MS, timeLabel: 'open' }
+  streamBar(lastTime + minute * MINUTE_MS)
+  expect({ added: chart.session.candles.length - 50, gaps: onGap.mock.calls.length }).toEqual({ added, gaps })
+})
+
+test('the live bar of a backward-adjusted chart is scaled like its other bars', async () => {
+  const lastTime = Date.parse('2026-03-03T10:30:00+08:00')
+  vi.mocked(livePriceFactor).mockReturnValue(3)
+  onTestFinished(() => void vi.mocked(livePriceFactor).mockReset())
+  workspace().setTimeframe('1m')
+  await mount(generateBars({ count: 50, lastTime }))
+  const { open, high, low, close } = streamBar(lastTime + MINUTE_MS)
+  const scaled = { open: 3 * open, high: 3 * high, low: 3 * low, close: 3 * close }
+  expect(chart.session.candles.at(-1)).toMatchObject(scaled)
+})
+
+function streamBar(time: number): Candle {
+  const bar = { ...barAt(time), startTime: time, endTime: time + MINUTE_MS, timeLabel: 'open' as const }
   const fact = { state: 'forming', factState: 'forming', factOrigin: 'test', revision: 1, serverTime: time }
   const detail = { ...fact, symbol: symbolCodeKey(STOCK), timeframe: '1m', bar }
   window.dispatchEvent(new CustomEvent(REALTIME_BAR_EVENT, { detail }))
-  expect({ added: chart.session.candles.length - 50, gaps: onGap.mock.calls.length }).toEqual({ added, gaps })
-})
+  return bar
+}

@@ -1,7 +1,7 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
+import { fakeClock, muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
 import { attachExternalFeed } from '#state/workspace/externalFeeds.ts'
 import { collectToasts, deviceWith, openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { commitDrawingsForKey, onDrawingsReplaced, useDrawingsStore } from './DrawingsStore.ts'
@@ -131,14 +131,20 @@ test('with full storage the drawing stays, and the user reads once that it is no
   expect(ids()).toBe('a')
 })
 
-test('nothing is written while the cache cannot be read', async () => {
+test('nothing is written while the cache cannot be read, and it is read as soon as it can be', async () => {
   muteLog()
+  fakeClock()
   const device = deviceWith({})
   device.pageStore.setItem(`kestrune___web__:${DRAWINGS_CACHE_KEY}`, '__IDB_OVERFLOW__')
+  await device.database.set(`__web__:${DRAWINGS_CACHE_KEY}`, { AAPL: [line('stored')] })
+  const { before } = device.database
   device.database.takeAway()
   await openWorkspace(device)
   commitDrawingsForKey('AAPL', [line('a')])
   expect(store()).toMatchObject({ isLoaded: false, drawingsMap: {} })
+  device.database.before = before
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(store()).toMatchObject({ isLoaded: true, drawingsMap: { AAPL: [line('stored')] } })
 })
 
 test('drafts in the recovery area win over the cache, until none is unsent', async () => {

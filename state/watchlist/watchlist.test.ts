@@ -63,6 +63,9 @@ test('the default list is uploaded whole although the answer to its first entry 
 
 test('a list that the user emptied stays empty, also on a new device', async () => {
   const { account, page } = await signedInWith('AAPL', 'MSFT')
+  // The list of the last sign-out is kept, and must not come back.
+  await page.signOut()
+  await page.signIn(account)
   expect(workspace().clearWatchlistGroup('default')).toBe(2)
   await whenEditsSettled()
   await page.reload()
@@ -129,22 +132,24 @@ test('adding a listed instrument again under its bare code keeps its name', asyn
 })
 
 test('a removal waits in the outbox through a reload, unless the instrument is added again', async () => {
-  const { account, page, toasts } = await signedInWith('AAPL', 'MSFT', 'NVDA')
-  for (const symbol of ['AAPL', 'MSFT']) {
+  const { account, page, toasts } = await signedInWith('AAPL', 'MSFT', 'NVDA', 'TSLA')
+  const removed = ['AAPL', 'MSFT', 'TSLA']
+  for (const symbol of removed) {
     page.answer(`watchlist/${symbol}`, noAnswer)
     workspace().removeFromWatchlist(symbol)
   }
   await whenEditsSettled()
-  expect(toasts).toHaveLength(2)
+  expect(toasts).toHaveLength(3)
   await page.reload()
   expect(shown()).toEqual(['NVDA'])
   expect(workspace().watchlistError).toMatch(/waiting to be synced/)
 
   workspace().addToWatchlist(usStock('MSFT'))
-  for (const symbol of ['AAPL', 'MSFT']) page.answer(`watchlist/${symbol}`, (_, pass) => pass())
+  await workspace().addManyToWatchlist([usStock('TSLA')])
+  for (const symbol of removed) page.answer(`watchlist/${symbol}`, (_, pass) => pass())
   await workspace().retryLoadWatchlist()
   expect({ stored: await stored(account), error: workspace().watchlistError }).toEqual({
-    stored: ['MSFT', 'NVDA'],
+    stored: ['MSFT', 'NVDA', 'TSLA'],
     error: null,
   })
 })
@@ -177,11 +182,12 @@ test('what another device removed is not uploaded again after a move', async () 
 })
 
 test('an answer older than the last edit is read again, and a load without news changes nothing', async () => {
-  const { page } = await signedInWith('AAPL')
+  const { page } = await signedInWith('AAPL', 'NVDA')
   const answer = page.holdAnswer('watchlist')
   const load = workspace().retryLoadWatchlist()
   await answer.reached
   workspace().addToWatchlist(usStock('MSFT'))
+  workspace().removeFromWatchlist('NVDA')
   answer.release()
   await load
   expect(shown()).toEqual(['AAPL', 'MSFT'])

@@ -59,6 +59,14 @@ test('ninety random edits with failing transactions: undoing all gives the first
   expect(manager.exportDrawings()).toEqual(last)
 })
 
+test('the selected drawings are deleted, except the locked ones', () => {
+  const { manager, listed } = openWithLines('a', 'locked', 'c')
+  manager.setLockedByIds(['locked'], true)
+  for (const id of ['a', 'locked']) manager.selectDrawing(manager.getDrawingById(id)!, 'add')
+  manager.deleteSelected()
+  expect(listed()).toEqual(['locked', 'c'])
+})
+
 test('quick restyles are one step, but a pause or an undo ends the run', () => {
   const { manager, clock } = openWithLines('a')
   const steps = vi.fn()

@@ -170,6 +170,27 @@ test('a line that is being placed outlasts a list from the cloud', async () => {
   expect(store().currentTool).toBe('cursor')
 })
 
+test('what is being typed outlasts a list from the cloud', async () => {
+  await mount({ lines: ['a'] })
+  editorOf().open('a')
+  await expect.element(page.getByRole('textbox', { name: 'Text of the drawing' })).toHaveFocus()
+  await userEvent.keyboard('high')
+  replaceDrawings('AAPL', [...store().drawingsMap['AAPL']!, line('cloud')])
+  await Promise.resolve()
+  await userEvent.keyboard('s')
+  editorOf().commit()
+  await expect.poll(() => store().drawingsMap['AAPL']).toMatchObject([{ text: 'highs' }, { id: 'cloud' }])
+})
+
+test('an undo takes back the line that is being placed, and no older one', async () => {
+  await mount()
+  managerOf().addExternalDrawing(line('older'))
+  store().setCurrentTool('trendLine')
+  managerOf().handleMouseDown(at(A))
+  eventBus.emit('drawing:undo')
+  expect({ shown: shownIds(), isEditing: managerOf().isEditing() }).toEqual({ shown: ['older'], isEditing: false })
+})
+
 test('another account during a drag gets none of the drawings', async () => {
   onTestFinished(startWorkspace())
   await mount({ lines: ['a'] })

@@ -87,7 +87,7 @@ export function summarizePicks(picks: readonly AlertPick[], timeframe: string): 
 }
 
 /** The end of the last day. */
-export function expiryOf({ lastDay }: AlertDraft): number | undefined {
+export function expiryOf({ lastDay }: Pick<AlertDraft, 'lastDay'>): number | undefined {
   const [year = NaN, month = NaN, day = NaN] = lastDay.split('-').map(Number)
   return lastDay ? zonedWallTimeToMs({ year, month, day: day + 1 }, 0, displayTimeZone()) : undefined
 }

@@ -8,6 +8,7 @@ import { newAlert } from '#features/alerts/rules/normalizeAlert.ts'
 import { openAlerts } from '#local-services/operations/alerts/alerts.testing.ts'
 import { ALERT_INDICATORS, type AlertIndicator } from '#packages/core/alerts/alertIndicators.ts'
 import { buildCloudAlertPayload } from '#packages/core/alerts/cloudAlertPayload.ts'
+import { expiryOf, openDraft } from './alertDraft.ts'
 import { buildAlertInputFromPicks } from './alertInput.ts'
 import { buildCatalog, contentsOfAlert, priceEntry, toPick } from './catalog.ts'
 import {
@@ -65,6 +66,12 @@ test('every preset and card runs at the service, comes back as it went, and open
   expect(back.map(buildCloudAlertPayload)).toEqual(payloads.map((payload) => ({ ...payload, ruleVersion: 1 })))
   const reopened = back.map((alert) => buildCloudAlertPayload(alertOf(contentsOfAlert(alert)!))!.params)
   expect(reopened).toEqual(payloads.map((payload) => payload!.params))
+})
+
+test('the last day of an alert is the same when it is edited again, and belongs to it whole', () => {
+  const expiresAt = expiryOf({ lastDay: '2030-01-31' })
+  expect(new Date(expiresAt!).toISOString()).toBe('2030-01-31T16:00:00.000Z')
+  expect(openDraft({ alert: { ...alertOf([price('1')]), expiresAt } })!.lastDay).toBe('2030-01-31')
 })
 
 test('a preset is recognised again, keeps the period, and gives way to a custom level', () => {

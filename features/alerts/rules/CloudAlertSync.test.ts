@@ -90,17 +90,28 @@ test("another device's older store deletes nothing, and the newer rules come bac
   expect(await service.rules()).toMatchObject([{ clientId: id }])
 })
 
-test.each(['at once', 'after a restart'])('an edit that follows a lost answer is no conflict, %s', async (when) => {
+test('a rule that found no service is sent again by itself', async () => {
+  const { add, page, service } = await open()
+  page.answerOnce('alerts/sync', noAnswer)
+  add(1e6)
+  await expect.poll(() => service.rules()).toMatchObject([{ ruleVersion: 1 }])
+})
+
+test.each([
+  { when: 'at once', edit: 'a new level', value: 3e6 },
+  { when: 'at once', edit: 'the level before', value: 1e6 },
+  { when: 'after a restart', edit: 'a new level', value: 3e6 },
+])('$edit that follows a lost answer is no conflict, $when', async ({ when, value }) => {
   const { add, page, service, reload } = await open()
   const id = add(1e6)
   await synced()
   page.answerOnce('alerts/sync', (_, pass) => pass().then(noAnswer))
   store().updateAlert(id, { value: 2e6 })
   await until(() => cloudAlertSync.getSummary().phase === 'failed')
-  store().updateAlert(id, { value: 3e6 })
+  store().updateAlert(id, { value })
   if (when === 'after a restart') await reload()
   await expect.poll(() => service.rules()).toMatchObject([{ ruleVersion: 3 }])
-  expect(store().alerts).toMatchObject([{ value: 3e6 }])
+  expect(store().alerts).toMatchObject([{ value }])
 })
 
 test("unsent rules and edits outlast another tab's or device's store", async () => {
