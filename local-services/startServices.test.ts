@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { readSettings, type Settings } from './readSettings.ts'
 import { startTestServices } from './services.testing.ts'
 import { startServices, type RunningServices } from './startServices.ts'
@@ -57,6 +57,17 @@ test.each<[Record<string, string>, number]>([
   expect((await ask(services.dataOrigin, '/none', headers)).status).toBe(status)
 })
 
+test.each<[string, Record<string, string>, number]>([
+  [ROUTES.captcha, { 'Sec-Fetch-Site': 'cross-site' }, 403],
+  [ROUTES.captcha, { 'Sec-Fetch-Site': 'same-origin' }, 200],
+  // An allowed origin has a header of its own, and the desktop's pages are of another site.
+  [ROUTES.captcha, { 'Sec-Fetch-Site': 'cross-site', Origin: 'http://localhost:5173' }, 200],
+  [`${ROUTES.uploadedFiles}/gone.png`, { 'Sec-Fetch-Site': 'cross-site' }, 404],
+  ['/', { 'Sec-Fetch-Site': 'cross-site' }, 200],
+])('an image or a link to %s with %j gets %i', async (path, headers, status) => {
+  expect((await ask(services.pageOrigin, path, headers)).status).toBe(status)
+})
+
 test('the page may call the data service', async () => {
   expect((await ask(services.dataOrigin, '/none', { Origin: services.pageOrigin })).status).toBe(404)
 })
@@ -82,7 +93,7 @@ test('the data service accepts the tokens of live sessions only, and faults only
   for (const bearer of ['', 'undefined', token]) expect(await post(services, '/v5/k/quotes', bearer)).toBe(401)
   expect(await post(services, '/faults', token)).toBe(404)
   expect(await post(opened, '/faults', token)).toBe(200)
-  await opened.call(OPERATIONS_ROUTES.logout, { method: 'POST', token })
+  await opened.call(ROUTES.logout, { method: 'POST', token })
   expect(await post(opened, '/v5/k/quotes', token)).toBe(401)
 })
 

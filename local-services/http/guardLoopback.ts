@@ -7,7 +7,7 @@ type Refuse = (context: Context, code: 'HOST_NOT_ALLOWED' | 'ORIGIN_NOT_ALLOWED'
 
 /**
  * Any site that the user visits can send requests to this machine. The `Host` rule stops one that points its own
- * name at 127.0.0.1, the `Origin` rule one that calls from its page.
+ * name at 127.0.0.1, the `Origin` rule one that calls from its page. `refuseForeignLinks` stops the rest.
  */
 export function guardLoopback(isPagePort: (port: number) => boolean, refuse: Refuse): MiddlewareHandler {
   return async (context, next) => {
@@ -15,6 +15,21 @@ export function guardLoopback(isPagePort: (port: number) => boolean, refuse: Ref
     if (!LOOPBACK_HOST.test(host)) return refuse(context, 'HOST_NOT_ALLOWED', 'Only loopback hosts are served.')
     const origin = context.req.header('Origin')
     if (origin !== undefined && !isPageOrigin(origin, isPagePort)) {
+      return refuse(context, 'ORIGIN_NOT_ALLOWED', 'Only the workspace page may call this service.')
+    }
+    await next()
+  }
+}
+
+/**
+ * An image or a link of another site sends a GET request without an `Origin`, which may still write. The browser marks
+ * it as "cross-site". Paths that other sites' pages may show or lead to begin with one of `openStarts`.
+ */
+export function refuseForeignLinks(openStarts: readonly string[], refuse: Refuse): MiddlewareHandler {
+  return async (context, next) => {
+    const { req } = context
+    const isForeign = req.header('Sec-Fetch-Site') === 'cross-site' && req.header('Origin') === undefined
+    if (isForeign && !openStarts.some((start) => req.path.startsWith(start))) {
       return refuse(context, 'ORIGIN_NOT_ALLOWED', 'Only the workspace page may call this service.')
     }
     await next()

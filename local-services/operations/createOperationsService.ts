@@ -1,8 +1,10 @@
 import { Hono, type Context } from 'hono'
 import { callerOf } from '#local-services/http/callerOf.ts'
-import { guardLoopback } from '#local-services/http/guardLoopback.ts'
+import { guardLoopback, refuseForeignLinks } from '#local-services/http/guardLoopback.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
+import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { addProfileRoutes } from './accounts/profileRoutes.ts'
 import { addSessionRoutes } from './accounts/sessionRoutes.ts'
 import { addSignInRoutes } from './accounts/signInRoutes.ts'
@@ -49,6 +51,9 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addSurveyRoutes,
 ]
 
+/** The desktop shows uploaded pictures in pages of another origin. */
+const OPEN_TO_OTHER_SITES = [`${OPERATIONS_ROUTES.uploadedFiles}/`]
+
 const log = createLogger('Operations')
 
 interface ServiceOptions {
@@ -59,7 +64,9 @@ interface ServiceOptions {
 /** Serves the routes of every family under /api/, and the built page everywhere else. */
 export function createOperationsService(operations: Operations, { pageFolder, isPagePort }: ServiceOptions): Hono {
   const app = new Hono()
-  app.use(guardLoopback(isPagePort, (context, code) => new Failure(code).toResponse(context)))
+  const refuse = (context: Context, code: OperationsErrorCode) => new Failure(code).toResponse(context)
+  app.use(guardLoopback(isPagePort, refuse))
+  app.use('/api/*', refuseForeignLinks(OPEN_TO_OTHER_SITES, refuse))
   const api = new Api(app, operations)
   for (const addFamily of FAMILIES) addFamily(api, operations)
   app.all('/api/*', (context) => context.notFound())

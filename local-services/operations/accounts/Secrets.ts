@@ -9,12 +9,16 @@ import type { CodePurpose } from '#packages/core/wire/accounts.ts'
 const CODE_LIFETIME_MS = 5 * MINUTE_MS
 const MAX_CODE_TRIES = 5
 const MAX_ATTEMPTS = 10
-const ATTEMPTS_WINDOW_MS = 15 * MINUTE_MS
 
 type TokenKind = 'handoff' | 'dataTicket' | 'captcha'
 
-/** Sending codes is throttled like passwords, because each new code brings new tries. */
-type AttemptKind = 'passwordAttempts' | 'codesSent'
+/**
+ * How long `MAX_ATTEMPTS` must last. Sending codes is counted too, because each code brings `MAX_CODE_TRIES` new tries:
+ * half an hour makes a hundred of them an hour.
+ */
+const ATTEMPT_WINDOWS_MS = { passwordAttempts: 15 * MINUTE_MS, codesSent: 30 * MINUTE_MS }
+
+type AttemptKind = keyof typeof ATTEMPT_WINDOWS_MS
 
 type Kind = TokenKind | AttemptKind | CodePurpose
 
@@ -83,7 +87,8 @@ export class Secrets {
   /** Counts an attempt before its outcome is known, so that attempts made side by side count too. */
   countAttempt(kind: AttemptKind, subject: string): void {
     const nowMs = this.now()
-    const row = this.find(kind, subject) ?? { hash: null, owner: null, expiresAt: nowMs + ATTEMPTS_WINDOW_MS, tries: 0 }
+    const expiresAt = nowMs + ATTEMPT_WINDOWS_MS[kind]
+    const row = this.find(kind, subject) ?? { hash: null, owner: null, expiresAt, tries: 0 }
     if (row.tries >= MAX_ATTEMPTS) {
       const retryAfterMs = row.expiresAt - nowMs
       const minutes = Math.ceil(retryAfterMs / MINUTE_MS)

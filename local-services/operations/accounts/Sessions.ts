@@ -51,7 +51,7 @@ export class Sessions {
 
   open(userId: string, mode: SessionMode): Grant {
     const id = randomUUID()
-    const secret = `${id}.${randomToken()}`
+    const secret = mode === 'cookie' ? `${id}.${randomToken()}` : this.refreshTokenOf(id, 0)
     const sql = 'INSERT INTO sessions VALUES (?, ?, ?, ?, NULL, 0, ?, NULL)'
     this.database.run(sql, id, userId, mode, this.hash(secret), this.now() + SESSION_LIFETIME_MS)
     return { session: { id, userId, mode, generation: 0 }, secret }
@@ -107,20 +107,30 @@ export class Sessions {
   }
 
   /**
-   * Prolongs a session. A cookie stays as it is, so that tabs can refresh together. A refresh token is replaced by one
-   * derived from it: a client that lost the reply, or asked twice at once, gets the same new token again.
+   * Prolongs a session. A cookie stays as it is, so that tabs can refresh together. A refresh token is replaced by the
+   * next one: a client that lost the reply, or asked twice at once, gets the same new token again.
    */
   refresh({ session, secret }: Grant): Grant {
     const row = this.requireLiveRow(session.id)
     this.database.run('UPDATE sessions SET expiresAt = ? WHERE id = ?', this.now() + SESSION_LIFETIME_MS, row.id)
-    if (row.mode === 'cookie') return { session, secret }
-    return this.rotate(row, this.hash(secret), `${row.id}.${this.key.sign('nextSessionSecret', secret)}`)
+    return row.mode === 'cookie' ? { session, secret } : this.rotate(row, this.hash(secret))
   }
 
   /** Gives a new refresh token to a client that showed only its access token. */
   reissueRefreshToken({ id }: Session): Grant {
     const row = this.requireLiveRow(id)
-    return this.rotate(row, row.previousHash ?? row.secretHash, `${id}.${randomToken()}`)
+    return this.rotate(row, row.previousHash ?? row.secretHash)
+  }
+
+  /**
+   * Ends the session of a refresh token that has been replaced and is shown again. Then two people have had it, and
+   * whichever of them is the thief may hold its successor.
+   */
+  endIfReused(refreshToken: string): void {
+    const [id = '', generation, signature = ''] = refreshToken.split('.')
+    const isOurs = this.key.verify('refreshToken', `${id}.${generation}`, signature)
+    const row = isOurs ? this.findRow(id) : undefined
+    if (row && Number(generation) < row.generation) this.end(id, 'SESSION_REVOKED')
   }
 
   end(id: string, cause: SessionEndCode): void {
@@ -143,12 +153,18 @@ export class Sessions {
     this.database.run('DELETE FROM sessions WHERE expiresAt < ?', this.now() - SESSION_LIFETIME_MS)
   }
 
-  private rotate(row: Row, previousHash: string, secret: string): Grant {
-    const secretHash = this.hash(secret)
-    const generation = row.generation + (secretHash === row.secretHash ? 0 : 1)
+  private rotate(row: Row, shownHash: string): Grant {
+    const generation = row.generation + (shownHash === row.previousHash ? 0 : 1)
+    const secret = this.refreshTokenOf(row.id, generation)
     const sql = 'UPDATE sessions SET secretHash = ?, previousHash = ?, generation = ? WHERE id = ?'
-    this.database.run(sql, secretHash, previousHash, generation, row.id)
+    this.database.run(sql, this.hash(secret), shownHash, generation, row.id)
     return { session: { ...row, generation }, secret }
+  }
+
+  /** Signed and not random, so that a token that was replaced long ago can still be told from a guess. */
+  private refreshTokenOf(id: string, generation: number): string {
+    const claims = `${id}.${generation}`
+    return `${claims}.${this.key.sign('refreshToken', claims)}`
   }
 
   private readAccessToken(token: string): { id: string; generation: number; expiresAt: number } | undefined {

@@ -59,6 +59,7 @@ function findGrant(sessions: Sessions, { body, context }: Call): Grant | undefin
   if (sessionModeOf(context) === 'cookie') return findCookieGrant(context, sessions)
   const secret = readText('refreshToken', body['refreshToken'] ?? '')
   const session = sessions.findBySecret(secret, 'bearer')
+  if (!session) sessions.endIfReused(secret)
   return session && { session, secret }
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Asking } from '#local-services/operations/client.testing.ts'
 import { startTestServices, type TestServices } from '#local-services/services.testing.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
@@ -37,7 +37,7 @@ test('a browser has a lasting cookie, with which its tabs refresh together into 
   expect(await services.outcome(ROUTES.me, { cookie, clientType: 'web' })).toBe('401 UNAUTHORIZED')
 })
 
-test('a refresh token works until its successor is first used, so a lost reply signs nobody out', async () => {
+test('a refresh token works until its successor is first used; shown after that, it ends the session', async () => {
   const services = await startTestServices()
   const { refreshToken, token: oldToken } = await services.register()
   const old = { body: { refreshToken } }
@@ -48,8 +48,23 @@ test('a refresh token works until its successor is first used, so a lost reply s
   expect(received.refreshToken).not.toBe(refreshToken)
 
   expect(await me(services, received.token)).toBe('ok')
+  const guessed = { body: { refreshToken: refreshToken!.slice(0, -1) + (refreshToken!.endsWith('A') ? 'B' : 'A') } }
+  expect(await services.outcome(ROUTES.refresh, guessed)).toBe('401 SESSION_REVOKED')
+  const { refreshToken: newest } = await services.call<SessionTokens>(ROUTES.refresh, {
+    body: { refreshToken: lost.refreshToken },
+  })
   expect(await services.outcome(ROUTES.refresh, old)).toBe('401 SESSION_REVOKED')
-  expect(await services.outcome(ROUTES.refresh, { body: { refreshToken: lost.refreshToken } })).toBe('ok')
+  expect(await services.outcome(ROUTES.refresh, { body: { refreshToken: newest } })).toBe('401 SESSION_REVOKED')
+})
+
+test('a full disk signs no browser out, whose refresh would only store a later expiry', async () => {
+  const services = await startTestServices()
+  const { cookie } = await services.register('web')
+  vi.spyOn(services.operations.database, 'transaction').mockImplementation(() => {
+    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' })
+  })
+  const { token } = await services.call<SessionTokens>(ROUTES.refresh, asBrowser(cookie))
+  expect(await me(services, token)).toBe('ok')
 })
 
 test('a session lives as long as it is refreshed', async () => {

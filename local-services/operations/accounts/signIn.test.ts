@@ -95,10 +95,13 @@ test.each([
   expect(await signIn(code)).toBe(outcome)
 })
 
-test('new codes cannot be asked for without end', async () => {
+test('a number gets ten codes in half an hour, whatever they are for', async () => {
   const services = await startTestServices()
   for (let i = 0; i < 10; i++) await services.requestCode(PHONE, 'login')
+  services.skipTime(29 * MINUTE_MS)
   await expect(services.requestCode(PHONE, 'reset_password')).rejects.toThrow('TOO_MANY_ATTEMPTS')
+  services.skipTime(MINUTE_MS)
+  await services.requestCode(PHONE, 'login')
 })
 
 test('twenty wrong passwords at once get ten tries, for a known and an unknown account alike', async () => {
@@ -114,7 +117,8 @@ test('twenty wrong passwords at once get ten tries, for a known and an unknown a
   const byAddress = await services.ask(ROUTES.login, { body: { account: account.email, password: account.password } })
   const { retryAfterMs } = (await byAddress.json()) as { retryAfterMs: number }
   services.skipTime(retryAfterMs)
-  await services.signIn(account)
+  // A right password is no guess, so it never adds up.
+  for (let count = 0; count <= 10; count++) await services.signIn(account)
 })
 
 test.each([

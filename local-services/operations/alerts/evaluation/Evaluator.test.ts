@@ -109,10 +109,25 @@ test('a hit that cannot be stored leaves nothing behind and is found again; a cl
     throw new Error('The disk is full.')
   })
   await alerts.tickUntil(hitMs! + TICK_MS)
+  expect(await alerts.hitTimes()).toEqual({ macd: [hitMs] })
   await alerts.jumpTo(START_MS)
   await alerts.tickUntil(hitMs! + TICK_MS)
   expect(await alerts.hitTimes()).toEqual({ macd: [hitMs] })
   expect(await alerts.call('/api/v1/notifications/unread-count')).toEqual({ count: 1 })
+})
+
+test('a resumed rule says nothing of what happened during its pause', async () => {
+  const { rules, expected } = casesOn('BTC/USDT')
+  const [missedMs, nextMs] = expected['macd']!
+  const alerts = await openAlerts()
+  const { data } = await alerts.sync(rules.slice(-1))
+  const setEnabled = (enabled: boolean) =>
+    alerts.call(`/api/v1/alerts/${data[0]!.id}`, { ruleVersion: 1, enabled }, 'PATCH')
+  await setEnabled(false)
+  await alerts.tickUntil(missedMs! + TICK_MS)
+  await setEnabled(true)
+  await alerts.tickUntil(nextMs!)
+  expect(await alerts.hitTimes()).toEqual({ macd: [nextMs] })
 })
 
 test('first check, once, cooldown, expiry and levels that are passed at different times', async () => {
