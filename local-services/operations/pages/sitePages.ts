@@ -82,7 +82,7 @@ export const SITE_PAGES: Record<string, Texts<SitePage>> = {
       paragraphs: [
         '这份 Kestrune 完全运行在你的电脑上。你创建的账号只存在于本机，使用不收取费用。',
         '所有行情都是模拟数据。Kestrune 不连接交易所或券商，也不会下单。',
-        '软件按现状提供，不作任何保证。没有人替你备份数据；如需保留，请自行备份数据文件夹。',
+        '软件按现状提供，不作任何保证。没有人替你备份数据；如需保留，请先停止服务，再复制整个数据文件夹。',
       ],
     },
     'zh-TW': {
@@ -90,7 +90,7 @@ export const SITE_PAGES: Record<string, Texts<SitePage>> = {
       paragraphs: [
         '這份 Kestrune 完全在你的電腦上執行。你建立的帳號只存在於本機，使用不收取費用。',
         '所有行情都是模擬資料。Kestrune 不連接交易所或券商，也不會下單。',
-        '軟體依現狀提供，不作任何保證。沒有人替你備份資料；如需保留，請自行備份資料夾。',
+        '軟體依現狀提供，不作任何保證。沒有人替你備份資料；如需保留，請先停止服務，再複製整個資料夾。',
       ],
     },
     en: {
@@ -98,7 +98,7 @@ export const SITE_PAGES: Record<string, Texts<SitePage>> = {
       paragraphs: [
         'This installation of Kestrune runs entirely on your computer. An account that you create exists only here, and using it costs nothing.',
         'All markets are simulated. Kestrune connects to no exchange or broker, and places no orders.',
-        'The software is provided as it is, without warranty. Nobody backs up your data for you; copy the data folder if you want to keep it safe.',
+        'The software is provided as it is, without warranty. Nobody backs up your data for you. To keep a copy, stop the services first, and then copy the whole data folder.',
       ],
     },
     ja: {
@@ -106,7 +106,7 @@ export const SITE_PAGES: Record<string, Texts<SitePage>> = {
       paragraphs: [
         'このKestruneは、すべてお使いのコンピューター上で動作します。作成したアカウントはこの端末にのみ存在し、利用料はかかりません。',
         '相場はすべてシミュレーションです。Kestruneは取引所や証券会社に接続せず、注文も出しません。',
-        '本ソフトウェアは現状のまま提供され、保証はありません。データは自動ではバックアップされないため、必要に応じてデータフォルダーをコピーしてください。',
+        '本ソフトウェアは現状のまま提供され、保証はありません。データは自動ではバックアップされません。コピーを残すには、先にサービスを停止してから、データフォルダー全体をコピーしてください。',
       ],
     },
     ko: {
@@ -114,7 +114,7 @@ export const SITE_PAGES: Record<string, Texts<SitePage>> = {
       paragraphs: [
         '이 Kestrune은 전부 이 컴퓨터에서 실행됩니다. 만든 계정은 이 기기에만 존재하며 이용료는 없습니다.',
         '모든 시세는 시뮬레이션입니다. Kestrune은 거래소나 증권사에 연결하지 않으며 주문도 내지 않습니다.',
-        '소프트웨어는 보증 없이 있는 그대로 제공됩니다. 데이터는 자동으로 백업되지 않으므로 필요하면 데이터 폴더를 복사해 두세요.',
+        '소프트웨어는 보증 없이 있는 그대로 제공됩니다. 데이터는 자동으로 백업되지 않습니다. 사본을 남기려면 먼저 서비스를 중지한 다음 데이터 폴더 전체를 복사하세요.',
       ],
     },
   },

@@ -3,9 +3,11 @@ import { startTestServices } from '#local-services/services.testing.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import {
   MAX_IMAGE_BYTES,
+  MAX_IMAGE_BYTES_OF_ACCOUNT,
   OPERATIONS_ROUTES as ROUTES,
   type UploadedImage,
 } from '#packages/core/wire/operationsRoutes.ts'
+import { IMAGE_KIND } from './Images.ts'
 
 const PNG = '\x89PNG\r\n\x1a\n'
 
@@ -74,4 +76,15 @@ test('an avatar is public and becomes the account’s picture, which nothing els
   expect(await services.call(ROUTES.me, { method: 'PATCH', token, body })).toMatchObject({ avatar: current.url })
   expect((await services.ask(current.url)).status).toBe(200)
   await expect.poll(async () => (await services.ask(old.url)).status).toBe(404)
+})
+
+test('an account whose images have reached their limit can still change its picture', async () => {
+  const services = await startTestServices()
+  const { token, id } = await services.register()
+  const upload = (path: string) => services.outcome(path, { token, body: formOf(PNG, MAX_IMAGE_BYTES) })
+  const avatars = [await upload(ROUTES.uploadAvatar), await upload(ROUTES.uploadAvatar)]
+  const bytes = MAX_IMAGE_BYTES_OF_ACCOUNT - 3 * MAX_IMAGE_BYTES
+  services.operations.documentsOf(id).put(IMAGE_KIND, 'earlier ones', { bytes })
+  expect(await upload(ROUTES.uploadImage)).toBe('413 UPLOAD_QUOTA_EXCEEDED')
+  expect([...avatars, await upload(ROUTES.uploadAvatar)]).toEqual(['ok', 'ok', 'ok'])
 })

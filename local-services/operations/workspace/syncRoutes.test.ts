@@ -1,12 +1,15 @@
 import { expect, test } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
+import type { SignedInUser } from '#packages/core/wire/accounts.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
+  MAX_DRAWING_BYTES_OF_ACCOUNT,
   MAX_DRAWING_DOCUMENT_BYTES,
   MAX_SYNCED_VALUE_BYTES,
   type CloudSyncPushResult,
   type CloudSyncSnapshot,
   type DrawingBatchResult,
+  type DrawingDocuments,
 } from '#packages/core/wire/storeSync.ts'
 
 async function openAccount() {
@@ -69,4 +72,30 @@ test('a drawing document is saved against its revision, and a batch only creates
   expect([Object.keys(batch.updatedAtMap), batch.existingKeys]).toEqual([['__proto__'], ['BTC/USDT']])
   const all = await services.call<{ drawingsMap: object }>(ROUTES.drawings, { token })
   expect(Object.entries(all.drawingsMap)).toEqual(Object.entries({ ...drawingsMap, 'BTC/USDT': [] }))
+})
+
+test('an account with too many drawings can still read, replace and delete them', async () => {
+  const { services, token } = await openAccount()
+  const docs = services.operations.documentsOf((await services.call<SignedInUser>(ROUTES.me, { token })).id)
+  const large = ['x'.repeat(MAX_DRAWING_DOCUMENT_BYTES - 4)]
+  const count = MAX_DRAWING_BYTES_OF_ACCOUNT / MAX_DRAWING_DOCUMENT_BYTES
+  for (let i = 0; i < count; i++) docs.put('drawings', `S${i}`, large)
+  const save = (key: string, drawings: unknown[]) =>
+    services.outcome(`${ROUTES.drawings}/${key}`, {
+      token,
+      method: 'PUT',
+      body: { drawings, baseUpdatedAt: docs.get('drawings', key)?.rev ?? 0 },
+    })
+  const create = (drawingsMap: object) => services.outcome(ROUTES.drawings, { token, body: { drawingsMap } })
+  const refusal = '413 PAYLOAD_TOO_LARGE'
+  expect({
+    more: await save('new', ['line']),
+    moreAtOnce: await create({ new: ['line'] }),
+    replaced: await save('S0', [large[0]!.slice(1)]),
+    deleted: await save('S0', []),
+    moreAfterThat: await save('new', ['line']),
+  }).toEqual({ more: refusal, moreAtOnce: refusal, replaced: 'ok', deleted: 'ok', moreAfterThat: 'ok' })
+  const { drawingsMap } = await services.call<DrawingDocuments<string>>(ROUTES.drawings, { token })
+  expect(Object.keys(drawingsMap)).toHaveLength(count + 1)
+  expect(drawingsMap['S1']![0]).toHaveLength(large[0]!.length)
 })
