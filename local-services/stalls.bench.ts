@@ -11,6 +11,7 @@ import { sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { MAX_ALERTS_OF_ACCOUNT, MAX_WEBHOOK_SECRET_LENGTH, type CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { MAX_PATTERN_LOOKBACK, MAX_RESONANCE_ITEMS, MAX_RESONANCE_TIMEFRAMES } from '#packages/core/wire/analyses.ts'
+import type { SignedInUser } from '#packages/core/wire/accounts.ts'
 import { BAR_INTERVALS, MAX_BARS_PER_PAGE } from '#packages/core/wire/bars.ts'
 import { MAX_CATALOG_PAGE_ROWS, MAX_LOOKUPS_PER_REQUEST, MAX_SEARCH_GROUPS } from '#packages/core/wire/catalogue.ts'
 import { COMMUNITY_LIMITS, COMMUNITY_ROOT, type CommunityScript } from '#packages/core/wire/community.ts'
@@ -29,6 +30,7 @@ import { SimulatedMarket } from './market/SimulatedMarket.ts'
 import { chartOf, question } from './operations/agent/agent.testing.ts'
 import { ruleOf } from './operations/alerts/alerts.testing.ts'
 import { commentsKindOf } from './operations/community/CommunityVisit.ts'
+import { fillSyncedKeys } from './operations/workspace/workspace.testing.ts'
 import { TestServices } from './services.testing.ts'
 
 interface Sending {
@@ -255,6 +257,10 @@ async function timeWorkspaceRoutes(): Promise<void> {
   await time('the same push again', OPERATIONS.sync, { body })
   const text = JSON.stringify(body)
   await timeStall('parsing that push', async () => JSON.parse(text))
+
+  fillSyncedKeys(services.operations.documentsOf((await services.call<SignedInUser>(OPERATIONS.me, { token })).id))
+  await time('a read of every synced key, each with 4 MiB of empty records', OPERATIONS.sync)
+  await time('an export of all that', OPERATIONS.dataExport, { method: 'POST' })
 }
 
 /** An upload is answered after the first check of its rules, so these figures hold the evaluator's stalls too. */

@@ -1,6 +1,7 @@
-import { Turns } from '#local-services/http/turns.ts'
+import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPieces.ts'
 import type { SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { IMAGE_KIND } from '#local-services/operations/uploads/Images.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
@@ -14,50 +15,57 @@ const MAY_HOLD_SECRET = /(?:secret|password|passwordHash|token)\\*"\s*:/i
 
 const log = createLogger('Export')
 
-/**
- * Responds with a `DataExport` of every kind of document that the user has. The reply is joined from the JSON of single
- * documents, so that a large account never holds the thread for long.
- */
-export async function exportAccount(
-  { users, now }: Operations,
-  { docs, session, context }: SignedInCall,
-): Promise<Response> {
-  const turns = Turns.of(context)
-  const failures: DataExport['failures'] = []
-  const sections = new Map<string, string>()
-  for (const [kind, keys] of docs.keysByKind()) {
-    const texts = await turns.map(keys, (key) => {
-      try {
-        const doc = docs.get(kind, key)
-        return doc ? [toJsonWithoutSecrets({ key, updatedAt: doc.at, body: doc.body })] : []
-      } catch (error) {
-        log.warn(`A document of the kind "${kind}" could not be read`, error)
-        if (failures.at(-1)?.section !== kind) failures.push({ section: kind, reason: 'unreadable' })
-        return []
-      }
-    })
-    sections.set(kind, `[${texts.flat().join()}]`)
-  }
-
-  const isAccountReadable = !failures.some(({ section }) => section === 'account')
-  const head = JSON.stringify({
-    exportedAt: new Date(now()).toISOString(),
-    partial: failures.length > 0,
-    failures,
-    profile: toServiceUser(users.get(session.userId)),
-    legalConsents: (isAccountReadable && docs.get('account', 'legalConsents')?.body) || null,
-  })
-  const images = sections.get(IMAGE_KIND) ?? '[]'
-  sections.delete(IMAGE_KIND)
-  const documents = Array.from(sections, ([kind, list]) => `${JSON.stringify(kind)}:${list}`).join()
-  return new Response(`{"success":true,"data":${head.slice(0, -1)},"images":${images},"documents":{${documents}}}}`, {
-    headers: { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' },
-  })
+/** Responds with a `DataExport` of every kind of document that the user has. */
+export function exportAccount({ users, now }: Operations, { docs, session, context }: SignedInCall): Response {
+  const about = { exportedAt: new Date(now()).toISOString(), profile: toServiceUser(users.get(session.userId)) }
+  return replyInPieces(context, writeExport(docs, about))
 }
 
-function toJsonWithoutSecrets(value: unknown): string {
-  const text = JSON.stringify(value)
-  return MAY_HOLD_SECRET.test(text) ? JSON.stringify(value, omitSecret) : text
+function* writeExport(docs: Documents, about: object): Generator<JsonPiece> {
+  const failures: DataExport['failures'] = []
+  const { [IMAGE_KIND]: images = [], ...kinds } = Object.fromEntries(docs.keysByKind())
+  yield '{"success":true,"data":{"images":['
+  yield* writeDocuments(docs, IMAGE_KIND, images, failures)
+  yield '],"documents":{'
+  for (const [index, [kind, keys]] of Object.entries(kinds).entries()) {
+    yield `${index > 0 ? ',' : ''}${JSON.stringify(kind)}:[`
+    yield* writeDocuments(docs, kind, keys, failures)
+    yield ']'
+  }
+  const isAccountReadable = !failures.some(({ section }) => section === 'account')
+  const legalConsents = (isAccountReadable && docs.get('account', 'legalConsents')?.body) || null
+  yield `},${JSON.stringify({ ...about, legalConsents, partial: failures.length > 0, failures }).slice(1)}}`
+}
+
+/** A kind with a document that cannot be read joins the failures, and its other documents are still written. */
+function* writeDocuments(
+  docs: Documents,
+  kind: string,
+  keys: readonly string[],
+  failures: DataExport['failures'],
+): Generator<JsonPiece> {
+  let separator = ''
+  for (const key of keys) {
+    try {
+      const stored = docs.getText(kind, key)
+      // It was deleted while the others were being sent.
+      if (!stored) continue
+      if (!docs.isIntact(kind, key)) throw new Error(`The text of "${key}" is no JSON.`)
+      const body = withoutSecrets(stored.json)
+      yield `${separator}{"key":${JSON.stringify(key)},"updatedAt":${stored.at},"body":`
+      yield body
+      yield '}'
+      separator = ','
+    } catch (error) {
+      log.warn(`A document of the kind "${kind}" could not be read`, error)
+      if (failures.at(-1)?.section !== kind) failures.push({ section: kind, reason: 'unreadable' })
+    }
+  }
+}
+
+function withoutSecrets(json: Buffer): JsonPiece {
+  const text = json.toString()
+  return MAY_HOLD_SECRET.test(text) ? JSON.stringify(JSON.parse(text), omitSecret) : json
 }
 
 function omitSecret(field: string, value: unknown): unknown {

@@ -23,10 +23,7 @@ export function addProfileRoutes(api: Api, operations: Operations): void {
   )
   api.signedIn('GET', ROUTES.distributor, (): DistributorCentreInfo => ({ status: 'disabled' }))
   api.refuseBelow(ROUTES.distributor, 'DISTRIBUTOR_DISABLED')
-  api.signedInWithWait('POST', ROUTES.dataExport, async (call) => {
-    const reply = await exportAccount(operations, call)
-    return () => reply
-  })
+  api.signedIn('POST', ROUTES.dataExport, (call) => exportAccount(operations, call))
   api.signedInWithWait('POST', ROUTES.bindPhone, (call) => bindPhone(operations, call))
   api.signedInWithWait('PUT', ROUTES.password, (call) => changePassword(operations, call))
   api.open('POST', ROUTES.resetPassword, ({ body }) => resetPassword(operations, body))

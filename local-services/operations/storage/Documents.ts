@@ -19,6 +19,7 @@ type Row = Doc<string>
 export interface DocText {
   key: string
   rev: number
+  at: number
   /** The body's JSON text in UTF-8. */
   json: Buffer
 }
@@ -53,8 +54,14 @@ export class Documents {
 
   /** For a reply that passes documents on unparsed, which takes a large one a tenth of the time of `get`. */
   getText(kind: string, key: string): DocText | undefined {
-    const sql = `SELECT key, rev, CAST(body AS BLOB) AS json FROM docs WHERE ${ONE} AND NOT gone`
+    const sql = `SELECT key, rev, at, CAST(body AS BLOB) AS json FROM docs WHERE ${ONE} AND NOT gone`
     return this.database.get<DocText>(sql, this.owner, kind, key)
+  }
+
+  /** Whether the text of a document can be parsed, which is found out here much faster than by parsing it. */
+  isIntact(kind: string, key: string): boolean {
+    const sql = `SELECT json_valid(body) AS isValid FROM docs WHERE ${ONE}`
+    return this.database.get<{ isValid: number }>(sql, this.owner, kind, key)?.isValid === 1
   }
 
   /** Undefined when there is no such document. */
