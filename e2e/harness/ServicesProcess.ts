@@ -32,6 +32,10 @@ export class ServicesProcess {
     private readonly disk?: SmallDisk,
   ) {}
 
+  get dataFolder(): string {
+    return join(this.disk?.folder ?? this.folder, 'data')
+  }
+
   /** Every later start takes the same ports and finds the same data. */
   async start(): Promise<ServicesAddress> {
     this.ports ??= await reservePorts()
@@ -41,7 +45,7 @@ export class ServicesProcess {
     const own = {
       KESTRUNE_PAGE_PORT: String(this.ports.pagePort),
       KESTRUNE_DATA_PORT: String(this.ports.dataPort),
-      KESTRUNE_DATA_DIR: join(this.disk?.folder ?? this.folder, 'data'),
+      KESTRUNE_DATA_DIR: this.dataFolder,
       JOURNEY_TIME_OFFSET_MS: String(this.offsetMs),
     }
     const shiftTime = pathToFileURL('e2e/harness/shiftTime.js').href
@@ -61,10 +65,10 @@ export class ServicesProcess {
     return { productOrigin, dataOrigin, outputFile }
   }
 
-  /** Kills the process, which gets no chance to tidy up. */
-  async stop(): Promise<void> {
+  /** Kills the process, which gets no chance to tidy up. With "SIGTERM" it ends as on Ctrl+C. */
+  async stop(signal: 'SIGKILL' | 'SIGTERM' = 'SIGKILL'): Promise<void> {
     if (!this.isRunning) return
-    this.child!.kill('SIGKILL')
+    this.child!.kill(signal)
     await once(this.child!, 'exit')
   }
 

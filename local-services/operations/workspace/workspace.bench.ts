@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { get, type IncomingMessage } from 'node:http'
+import { Worker } from 'node:worker_threads'
 import { TestServices } from '#local-services/services.testing.ts'
 import { SYNCABLE_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
@@ -11,13 +11,24 @@ const { id, token } = await services.register()
 const docs = services.operations.documentsOf(id)
 fillSyncedKeys(docs)
 
+/** In a thread of its own, as a page is in a process of its own. */
+const client = new Worker(
+  `const { parentPort } = require('node:worker_threads')
+  parentPort.on('message', ([address, token]) => {
+    const headers = { Authorization: 'Bearer ' + token }
+    require('node:http').get(address, { headers, agent: false }, (reply) => {
+      reply.resume().on('end', () => parentPort.postMessage(reply.complete))
+    })
+  })`,
+  { eval: true },
+)
+
 await compareSpeed({
   name: `all ${SYNCABLE_STORE_KEYS.length} synced keys of 4 MiB each, over HTTP, against reading the same bytes`,
   goal: 1.5,
-  subject: async () => {
-    const headers = { Authorization: `Bearer ${token}` }
-    const [reply] = await once(get(services.pageOrigin + OPERATIONS_ROUTES.sync, { headers, agent: false }), 'response')
-    await once((reply as IncomingMessage).resume(), 'end')
+  subject: () => {
+    client.postMessage([services.pageOrigin + OPERATIONS_ROUTES.sync, token])
+    return once(client, 'message')
   },
   baseline: () => {
     let bytes = 0
@@ -25,4 +36,5 @@ await compareSpeed({
     return bytes
   },
 })
+await client.terminate()
 await services.close()
