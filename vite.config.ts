@@ -95,6 +95,7 @@ export default defineConfig({
             services: 'local-services/main.ts',
             'fills.thread': 'local-services/operations/alerts/evaluation/fills.thread.ts',
             'scriptKind.thread': 'local-services/operations/community/scriptKind.thread.ts',
+            'jsonTexts.thread': 'local-services/operations/workspace/jsonTexts.thread.ts',
           },
           // All in one folder, so that any of them finds the worker beside itself.
           output: { chunkFileNames: '[name]-[hash].js' },

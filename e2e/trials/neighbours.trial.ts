@@ -20,7 +20,13 @@ const LONG_SCRIPTS = 30
 /** What one account does again and again, and how long it waited each time. */
 type Waits = Record<'save' | 'read' | 'alert', number[]>
 
-const SCRIPT = '//@version=5\nstrategy("Each minute")\nstrategy.entry(str.tostring(time), strategy.long)'
+/** Its orders fill at the start of each minute. */
+const SCRIPT = `//@version=5
+strategy("Each minute")
+if time % 120000 == 0
+    strategy.entry("L", strategy.long, qty = 1)
+else
+    strategy.close("L")`
 /** It runs for several seconds, and ends within a script's time. */
 const LONG_SCRIPT = `//@version=5
 strategy("Long")

@@ -13,7 +13,7 @@ const MAX_TEXT_LENGTH = 256
 /** `JSON.stringify` and every other recursive walk overflow the stack on a few thousand levels. */
 const MAX_JSON_DEPTH = 64
 /** Parsing takes its time for values, far more than for bytes. This many take 50 ms at worst, as keys of one record. */
-const MAX_JSON_VALUES = 50_000
+export const MAX_JSON_VALUES = 50_000
 const LONG_BODY_LENGTH = 2 ** 14
 
 const codeOf = (character: string) => character.charCodeAt(0)
@@ -33,7 +33,7 @@ export async function readBody(context: Context): Promise<Body> {
 export async function parseBody(context: Context, text: string, maxValues = MAX_JSON_VALUES): Promise<Body> {
   const ownTurn = () => (text.length > LONG_BODY_LENGTH ? Turns.of(context).next() : undefined)
   await ownTurn()
-  checkJsonSize(text, maxValues)
+  if (countJsonValues(text) > maxValues) throw new InvalidField('The body', `may hold ${maxValues} values at most`)
   await ownTurn()
   const body = readRecord('The body', parseJson(text))
   await ownTurn()
@@ -88,8 +88,11 @@ export function readChoice<Choice extends string>(name: string, value: unknown, 
   return choice
 }
 
-/** Counts the brackets and commas outside of strings, which is much cheaper than building the values. */
-function checkJsonSize(text: string, maxValues: number): void {
+/**
+ * Counts the brackets and commas outside of strings, which is much cheaper than building the values. It refuses a text
+ * that is too deep.
+ */
+export function countJsonValues(text: string): number {
   let depth = 0
   let values = 0
   let isInString = false
@@ -104,5 +107,5 @@ function checkJsonSize(text: string, maxValues: number): void {
       if (++depth > MAX_JSON_DEPTH) throw new InvalidField('The body', `may be ${MAX_JSON_DEPTH} levels deep at most`)
     }
   }
-  if (values > maxValues) throw new InvalidField('The body', `may hold ${maxValues} values at most`)
+  return values
 }

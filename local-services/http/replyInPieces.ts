@@ -8,13 +8,13 @@ const CHUNK_BYTES = 2 ** 16
 export type JsonPiece = string | Buffer
 
 /**
- * A JSON reply whose text is worked out while it is being sent, in turns, and never faster than its client reads it.
- * So the largest reply takes the memory of one piece. An error in the middle breaks the connection off, since the status
- * has been sent by then.
+ * A reply whose `data` is worked out while it is being sent, in turns, and never faster than its client reads it. So the
+ * largest reply takes the memory of one piece. An error in the middle breaks the connection off, since the status has
+ * been sent by then.
  */
-export function replyInPieces(context: Context, pieces: Iterable<JsonPiece>): Response {
+export function replyInPieces(context: Context, data: Iterable<JsonPiece>): Response {
   const turns = Turns.of(context)
-  const chunks = joinSmall(pieces)
+  const chunks = joinSmall(inEnvelope(data))
   const body = new ReadableStream<Uint8Array>(
     {
       async pull(controller) {
@@ -27,6 +27,12 @@ export function replyInPieces(context: Context, pieces: Iterable<JsonPiece>): Re
     { highWaterMark: 0 },
   )
   return new Response(body, { headers: { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' } })
+}
+
+function* inEnvelope(data: Iterable<JsonPiece>): Generator<JsonPiece> {
+  yield '{"success":true,"data":'
+  yield* data
+  yield '}'
 }
 
 function* joinSmall(pieces: Iterable<JsonPiece>): Generator<Buffer, void> {

@@ -18,6 +18,7 @@ import { Database } from './storage/Database.ts'
 import { Documents } from './storage/Documents.ts'
 import { SigningKey } from './storage/SigningKey.ts'
 import { Images } from './uploads/Images.ts'
+import { UploadedTexts } from './workspace/UploadedTexts.ts'
 
 /** Brings a verification code to the owner of a phone number or an e-mail address. */
 export type Deliver = (message: { target: string; purpose: CodePurpose; code: string }) => void
@@ -37,6 +38,7 @@ export class Operations extends Owner {
   /** Returns the instruments that exist at the markets' present time. */
   readonly catalogue: () => Catalogue
   readonly database: Database
+  readonly texts: UploadedTexts
   readonly users: Users
   readonly sessions: Sessions
   readonly secrets: Secrets
@@ -57,6 +59,7 @@ export class Operations extends Owner {
     this.now = now
     this.catalogue = () => market.catalogueAt(clock.now())
     this.database = this.own(new Database(join(dataFolder, 'operations.db')))
+    this.texts = this.own(new UploadedTexts())
     this.users = new Users(this.database, now)
     this.sessions = new Sessions(this.database, key, now)
     this.secrets = new Secrets(this.database, key, now)

@@ -24,7 +24,7 @@ export function exportAccount({ users, now }: Operations, { docs, session, conte
 function* writeExport(docs: Documents, about: object): Generator<JsonPiece> {
   const failures: DataExport['failures'] = []
   const { [IMAGE_KIND]: images = [], ...kinds } = Object.fromEntries(docs.keysByKind())
-  yield '{"success":true,"data":{"images":['
+  yield '{"images":['
   yield* writeDocuments(docs, IMAGE_KIND, images, failures)
   yield '],"documents":{'
   for (const [index, [kind, keys]] of Object.entries(kinds).entries()) {
@@ -34,7 +34,7 @@ function* writeExport(docs: Documents, about: object): Generator<JsonPiece> {
   }
   const isAccountReadable = !failures.some(({ section }) => section === 'account')
   const legalConsents = (isAccountReadable && docs.get('account', 'legalConsents')?.body) || null
-  yield `},${JSON.stringify({ ...about, legalConsents, partial: failures.length > 0, failures }).slice(1)}}`
+  yield `},${JSON.stringify({ ...about, legalConsents, partial: failures.length > 0, failures }).slice(1)}`
 }
 
 /** A kind with a document that cannot be read joins the failures, and its other documents are still written. */

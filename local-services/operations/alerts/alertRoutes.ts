@@ -1,5 +1,6 @@
 import { readText, readWhole } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
+import { replyInPieces } from '#local-services/http/replyInPieces.ts'
 import { Turns } from '#local-services/http/turns.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
@@ -54,12 +55,12 @@ export function addAlertRoutes(api: Api, operations: Operations): void {
     const outcome = await uploadQueues.get(userId)!.run(() => storeUpload(operations, call))
     await operations.alerts.evaluator.check()
     const rules = await listRules(bookOf(call), call, { withDeleted: false })
-    return () => answerInPieces([`${JSON.stringify(outcome).slice(0, -1)},"data":`, ...rules, '}'])
+    return () => replyInPieces(call.context, [`${JSON.stringify(outcome).slice(0, -1)},"data":`, ...rules, '}'])
   }
 
   api.signedInWithWait('GET', ROUTES.alerts, async (call) => {
     const rules = await listRules(bookOf(call), call, { withDeleted: call.query['deleted'] === '1' })
-    return () => answerInPieces(rules)
+    return () => replyInPieces(call.context, rules)
   })
   api.signedInWithWait('GET', ROUTES.alertEvents, async (call) => {
     const data = await listHits(bookOf(call), call)
@@ -71,7 +72,7 @@ export function addAlertRoutes(api: Api, operations: Operations): void {
       const stored = findVersion(call.docs, rule.id, version)
       return stored && JSON.stringify(describeVersion(stored))
     })
-    return () => answerInPieces(listPieces(texts))
+    return () => replyInPieces(call.context, listPieces(texts))
   })
   api.signedIn('POST', ROUTES.alertSecrets, ({ session, body }) => {
     const secret = readText('secret', body['secret'], MAX_WEBHOOK_SECRET_LENGTH)
@@ -93,21 +94,6 @@ async function listRules(book: RuleBook, { context }: SignedInCall, { withDelete
 
 function listPieces(texts: (string | undefined)[]): string[] {
   return ['[', ...texts.filter(Boolean).map((text, index) => `${index > 0 ? ',' : ''}${text}`), ']']
-}
-
-/** Takes the JSON of the envelope's data. Joined at once, the rules of a full account could hold the thread. */
-function answerInPieces(data: string[]): Response {
-  const pieces = ['{"success":true,"data":', ...data, '}'].values()
-  const turns = new Turns()
-  const body = new ReadableStream({
-    async pull(controller) {
-      if (turns.isOver) await turns.next()
-      const { done, value } = pieces.next()
-      if (done) controller.close()
-      else controller.enqueue(Buffer.from(value))
-    },
-  })
-  return new Response(body, { headers: { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' } })
 }
 
 async function listHits(book: RuleBook, { query, context }: SignedInCall): Promise<CloudAlertTriggerEvent[]> {

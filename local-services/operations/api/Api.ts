@@ -6,6 +6,7 @@ import type { Session } from '#local-services/operations/accounts/Sessions.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
+import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { Failure } from './failures.ts'
 
 const MIB = 2 ** 20
@@ -13,12 +14,12 @@ const MIB = 2 ** 20
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
 interface RouteOptions {
-  /** 1 MiB unless given. A signed-in route that gives it is for large uploads, and takes any number of JSON values. */
+  /** 1 MiB unless given. */
   maxBodyBytes?: number
-  /** Bounds the JSON values of a large upload after all. */
+  /** Parsing more values than the usual limit holds up everybody. Large uploads use `UploadedTexts` instead. */
   maxBodyValues?: number
-  /** The body is a form, which the handler reads from the context. */
-  isForm?: boolean
+  /** The handler reads the body from the context itself, as for a form. */
+  readsBody?: boolean
 }
 
 export interface Call {
@@ -41,6 +42,9 @@ export interface SignedInCall extends Call {
  * refuses by throwing a `Failure` or by letting a reader of `readRequest.ts` throw.
  */
 export class Api {
+  /** By route and account. */
+  private readonly largeUploads = new Map<string, SerialQueue>()
+
   constructor(
     private readonly app: Hono,
     private readonly operations: Operations,
@@ -64,15 +68,19 @@ export class Api {
     options: RouteOptions = {},
   ): void {
     const { database, sessions, documentsOf } = this.operations
-    this.add(method, path, options, async (context) => {
-      const session = authenticate(context, sessions)
-      const call = await readCall(context, options, options.maxBodyValues ?? (options.maxBodyBytes && Infinity))
+    const answer = async (context: Context, session: Session) => {
+      const call = await readCall(context, options)
       const commit = await prepare({ ...call, session, docs: documentsOf(session.userId) })
       // A read needs no transaction, since nothing else runs meanwhile.
       if (method === 'GET') return commit()
       // The session may have ended while the body arrived or the handler waited.
       sessions.requireLive(session.id)
       return database.transaction(commit)
+    }
+    this.add(method, path, options, (context) => {
+      const session = authenticate(context, sessions)
+      if (!options.maxBodyBytes) return answer(context, session)
+      return this.uploadsOf(`${path} ${session.userId}`).run(() => answer(context, session))
     })
   }
 
@@ -82,6 +90,13 @@ export class Api {
       authenticate(context, this.operations.sessions)
       throw new Failure(code)
     })
+  }
+
+  /** An account's large uploads are read one at a time, because hundreds of them would fill the memory. */
+  private uploadsOf(routeAndAccount: string): SerialQueue {
+    const queue = this.largeUploads.get(routeAndAccount) ?? new SerialQueue()
+    this.largeUploads.set(routeAndAccount, queue)
+    return queue
   }
 
   private add(method: Method, path: string, options: RouteOptions, run: (context: Context) => Promise<unknown>): void {
@@ -102,9 +117,9 @@ export function tooLarge(limitBytes: number): Failure {
   return new Failure('PAYLOAD_TOO_LARGE', { details: { limitMiB: Math.floor(limitBytes / MIB) } })
 }
 
-async function readCall(context: Context, { isForm }: RouteOptions, maxValues?: number): Promise<Call> {
+async function readCall(context: Context, { readsBody, maxBodyValues }: RouteOptions): Promise<Call> {
   const { req } = context
-  const text = isForm || req.method === 'GET' || req.method === 'HEAD' ? '' : await req.text()
-  const body = text ? await parseBody(context, text, maxValues) : {}
+  const text = readsBody || req.method === 'GET' || req.method === 'HEAD' ? '' : await req.text()
+  const body = text ? await parseBody(context, text, maxBodyValues) : {}
   return { body, query: req.query(), params: req.param(), context }
 }

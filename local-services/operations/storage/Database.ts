@@ -2,7 +2,7 @@ import Libsql from 'libsql'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 /** The driver ends the whole process on a boolean or an undefined, so the types keep them out. */
-type Value = string | number | null
+type Value = string | number | null | Buffer
 
 /** How long to wait for another process that writes to the same file, such as a service that is still ending. */
 const BUSY_TIMEOUT_MS = 2000

@@ -95,16 +95,21 @@ export class Documents {
   }
 
   put<Body>(kind: string, key: string, body: Body): Doc<Body> {
+    return { ...this.putText(kind, key, JSON.stringify(body)), body }
+  }
+
+  /** Takes the body's JSON text, in UTF-8 if it is a buffer, and stores it as it is. */
+  putText(kind: string, key: string, json: string | Buffer): Omit<Doc<never>, 'body'> {
     // The driver would read such a key back cut off at the NUL.
     if (key.includes('\0')) throw new InvalidField('key', 'must not hold a NUL character')
     const { database, owner } = this
     const at = this.now()
     const old = database.get<{ rev: number }>(`SELECT rev FROM docs WHERE ${ONE}`, owner, kind, key)
     const rev = Math.max(at, (old?.rev ?? 0) + 1)
-    const sql = `INSERT INTO docs VALUES (?, ?, ?, ?, ?, 0, ?)
+    const sql = `INSERT INTO docs VALUES (?, ?, ?, ?, ?, 0, CAST(? AS TEXT))
       ON CONFLICT DO UPDATE SET rev = excluded.rev, at = excluded.at, gone = 0, body = excluded.body`
-    database.run(sql, owner, kind, key, rev, at, JSON.stringify(body))
-    return { key, rev, at, body }
+    database.run(sql, owner, kind, key, rev, at, json)
+    return { key, rev, at }
   }
 
   /** Returns whether there was such a document. Its row stays, so that a revision is never used twice for a key. */

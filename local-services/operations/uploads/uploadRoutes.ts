@@ -12,7 +12,7 @@ import {
 import { IMAGE_KIND, type ImageUse } from './Images.ts'
 
 /** The form's boundaries and the file's name come on top of the image. */
-const FORM_OPTIONS = { isForm: true, maxBodyBytes: MAX_IMAGE_BYTES + 2 ** 14 }
+const FORM_OPTIONS = { readsBody: true, maxBodyBytes: MAX_IMAGE_BYTES + 2 ** 14 }
 
 const log = createLogger('Uploads')
 

@@ -1,8 +1,9 @@
-import { readEntries, readList, readText, readWhole } from '#local-services/http/readRequest.ts'
+import { readEntries, readText, readWhole } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPieces.ts'
 import { tooLarge, type Api, type SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
@@ -12,15 +13,17 @@ import {
   MAX_SYNC_BODY_BYTES,
   type DrawingBatchResult,
 } from '#packages/core/wire/storeSync.ts'
+import { readJsonText, type UploadedTexts } from './UploadedTexts.ts'
 
 const KIND = 'drawings'
-const LARGE_BODY = { maxBodyBytes: MAX_SYNC_BODY_BYTES }
+const LARGE_BODY = { maxBodyBytes: MAX_SYNC_BODY_BYTES, readsBody: true }
+const LIST_START = '['.charCodeAt(0)
 
-export function addDrawingRoutes(api: Api): void {
+export function addDrawingRoutes(api: Api, { texts }: Operations): void {
   api.signedIn('GET', ROUTES.drawings, readAll)
-  api.signedIn('POST', ROUTES.drawings, createMany, LARGE_BODY)
+  api.signedInWithWait('POST', ROUTES.drawings, (call) => createMany(call, texts), LARGE_BODY)
   api.signedIn('GET', `${ROUTES.drawings}/:key`, readOne)
-  api.signedIn('PUT', `${ROUTES.drawings}/:key`, saveOne, LARGE_BODY)
+  api.signedInWithWait('PUT', `${ROUTES.drawings}/:key`, (call) => saveOne(call, texts), LARGE_BODY)
 }
 
 /** Responds with `DrawingDocuments`, in the stored texts. */
@@ -30,7 +33,7 @@ function readAll({ docs, context }: SignedInCall): Response {
 
 function* writeAll(docs: Documents): Generator<JsonPiece> {
   const revisions: string[] = []
-  yield '{"success":true,"data":{"drawingsMap":{'
+  yield '{"drawingsMap":{'
   for (const key of docs.keys(KIND)) {
     const stored = docs.getText(KIND, key)
     if (!stored) continue
@@ -39,41 +42,42 @@ function* writeAll(docs: Documents): Generator<JsonPiece> {
     yield stored.json
     revisions.push(`${name}:${stored.rev}`)
   }
-  yield `},"updatedAtMap":{${revisions.join()}}}}`
+  yield `},"updatedAtMap":{${revisions.join()}}}`
 }
 
 /** Responds with a `DrawingDocument`. */
 function readOne({ params, docs, context }: SignedInCall): Response {
   const stored = docs.getText(KIND, readKey(params['key']))
   const drawings = stored?.json ?? '[]'
-  return replyInPieces(context, [
-    '{"success":true,"data":{"drawings":',
-    drawings,
-    `,"updatedAt":${stored?.rev ?? null}}}`,
-  ])
+  return replyInPieces(context, ['{"drawings":', drawings, `,"updatedAt":${stored?.rev ?? null}}`])
 }
 
 /** An emptied document stays, so that its revision still guards against a device that has not seen the deletion. */
-function saveOne({ params, body, docs }: SignedInCall): { updatedAt: number } {
+async function saveOne(call: SignedInCall, texts: UploadedTexts): Promise<() => { updatedAt: number }> {
+  const { params, docs } = call
+  const body = await texts.readBody(call, ['drawings'])
   const key = readKey(params['key'])
   const drawings = readDrawings(body['drawings'])
   const base = readWhole('baseUpdatedAt', body['baseUpdatedAt'] ?? null)
-  if (base !== (docs.revisionOf(KIND, key) ?? 0)) throw new Failure('DRAWING_CONFLICT')
-  return withinLimit(docs, () => ({ updatedAt: docs.put(KIND, key, drawings).rev }))
+  return () => {
+    if (base !== (docs.revisionOf(KIND, key) ?? 0)) throw new Failure('DRAWING_CONFLICT')
+    return withinLimit(docs, () => ({ updatedAt: docs.putText(KIND, key, drawings).rev }))
+  }
 }
 
-function createMany({ body, docs }: SignedInCall): DrawingBatchResult {
-  const created: [string, number][] = []
-  const existingKeys: string[] = []
-  const documents = readEntries('drawingsMap', body['drawingsMap'], MAX_KEYS_PER_UPLOAD)
-  withinLimit(docs, () => {
-    for (const [key, list] of documents) {
-      const drawings = readDrawings(list)
-      if (docs.revisionOf(KIND, readKey(key)) !== undefined) existingKeys.push(key)
-      else created.push([key, docs.put(KIND, key, drawings).rev])
-    }
-  })
-  return { updatedAtMap: Object.fromEntries(created), existingKeys }
+async function createMany(call: SignedInCall, texts: UploadedTexts): Promise<() => DrawingBatchResult> {
+  const { docs } = call
+  const body = await texts.readBody(call, ['drawingsMap', '*'])
+  const documents = readEntries('drawingsMap', body['drawingsMap'], MAX_KEYS_PER_UPLOAD).map(
+    ([key, drawings]) => [readKey(key), readDrawings(drawings)] as const,
+  )
+  return () =>
+    withinLimit(docs, () => {
+      const existingKeys = documents.map(([key]) => key).filter((key) => docs.revisionOf(KIND, key) !== undefined)
+      const created = documents.filter(([key]) => !existingKeys.includes(key))
+      const revisions = created.map(([key, drawings]) => [key, docs.putText(KIND, key, drawings).rev])
+      return { updatedAtMap: Object.fromEntries(revisions), existingKeys }
+    })
 }
 
 /** Refuses writes that leave the account above its limit, unless they make it smaller. The refusal undoes them. */
@@ -91,9 +95,10 @@ function readKey(value: unknown): string {
   return key
 }
 
-function readDrawings(value: unknown): unknown[] {
-  const drawings = readList('drawings', value)
-  if (Buffer.byteLength(JSON.stringify(drawings)) > MAX_DRAWING_DOCUMENT_BYTES)
-    throw tooLarge(MAX_DRAWING_DOCUMENT_BYTES)
+/** Returns the list's JSON text. */
+function readDrawings(value: unknown): Buffer {
+  const drawings = readJsonText('drawings', value)
+  if (drawings[0] !== LIST_START) throw new InvalidField('drawings', 'must be a list')
+  if (drawings.length > MAX_DRAWING_DOCUMENT_BYTES) throw tooLarge(MAX_DRAWING_DOCUMENT_BYTES)
   return drawings
 }

@@ -14,10 +14,10 @@ import {
   type ScriptSyncResponse,
 } from '#packages/core/wire/scriptSync.ts'
 
-const MAX_BODY_BYTES = 16 * 2 ** 20
 const MAX_TITLE_LENGTH = 500
 const MAX_DESCRIPTION_LENGTH = 10_000
 const MAX_TAGS = 100
+const LIMITS = { maxBodyBytes: 16 * 2 ** 20, maxBodyValues: 100_000 }
 /** Room for a full account's scripts and for those that its device cannot store here. */
 const MAX_ITEMS = 10 * MAX_SCRIPTS_OF_ACCOUNT
 
@@ -36,7 +36,7 @@ interface Item {
 }
 
 export function addScriptRoutes(api: Api): void {
-  api.signedIn('POST', OPERATIONS_ROUTES.scriptsSync, syncScripts, { maxBodyBytes: MAX_BODY_BYTES })
+  api.signedIn('POST', OPERATIONS_ROUTES.scriptsSync, syncScripts, LIMITS)
 }
 
 function syncScripts({ body, docs }: SignedInCall): ScriptSyncResponse {

@@ -47,6 +47,18 @@ test('each key of a push is judged by itself, and what was taken outlasts a rest
   expect(await services.call(ROUTES.sync, await services.register())).toEqual({ stores: {} })
 })
 
+test('a value that is too long to be parsed on the spot is judged like any other', async () => {
+  const { push } = await openAccount()
+  const list = Array.from({ length: 60_000 }, (_, index) => index)
+  const { 'chart-notes': revision } = (await push({ 'chart-notes': { data: { list, a: 1 } } })).serverUpdatedAt
+  const send = async (data: object) => (await push({ 'chart-notes': { data } })).serverUpdatedAt['chart-notes']
+  expect(await send({ a: 1, list, __updatedAt: 9 })).toBe(revision)
+  expect(await push({ 'chart-notes': { data: { list } } })).toMatchObject({ conflicts: ['chart-notes'] })
+  expect(await push({ 'chart-notes': { data: { list }, baseServerUpdatedAt: revision } })).toMatchObject({
+    updated: ['chart-notes'],
+  })
+})
+
 test('a malformed push changes nothing', async () => {
   const { push, pull } = await openAccount()
   await expect(push({ timeframe: { data: '1h' }, panels: {} })).rejects.toThrow('INVALID_REQUEST')

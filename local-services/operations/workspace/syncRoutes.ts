@@ -1,11 +1,9 @@
 import { readEntries, readRecord, readWhole } from '#local-services/http/readRequest.ts'
-import { InvalidField } from '#local-services/http/Refusal.ts'
 import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPieces.ts'
 import { Turns } from '#local-services/http/turns.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
-import { isSameJson } from '#packages/core/records/isSameJson.ts'
-import { fromStoredForm } from '#packages/core/storage/storedForm.ts'
 import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
@@ -14,19 +12,26 @@ import {
   MAX_SYNCED_VALUE_BYTES,
   type CloudSyncPushResult,
 } from '#packages/core/wire/storeSync.ts'
+import { readJsonText, type UploadedTexts } from './UploadedTexts.ts'
 
 const KIND = 'store'
 
+/** A value of a push, and how it compares with the stored one. */
 interface PushedValue {
-  data: unknown
+  json: Buffer
   /** The revision that the device has last seen. */
   base: number | undefined
-  isTooLarge: boolean
+  /** The stored revision with which it was compared. */
+  comparedRevision: number | undefined
+  isSame: boolean
 }
 
-export function addSyncRoutes(api: Api): void {
+export function addSyncRoutes(api: Api, { texts }: Operations): void {
   api.signedIn('GET', ROUTES.sync, readSnapshot)
-  api.signedInWithWait('POST', ROUTES.sync, preparePush, { maxBodyBytes: MAX_SYNC_BODY_BYTES })
+  api.signedInWithWait('POST', ROUTES.sync, (call) => preparePush(call, texts), {
+    maxBodyBytes: MAX_SYNC_BODY_BYTES,
+    readsBody: true,
+  })
 }
 
 /** Responds with a `CloudSyncSnapshot`. An account may have hundreds of MiB, so the stored texts are sent as they are. */
@@ -37,7 +42,7 @@ function readSnapshot({ query, docs, context }: SignedInCall): Response {
 
 function* writeSnapshot(docs: Documents, keys: Iterable<string>): Generator<JsonPiece> {
   let separator = ''
-  yield '{"success":true,"data":{"stores":{'
+  yield '{"stores":{'
   for (const key of keys) {
     const stored = docs.getText(KIND, key)
     if (!stored) continue
@@ -46,24 +51,27 @@ function* writeSnapshot(docs: Documents, keys: Iterable<string>): Generator<Json
     yield `,"updatedAt":${stored.rev}}`
     separator = ','
   }
-  yield '}}}'
+  yield '}}'
 }
 
-/** Measuring a large value takes as long as storing it, so it gets a turn of its own before the transaction. */
-async function preparePush({ body, docs }: SignedInCall): Promise<() => CloudSyncPushResult> {
-  // These turns go on after a hang-up, because a closing page does not wait for the answer to its last push.
-  const values = await new Turns().map(
-    readEntries('stores', body['stores'], MAX_KEYS_PER_UPLOAD),
-    ([key, entry]) => [key, isSyncedKey(key) ? readValue(key, entry) : undefined] as const,
-  )
-  return () => takePush(docs, new Map(values))
-}
-
-function readValue(key: string, entry: unknown): PushedValue {
-  const { data, baseServerUpdatedAt } = readRecord(key, entry)
-  if (data === undefined) throw new InvalidField(key, 'must have data')
-  const base = readWhole('baseServerUpdatedAt', baseServerUpdatedAt)
-  return { data, base, isTooLarge: Buffer.byteLength(JSON.stringify(data)) > MAX_SYNCED_VALUE_BYTES }
+/** Whatever can take long comes before the transaction. */
+async function preparePush(call: SignedInCall, texts: UploadedTexts): Promise<() => CloudSyncPushResult> {
+  const { docs, session } = call
+  const body = await texts.readBody(call, ['stores', '*', 'data'])
+  const values = new Map<string, PushedValue | undefined>()
+  const turns = new Turns()
+  for (const [key, entry] of readEntries('stores', body['stores'], MAX_KEYS_PER_UPLOAD)) {
+    if (turns.isOver) await turns.next()
+    if (isSyncedKey(key)) {
+      const { data, baseServerUpdatedAt } = readRecord(key, entry)
+      const json = readJsonText(key, data)
+      const base = readWhole('baseServerUpdatedAt', baseServerUpdatedAt)
+      const stored = json.length > MAX_SYNCED_VALUE_BYTES ? undefined : docs.getText(KIND, key)
+      const isSame = stored !== undefined && (await texts.isSame(session.userId, stored.json, json))
+      values.set(key, { json, base, comparedRevision: stored?.rev, isSame })
+    } else values.set(key, undefined)
+  }
+  return () => takePush(docs, values)
 }
 
 /** Each key is judged by itself. A key that is not synced has no value. */
@@ -87,14 +95,13 @@ function takePush(docs: Documents, values: Map<string, PushedValue | undefined>)
 function takeValue(
   docs: Documents,
   key: string,
-  { data, base, isTooLarge }: PushedValue,
+  { json, base, comparedRevision, isSame }: PushedValue,
 ): { outcome: 'updated' | 'conflicts' | 'errored'; revision?: number } {
-  if (isTooLarge) return { outcome: 'errored' }
+  if (json.length > MAX_SYNCED_VALUE_BYTES) return { outcome: 'errored' }
 
-  const stored = docs.get(KIND, key)
+  const revision = docs.revisionOf(KIND, key)
   // Equal content keeps its revision, so that idle devices never make each other pull.
-  if (stored && isSameJson(fromStoredForm(stored.body), fromStoredForm(data)))
-    return { outcome: 'updated', revision: stored.rev }
-  if (stored && stored.rev !== base) return { outcome: 'conflicts', revision: stored.rev }
-  return { outcome: 'updated', revision: docs.put(KIND, key, data).rev }
+  if (isSame && revision === comparedRevision) return { outcome: 'updated', revision }
+  if (revision !== undefined && revision !== base) return { outcome: 'conflicts', revision }
+  return { outcome: 'updated', revision: docs.putText(KIND, key, json).rev }
 }
