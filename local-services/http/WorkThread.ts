@@ -29,10 +29,13 @@ export class WorkThread<Request, Reply> {
 
   constructor(private readonly entry: ThreadEntry) {}
 
-  /** Never fails: a lost thread is an error of the run that lost it. */
-  run(account: string, request: Request): Promise<Outcome<Reply>> {
+  /**
+   * Never fails: a lost thread is an error of the run that lost it. What is handed over is not copied, and is gone for
+   * the caller.
+   */
+  run(account: string, request: Request, handedOver: ArrayBuffer[] = []): Promise<Outcome<Reply>> {
     return new Promise((resolve) => {
-      this.waiting.push(account, async () => resolve(await this.runNow(request)))
+      this.waiting.push(account, async () => resolve(await this.runNow(request, handedOver)))
       if (!this.isBusy) void this.work()
     })
   }
@@ -50,14 +53,13 @@ export class WorkThread<Request, Reply> {
     this.isBusy = false
   }
 
-  private async runNow(request: Request): Promise<Outcome<Reply>> {
+  private async runNow(request: Request, handedOver: ArrayBuffer[]): Promise<Outcome<Reply>> {
     const deadline = new AbortController()
     const timer = setTimeout(() => deadline.abort(), this.entry.deadlineMs)
     try {
       this.ended.signal.throwIfAborted()
       const worker = (this.worker ??= startWorker(this.entry))
-      // oxlint-disable-next-line unicorn/require-post-message-target-origin -- A thread has no origin.
-      worker.postMessage(request)
+      worker.postMessage(request, handedOver)
       const [reply] = await once(worker, 'message', { signal: deadline.signal })
       return reply as Reply
     } catch (error) {

@@ -13,7 +13,7 @@ const MAX_TEXT_LENGTH = 256
 /** `JSON.stringify` and every other recursive walk overflow the stack on a few thousand levels. */
 const MAX_JSON_DEPTH = 64
 /** Parsing takes its time for values, far more than for bytes. This many take 50 ms at worst, as keys of one record. */
-export const MAX_JSON_VALUES = 50_000
+const MAX_JSON_VALUES = 50_000
 const LONG_BODY_LENGTH = 2 ** 14
 
 const codeOf = (character: string) => character.charCodeAt(0)
@@ -33,7 +33,7 @@ export async function readBody(context: Context): Promise<Body> {
 export async function parseBody(context: Context, text: string, maxValues = MAX_JSON_VALUES): Promise<Body> {
   const ownTurn = () => (text.length > LONG_BODY_LENGTH ? Turns.of(context).next() : undefined)
   await ownTurn()
-  if (countJsonValues(text) > maxValues) throw new InvalidField('The body', `may hold ${maxValues} values at most`)
+  checkJsonSize(text, maxValues)
   await ownTurn()
   const body = readRecord('The body', parseJson(text))
   await ownTurn()
@@ -88,11 +88,8 @@ export function readChoice<Choice extends string>(name: string, value: unknown, 
   return choice
 }
 
-/**
- * Counts the brackets and commas outside of strings, which is much cheaper than building the values. It refuses a text
- * that is too deep.
- */
-export function countJsonValues(text: string): number {
+/** Counts the brackets and commas outside of strings, which is much cheaper than building the values. */
+export function checkJsonSize(text: string, maxValues: number): void {
   let depth = 0
   let values = 0
   let isInString = false
@@ -107,5 +104,5 @@ export function countJsonValues(text: string): number {
       if (++depth > MAX_JSON_DEPTH) throw new InvalidField('The body', `may be ${MAX_JSON_DEPTH} levels deep at most`)
     }
   }
-  return values
+  if (values > maxValues) throw new InvalidField('The body', `may hold ${maxValues} values at most`)
 }
