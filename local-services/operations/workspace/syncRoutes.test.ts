@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
 import type { SignedInUser } from '#packages/core/wire/accounts.ts'
@@ -89,15 +90,20 @@ test('a drawing document is saved against its revision, and a batch only creates
 test('an account with too many drawings can still read, replace and delete them', async () => {
   const { services, token } = await openAccount()
   const docs = services.operations.documentsOf((await services.call<SignedInUser>(ROUTES.me, { token })).id)
-  const large = ['x'.repeat(MAX_DRAWING_DOCUMENT_BYTES - 4)]
+  // With their keys, they leave too little room for even the smallest document.
+  const large = ['x'.repeat(MAX_DRAWING_DOCUMENT_BYTES - 32)]
   const count = MAX_DRAWING_BYTES_OF_ACCOUNT / MAX_DRAWING_DOCUMENT_BYTES
-  for (let i = 0; i < count; i++) docs.put('drawings', `S${i}`, large)
   const save = (key: string, drawings: unknown[]) =>
     services.outcome(`${ROUTES.drawings}/${key}`, {
       token,
       method: 'PUT',
-      body: { drawings, baseUpdatedAt: docs.get('drawings', key)?.rev ?? 0 },
+      body: { drawings, baseUpdatedAt: docs.revisionOf('drawings', key) ?? 0 },
     })
+  for (let index = 0; index < count; index++) {
+    docs.put('drawings', `S${index}`, large)
+    // Held up for seconds, the client would go on with a connection that the service has closed as idle.
+    await nextTurn()
+  }
   const create = (drawingsMap: object) => services.outcome(ROUTES.drawings, { token, body: { drawingsMap } })
   const refusal = '413 PAYLOAD_TOO_LARGE'
   expect({
