@@ -3,7 +3,7 @@ import { expect, onTestFinished } from 'vitest'
 import { operationsClient } from '#e2e/harness/accounts.ts'
 import { ServicesProcess } from '#e2e/harness/ServicesProcess.ts'
 import { ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
-import type { TestClient } from '#local-services/operations/client.testing.ts'
+import type { Asking, TestAccount, TestClient } from '#local-services/operations/client.testing.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { SYNCABLE_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import type { CloudAlertTriggerEvent } from '#packages/core/wire/alerts.ts'
@@ -12,134 +12,143 @@ import { MAX_SYNCED_VALUE_BYTES, type CloudSyncPushResult } from '#packages/core
 import { median } from '#tools/testing/compareSpeed.ts'
 import { trial } from './trial.ts'
 
-const QUIET_MINUTES = 2
-const BUSY_MINUTES = 5
+const MINUTES_ALONE = 2
+const MINUTES_BESIDE = 5
 const PAUSE_MS = 200
+const READERS = 4
 const LONG_SCRIPTS = 30
-
-/** What one account does again and again, and how long it waited each time. */
-type Waits = Record<'save' | 'read' | 'alert', number[]>
+/** One run of a script that is allowed, and some time for everything else. */
+const MAX_ALERT_WAIT_MS = 20_000
 
 /** Its orders fill at the start of each minute. */
-const SCRIPT = `//@version=5
+const SCRIPT_OF_EACH_MINUTE = `//@version=5
 strategy("Each minute")
 if time % 120000 == 0
     strategy.entry("L", strategy.long, qty = 1)
 else
     strategy.close("L")`
-/** It runs for several seconds, and ends within a script's time. */
+/** It runs for seconds, but ends within the time that a script has. */
 const LONG_SCRIPT = `//@version=5
 strategy("Long")
 x = 0
-for i = 1 to 4000
+for i = 1 to 8000
     x += i
 if x > 0
     strategy.entry("L", strategy.long)`
+/** No other JSON text of this length takes as much time and memory to parse. */
+const EMPTY_RECORDS = `[${'{},'.repeat(MAX_SYNCED_VALUE_BYTES / '{},'.length - 2)}{}]`
+
+/** How long one account waited for each kind of answer, in milliseconds. */
+type Waits = Record<'save' | 'read' | 'alert', number[]>
 
 trial('One account stores and runs all that it can, beside another', async ({ scaled, figures }) => {
   const services = new ServicesProcess()
   onTestFinished(() => services.close())
   const client = operationsClient(await services.start())
   const [quiet, busy] = [await client.register(), await client.register()]
-  const rule = ruleOf('each minute', 'script', { timeframe: '1m', scriptCode: SCRIPT })
+  const rule = ruleOf('each minute', 'script', { timeframe: '1m', scriptCode: SCRIPT_OF_EACH_MINUTE })
   await client.call(ROUTES.alertsSync, { token: quiet.token, body: { alerts: [rule] } })
 
-  const alone = await measureWaits(client, quiet.token, scaled(QUIET_MINUTES * MINUTE_MS))
-  const isOver = new AbortController()
-  const outcomes = new Map<string, number>()
-  const working = burden(client, busy.token, isOver.signal, outcomes)
-  const beside = await measureWaits(client, quiet.token, scaled(BUSY_MINUTES * MINUTE_MS))
-  isOver.abort()
+  const alone = await measureWaits(client, quiet, scaled(MINUTES_ALONE * MINUTE_MS))
+  const burden = new Burden(client, busy)
+  const working = burden.work()
+  const beside = await measureWaits(client, quiet, scaled(MINUTES_BESIDE * MINUTE_MS))
+  burden.end()
   await working
   for (const kind of ['save', 'read', 'alert'] as const) {
-    for (const [when, waits] of Object.entries({ alone, beside })) {
-      figures[`ms, median ${kind} ${when}`] = Math.round(median(waits[kind]))
-      figures[`ms, longest ${kind} ${when}`] = Math.round(Math.max(...waits[kind]))
+    for (const [when, { [kind]: waits }] of Object.entries({ alone, beside })) {
+      figures[`ms, the median ${kind} ${when}`] = Math.round(median(waits))
+      figures[`ms, the longest ${kind} ${when}`] = Math.round(Math.max(...waits))
     }
   }
-  for (const [outcome, count] of outcomes) figures[outcome] = count
-  expect(true).toBe(true)
+  Object.assign(figures, burden.outcomes)
+  expect(Math.max(...beside.alert)).toBeLessThan(MAX_ALERT_WAIT_MS)
 })
 
-async function measureWaits(client: TestClient, token: string, durationMs: number): Promise<Waits> {
+/** Saves, reads and looks for new alerts in turns. Any failure ends the trial. */
+async function measureWaits(client: TestClient, { token }: TestAccount, durationMs: number): Promise<Waits> {
   const waits: Waits = { save: [], read: [], alert: [] }
-  const endMs = Date.now() + durationMs
-  const timed = async (kind: keyof Waits, work: () => Promise<unknown>) => {
+  const timed = async (kind: keyof Waits, path: string, asking?: Asking) => {
     const startMs = performance.now()
-    await work()
+    await client.call(path, { token, ...asking })
     waits[kind].push(performance.now() - startMs)
   }
-  const seen = new Set<string>()
-  const listHits = async () =>
-    (await client.call<{ data: CloudAlertTriggerEvent[] }>(ROUTES.alertEvents, { token })).data
-  for (const { id } of await listHits()) seen.add(id)
-  for (let count = 0; Date.now() < endMs; count++) {
-    const data = { count, at: endMs }
-    await timed('save', () =>
-      client.call(`${ROUTES.drawings}/${endMs}-${count}`, {
-        token,
-        method: 'PUT',
-        body: { drawings: [data], baseUpdatedAt: 0 },
-      }),
-    )
-    await timed('read', () => client.call(ROUTES.sync, { token }))
-    for (const { id, triggeredAt } of await listHits()) {
-      if (!seen.has(id)) waits.alert.push(Date.now() - Date.parse(triggeredAt))
-      seen.add(id)
-    }
+  const startMs = Date.now()
+  let latestMs = startMs
+  for (let count = 0; Date.now() < startMs + durationMs; count++) {
+    const body = { drawings: [{ id: count }], baseUpdatedAt: 0 }
+    await timed('save', `${ROUTES.drawings}/${startMs}-${count}`, { method: 'PUT', body })
+    await timed('read', ROUTES.sync)
+    const { data } = await client.call<{ data: CloudAlertTriggerEvent[] }>(ROUTES.alertEvents, { token })
+    const times = data.map(({ triggeredAt }) => Date.parse(triggeredAt)).filter((timeMs) => timeMs > latestMs)
+    for (const timeMs of times) waits.alert.push(Date.now() - timeMs)
+    latestMs = Math.max(latestMs, ...times)
     await wait(PAUSE_MS)
   }
   return waits
 }
 
-async function burden(client: TestClient, token: string, signal: AbortSignal, outcomes: Map<string, number>) {
-  const again = async (name: string, work: () => Promise<unknown>) => {
-    while (!signal.aborted) {
-      const outcome = await work().then(
-        () => 'ok',
-        (error) => /[A-Z]+_[A-Z_]+/.exec(String(error))?.[0] ?? String(error).slice(0, 40),
+/** An account that fills its synced keys, drawings and images, reads everything back, and runs long scripts. */
+class Burden {
+  /** How often each kind of work ended in which way. */
+  readonly outcomes: Record<string, number> = {}
+  private isOver = false
+  private readonly revisions: Record<string, number> = {}
+
+  constructor(
+    private readonly client: TestClient,
+    private readonly account: TestAccount,
+  ) {}
+
+  async work(): Promise<void> {
+    const scripts = Array.from({ length: LONG_SCRIPTS }, (_, index) =>
+      ruleOf(`long ${index}`, 'script', { timeframe: '1m', scriptCode: LONG_SCRIPT }),
+    )
+    await this.call(ROUTES.alertsSync, { body: { alerts: scripts } })
+    const image = new FormData()
+    image.set('file', new Blob([Buffer.alloc(MAX_IMAGE_BYTES).fill('GIF89a', 0, 6)]), 'large.gif')
+    await Promise.all([
+      this.repeat('pushes', (count) => this.push(count)),
+      this.repeat('images', () => this.call(ROUTES.uploadImage, { body: image })),
+      this.repeat('drawings', (count) => {
+        const body = `{"drawings":${EMPTY_RECORDS},"baseUpdatedAt":0}`
+        return this.call(`${ROUTES.drawings}/${count}`, { method: 'PUT', body })
+      }),
+      this.repeat('exports', () => this.discard(ROUTES.dataExport, { method: 'POST' })),
+      ...Array.from({ length: READERS }, () => this.repeat('reads', () => this.discard(ROUTES.sync))),
+    ])
+  }
+
+  end(): void {
+    this.isOver = true
+  }
+
+  private async repeat(name: string, work: (count: number) => Promise<unknown>): Promise<void> {
+    for (let count = 0; !this.isOver; count++) {
+      const outcome = await work(count).then(
+        () => name,
+        (error: unknown) => `${name} refused: ${/"code":"(\w+)"/.exec(String(error))?.[1] ?? String(error)}`,
       )
-      outcomes.set(`${name}: ${outcome}`, (outcomes.get(`${name}: ${outcome}`) ?? 0) + 1)
+      this.outcomes[outcome] = (this.outcomes[outcome] ?? 0) + 1
     }
   }
-  const empty = `[${'{},'.repeat(MAX_SYNCED_VALUE_BYTES / 3 - 2)}{}]`
-  const revisions: Record<string, number> = {}
-  let pushed = 0
-  const push = async () => {
-    const keys = Array.from({ length: 3 }, () => SYNCABLE_STORE_KEYS[pushed++ % SYNCABLE_STORE_KEYS.length]!)
-    const stores = keys.map(
-      (key) =>
-        `"${key}":{"data":${empty.replace('{}', `{"a":${pushed}}`).replace(',{}', '')},"baseServerUpdatedAt":${revisions[key] ?? 0}}`,
-    )
-    const reply = await client.call<CloudSyncPushResult>(ROUTES.sync, {
-      token,
-      method: 'POST',
-      body: `{"stores":{${stores.join()}}}`,
+
+  private async push(count: number): Promise<void> {
+    const keys = [0, 1, 2].map((index) => SYNCABLE_STORE_KEYS[(3 * count + index) % SYNCABLE_STORE_KEYS.length]!)
+    const stores = keys.map((key) => {
+      const data = EMPTY_RECORDS.replace('{},{},{}', `{"":${count}}`)
+      return `"${key}":{"data":${data},"baseServerUpdatedAt":${this.revisions[key] ?? 0}}`
     })
-    Object.assign(revisions, reply.serverUpdatedAt)
+    const body = `{"stores":{${stores.join()}}}`
+    Object.assign(this.revisions, (await this.call<CloudSyncPushResult>(ROUTES.sync, { body })).serverUpdatedAt)
   }
-  const discard = async (path: string, method?: string) => {
-    const reply = await client.ask(path, { token, method })
-    for await (const _ of reply.body!);
+
+  private call<Data>(path: string, asking: Asking): Promise<Data> {
+    return this.client.call(path, { token: this.account.token, ...asking })
   }
-  const image = new FormData()
-  image.set('file', new Blob([Buffer.alloc(MAX_IMAGE_BYTES).fill('GIF89a', 0, 6)]), 'large.gif')
-  const alerts = Array.from({ length: LONG_SCRIPTS }, (_, i) =>
-    ruleOf(`long ${i}`, 'script', { timeframe: '1m', scriptCode: LONG_SCRIPT }),
-  )
-  await client.call(ROUTES.alertsSync, { token, body: { alerts } })
-  let drawn = 0
-  await Promise.all([
-    again('push', push),
-    ...[1, 2, 3, 4].map(() => again('read all', () => discard(ROUTES.sync))),
-    again('export', () => discard(ROUTES.dataExport, 'POST')),
-    again('image', () => client.call(ROUTES.uploadImage, { token, body: image })),
-    again('drawings', () =>
-      client.call(`${ROUTES.drawings}/S${drawn++}`, {
-        token,
-        method: 'PUT',
-        body: `{"drawings":${empty},"baseUpdatedAt":0}`,
-      }),
-    ),
-  ])
+
+  private async discard(path: string, asking?: Asking): Promise<void> {
+    const reply = await this.client.ask(path, { token: this.account.token, ...asking })
+    await reply.body!.pipeTo(new WritableStream())
+  }
 }

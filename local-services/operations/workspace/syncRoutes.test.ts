@@ -10,7 +10,7 @@ import {
   type CloudSyncPushResult,
   type CloudSyncSnapshot,
   type DrawingBatchResult,
-  type DrawingDocuments,
+  type DrawingDocument,
 } from '#packages/core/wire/storeSync.ts'
 
 async function openAccount() {
@@ -113,7 +113,6 @@ test('an account with too many drawings can still read, replace and delete them'
     deleted: await save('S0', []),
     moreAfterThat: await save('new', ['line']),
   }).toEqual({ more: refusal, moreAtOnce: refusal, replaced: 'ok', deleted: 'ok', moreAfterThat: 'ok' })
-  const { drawingsMap } = await services.call<DrawingDocuments<string>>(ROUTES.drawings, { token })
-  expect(Object.keys(drawingsMap)).toHaveLength(count + 1)
-  expect(drawingsMap['S1']![0]).toHaveLength(large[0]!.length)
+  const { drawings } = await services.call<DrawingDocument<string>>(`${ROUTES.drawings}/S1`, { token })
+  expect(drawings[0]).toHaveLength(large[0]!.length)
 })
