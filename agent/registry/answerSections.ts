@@ -96,7 +96,7 @@ export function answerAsOf(turn: Turn): AnswerAsOf | undefined {
   const { datasetEvidence = [], webEvidence = [], analysisEvidence = [] } = turn
   const market = marketEvidenceOf(turn)
   const others = [...datasetEvidence, ...webEvidence, ...analysisEvidence]
-  const asOf = barsAsOf(market) ?? datasetAsOf(datasetEvidence) ?? retrievedAsOf([...market, ...webEvidence])
+  const asOf = barsAsOf(market, turn) ?? datasetAsOf(datasetEvidence) ?? retrievedAsOf([...market, ...webEvidence])
   if (!asOf) return undefined
   return {
     asOf,
@@ -107,13 +107,14 @@ export function answerAsOf(turn: Turn): AnswerAsOf | undefined {
   }
 }
 
-function barsAsOf(market: readonly MarketDataEvidence[]): string | undefined {
+function barsAsOf(market: readonly MarketDataEvidence[], { researchResults = [] }: Turn): string | undefined {
   const withBars = market.filter(({ barCount, latestBarMs }) => barCount > 0 && latestBarMs > 0)
   if (withBars.length === 0) return undefined
   const latest = withBars.reduce((best, item) => (item.latestBarMs > best.latestBarMs ? item : best))
-  // A day ends at the midnight that begins the next one.
   if (isDailyOrLongerTimeframe(latest.interval)) {
-    return agentDateText(latest.latestBarMs - 1, agentTimeZoneFor(latest.instrumentId))
+    const target = researchResults.find(({ evidence }) => evidence?.id === latest.id)?.target
+    // A day ends at the midnight that begins the next one, by the clock of its market.
+    return agentDateText(latest.latestBarMs - 1, target?.timezone || agentTimeZoneFor(latest.instrumentId))
   }
   return clockText(latest.latestBarMs)
 }

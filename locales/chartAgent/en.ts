@@ -1,4 +1,5 @@
 export default {
   binding: '{symbol} {interval}',
   backAdjusted: 'Back-adjusted',
+  title: 'Agent',
 }

@@ -1,4 +1,5 @@
 export default {
   binding: '{symbol} {interval}',
   backAdjusted: '上場時基準で修正',
+  title: 'エージェント',
 }

@@ -1,4 +1,5 @@
 export default {
   binding: '{symbol} {interval}',
   backAdjusted: '后复权',
+  title: 'Agent',
 }

@@ -1,4 +1,5 @@
 export default {
   binding: '{symbol} {interval}',
   backAdjusted: '向後還原',
+  title: 'Agent',
 }

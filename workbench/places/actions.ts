@@ -21,6 +21,7 @@ declare module '#services/events/pageEvents.ts' {
     'open-replay': undefined
     'open-stock-picker': undefined
     'add-watchlist': undefined
+    'toggle-ai-panel': undefined
   }
 }
 
@@ -42,6 +43,16 @@ export const ACTIONS: readonly ActionRow[] = [
     event: 'open-alert-create',
     deepLinkTarget: 'alerts',
     run: () => eventBus.emit('switch-right-panel-tab', { tab: 'alerts' }),
+  },
+  {
+    event: 'open-ai-panel',
+    deepLinkTarget: 'agent',
+    run: () => eventBus.emit('switch-right-panel-tab', { tab: 'agent' }),
+  },
+  {
+    event: 'toggle-ai-panel',
+    shortcutId: 'TOGGLE_AI_PANEL',
+    run: () => eventBus.emit('switch-right-panel-tab', { tab: 'agent', toggles: true }),
   },
   { event: 'shortcut-help:open', shortcutId: 'SHOW_SHORTCUTS', run: openShortcuts },
   { shortcutId: 'QUICK_SH_INDEX', run: () => void selectChartSymbol(SHANGHAI_INDEX) },

@@ -1,4 +1,4 @@
-import { AlarmClock, List } from 'lucide-react'
+import { AlarmClock, List, MessageSquareText } from 'lucide-react'
 import { lazyScreen } from './lazyScreen.tsx'
 import type { RailRow } from './rows.ts'
 
@@ -38,5 +38,15 @@ export const RAIL: readonly RailRow[] = [
     guideTarget: 'alerts-tab',
     workspaceMode: 'observe',
     pane: lazyScreen(() => import('#features/alerts/AlertsPanel.tsx'), 'AlertsPanel', 'alertsPanel.title'),
+  },
+  {
+    id: 'agent',
+    group: 'study',
+    labelKey: 'chartAgent.title',
+    icon: MessageSquareText,
+    shortcutId: 'TOGGLE_AI_PANEL',
+    tourId: 'ai-analysis',
+    workspaceMode: 'observe',
+    pane: lazyScreen(() => import('#agent/panel/ChartAgentPanel.tsx'), 'ChartAgentPanel', 'chartAgent.title'),
   },
 ]

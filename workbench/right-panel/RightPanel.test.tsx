@@ -56,6 +56,16 @@ test('a second click collapses the pane, which a request never does', async () =
   await expect.poll(shownPane).toBe('Alerts pane')
 })
 
+test('a key opens its pane, and closes it again', async () => {
+  const press = () => eventBus.emit('switch-right-panel-tab', { tab: 'alerts', toggles: true })
+  press()
+  await expect.poll(shownPane).toBe('Alerts pane')
+  press()
+  await expect.poll(shownPane).toBeUndefined()
+  press()
+  await expect.poll(shownPane).toBe('Alerts pane')
+})
+
 test('a pane that throws leaves the rail working, and can be tried again', async () => {
   const logged = vi.spyOn(console, 'error').mockReturnValue()
   onTestFinished(() => logged.mockRestore())

@@ -10,8 +10,8 @@ import type { PaneRow, RailRow } from '#workbench/places/rows.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
-    /** Asks for a pane, or for another button of the rail. It never collapses the panel. */
-    'switch-right-panel-tab': { tab: string }
+    /** Asks for a pane, or for another button of the rail. It only closes an open pane when it `toggles`. */
+    'switch-right-panel-tab': { tab: string; toggles?: true }
   }
 }
 
@@ -50,20 +50,19 @@ export function showChart(): void {
 
 /** A click on the button of the open pane collapses the panel. */
 export function handleTabClick(row: RailRow, openPane: PaneRow | undefined): void {
-  const { closeStockPicker, setRightPanelCollapsed } = useAppStore.getState()
-  closeStockPicker()
+  useAppStore.getState().closeStockPicker()
   if (row.firstRunAction) recordFirstRunAction(row.firstRunAction)
-  if (row !== openPane) return open(row)
-  setRightPanelCollapsed(true)
-  showChart()
+  if (row === openPane) closePane()
+  else open(row)
 }
 
 /** Serves the requests of other screens, and returns to the chart when the user has chosen an instrument. */
-export function followTabRequests(rows: readonly RailRow[]): Release {
+export function followTabRequests(rows: readonly RailRow[], { isNarrow = false } = {}): Release {
   return releaseAll(
-    eventBus.on('switch-right-panel-tab', ({ tab }) => {
+    eventBus.on('switch-right-panel-tab', ({ tab, toggles }) => {
       const row = rows.find(({ id }) => id === (normalizeRightPanelTab(tab) ?? tab))
-      if (row) open(row)
+      if (row && toggles && isOpen(row, isNarrow)) closePane()
+      else if (row) open(row)
     }),
     eventBus.on('workspace:symbol-opened', showChart),
   )
@@ -72,4 +71,15 @@ export function followTabRequests(rows: readonly RailRow[]): Release {
 function open(row: RailRow): void {
   if (isPaneRow(row)) showPane(row)
   else row.run()
+}
+
+function isOpen({ id }: RailRow, isNarrow: boolean): boolean {
+  const { rightPanelActiveTab, rightPanelCollapsed, rightPanelVisible } = useAppStore.getState()
+  const isPanelOpen = isNarrow ? useNarrowStore.getState().coversChart : rightPanelVisible && !rightPanelCollapsed
+  return isPanelOpen && id === rightPanelActiveTab
+}
+
+function closePane(): void {
+  useAppStore.getState().setRightPanelCollapsed(true)
+  showChart()
 }

@@ -6,7 +6,7 @@ import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { ACTIONS } from '#workbench/places/actions.ts'
 import type { Places } from '#workbench/places/places.ts'
 import type { ActionRow, DutyRow } from '#workbench/places/rows.ts'
-import { useShownRows } from '#workbench/places/useShownRows.ts'
+import { useIsNarrow, useShownRows } from '#workbench/places/useShownRows.ts'
 import { followTabRequests } from '#workbench/right-panel/rightPanelCommands.ts'
 
 /** Runs what the workbench does without showing it. Each duty has a component of its own, so it renders nothing else. */
@@ -14,7 +14,8 @@ export function Duties({ places: { actions, rail, duties } }: { places: Places }
   useShortcutDispatcher()
   // A duty may emit an action's event as it mounts, and a child's effect runs before its parent's.
   useLayoutEffect(() => subscribeUiActions(actions), [actions])
-  useEffect(() => followTabRequests(rail), [rail])
+  const isNarrow = useIsNarrow()
+  useEffect(() => followTabRequests(rail, { isNarrow }), [rail, isNarrow])
   return (
     <div hidden>
       {useShownRows(duties).map((row) => (

@@ -2,7 +2,7 @@ import { agentDateText, instrumentTimeZone, selectionRangeLabelKey } from '#agen
 import { t } from '#app/i18n/i18n.ts'
 import { formatDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
-import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
+import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
 import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { ResearchTarget } from '#packages/core/agent/Turn.ts'
@@ -31,7 +31,7 @@ export function contextLabel(context: AgentChartContext, target?: ResearchTarget
 function instrumentLabel(instrumentId: string, target: ResearchTarget | undefined): string {
   const { chartSessions } = useAppStore.getState()
   const shown = Object.values(chartSessions).find(({ symbol }) => symbol?.instrumentId === instrumentId)?.symbol
-  if (shown) return instrumentDisplayName(shown)
+  if (shown) return instrumentDisplayTitle(shown).title
   return (
     target?.name ||
     findRegisteredInstrument(instrumentId)?.displaySymbol ||

@@ -5,4 +5,6 @@ export default {
   beforeStart: 'Stopped before the answer began. Your question is back in the input.',
   partialNote: 'Stopped before it was finished',
   marker: 'Stopped',
+  settling: 'Stopping…',
+  confirming: 'Still waiting for the service to confirm the stop.',
 }

@@ -5,4 +5,6 @@ export default {
   beforeStart: '回答が始まる前に停止しました。質問は入力欄に戻しました。',
   partialNote: '完了前に停止しました',
   marker: '停止しました',
+  settling: '停止しています…',
+  confirming: 'サーバーの停止確認を待っています。',
 }

@@ -5,4 +5,6 @@ export default {
   beforeStart: '답변이 시작되기 전에 중지했습니다. 질문을 입력란에 되돌렸습니다.',
   partialNote: '완료 전에 중지되었습니다',
   marker: '중지되었습니다',
+  settling: '중지하는 중…',
+  confirming: '서버의 중지 확인을 기다리는 중입니다.',
 }

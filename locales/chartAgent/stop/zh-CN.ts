@@ -5,4 +5,6 @@ export default {
   beforeStart: '回答开始前已停止。问题已放回输入框。',
   partialNote: '回答在完成前已停止',
   marker: '已停止',
+  settling: '正在停止…',
+  confirming: '仍在等待服务器确认停止。',
 }

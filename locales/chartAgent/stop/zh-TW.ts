@@ -5,4 +5,6 @@ export default {
   beforeStart: '回答開始前已停止。問題已放回輸入框。',
   partialNote: '回答在完成前已停止',
   marker: '已停止',
+  settling: '正在停止…',
+  confirming: '仍在等待伺服器確認停止。',
 }

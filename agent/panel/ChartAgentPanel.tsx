@@ -1,0 +1,64 @@
+import { ArrowLeft } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import { ChartAgentAnnouncer } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
+import { useAgentAvailability } from '#agent/asking/charts/agentChartState.ts'
+import { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
+import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
+import { agentController } from './agentController.ts'
+import { Composer } from './Composer.tsx'
+import { Conversation } from './Conversation.tsx'
+import { ReplayGateNotice } from './ReplayGateNotice.tsx'
+import './ChartAgentPanel.css'
+
+interface ChartAgentPanelProps {
+  /** Leaves a panel that fills the screen. */
+  onBack?: () => void
+  /** Shows the chart where the panel covers it, so that bars can be chosen. */
+  onOpenChart?: () => void
+}
+
+/** Where the user asks the agent about the charts, and reads its answers. */
+export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
+  const { t } = useI18n()
+  const [controller] = useState(agentController)
+  const conversationKey = useStore(controller.store, ({ conversation }) => conversation.key)
+  const title = useStore(controller.store, ({ conversation }) => (conversation.id === null ? '' : conversation.title))
+  const isPending = useStore(controller.store, (state) => state.isPending)
+  const { state: charts, blocked } = useAgentAvailability(useAgentPolicy(({ policy }) => policy))
+  const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
+  const focusInput = useCallback(() => input?.focus(), [input])
+  const bars = useAgentRangeSelection(conversationKey, isPending || blocked, focusInput)
+  useEffect(() => controller.open(), [controller])
+  return (
+    <div className="agent-panel">
+      <PanelHeader
+        leading={
+          onBack && (
+            <IconButton icon={<Icon icon={ArrowLeft} />} aria-label={t('chartAgent.panel.back')} onClick={onBack} />
+          )
+        }
+        title={title || t('chartAgent.title')}
+      />
+      <ReplayGateNotice state={charts} />
+      <Conversation controller={controller} isBlocked={blocked} />
+      <Composer
+        controller={controller}
+        inputRef={setInput}
+        isBlocked={blocked}
+        bars={{
+          ...bars,
+          begin() {
+            onOpenChart?.()
+            bars.begin()
+          },
+        }}
+      />
+      <ChartAgentAnnouncer />
+    </div>
+  )
+}

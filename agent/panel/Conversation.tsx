@@ -1,0 +1,125 @@
+import { MessageSquareText } from 'lucide-react'
+import { useCallback, useEffect, useMemo } from 'react'
+import { useStore } from 'zustand'
+import { CompletedTurn, TurnErrorBoundary } from '#agent/answers/turns/CompletedTurn.tsx'
+import { LiveTurn } from '#agent/answers/turns/LiveTurn.tsx'
+import { useTurnScrollFollow } from '#agent/composer/useTurnScrollFollow.ts'
+import type { TurnOrigin } from '#packages/core/agent/TurnRequest.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
+import { useMergedRef } from '#app/kit/useMergedRef.ts'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { requestLogin } from '#features/account/requestLogin.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import type { PanelState } from './PanelState.ts'
+import type { TurnController } from './TurnController.ts'
+
+/** Where the reader has scrolled to, by conversation. A conversation opens at its end. */
+const positions = new Map<string, number>()
+const readPosition = (conversationKey: string) => positions.get(conversationKey) ?? Number.MAX_SAFE_INTEGER
+const savePosition = (conversationKey: string, offset: number) => void positions.set(conversationKey, offset)
+
+interface ConversationProps {
+  controller: TurnController
+  /** No question can be asked now. */
+  isBlocked: boolean
+}
+
+export function Conversation({ controller, isBlocked }: ConversationProps) {
+  const { t } = useI18n()
+  const state = useStore(controller.store)
+  const { conversation, loadingConversationId, conversationNotice, live, answerText, isPending } = state
+  const { turns, key: conversationKey } = conversation
+  const showsLive = (live !== null && !state.isAnswered) || state.isUnresolvedHere || state.stoppedDraft !== null
+  const { listRef, onScroll, followTurn, markCompleted } = useTurnScrollFollow({
+    conversationKey,
+    readPosition,
+    savePosition,
+    content: [turns, showsLive, live, answerText],
+  })
+  const scrollerRef = useMergedRef(letKeysScroll, listRef)
+  useEffect(
+    () =>
+      // The list must know before it renders which question has come or ended.
+      controller.store.subscribe((next, previous) => {
+        if (next.isPending && !previous.isPending) followTurn()
+        if (next.isAnswered && !previous.isAnswered && next.live?.turnId) markCompleted(next.live.turnId)
+      }),
+    [controller, followTurn, markCompleted],
+  )
+  const followUp = useCallback(
+    (question: string, origin: TurnOrigin = 'follow_up') =>
+      controller.submitTurn({ followUp: question, followUpSource: { origin } }),
+    [controller],
+  )
+  const actions = useMemo(() => ({ followUp }), [followUp])
+  const isBusy = isBlocked || isPending || state.isUnresolvedHere
+  return (
+    <div ref={scrollerRef} className="agent-panel__turns" onScroll={onScroll}>
+      {conversationNotice && <ErrorLine>{conversationNotice}</ErrorLine>}
+      {turns.map((turn, index) => (
+        <TurnErrorBoundary key={turn.id} turnId={turn.id}>
+          <CompletedTurn
+            turn={turn}
+            actions={actions}
+            last={index === turns.length - 1 && !showsLive}
+            followUpsDisabled={isBusy}
+          />
+        </TurnErrorBoundary>
+      ))}
+      {showsLive && <CurrentTurn controller={controller} state={state} />}
+      {turns.length === 0 && !showsLive && (loadingConversationId ? <SkeletonRows /> : <Welcome />)}
+      <span className="sr-only" aria-live="polite">
+        {isPending && t('chartAgent.progress.summary.busy')}
+      </span>
+    </div>
+  )
+}
+
+function CurrentTurn({ controller, state }: { controller: TurnController; state: PanelState }) {
+  const { t } = useI18n()
+  const { live, unresolved, isPending, isAnswered, isUnresolvedHere, answerText, stoppedDraft, recovery } = state
+  const isSearched = isUnresolvedHere && !isPending && recovery.phase !== 'idle'
+  return (
+    <LiveTurn
+      live={live}
+      request={unresolved}
+      pending={isPending && !stoppedDraft}
+      unresolved={isUnresolvedHere}
+      answered={isAnswered}
+      answerText={answerText}
+      stoppedText={stoppedDraft ? t(stopKeyOf(stoppedDraft)) : undefined}
+      stoppedDraftText={stoppedDraft?.text}
+      recoveryText={isSearched ? t(`chartAgent.panel.recovery.${recovery.phase}`) : undefined}
+      recoveryPhase={recovery.phase}
+      onView={() => controller.lookForAnswer()}
+      onStopWaiting={() => controller.stopWaiting()}
+    />
+  )
+}
+
+function stopKeyOf({ settling, confirming }: NonNullable<PanelState['stoppedDraft']>): string {
+  if (confirming) return 'chartAgent.stop.confirming'
+  return settling ? 'chartAgent.stop.settling' : 'chartAgent.stop.marker'
+}
+
+function Welcome() {
+  const { t } = useI18n()
+  const isSignedIn = useAuthStore((state) => state.isLoggedIn)
+  return (
+    <EmptyState
+      icon={<Icon icon={MessageSquareText} size="lg" />}
+      title={t('chartAgent.empty.title')}
+      description={t(isSignedIn ? 'chartAgent.empty.description' : 'chartAgent.empty.signIn')}
+      action={
+        !isSignedIn && {
+          label: t('chartAgent.empty.signInAction'),
+          onClick: () => requestLogin('account', { thenBack: true }),
+        }
+      }
+    />
+  )
+}
