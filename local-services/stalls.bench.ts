@@ -346,7 +346,7 @@ async function timeAgentRoutes(): Promise<void> {
     const ticket = { id: turnId, owner: id, conversationId, requestHash: '', question: 'x' }
     store.admit(ticket)
     const turn = sampleTurn(undefined, { answer: { interpretation: text, facts: [], unknowns: [] } })
-    store.answer(ticket, { turn, hasOthersWords: false })
+    store.answer(ticket, turn, { hasOthersWords: false })
   }
   const headers = { Authorization: `Bearer ${ownerToken}` }
   await time('a conversation of 30 MB', `${CHART_AGENT_ROOT}/conversations/${conversationId}`, { headers })

@@ -105,7 +105,8 @@ export class Agent extends Owner {
     const id = turnIdOf(owner, idempotencyKey)
     const known = this.store.find(owner, id)
     if (known && known.requestHash !== requestHash) throw new Failure('CHART_AGENT_IDEMPOTENCY_CONFLICT')
-    if (known) return this.running.get(id)?.live ?? framesOfStored({ type: 'completed', turn: answerOf(known) }, id)
+    if (known)
+      return this.running.get(id)?.live ?? framesOfStored({ type: 'completed', turn: this.read(owner, id) }, id)
 
     if (this.store.isKeyRefused(owner, idempotencyKey)) throw new Failure('CHART_AGENT_TURN_STOPPED')
     if (conversationId !== undefined && !this.store.findConversation(owner, conversationId)) {
@@ -130,26 +131,27 @@ export class Agent extends Owner {
     const live = this.running.get(id)?.live ?? this.ended.get(id)?.live
     const stored = this.find(owner, id)
     if (live && after < live.frameCount) return live
-    if (stored.answer) return framesOfStored({ type: 'completed', turn: stored.answer.turn }, id)
+    if (stored.state === 'answered') return framesOfStored({ type: 'completed', turn: this.read(owner, id) }, id)
     if (stored.failure) return framesOfStored(toEvent(failureOf(stored.failure), language), id)
     if (live && after === live.frameCount) return live
     throw new Failure('CHART_AGENT_TURN_EVENTS_UNAVAILABLE')
   }
 
   read(owner: string, id: string): Turn {
-    if (this.running.has(id)) {
-      this.find(owner, id)
-      throw new Failure('CHART_AGENT_IN_PROGRESS')
-    }
-    return answerOf(this.find(owner, id))
+    const { state, failure = SERVICE_ENDED } = this.find(owner, id)
+    if (this.running.has(id)) throw new Failure('CHART_AGENT_IN_PROGRESS')
+    // A turn that is stored as running, but isn't, has ended with the service.
+    if (state !== 'answered') throw failureOf(failure)
+    return this.store.readAnswer(owner, id)
   }
 
   /** Ends a running turn with what has been written. Stopping it again returns the same turn. */
   stop(owner: string, id: string): Turn {
-    const stored = this.find(owner, id)
+    const { state } = this.find(owner, id)
     const running = this.running.get(id)
     if (running) return this.complete(running, { isStopped: true })
-    if (stored.answer?.turn.stopped) return stored.answer.turn
+    const turn = state === 'answered' ? this.store.readAnswer(owner, id) : undefined
+    if (turn?.stopped) return turn
     throw new Failure('CHART_AGENT_ACTION_CONFLICT')
   }
 
@@ -215,7 +217,7 @@ export class Agent extends Owner {
   private complete(running: Running, { isStopped = false } = {}): Turn {
     const { live, answering } = running
     const turn = composeTurn(live.ticket, running, { isStopped })
-    this.store.answer(live.ticket, { turn, hasOthersWords: answering.hasOthersWords })
+    this.store.answer(live.ticket, turn, answering)
     this.operations.database.afterCommit(() => this.end(running, { type: 'completed', turn }))
     return turn
   }
@@ -243,12 +245,6 @@ export class Agent extends Owner {
     const untilMs = this.operations.now() - FRAMES_KEPT_MS
     for (const [id, { atMs }] of this.ended) if (atMs < untilMs) this.ended.delete(id)
   }
-}
-
-/** Throws the failure of a turn that has no answer. One that is stored as running has ended with the service. */
-function answerOf({ answer, failure = SERVICE_ENDED }: StoredTurn): Turn {
-  if (answer) return answer.turn
-  throw failureOf(failure)
 }
 
 function failureOf(reason: string): Failure {

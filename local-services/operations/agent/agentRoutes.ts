@@ -1,8 +1,7 @@
 import { hash } from 'node:crypto'
 import { callerOf } from '#local-services/http/callerOf.ts'
 import { readWhole, type Body } from '#local-services/http/readRequest.ts'
-import { mapLazily, succeedWithList } from '#local-services/http/succeedWithList.ts'
-import { Turns } from '#local-services/http/turns.ts'
+import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPieces.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure, languageOf } from '#local-services/operations/api/failures.ts'
 import { findLanguage } from '#local-services/operations/api/languages.ts'
@@ -11,6 +10,7 @@ import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import { describeCapabilities } from './describeCapabilities.ts'
 import { readIdempotencyKey, readTurnRequest } from './readTurnRequest.ts'
 import type { TurnFrames } from './turns/LiveTurn.ts'
+import type { StoredConversation, TurnStore } from './turns/TurnStore.ts'
 import { TurnStream } from './turns/TurnStream.ts'
 
 export function addAgentRoutes(api: Api, operations: Operations): void {
@@ -57,15 +57,30 @@ export function addAgentRoutes(api: Api, operations: Operations): void {
   )
 
   api.signedIn('GET', `${CHART_AGENT_ROOT}/conversations/:id`, ({ session, params, context }) => {
-    const id = params['id']!
-    const conversation = agent.store.findConversation(session.userId, id)
+    const conversation = agent.store.findConversation(session.userId, params['id']!)
     if (!conversation) throw new Failure('CHART_AGENT_CONVERSATION_NOT_FOUND')
-    const { turnIds, ...head } = conversation
-    // A turn that is still being answered has no record yet.
-    const turns = mapLazily(turnIds, (turnId) => agent.store.find(session.userId, turnId)?.answer?.turn)
-    const reply = { id, ...head, turns }
-    return succeedWithList(Turns.of(context), 'turns', reply)
+    return replyInPieces(context, writeConversation(agent.store, session.userId, params['id']!, conversation))
   })
+}
+
+/** An `AgentConversation`, with the answers in their stored texts. */
+function* writeConversation(
+  store: TurnStore,
+  owner: string,
+  id: string,
+  { turnIds, ...head }: StoredConversation,
+): Generator<JsonPiece> {
+  yield `{"success":true,"data":${JSON.stringify({ id, ...head }).slice(0, -1)},"turns":[`
+  let separator = ''
+  for (const turnId of turnIds) {
+    const text = store.readAnswerText(owner, turnId)
+    // A turn that is still being answered has none.
+    if (!text) continue
+    yield separator
+    yield text
+    separator = ','
+  }
+  yield ']}}'
 }
 
 /** The client adds `resumableStream` when it sends, so that field says nothing about the question. */

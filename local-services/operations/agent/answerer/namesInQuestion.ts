@@ -53,8 +53,8 @@ export function namesInQuestion(question: string, catalogue: Catalogue): Questio
   const named = withoutSymbols.replaceAll(TOPIC_WORDS, ' ')
   const lowerCase = named.toLowerCase()
   const rest = fullNamesOf(catalogue)
-    .filter(({ name }) => lowerCase.includes(name))
-    .reduce((text, { pattern }) => text.replace(pattern, take), named)
+    .filter((name) => lowerCase.includes(name))
+    .reduce((text, name) => text.replace(wholeNamePattern(name), take), named)
     .replaceAll(FILLERS, ' ')
     .replaceAll(/[^\p{L}\d&%+\-./: ]/gu, ' ')
     .replaceAll(/\s+/g, ' ')
@@ -76,28 +76,21 @@ function isSymbol(text: string, catalogue: Catalogue): boolean {
   return TICKER.test(text) && lookUp(catalogue, `${text}/USDT`).length > 0
 }
 
-interface FullName {
-  /** In lower case. */
-  name: string
-  pattern: RegExp
-}
-
-const fullNames = new WeakMap<Catalogue, FullName[]>()
+const fullNames = new WeakMap<Catalogue, string[]>()
 
 /** Longest first, so that a name inside another one is not taken for it. */
-function fullNamesOf(catalogue: Catalogue): FullName[] {
+function fullNamesOf(catalogue: Catalogue): string[] {
   let names = fullNames.get(catalogue)
   if (!names) {
-    const texts = new Set(catalogue.instruments.flatMap(({ names: { zh, en } }) => [zh, en]))
-    names = [...texts]
-      .toSorted((a, b) => b.length - a.length)
-      .map((text) => ({ name: text.toLowerCase(), pattern: wholeNamePattern(text) }))
-    fullNames.set(catalogue, names)
+    const texts = new Set(
+      catalogue.instruments.flatMap(({ names: { zh, en } }) => [zh.toLowerCase(), en.toLowerCase()]),
+    )
+    fullNames.set(catalogue, (names = [...texts].toSorted((a, b) => b.length - a.length)))
   }
   return names
 }
 
 function wholeNamePattern(name: string): RegExp {
   const text = name.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
-  return /^[a-z]/i.test(name) ? new RegExp(String.raw`(?<![a-z\d])${text}(?![a-z\d])`, 'iu') : new RegExp(text, 'iu')
+  return /^[a-z]/.test(name) ? new RegExp(String.raw`(?<![a-z\d])${text}(?![a-z\d])`, 'iu') : new RegExp(text, 'iu')
 }

@@ -5,6 +5,8 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 
 const TURN = 'agentTurn'
+/** The `Turn` as the page gets it. It stands by itself, so that a conversation can pass it on unread. */
+const ANSWER = 'agentAnswer'
 const CONVERSATION = 'agentConversation'
 const STOP = 'agentStop'
 /** The document that lists the running turns of all users, so that a start needs to look at no others. */
@@ -31,12 +33,9 @@ export interface TurnTicket {
 export interface StoredTurn {
   conversationId: string
   requestHash: string
-  /** Neither this nor `failure` while the turn is running. */
-  answer?: {
-    turn: Turn
-    /** Whether the answer rests on anything that other people wrote. What it may do is judged by this. */
-    hasOthersWords: boolean
-  }
+  state: 'running' | 'answered' | 'failed'
+  /** Whether the answer rests on anything that other people wrote. What it may do is judged by this. */
+  hasOthersWords?: boolean
   /** Why the turn has failed. */
   failure?: string
 }
@@ -59,6 +58,15 @@ export class TurnStore {
     return this.docs(owner).get<StoredTurn>(TURN, id)?.body
   }
 
+  readAnswer(owner: string, id: string): Turn {
+    return this.docs(owner).get<Turn>(ANSWER, id)!.body
+  }
+
+  /** The JSON text of an answer. Undefined while there is none. */
+  readAnswerText(owner: string, id: string): Buffer | undefined {
+    return this.docs(owner).getText(ANSWER, id)?.json
+  }
+
   findConversation(owner: string, id: string): StoredConversation | undefined {
     return this.docs(owner).get<StoredConversation>(CONVERSATION, id)?.body
   }
@@ -71,17 +79,18 @@ export class TurnStore {
       turnIds: [],
     }
     this.operations.database.transaction(() => {
-      this.put(ticket, { conversationId, requestHash })
+      this.put(ticket, { conversationId, requestHash, state: 'running' })
       const turnIds = [...conversation.turnIds, id]
       this.docs(owner).put<StoredConversation>(CONVERSATION, conversationId, { ...conversation, turnIds })
       this.saveRunning([...this.readRunning(), ticket])
     })
   }
 
-  answer(ticket: TurnTicket, answer: StoredTurn['answer']): void {
-    const { conversationId, requestHash } = ticket
+  answer(ticket: TurnTicket, turn: Turn, { hasOthersWords }: { hasOthersWords: boolean }): void {
+    const { owner, id, conversationId, requestHash } = ticket
     this.operations.database.transaction(() => {
-      this.put(ticket, { conversationId, requestHash, answer })
+      this.put(ticket, { conversationId, requestHash, state: 'answered', hasOthersWords })
+      this.docs(owner).put(ANSWER, id, turn)
       this.endRunning(ticket)
     })
   }
@@ -90,7 +99,7 @@ export class TurnStore {
   fail(ticket: TurnTicket, failure: string): void {
     const { conversationId, requestHash } = ticket
     this.operations.database.transaction(() => {
-      this.put(ticket, { conversationId, requestHash, failure })
+      this.put(ticket, { conversationId, requestHash, state: 'failed', failure })
       this.leaveConversation(ticket)
       this.endRunning(ticket)
     })
