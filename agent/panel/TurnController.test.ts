@@ -1,11 +1,13 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { frameText, sampleFrames, streamOf } from '#agent/service/agentStream.testing.ts'
+import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { chartsOfTest } from '#agent/sending/charts.testing.ts'
 import { sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials, announceAuthIdentityChange, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { createGate, noAnswer, openTestPage, refusal, success, type TestPage } from '#services/page.testing.ts'
+import { composerStatusLines } from './composerStatusLines.ts'
 import { TurnController } from './TurnController.ts'
 
 const ASK = 'chart-agent/turns/stream'
@@ -200,3 +202,54 @@ test('a question that could not be found again after a reload is not sent', asyn
   expect(look(controller)).toEqual({ ...IN_COMPOSER, error: expect.stringContaining('not sent') })
   expect(page.routes).not.toContain(ASK)
 })
+
+test('a question that does not get through can be sent again or taken back', async () => {
+  page.answer(ASK, noAnswer)
+  const controller = await openPanel()
+  ask(controller)
+  await settle()
+  expect(look(controller)).toMatchObject({ state: 'unresolved', error: 'The connection to the Agent was lost' })
+  expect(buttonsOf(controller)).toEqual(['Try again', 'Stop waiting'])
+  press(controller, 'Stop waiting')
+  expect(look(controller)).toEqual(IN_COMPOSER)
+
+  controller.submitTurn()
+  await settle()
+  page.answer(ASK, answerInFull)
+  press(controller, 'Try again')
+  await settle()
+  expect(look(controller)).toEqual(ANSWERED)
+})
+
+test('a stop while the line is down leaves a way on', async () => {
+  page.answer(ASK, () => new Promise(() => {}))
+  page.answer(STOP, noAnswer)
+  const controller = await openPanel()
+  ask(controller)
+  await settle()
+  controller.stopTurn()
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(look(controller)).toMatchObject({ state: 'unresolved', error: expect.stringContaining('not clear') })
+  press(controller, 'Stop waiting')
+  expect(look(controller)).toEqual(IN_COMPOSER)
+})
+
+function linesOf(controller: TurnController) {
+  return composerStatusLines({
+    controller,
+    panel: controller.store.getState(),
+    policy: useAgentPolicy.getState(),
+    isSignedIn: true,
+    selection: { selecting: false, error: '' },
+    refreshPolicy: () => {},
+  })
+}
+
+function buttonsOf(controller: TurnController): string[] {
+  return linesOf(controller).flatMap(({ actions = [] }) => actions.map(({ label }) => label))
+}
+
+function press(controller: TurnController, label: string): void {
+  const buttons = linesOf(controller).flatMap(({ actions = [] }) => actions)
+  buttons.find((button) => button.label === label)!.onClick()
+}

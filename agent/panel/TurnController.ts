@@ -21,6 +21,7 @@ import {
   useAgentPolicy,
 } from '#agent/service/agentPolicy.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
+import { DEFAULT_THINKING_MODE, deriveThinkingControl, isThinkingOn } from '#agent/service/thinking.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
@@ -60,7 +61,7 @@ export class TurnController extends Owner {
       answerText: () => this.answer.text,
       showStoppedDraft: (stoppedDraft) => this.store.setState({ stoppedDraft }),
       showStopRequested: (isStopRequested) => this.store.setState({ isStopRequested }),
-      showStopMessage: (text) => this.store.setState({ error: { text } }),
+      showStopMessage: (text) => this.showError({ text, retry: 'replay' }),
       acceptStoppedTurn: (turn, request) => this.acceptTurn(turn, request),
       takeBack: (request) => this.takeBackStopped(request),
       lookForAnswer: (request) => this.unresolved.unmarkStopped(request),
@@ -127,7 +128,7 @@ export class TurnController extends Owner {
     // Its turn may still run, and would hold up the conversation. Nobody waits for the outcome.
     void chartAgentApi.stopTurnByKey(unresolved.idempotencyKey).catch(() => {})
     this.takeBack(unresolved)
-    this.store.setState({ live: null, error: null })
+    this.store.setState({ live: null, stoppedDraft: null, error: null })
   }
 
   newConversation(): void {
@@ -165,7 +166,7 @@ export class TurnController extends Owner {
       conversationId: conversation.id,
       unresolvedHere: isUnresolvedHere,
       skipClientResearch: this.skipsClientResearch,
-      thinking: 'off',
+      thinking: isThinkingOn(deriveThinkingControl(policy ?? {}), DEFAULT_THINKING_MODE) ? 'on' : 'off',
     }
   }
 

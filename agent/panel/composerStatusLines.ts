@@ -70,15 +70,21 @@ export function composerStatusLines(input: StatusInput): StatusLine[] {
   })
 }
 
-/** What the user can do about an error: its own remedy, and the way to ask again. */
+/** What the user can do about an error: its own remedy, and the ways out for a question that has no answer. */
 function errorActions(error: PanelError, controller: TurnController): StatusAction[] {
-  const { action, retry } = error
-  const remedy = action && action !== 'retry' && action !== 'resync' && errorActionButton(error, controller)
-  const again = retry && {
-    label: t('agentCards.error.action.retry'),
-    onClick: () => (retry === 'replay' ? controller.lookForAnswer() : controller.submitTurn()),
-  }
-  return [remedy, again].filter((button) => typeof button === 'object')
+  const remedy = errorActionButton(error, controller)
+  return [...(remedy ? [remedy] : []), ...waysOn(error.retry, controller)]
+}
+
+function waysOn(retry: PanelError['retry'], controller: TurnController): StatusAction[] {
+  const label = t('agentCards.error.action.retry')
+  if (retry === 'resend') return [{ label, onClick: () => controller.submitTurn() }]
+  if (retry !== 'replay') return []
+  return [
+    { label, onClick: () => controller.lookForAnswer() },
+    // Without this, a question that doesn't get through would keep the composer locked.
+    { label: t('chartAgent.panel.recoveryStop'), onClick: () => controller.stopWaiting() },
+  ]
 }
 
 function errorActionButton({ action, code = '' }: PanelError, controller: TurnController): StatusAction | undefined {

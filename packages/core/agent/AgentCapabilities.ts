@@ -56,6 +56,8 @@ export interface AgentCapabilities {
     mimeTypes: string[]
   }
   voice?: { maxSeconds: number }
+  /** Whether the user may have the model reason before it answers, and what holds when not. */
+  thinking?: { toggle?: boolean; fixed?: 'on' | 'off' }
   recommendedClientVersion?: string
   minClientVersion?: string
 }
