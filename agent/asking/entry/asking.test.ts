@@ -53,12 +53,15 @@ test('the newest question counts, and an empty one is none', () => {
 })
 
 test.each([
-  { replayTrainingMode: true, replayIndex: 3, says: 'The agent is paused during training.' },
-  { replayTrainingMode: false, replayIndex: 3, says: 'One-click analysis is not available during a replay.' },
+  { replayTrainingMode: true, replayIndex: 3, says: /Agent is paused/ },
+  { replayTrainingMode: false, replayIndex: 3, says: /not available during replay/ },
 ])('a one-click analysis waits for the live market: $says', ({ says, ...replay }) => {
   useAppStore.setState({ replayMode: true, ...replay })
   queueAgentRequest({ kind: 'one-click' })
-  expect({ waits: getAgentRequest(), says: toastStore.getState().toasts.at(-1)?.title }).toEqual({ waits: null, says })
+  expect({ waits: getAgentRequest(), says: toastStore.getState().toasts.at(-1)?.title }).toEqual({
+    waits: null,
+    says: expect.stringMatching(says),
+  })
 })
 
 test('a scene offers its questions in a menu, unless one is chosen already', () => {

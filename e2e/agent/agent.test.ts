@@ -1,0 +1,94 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { answersIn, ask, levelsOf, openAgent } from './agentJourney.ts'
+
+/** The extremes of the bars from one index to another, as the chart shows them. */
+function extremesOf(page: Page, from: number, to: number) {
+  return page.evaluate(
+    ([start, end]) => {
+      const { high, low } = hostedChart.controller.getViewport().getAllCandles()
+      return { high: Math.max(...high.slice(start, end! + 1)), low: Math.min(...low.slice(start, end! + 1)) }
+    },
+    [from, to],
+  )
+}
+
+function visibleBars(page: Page) {
+  return page.evaluate(() => {
+    const { start, end } = hostedChart.controller.getViewport().getVisibleRange()
+    return { start, end }
+  })
+}
+
+async function dragOver(page: Page, from: number, to: number): Promise<void> {
+  const at = (index: number) =>
+    page.evaluate((bar) => {
+      const { left, top, height } = hostedChart.container.getBoundingClientRect()
+      return { x: left + hostedChart.controller.getContext().viewport.indexToX(bar), y: top + height / 3 }
+    }, index)
+  const [start, end] = [await at(from), await at(to)]
+  await page.mouse.move(start.x, start.y)
+  await page.mouse.down()
+  await page.mouse.move(end.x, end.y, { steps: 5 })
+  await page.mouse.up()
+}
+
+test('an answer has the figures of the chart, of the chosen bars alone, and is there once after a reload', async () => {
+  const { page, panel } = await openAgent()
+  const answer = await ask(panel, 'Where are the high and the low?')
+  const shown = await visibleBars(page)
+  // The last bar of a living market may have moved on.
+  expect(await levelsOf(answer)).toMatchObject({
+    'Range high': (await extremesOf(page, shown.start, shown.end - 1)).high,
+    'Range low': (await extremesOf(page, shown.start, shown.end - 1)).low,
+  })
+
+  const [from, to] = [shown.end - 30, shown.end - 20]
+  await panel.getByRole('button', { name: 'Choose bars' }).click()
+  await dragOver(page, from, to)
+  await panel.getByText('11 bars').waitFor()
+  const { high, low } = await extremesOf(page, from, to)
+  expect(await levelsOf(await ask(panel, 'Where are the high and the low?'))).toMatchObject({
+    'Range high': high,
+    'Range low': low,
+  })
+
+  await panel.locator('textarea').fill('Why did it fall?')
+  await panel.locator('textarea').press('Enter')
+  await page.reload()
+  await answersIn(panel).nth(2).waitFor()
+  await panel.getByText('No language model is set here').waitFor()
+  expect({ answers: await answersIn(panel).count(), typed: await panel.locator('textarea').inputValue() }).toEqual({
+    answers: 3,
+    typed: '',
+  })
+  await panel.getByRole('button', { name: 'How has the volume been?' }).click()
+  await answersIn(panel)
+    .nth(3)
+    .getByText(/ traded /)
+    .waitFor()
+})
+
+test('during a replay the agent knows only what the replay has shown', async () => {
+  const { page, panel } = await openAgent()
+  const cut = (await visibleBars(page)).end - 40
+  await page.evaluate((bar) => {
+    workspaceState().setReplayMode(true)
+    workspaceState().setReplayIndex(bar)
+  }, cut)
+  await panel.getByText(/only market data and information before/).waitFor()
+  for (const step of [0, 1, 7]) {
+    await page.evaluate((bar) => workspaceState().setReplayIndex(bar), cut + step)
+    await page.waitForFunction((bar) => hostedChart.controller.getViewport().getVisibleRange().end === bar, cut + step)
+    const { start, end } = await visibleBars(page)
+    const levels = await levelsOf(await ask(panel, 'Where are the high and the low?'))
+    const { high, low } = await extremesOf(page, start, end)
+    expect(levels, `after ${step} steps`).toMatchObject({ 'Range high': high, 'Range low': low })
+  }
+  await panel.locator('textarea').fill('And now?')
+  await page.locator('.chart-container').focus()
+  await page.keyboard.press('Alt+a')
+  await panel.waitFor({ state: 'detached' })
+  await page.keyboard.press('Alt+a')
+  await expect.poll(() => panel.locator('textarea').inputValue()).toBe('And now?')
+})

@@ -1,0 +1,41 @@
+import type { Locator, Page } from 'playwright'
+import type { PageOptions } from '#e2e/harness/openPage.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+
+export const BITCOIN = '/?symbol=BTC/USDT'
+
+/** Opens the workbench on bitcoin, with the agent's panel beside it. */
+export async function openAgent(options: PageOptions = {}): Promise<{ page: Page; panel: Locator }> {
+  const page = await openWorkbench(BITCOIN, options)
+  await page.waitForFunction(() => hostedChart.session.symbol?.code === 'BTC/USDT')
+  await page.locator('[data-row="agent"]').click()
+  const panel = page.locator('.agent-panel')
+  await panel.waitFor()
+  return { page, panel }
+}
+
+/** Sends the question with Enter, and returns its answer once it is complete. */
+export async function ask(panel: Locator, question: string): Promise<Locator> {
+  const earlier = await answersIn(panel).count()
+  await panel.locator('textarea').fill(question)
+  await panel.locator('textarea').press('Enter')
+  const answer = answersIn(panel).nth(earlier)
+  await answer.waitFor()
+  return answer
+}
+
+export function answersIn(panel: Locator): Locator {
+  return panel.locator('[data-turn-id]')
+}
+
+/** The prices of the ladder under an answer, by their names. */
+export async function levelsOf(answer: Locator): Promise<Record<string, number>> {
+  const rows = await answer.locator('.key-levels__rows > li').evaluateAll((items) =>
+    items.map((item) => [
+      item.querySelector('.key-levels__label')!.textContent,
+      // A screen reader's word may stand before the price.
+      Number(/[\d.]+$/.exec(item.querySelector('.key-levels__price')!.textContent)?.[0]),
+    ]),
+  )
+  return Object.fromEntries(rows)
+}
