@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { frameText, sampleFrames, streamOf } from '#agent/service/agentStream.testing.ts'
 import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
+import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
 import { chartsOfTest } from '#agent/sending/charts.testing.ts'
 import { sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
@@ -38,9 +39,9 @@ function signIn(userId: string | null): void {
 }
 
 /** The page as it is after a reload, with what the tab has kept. */
-async function openPanel(userId: string | null = 'ada') {
+async function openPanel(userId: string | null = 'ada', charts: Partial<AskedCharts> = {}) {
   signIn(userId)
-  const controller = new TurnController(chartsOfTest())
+  const controller = new TurnController(chartsOfTest(charts))
   onTestFinished(() => controller.dispose())
   controller.open()
   await settle()
@@ -230,6 +231,14 @@ test('a stop while the line is down leaves a way on', async () => {
   controller.stopTurn()
   await vi.advanceTimersByTimeAsync(15_000)
   expect(look(controller)).toMatchObject({ state: 'unresolved', error: expect.stringContaining('not clear') })
+  press(controller, 'Stop waiting')
+  expect(look(controller)).toEqual(IN_COMPOSER)
+})
+
+test('a saved question that must not be asked during a drill can be taken back', async () => {
+  page.tabStorage.setItem('kestrune-chart-agent-request:ada', JSON.stringify(sampleRequest()))
+  const controller = await openPanel('ada', { chartState: () => ({ kind: 'training' }) })
+  expect(look(controller)).toMatchObject({ state: 'unresolved', error: expect.stringContaining('Training') })
   press(controller, 'Stop waiting')
   expect(look(controller)).toEqual(IN_COMPOSER)
 })

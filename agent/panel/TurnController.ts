@@ -104,7 +104,7 @@ export class TurnController extends Owner {
       return
     }
     const plan = planTurnSend(request, this.describeState())
-    if (plan.kind === 'refused') this.showRefusal(plan)
+    if (plan.kind === 'refused') this.showRefusal(plan, request.recovery !== undefined)
     else void this.sendTurn(plan, request)
   }
 
@@ -170,13 +170,11 @@ export class TurnController extends Owner {
     }
   }
 
-  private showRefusal({ error, consent, chartChanged }: TurnRefusal): void {
+  private showRefusal({ error, consent, chartChanged }: TurnRefusal, isRecovery: boolean): void {
     if (consent) this.store.setState({ isConsentNeeded: true })
     if (!error) return
-    this.store.setState({
-      error: { text: error },
-      chartChanged: chartChanged ? { text: error, ...chartChanged } : null,
-    })
+    this.showError({ text: error, ...(isRecovery && { retry: 'replay' }) })
+    if (chartChanged) this.store.setState({ chartChanged: { text: error, ...chartChanged } })
   }
 
   private async sendTurn(plan: TurnSend, request: TurnSendRequest, isRetry = false): Promise<void> {
