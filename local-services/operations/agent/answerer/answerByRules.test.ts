@@ -82,6 +82,8 @@ test.each([
   { asked: '出现黄金交叉了吗', about: ['Ether'] },
   { asked: 'Will it be above 4000 in 2030?', about: ['Ether'] },
   { asked: 'Does the bank holiday matter?', about: ['Ether'] },
+  { asked: '为什么涨？', about: ['Ether'] },
+  { asked: '技术面怎么样', about: ['Ether'] },
 ])('"$asked" is about $about', async ({ asked, about }) => {
   const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'ETH/USDT') }))
   expect(turn.researchResults!.map(({ target }) => target.name)).toEqual(about)

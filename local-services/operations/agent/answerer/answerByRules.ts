@@ -4,20 +4,11 @@ import type { Answerer, Answering } from './Answering.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
 import { tellEntry } from './tellEntry.ts'
 import { course, findTopic, TOPICS, type Topic } from './topics.ts'
-import { anyWordOf, holdsAny } from './words.ts'
+import { BEYOND_FIGURES, holdsAny } from './words.ts'
 
 const MAX_FOLLOW_UPS = AGENT_SCHEMA_LIMITS.Turn.followUps.maxItems
 /** A longer list of instruments would not read as an answer any more. */
 const MAX_INSTRUMENTS = 3
-
-/** Words that ask for a reason, a forecast or advice. The figures are told then too, but they don't answer. */
-const BEYOND_FIGURES = anyWordOf({
-  'zh-CN': '为什么|为何|原因|预测|会不会|会涨|会跌|明天|下周|应该|该不该|能买|买入|卖出|建议|新闻',
-  'zh-TW': '為什麼|為何|原因|預測|會不會|會漲|會跌|明天|下週|應該|該不該|能買|買進|賣出|建議|新聞',
-  en: 'why|because|will|predict|forecast|tomorrow|next week|should|buy|sell|advice|news',
-  ja: 'なぜ|理由|予想|予測|明日|来週|べき|買い|売り|ニュース',
-  ko: '왜|이유|예측|전망|내일|다음 주|사야|팔아야|매수|매도|뉴스',
-})
 
 const NO_MODEL: Texts = {
   'zh-CN': '这里没有设置语言模型，所以只能回答图表上的数字。',
@@ -79,8 +70,8 @@ export const answerByRules: Answerer = async (answering) => {
   if ((!topic && !isUnderstood) || holdsAny(request.question, BEYOND_FIGURES)) {
     answering.write(`\n\n${NO_MODEL[language]}`)
   }
-  // These ask about the chart, whatever instrument this answer was about.
-  if (request.context) answering.followUps = examplesBeside(topic ?? course, language)
+  // These ask about the chart, so after an answer about something else they would mislead.
+  if (instrumentIds.length === 0) answering.followUps = examplesBeside(topic ?? course, language)
 }
 
 /**

@@ -1,8 +1,9 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
+import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { TOPICS } from './topics.ts'
-import { anyWordOf, holdsAny } from './words.ts'
+import { anyWordOf, BEYOND_FIGURES, holdsAny } from './words.ts'
 
 const TOPIC_WORDS = anyWordOf(...TOPICS.map(({ words }) => words))
 
@@ -27,9 +28,10 @@ const TICKER = /^[A-Z]{3,5}$/
 const MAX_NAME_LENGTH = 40
 /** Shorter ones begin too many names. */
 const SHORT_NAME = /^[a-z]{1,2}$/i
-/** Names like "Tesla Motors" or "TSLA". RSI and its kind have three letters. */
+/** Names like "Tesla Motors" or "TSLA". */
 const LATIN_NAME = /^(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
-const CHINESE_NAME = /^\p{Script=Han}{3,8}$/u
+/** Not 技术面, 换手率 and other things that one can ask about a chart. */
+const CHINESE_NAME = /^\p{Script=Han}{3,8}(?<![面率量额額线線位向度势勢性])$/u
 
 export interface QuestionNames {
   /** The parts that name instruments, as they were written. */
@@ -55,6 +57,7 @@ export function namesInQuestion(question: string, catalogue: Catalogue): Questio
   const rest = fullNamesOf(catalogue)
     .filter((name) => lowerCase.includes(name))
     .reduce((text, name) => text.replace(wholeNamePattern(name), take), named)
+    .replaceAll(BEYOND_FIGURES, ' ')
     .replaceAll(FILLERS, ' ')
     .replaceAll(/[^\p{L}\d&%+\-./: ]/gu, ' ')
     .replaceAll(/\s+/g, ' ')
@@ -66,6 +69,7 @@ export function namesInQuestion(question: string, catalogue: Catalogue): Questio
 function isNameAlone(text: string, question: string, catalogue: Catalogue): boolean {
   if (!text || text.length > MAX_NAME_LENGTH || SHORT_NAME.test(text)) return false
   if (matchName(catalogue, text).length > 0) return true
+  if (!holdsAny(question, TOPIC_WORDS) || INDICATOR_META_MAP.has(text)) return false
   // An English sentence begins with a capital letter, and a Chinese one often with what it is about.
   return question.trim().startsWith(text) ? CHINESE_NAME.test(text) : LATIN_NAME.test(text)
 }

@@ -67,7 +67,7 @@ const averages: Topic = {
     ja: '価格は移動平均線より上ですか？',
     ko: '가격이 이동평균선 위에 있나요?',
   },
-  answer: (answering, instrumentId) => tellOf(answering, instrumentId, [tellMove, tellAverages], { hasLevels: true }),
+  answer: (answering, instrumentId) => tellOf(answering, instrumentId, [tellMove, tellAverages]),
 }
 
 const levels: Topic = {
@@ -85,8 +85,7 @@ const levels: Topic = {
     ja: '節目となる価格はどこですか？',
     ko: '주요 가격대는 어디인가요?',
   },
-  answer: (answering, instrumentId) =>
-    tellOf(answering, instrumentId, [tellExtremes, tellAverages], { hasLevels: true }),
+  answer: (answering, instrumentId) => tellOf(answering, instrumentId, [tellExtremes], { hasLevels: true }),
 }
 
 /** How the chart, the selected bars or a named instrument stands. The tool chooses the selection when there is one. */
@@ -108,7 +107,7 @@ export const course: Topic = {
     ko: '이 차트의 흐름은 어때요?',
   },
   answer: (answering, instrumentId) =>
-    tellOf(answering, instrumentId, [tellMove, tellLastMove, tellRange, tellAverages], { hasLevels: true }),
+    tellOf(answering, instrumentId, [tellMove, tellRange, tellLastMove], { hasLevels: true }),
 }
 
 export const TOPICS: readonly Topic[] = [volume, averages, levels, course]
@@ -119,7 +118,10 @@ export function findTopic(question: string): Topic | undefined {
   return TOPICS.find((topic) => holdsAny(question, patterns.get(topic)!))
 }
 
-/** Sums the bars up, and tells what the topic is about. */
+/**
+ * Sums the bars up, and tells what the topic is about. With levels, the chart's own high, low and averages follow as a
+ * list that can be marked on it. For another instrument a sentence takes its place.
+ */
 async function tellOf(
   answering: Answering,
   instrumentId: string | undefined,
@@ -129,8 +131,9 @@ async function tellOf(
   const { language } = answering.reading
   const summary = await answering.use('calculate_summary', { instrumentId })
   if (!summary) return answering.write(UNREADABLE[language])
-  const told = sentences.map((tell) => tell(summary, language))
+  const isOnChart = summary.target.source === 'current_chart'
+  const all = hasLevels && !isOnChart ? [...sentences, tellAverages] : sentences
+  const told = all.map((tell) => tell(summary, language))
   answering.write(joinSentences(told, language))
-  // The user marks levels on the chart, where those of another instrument would mean nothing.
-  if (hasLevels && summary.target.source === 'current_chart') answering.addLevels(tellLevels(summary, language))
+  if (hasLevels && isOnChart) answering.addLevels(tellLevels(summary, language))
 }
