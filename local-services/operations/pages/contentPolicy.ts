@@ -5,7 +5,8 @@ const DATA_ORIGIN = `http://127.0.0.1:${PORT_SETTINGS.dataPort.standard}`
 
 /**
  * What the page may load, call and run; anything that no row allows is refused. A feature that needs more adds it
- * here, as narrowly as it can. Journeys fail when a page breaks these rules.
+ * here, as narrowly as it can. Journeys fail when a page breaks these rules; what a worker breaks shows only in the
+ * browser's console.
  */
 const SOURCES: Record<string, string[]> = {
   'default-src': ["'none'"],
