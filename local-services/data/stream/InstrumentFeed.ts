@@ -44,7 +44,7 @@ export class InstrumentFeed {
   *newsSince(sinceMs: number, nowMs: number): Iterable<News> {
     for (const series of this.series) yield this.tellBars(series, sinceMs, nowMs)
     if (this.interest.wantsQuotes) yield { events: this.tellQuote(nowMs), isTooFarBehind: false }
-    if (this.trades) yield { events: this.trades.newsAt(nowMs), isTooFarBehind: false }
+    if (this.trades) yield { events: this.trades.newsSince(sinceMs, nowMs), isTooFarBehind: false }
     this.hasBegun = true
   }
 

@@ -56,6 +56,19 @@ test('each tick brings its trades and the book around them, and a closed market 
   expect(new Set(later.map(({ data }) => data.instrumentId))).toEqual(new Set([COIN]))
 })
 
+test('a client that comes back gets the trades that it has missed', async () => {
+  const service = await startDataService(today('10:00:00'))
+  const subscription = { instrumentIds: [SHARE], channels: ['trade'] }
+  const first = await openStream(service)
+  const { shard, cursor } = envelopesOf((await first.subscribe(subscription)).frames).at(-1)!
+  await first.close()
+  service.clock.set({ startMs: today('10:00:12') })
+  const lastCursors = { [shard]: cursor }
+  const { frames } = await (await openStream(service)).subscribe({ ...subscription, lastCursors })
+  const seconds = eventsOf(frames, 'trade.append').map(({ data }) => (data.eventTime - today('10:00:00')) / 1000)
+  expect([...new Set(seconds)]).toEqual([3, 6, 9, 12])
+})
+
 test('fifty instruments of a stream have trades, and an index has none', async () => {
   const stream = await openStream(await startDataService())
   const shares = market.catalogueAt(today('10:00:00')).instruments.filter(({ assetClass }) => assetClass === 'cn-stock')

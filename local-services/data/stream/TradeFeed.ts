@@ -25,19 +25,22 @@ export class TradeFeed {
     private readonly interest: Interest,
   ) {}
 
-  newsAt(nowMs: number): MarketEvent[] {
+  newsSince(sinceMs: number, nowMs: number): MarketEvent[] {
     const { scopedChannels } = this.interest
     return [
-      ...(scopedChannels.includes('trade') ? this.tellTrades(nowMs) : []),
+      ...(scopedChannels.includes('trade') ? this.tellTrades(sinceMs, nowMs) : []),
       ...(scopedChannels.includes('depth') ? this.tellBook(nowMs) : []),
       ...(scopedChannels.includes('orderflow') ? this.tellFlow(nowMs) : []),
     ]
   }
 
-  private tellTrades(nowMs: number): MarketEvent[] {
+  /** The first time there is always something: what a client has missed, else the last trades. */
+  private tellTrades(sinceMs: number, nowMs: number): MarketEvent[] {
     const { instrument, instrumentId } = this.interest
-    const range = { sinceMs: this.toldTradesMs ?? 0, maxTicks: this.toldTradesMs ? MAX_REPLAYED_TICKS : 1 }
-    const trades = this.sources.market.trades(instrument, nowMs, range)
+    const read = (fromMs: number, maxTicks: number) =>
+      this.sources.market.trades(instrument, nowMs, { sinceMs: fromMs, maxTicks })
+    let trades = read(this.toldTradesMs ?? sinceMs, MAX_REPLAYED_TICKS)
+    if (trades.length === 0 && this.toldTradesMs === undefined) trades = read(0, 1)
     this.toldTradesMs = trades.at(-1)?.timeMs ?? this.toldTradesMs
     return trades.map(({ number, timeMs, side, ...figures }) => ({
       type: 'trade.append',
