@@ -98,16 +98,18 @@ export class NewsDesk {
 function reportHappening(happening: Happening, code: FollowedMarket, variant: number): NewsItem {
   const { kind, timeMs } = happening
   const ways = WORDING.happenings[kind] as ((event: Happening) => Story)[]
-  const isClose = kind === 'close'
+  const facts = { timeMs, region: FOLLOWED[code].region, story: ways[variant % ways.length]!(happening) }
+  if ('share' in happening) {
+    const { share } = happening
+    return toItem({ ...facts, id: `${kind}-${share.displaySymbol}`, source: 'news', topics: topicsOf(share, code) })
+  }
+  const { board, leader } = happening.board
   return toItem({
-    id: `${kind}-${isClose ? code : happening.share.displaySymbol}`,
-    timeMs,
-    source: isClose ? 'major_news' : 'news',
-    region: FOLLOWED[code].region,
-    topics: isClose
-      ? [toTopic(happening.strongest.board), ...topicsOf(happening.strongest.leader.share, code).slice(0, 1)]
-      : topicsOf(happening.share, code),
-    story: ways[variant % ways.length]!(happening),
+    ...facts,
+    // The same board may lead again later on.
+    id: `${kind}-${code}-${new Date(timeMs).toISOString().slice(11, 16)}`,
+    source: kind === 'close' ? 'major_news' : 'news',
+    topics: [...topicsOf(leader.share, code).slice(0, 1), toTopic(board)],
   })
 }
 

@@ -1,5 +1,4 @@
-import type { Names } from '#local-services/market/catalogue/Instrument.ts'
-import type { ShareStanding } from '#local-services/market/days/boardStandings.ts'
+import type { BoardStanding, ShareStanding } from '#local-services/market/days/boardStandings.ts'
 import type { Wording } from './wording.ts'
 
 const MARKET_NAMES = { CN: 'A股', HK: '港股', US: '美股' }
@@ -13,7 +12,8 @@ const percent = (value: number) => `${Math.abs(value).toFixed(2)}%`
 const change = (value: number) => `${value < 0 ? '下跌' : '上涨'}${percent(value)}`
 const money = (amount: number) => (amount >= 1e8 ? `${(amount / 1e8).toFixed(2)}亿` : `${Math.round(amount / 1e4)}万`)
 const turnoverOf = (state: ShareStanding) => `${money(state.turnover)}${unitOf(state)}`
-const boardName = ({ names }: { names: Names }) => names.zh
+const boardName = ({ board }: BoardStanding) => board.names.zh
+const countRising = ({ members }: BoardStanding) => members.filter(({ changePct }) => changePct > 0).length
 const signed = (value: number) => `${value < 0 ? '下降' : '上涨'}${Math.abs(value).toFixed(1)}%`
 
 export const CHINESE_WORDING: Wording = {
@@ -88,10 +88,20 @@ export const CHINESE_WORDING: Wording = {
         content: `${nameOf(event)}（${codeOf(event)}）首日交易，发行价${event.issuePrice.toFixed(2)}${unitOf(event)}，首分钟报${priceOf(event)}，${change(event.changePct)}。`,
       }),
     ],
+    boardLeads: [
+      ({ market, board }) => ({
+        title: `${boardName(board)}板块领涨${MARKET_NAMES[market]}`,
+        content: `${boardName(board)}板块${change(board.changePct)}，${countRising(board)}只成份股上涨，其中${nameOf(board.leader)}${change(board.leader.changePct)}，报${priceOf(board.leader)}。`,
+      }),
+      ({ market, board }) => ({
+        title: `${MARKET_NAMES[market]}盘中：${boardName(board)}走强，${nameOf(board.leader)}涨${percent(board.leader.changePct)}`,
+        content: `板块整体${change(board.changePct)}，在各板块中居首，成交${money(board.turnover)}${unitOf(board.leader)}；${nameOf(board.leader)}现报${priceOf(board.leader)}。`,
+      }),
+    ],
     close: [
-      ({ market, index, turnover, rise, fall, strongest, weakest }) => ({
-        title: `${MARKET_NAMES[market]}收盘：${nameOf(index)}${change(index.changePct)}，${boardName(strongest.board)}板块居首`,
-        content: `${nameOf(index)}收报${index.price.toFixed(2)}点。${rise}只股票上涨，${fall}只下跌，成交${money(turnover)}${unitOf(index)}。${boardName(strongest.board)}板块${change(strongest.changePct)}，${nameOf(strongest.leader)}${change(strongest.leader.changePct)}；${boardName(weakest.board)}板块${change(weakest.changePct)}，排在末位。`,
+      ({ market, index, turnover, rise, fall, board, weakest }) => ({
+        title: `${MARKET_NAMES[market]}收盘：${nameOf(index)}${change(index.changePct)}，${boardName(board)}板块居首`,
+        content: `${nameOf(index)}收报${index.price.toFixed(2)}点。${rise}只股票上涨，${fall}只下跌，成交${money(turnover)}${unitOf(index)}。${boardName(board)}板块${change(board.changePct)}，${nameOf(board.leader)}${change(board.leader.changePct)}；${boardName(weakest)}板块${change(weakest.changePct)}，排在末位。`,
       }),
     ],
   },

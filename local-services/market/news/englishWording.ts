@@ -81,10 +81,20 @@ export const ENGLISH_WORDING: Wording = {
         content: `Issued at ${event.share.currency} ${event.issuePrice.toFixed(2)}, the new share stood at ${priceOf(event)} after its first minute, ${change(event.changePct)}.`,
       }),
     ],
+    boardLeads: [
+      ({ market, board }) => ({
+        title: `${board.board.names.en} ahead of all ${MARKET_NAMES[market]} boards`,
+        content: `The board is ${change(board.changePct)}. ${nameOf(board.leader)} has gained most, and stands at ${priceOf(board.leader)}, ${change(board.leader.changePct)}.`,
+      }),
+      ({ market, board }) => ({
+        title: `${MARKET_NAMES[market]} trading: ${nameOf(board.leader)} ${change(board.leader.changePct)} in a strong board`,
+        content: `${board.board.names.en} as a whole: ${change(board.changePct)}, more than any other board, on a turnover of ${board.leader.share.currency} ${money(board.turnover)}.`,
+      }),
+    ],
     close: [
-      ({ market, index, turnover, rise, fall, strongest, weakest }) => ({
-        title: `${MARKET_NAMES[market]} close: ${nameOf(index)} ${change(index.changePct)}, ${strongest.board.names.en} on top`,
-        content: `The ${nameOf(index)} ended at ${index.price.toFixed(2)}. ${rise} shares rose and ${fall} fell, on a turnover of ${index.share.currency} ${money(turnover)}. ${strongest.board.names.en}: ${change(strongest.changePct)}, with ${nameOf(strongest.leader)} ${change(strongest.leader.changePct)}. ${weakest.board.names.en} came last, ${change(weakest.changePct)}.`,
+      ({ market, index, turnover, rise, fall, board, weakest }) => ({
+        title: `${MARKET_NAMES[market]} close: ${nameOf(index)} ${change(index.changePct)}, ${board.board.names.en} on top`,
+        content: `The ${nameOf(index)} ended at ${index.price.toFixed(2)}. ${rise} shares rose and ${fall} fell, on a turnover of ${index.share.currency} ${money(turnover)}. ${board.board.names.en}: ${change(board.changePct)}, with ${nameOf(board.leader)} ${change(board.leader.changePct)}. ${weakest.board.names.en} came last, ${change(weakest.changePct)}.`,
       }),
     ],
   },

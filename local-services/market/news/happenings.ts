@@ -7,10 +7,12 @@ import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { DayReport } from '#local-services/market/readings/readDay.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
-import { MINUTE_MS, type Day } from '#packages/core/markets/zones/days.ts'
+import { HOUR_MS, MINUTE_MS, type Day } from '#packages/core/markets/zones/days.ts'
 
 /** A move of this size is news, in percent. */
 const LARGE_MOVE = 7
+/** A board leads the market when it has gained so much, in percent. It is looked for this long after the open and before the close. */
+const LEAD = { change: 1, edgeMs: HOUR_MS }
 /** How long after the close the day's summary is written. */
 const SUMMARY_AFTER_MS = 3 * MINUTE_MS
 
@@ -40,7 +42,8 @@ interface MarketClose {
   turnover: number
   rise: number
   fall: number
-  strongest: BoardStanding
+  /** The strongest, and the weakest. */
+  board: BoardStanding
   weakest: BoardStanding
 }
 
@@ -52,6 +55,7 @@ interface FactsByKind {
   rise: ShareStanding
   fall: ShareStanding
   listing: ShareStanding & { issuePrice: number }
+  boardLeads: { market: FollowedMarket; board: BoardStanding }
   close: MarketClose
 }
 
@@ -88,12 +92,31 @@ export function* happeningsOn(
     found.push(...eventsOf(share, report, minutes, limitUpsBefore))
     yield
   }
+  let leading: string | undefined
+  for (const timeMs of [windows[0]!.startMs + LEAD.edgeMs, closeMs - LEAD.edgeMs]) {
+    const [board] = boardStandings(yield* standingsAt(market, catalogue.ofClass(assetClass), timeMs), code)
+    if (!board || board.changePct < LEAD.change || board.board.code === leading) continue
+    leading = board.board.code
+    found.push({ kind: 'boardLeads', timeMs, market: code, board })
+  }
   found.push({
     kind: 'close',
     timeMs: closeMs + SUMMARY_AFTER_MS,
     ...summarize(market, { code, day, closeMs, catalogue }, states),
   })
   return found.sort((a, b) => a.timeMs - b.timeMs)
+}
+
+/** The shares that had traded by then. */
+function* standingsAt(market: SimulatedMarket, shares: readonly Instrument[], timeMs: number): Steps<ShareStanding[]> {
+  const standings: ShareStanding[] = []
+  for (const share of shares) {
+    // A tick shows from its start on, and the next one starts just then.
+    const { last, previousClose, volume, turnover } = market.quote(share, timeMs - 1)
+    if (volume > 0) standings.push({ share, price: last, changePct: 100 * (last / previousClose - 1), turnover })
+    yield
+  }
+  return standings
 }
 
 function isEventful({ isNewListing, listedDay }: Instrument, report: DayReport): boolean {
@@ -140,7 +163,7 @@ function summarize(
     turnover: states.reduce((sum, state) => sum + state.turnover, 0),
     rise: states.filter(({ changePct }) => changePct > 0).length,
     fall: states.filter(({ changePct }) => changePct < 0).length,
-    strongest: boards[0]!,
+    board: boards[0]!,
     weakest: boards.at(-1)!,
   }
 }

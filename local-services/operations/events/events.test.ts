@@ -86,7 +86,7 @@ test('a stream that asks for news gets each item at its time, and no other strea
   const [reader, other] = [await listen(services, ann, 'topics=news'), await listen(services, ann)]
   await Promise.all([reader.batch(), other.batch()])
   const news = await reader.batch()
-  expect(news.events).toMatchObject([{ type: 'news:item', payload: { id: '2026-03-03-close-CN', region: 'cn' } }])
+  expect(news.events).toMatchObject([{ type: 'news:item', payload: { datetime: '2026-03-03 15:03:00', region: 'cn' } }])
   services.publish(ann.id, 'notification', 'next')
   expect(payloadsOf(await other.batch())).toEqual(['next'])
 })
