@@ -1,12 +1,12 @@
+import { t } from '#app/i18n/i18n.ts'
 import type { PineLogEntry } from '#packages/core/scripts/PineScriptResult.ts'
 import { describeDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
+import type { RunLogLine } from './RunBars.ts'
 
+/** A script may log on every bar. The console gets its newest lines. */
+const MAX_SCRIPT_LINES = 200
 /** A missing bar magnifier has a notice of its own. */
 const BAR_MAGNIFIER = /^use_bar_magnifier/
-
-export function isScriptsOwnLine({ source }: PineLogEntry): boolean {
-  return source === 'script'
-}
 
 /**
  * What the engine says of a run that is not the script which was written: unknown names, requests that it can't work
@@ -16,5 +16,23 @@ export function engineWarningsOf(logs: readonly PineLogEntry[]): string[] {
   const warnings = logs.filter(
     (entry) => entry.level === 'warn' && !isScriptsOwnLine(entry) && !BAR_MAGNIFIER.test(entry.message),
   )
-  return [...new Set(warnings.map(({ message, line }) => describeDiagnostic({ message, line, type: 'runtime' })))]
+  const told = warnings.map(({ message, line }) => {
+    const text = describeDiagnostic({ message, line, type: 'runtime' })
+    return line === undefined ? t('scriptingUi.backtest.engineWarning', { message: text }) : text
+  })
+  return [...new Set(told)]
+}
+
+/** A run's log for the studio's console. What the engine has to say all stays, and stands last, where it is seen. */
+export function consoleLinesOf(logs: readonly PineLogEntry[]): RunLogLine[] {
+  const toLine = ({ level, message, line }: PineLogEntry): RunLogLine => {
+    return { level, message: line === undefined ? message : describeDiagnostic({ message, line, type: 'runtime' }) }
+  }
+  const own = logs.filter(isScriptsOwnLine).slice(-MAX_SCRIPT_LINES).map(toLine)
+  const fromEngine = logs.filter((entry) => !isScriptsOwnLine(entry)).map(toLine)
+  return [...own, ...new Map(fromEngine.map((line) => [line.message, line])).values()]
+}
+
+function isScriptsOwnLine({ source }: PineLogEntry): boolean {
+  return source === 'script'
 }

@@ -131,7 +131,7 @@ function describeLostCapital({ equity }: BacktestResult, bars: RunBars): string 
 function engineNoticesOf({ logs }: PineScriptResult): RunNotice[] {
   return engineWarningsOf(logs)
     .slice(0, MAX_ENGINE_NOTICES)
-    .map((message) => ({ kind: 'engineWarning', message: t('scriptingUi.backtest.engineWarning', { message }) }))
+    .map((message) => ({ kind: 'engineWarning', message }))
 }
 
 /** The bars on which an order filled by the bar's own four prices, though the script asked for the bar magnifier. */

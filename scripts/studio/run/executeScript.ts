@@ -17,7 +17,7 @@ import type { ScriptLogLine } from '#scripts/library/store/runSlice.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { formatSignedPercent } from '#scripts/report/reportFormat.ts'
 import { diagnoseZeroTrades } from '#scripts/run/diagnoseZeroTrades.ts'
-import { isScriptsOwnLine } from '#scripts/run/engineWarnings.ts'
+import { consoleLinesOf } from '#scripts/run/engineWarnings.ts'
 import { loadRunBars } from '#scripts/run/loadRunBars.ts'
 import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
 import { runBacktest, type FinishedBacktest } from '#scripts/run/runBacktest.ts'
@@ -34,8 +34,7 @@ import type { StudioRuns } from './studioRunStore.ts'
 
 /** The chart's name for the studio's output. No saved script has it, so closing its panel deactivates none. */
 const OUTPUT_ID = 'studio'
-/** A script may log on every bar. The console gets its newest lines, and all that the engine has to say. */
-const MAX_SCRIPT_LOG_LINES = 200
+const MAX_ERROR_LINES = 200
 
 export interface Execution {
   /** Why the run failed, for the user. */
@@ -149,16 +148,7 @@ function tellOutcome({ report, scriptResult }: FinishedBacktest, log: Run['log']
 
 /** The first error is left out, since it is the failure of the run. */
 function engineLinesOf({ logs, errors }: PineScriptResult): RunLogLine[] {
-  let olderCount = logs.filter(isScriptsOwnLine).length - MAX_SCRIPT_LOG_LINES
-  const told = new Set<string>()
-  const isNew = (text: string) => !told.has(text) && told.add(text)
-  const shown = logs.filter((entry) =>
-    isScriptsOwnLine(entry) ? olderCount-- <= 0 : isNew(`${entry.line} ${entry.message}`),
-  )
-  const lines = shown.map(({ level, message, line }) => {
-    return { level, message: line === undefined ? message : describeDiagnostic({ message, line, type: 'runtime' }) }
-  })
-  return [...lines, ...errorLinesOf(errors.slice(1, MAX_SCRIPT_LOG_LINES))]
+  return [...consoleLinesOf(logs), ...errorLinesOf(errors.slice(1, MAX_ERROR_LINES))]
 }
 
 function errorLinesOf(errors: readonly PineDiagnostic[]): RunLogLine[] {
