@@ -39,7 +39,8 @@ async function openChart(bars = BARS) {
   }
   const plots = () => context.scriptPlotOverlays.map(({ title }) => title)
   const counted = () => context.scriptTables[0]?.cells[0]?.text
-  return { chart, context, activate, plots, counted }
+  const problems = () => Object.values(feed.runner.status.getState()).map(({ error }) => error)
+  return { chart, context, activate, plots, counted, problems }
 }
 
 function studioResult(request?: ScriptApplyRequest): ScriptResultCommand {
@@ -65,6 +66,16 @@ function applyRequest(receipts: ScriptApplyReceipt[], changes: Partial<ScriptApp
     ...changes,
   }
 }
+
+test.each([
+  { plot: 'plot(clsoe)', problem: { message: '名称未定义: clsoe', line: 2 } },
+  { plot: 'plot(ta.smaa(close, 5))', problem: { message: '函数未定义: ta.smaa', line: 2 } },
+  { plot: 'plot(close, color = color(na))', problem: undefined },
+])('the legend row of a script with $plot has the problem $problem.message', async ({ plot, problem }) => {
+  const { activate, problems } = await openChart()
+  activate(`indicator("Own", overlay=true)\n${plot}`)
+  await expect.poll(problems).toEqual([problem && { ...problem, type: 'runtime' }])
+})
 
 test('when the chart steps back, what knows later bars is hidden at once, and active scripts run again', async () => {
   const { chart, activate, plots, counted } = await openChart()
