@@ -222,6 +222,22 @@ test('a question that does not get through can be sent again or taken back', asy
   expect(look(controller)).toEqual(ANSWERED)
 })
 
+test('a turn that the service could not finish is asked for again with its old key', async () => {
+  const error = { status: 503, code: 'CHART_AGENT_UNAVAILABLE', message: '' }
+  const frames = [sampleFrames()[0]!, { sequence: 2, type: 'failed', error }]
+  page.answer(ASK, () => streamOf(frames.map(frameText)))
+  const controller = await openPanel()
+  ask(controller)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(look(controller)).toMatchObject({ state: 'unresolved', error: 'The Agent is not available right now' })
+  page.answer(ASK, answerInFull)
+  press(controller, 'Try again')
+  await settle()
+  expect(look(controller)).toEqual(ANSWERED)
+  const posts = page.requests.filter(({ route }) => route === ASK)
+  expect(posts[1]!.body).toEqual(posts[0]!.body)
+})
+
 test('a stop while the line is down leaves a way on', async () => {
   page.answer(ASK, () => new Promise(() => {}))
   page.answer(STOP, noAnswer)

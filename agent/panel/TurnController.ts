@@ -30,6 +30,8 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { countFeatureUse } from '#services/reporting/featureUsage.ts'
+import { trackAiAnalysisEvent } from '#services/reporting/trackEvent.ts'
 import { ConversationModel, newConversation } from './ConversationModel.ts'
 import type { PanelError, PanelState } from './PanelState.ts'
 import type { TurnRun } from './TurnRun.ts'
@@ -228,6 +230,10 @@ export class TurnController extends Owner {
       sentAt: Date.now(),
     }
     if (plan.omitRejectedSnapshot) this.skipsClientResearch = false
+    if (isOneClick) {
+      trackOneClick('start', input)
+      countFeatureUse('ai_analysis')
+    }
     this.unresolved.begin(input, account, isRecovery)
     this.run = run
     this.answer.reset()
@@ -278,6 +284,8 @@ export class TurnController extends Owner {
       ...(isOfComposer && !question.trim() && { additions: { ...additions, prefill: undefined, entry: undefined } }),
     })
     announceToAgent(t('chartAgent.a11y.answerReady'))
+    const isAnalysis = turn.analysisEvidence?.some(({ kind }) => kind === 'structure_analysis')
+    if (run.isOneClick && isAnalysis) trackOneClick('success', run.input)
     void refreshPolicy()
   }
 
@@ -296,18 +304,20 @@ export class TurnController extends Owner {
       return
     }
     if (flags.skipNextSnapshot) this.skipsClientResearch = true
+    const recoveryState = pendingRequestState(failure)
     if (flags.replaceable) {
       this.takeBack(input)
       this.store.setState({ live: null, isContextToReview: isRecovery })
     } else {
-      this.store.setState({ recoveryState: pendingRequestState(failure) })
+      this.store.setState({ recoveryState })
     }
     if (flags.consent) this.store.setState({ isConsentNeeded: true })
     if (flags.replaceable || flags.consent) void refreshPolicy()
 
     const described = describeAgentError(failure, t('chartAgent.errors.answerUnavailable'))
-    // While the answer can still be read, the panel looks for it, and there is nothing for the user to do.
-    if (flags.quiet || flags.readBack) this.store.setState({ error: null })
+    // While the answer may still come, the panel looks for it, and there is nothing for the user to do.
+    const isSearched = flags.readBack && recoveryState !== 'failed_unconfirmed'
+    if (flags.quiet || isSearched) this.store.setState({ error: null })
     else if (flags.endedOnServer) this.showError({ text: described.text })
     else if (flags.special) this.showError({ text: flags.special })
     else this.showError({ ...described, ...(flags.retry && { retry: flags.retry }) })
@@ -430,6 +440,11 @@ function createPanelState(): PanelState {
     conversationNotice: '',
     ...NO_TURN,
   }
+}
+
+function trackOneClick(stage: 'start' | 'success', { structure }: TurnRequest): void {
+  const { primary: timeframe, selected } = structure ?? {}
+  trackAiAnalysisEvent(stage, { surface: 'agent', action: 'one_click', timeframe, timeframes: selected?.join(',') })
 }
 
 /** When the service refuses what another screen has told of its object, the question is asked without that. */

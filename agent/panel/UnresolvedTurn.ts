@@ -125,6 +125,8 @@ export class UnresolvedTurn extends Owner {
 
   private targetOf({ unresolved, isPending, recoveryState }: PanelState): RecoveryTarget | undefined {
     if (isPending || !unresolved || !this.account || this.isStopped(unresolved)) return undefined
+    // The service has told that the turn failed. Only sending the request again can bring an answer.
+    if (recoveryState === 'failed_unconfirmed') return undefined
     const key = unresolved.idempotencyKey
     const pointer = loadPendingTurnPointer(this.account.userId, key)
     if (pointer) return pointer

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { hashAgentContext, isAgentChartContext, type AgentChartContext } from './AgentChartContext.ts'
-import { findInvalidCards } from './evidenceChecks.ts'
+import { findInvalidCards, isValidQuoteRow } from './evidenceChecks.ts'
 import { sampleContext, sampleRequest, sampleResearch, sampleTurn, TURN_ID } from './samples.testing.ts'
 import type { DatasetEvidence, Turn } from './Turn.ts'
 import { validateAgentTurn } from './validateAgentTurn.ts'
@@ -89,4 +89,14 @@ test.each<[string, object, string[]]>([
   ],
 ])('%s', (_name, changes, expected) => {
   expect(findInvalidCards({ ...sampleTurn(), ...changes } as Turn)).toEqual(expected)
+})
+
+const quote = { instrumentId: 'x', name: '', asOfMs: 1, last: 9, changePct: 1, open: 9, high: 9, low: 9, volume: null }
+test.each([
+  ['ready', 9, true],
+  ['stale', 9, true],
+  ['unavailable', null, true],
+  ['unavailable', 9, false],
+])('a quote that is %s with the price %s: %s', (state, last, isValid) => {
+  expect(isValidQuoteRow({ ...quote, state, last })).toBe(isValid)
 })
