@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { useStore } from 'zustand'
 import { ChartAgentAnnouncer } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import { useAgentAvailability } from '#agent/asking/charts/agentChartState.ts'
@@ -18,7 +18,7 @@ import './ChartAgentPanel.css'
 interface ChartAgentPanelProps {
   /** Leaves a panel that fills the screen. */
   onBack?: () => void
-  /** Shows the chart where the panel covers it, so that bars can be chosen. */
+  /** Shows the chart where the panel covers it. The user is about to choose bars there, and the panel comes back. */
   onOpenChart?: () => void
 }
 
@@ -33,7 +33,11 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
   const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
   const focusInput = useCallback(() => input?.focus(), [input])
   const bars = useAgentRangeSelection(conversationKey, isPending || blocked, focusInput)
+  const showChart = useEffectEvent(() => onOpenChart?.())
   useEffect(() => controller.open(), [controller])
+  useEffect(() => {
+    if (bars.selecting) showChart()
+  }, [bars.selecting])
   return (
     <div className="agent-panel">
       <PanelHeader
@@ -46,18 +50,7 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
       />
       <ReplayGateNotice state={charts} />
       <Conversation controller={controller} isBlocked={blocked} />
-      <Composer
-        controller={controller}
-        inputRef={setInput}
-        isBlocked={blocked}
-        bars={{
-          ...bars,
-          begin() {
-            onOpenChart?.()
-            bars.begin()
-          },
-        }}
-      />
+      <Composer controller={controller} inputRef={setInput} isBlocked={blocked} bars={bars} />
       <ChartAgentAnnouncer />
     </div>
   )

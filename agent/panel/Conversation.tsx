@@ -1,8 +1,10 @@
 import { MessageSquareText } from 'lucide-react'
 import { useCallback, useEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
 import { CompletedTurn, TurnErrorBoundary } from '#agent/answers/turns/CompletedTurn.tsx'
 import { LiveTurn } from '#agent/answers/turns/LiveTurn.tsx'
+import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
 import { useTurnScrollFollow } from '#agent/composer/useTurnScrollFollow.ts'
 import type { TurnOrigin } from '#packages/core/agent/TurnRequest.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -14,6 +16,7 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { PanelState } from './PanelState.ts'
 import type { TurnController } from './TurnController.ts'
 
@@ -34,6 +37,10 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
   const { conversation, loadingConversationId, conversationNotice, live, answerText, isPending } = state
   const { turns, key: conversationKey } = conversation
   const showsLive = (live !== null && !state.isAnswered) || state.isUnresolvedHere || state.stoppedDraft !== null
+  // An answer about today would tell a replay's end.
+  const usable = useAppStore(
+    useShallow((workspace) => turns.map(({ context }) => isTurnUsableUnderReplay(context, workspace))),
+  )
   const { listRef, onScroll, followTurn, markCompleted } = useTurnScrollFollow({
     conversationKey,
     readPosition,
@@ -60,16 +67,23 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
   return (
     <div ref={scrollerRef} className="agent-panel__turns" onScroll={onScroll}>
       {conversationNotice && <ErrorLine>{conversationNotice}</ErrorLine>}
-      {turns.map((turn, index) => (
-        <TurnErrorBoundary key={turn.id} turnId={turn.id}>
-          <CompletedTurn
-            turn={turn}
-            actions={actions}
-            last={index === turns.length - 1 && !showsLive}
-            followUpsDisabled={isBusy}
-          />
-        </TurnErrorBoundary>
-      ))}
+      {turns.map((turn, index) =>
+        usable[index] ? (
+          <TurnErrorBoundary key={turn.id} turnId={turn.id}>
+            <CompletedTurn
+              turn={turn}
+              actions={actions}
+              last={index === turns.length - 1 && !showsLive}
+              followUpsDisabled={isBusy}
+            />
+          </TurnErrorBoundary>
+        ) : (
+          <article key={turn.id} className="turn">
+            <p className="turn__question">{turn.question}</p>
+            <p className="turn__note">{t('chartAgent.replay.answerHidden')}</p>
+          </article>
+        ),
+      )}
       {showsLive && <CurrentTurn controller={controller} state={state} />}
       {turns.length === 0 && !showsLive && (loadingConversationId ? <SkeletonRows /> : <Welcome />)}
       <span className="sr-only" aria-live="polite">
@@ -82,6 +96,7 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
 function CurrentTurn({ controller, state }: { controller: TurnController; state: PanelState }) {
   const { t } = useI18n()
   const { live, unresolved, isPending, isAnswered, isUnresolvedHere, answerText, stoppedDraft, recovery } = state
+  // Until the search begins, the line above the composer says what can be done.
   const isSearched = isUnresolvedHere && !isPending && recovery.phase !== 'idle'
   return (
     <LiveTurn
@@ -91,7 +106,7 @@ function CurrentTurn({ controller, state }: { controller: TurnController; state:
       unresolved={isUnresolvedHere}
       answered={isAnswered}
       answerText={answerText}
-      stoppedText={stoppedDraft ? t(stopKeyOf(stoppedDraft)) : undefined}
+      stoppedText={stoppedDraft && !isSearched ? t(stopKeyOf(stoppedDraft)) : undefined}
       stoppedDraftText={stoppedDraft?.text}
       recoveryText={isSearched ? t(`chartAgent.panel.recovery.${recovery.phase}`) : undefined}
       recoveryPhase={recovery.phase}

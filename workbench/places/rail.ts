@@ -47,6 +47,6 @@ export const RAIL: readonly RailRow[] = [
     shortcutId: 'TOGGLE_AI_PANEL',
     tourId: 'ai-analysis',
     workspaceMode: 'observe',
-    pane: lazyScreen(() => import('#agent/panel/ChartAgentPanel.tsx'), 'ChartAgentPanel', 'chartAgent.title'),
+    pane: lazyScreen(() => import('#workbench/right-panel/AgentPane.tsx'), 'AgentPane', 'chartAgent.title'),
   },
 ]

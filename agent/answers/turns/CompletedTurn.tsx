@@ -28,7 +28,7 @@ import { TargetClarifications } from './TargetClarifications.tsx'
 import { ToolProgressTimeline } from './ToolProgressTimeline.tsx'
 import { TURN_PLACES } from './turnPlaces.ts'
 import { turnSlots } from './turnSlots.tsx'
-import { copiedAnswer, turnNotes } from './turnTexts.ts'
+import { copiedAnswer, linkedAddresses, turnNotes } from './turnTexts.ts'
 import './turns.css'
 
 interface TurnActions {
@@ -120,7 +120,7 @@ export function DataAsOfLine({ turn }: { turn: Turn }) {
 function TurnAnswer({ turn }: { turn: Turn }) {
   const { t, locale } = useI18n()
   const [areSourcesOpen, setAreSourcesOpen] = useState(false)
-  const { sections, text, citedIds, slots } = useMemo(() => readAnswer(turn, locale), [turn, locale])
+  const { sections, text, citedIds, slots, links } = useMemo(() => readAnswer(turn, locale), [turn, locale])
   const openEvidence = useCallback(
     (evidenceId: string) => {
       setAreSourcesOpen(true)
@@ -133,7 +133,7 @@ function TurnAnswer({ turn }: { turn: Turn }) {
   return (
     <>
       <div className="turn__answer" data-agent-answer={turn.id}>
-        {text && <AiMarkdown content={text} slots={slots} citeEvidence={citeEvidence} />}
+        {text && <AiMarkdown content={text} slots={slots} citeEvidence={citeEvidence} links={links} />}
         <SourcesFold
           turn={turn}
           citedIds={citedIds}
@@ -168,7 +168,14 @@ function readAnswer(turn: Turn, _locale: string) {
   const ladder = sections && sections.keyLevels.length > 0 && (
     <KeyLevelLadder levels={sections.keyLevels} latestClose={latestCloseFromFacts(turn)} />
   )
-  return { sections, text, citedIds: citedEvidenceIds(text), slots: turnSlots(blocks, ladder || null) }
+  const addresses = linkedAddresses(turn)
+  return {
+    sections,
+    text,
+    citedIds: citedEvidenceIds(text),
+    slots: turnSlots(blocks, ladder || null),
+    links: (address: string) => addresses.has(address),
+  }
 }
 
 interface SourcesFoldProps {

@@ -90,7 +90,7 @@ function RecoveryLine({ recoveryText, recoveryPhase, onView, onStopWaiting }: Li
           {t('chartAgent.panel.recoveryView')}
         </Button>
       )}
-      <Button size="sm" variant="ghost" title={t('chartAgent.panel.recoveryStopTitle')} onClick={onStopWaiting}>
+      <Button size="sm" title={t('chartAgent.panel.recoveryStopTitle')} onClick={onStopWaiting}>
         {t('chartAgent.panel.recoveryStop')}
       </Button>
     </div>

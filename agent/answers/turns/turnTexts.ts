@@ -1,5 +1,7 @@
 import { answerAsOf, KEY_LEVELS_SLOT } from '#agent/registry/answerSections.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
 import { contextLabel } from './contextLabel.ts'
 
@@ -22,4 +24,25 @@ export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections 
   const asOf = answerAsOf(turn)?.asOf
   const footer = [turn.context && contextLabel(turn.context), asOf && t('chartAgent.compliance.asOf', { time: asOf })]
   return [answer.trim(), footer.filter(Boolean).join(' · ')].filter(Boolean).join('\n\n')
+}
+
+/**
+ * The addresses that an answer may link to: those of its evidence. Any other could lead people, and what they asked, to
+ * the site of whoever wrote a text that the agent has read.
+ */
+export function linkedAddresses({
+  webEvidence,
+  researchResults,
+  datasetEvidence,
+  analysisEvidence,
+}: Turn): Set<string> {
+  const found = new Set<string>()
+  const collect = (value: unknown) => {
+    if (!isRecord(value)) return
+    const address = typeof value['url'] === 'string' && sanitizeAnswerLink(value['url'])
+    if (address) found.add(address)
+    Object.values(value).forEach(collect)
+  }
+  collect([webEvidence, researchResults, datasetEvidence, analysisEvidence])
+  return found
 }

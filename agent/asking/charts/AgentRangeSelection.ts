@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { t } from '#app/i18n/i18n.ts'
+import { notify } from '#app/kit/toast/notify.ts'
 import { formatDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { BarRange as ChartBarRange } from '#chart/engine/input/range/BarRange.ts'
@@ -16,6 +17,7 @@ import { useChartPreferencesStore } from '#state/preferences/useChartPreferences
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { openChartAgent } from '#agent/asking/entry/agentRequests.ts'
 import { agentDateText, instrumentTimeZone } from '#agent/asking/data/agentTimes.ts'
 import {
   contextTargetKey,
@@ -71,10 +73,23 @@ export class AgentRangeSelection {
   private conversationKey = ''
   private operation: Operation | undefined
   private onSelected: (() => void) | undefined
+  private hasPanel = false
+  private stopFollowing: Release | undefined
 
   /** Follows the charts and the account until the panel closes. Everything is forgotten then. */
   attach(onSelected: () => void): Release {
     this.onSelected = onSelected
+    this.hasPanel = true
+    this.stopFollowing ??= this.follow()
+    return () => {
+      this.hasPanel = false
+      // Where the panel covers the chart, it closes for the choice of bars, and comes back with its end.
+      if (this.operation) notify.info(t('chartAgent.composer.selecting'))
+      else this.close()
+    }
+  }
+
+  private follow(): Release {
     let frame = 0
     const restoreSoon = () => {
       cancelAnimationFrame(frame)
@@ -85,8 +100,13 @@ export class AgentRangeSelection {
       watchWorkspace(readShownBars, restoreSoon),
       subscribeAuthIdentityChange(() => this.forgetAll()),
       () => cancelAnimationFrame(frame),
-      () => this.forgetAll(),
     )
+  }
+
+  close(): void {
+    this.stopFollowing?.()
+    this.stopFollowing = undefined
+    this.forgetAll()
   }
 
   showConversation(conversationKey: string): void {
@@ -111,8 +131,7 @@ export class AgentRangeSelection {
   cancel(): void {
     const { operation } = this
     if (!operation) return
-    this.operation = undefined
-    this.store.setState({ selecting: false })
+    this.endOperation()
     operation.controller.cancelRangeSelection(this.owner)
     this.restoreHighlight()
   }
@@ -179,8 +198,7 @@ export class AgentRangeSelection {
   /** The chart calls this once for each drag, also for one that was cancelled or replaced. */
   private complete(operation: Operation, drawn: ChartBarRange | null): void {
     if (operation !== this.operation) return
-    this.operation = undefined
-    this.store.setState({ selecting: false })
+    this.endOperation()
     const { controller, scope, target } = operation
     const context = currentAgentChartContext()
     const isSameChart =
@@ -205,6 +223,12 @@ export class AgentRangeSelection {
     }
     this.keep({ range: describeRange(range, bars.barCount, context), target, scope })
     this.onSelected?.()
+  }
+
+  private endOperation(): void {
+    this.operation = undefined
+    this.store.setState({ selecting: false })
+    if (!this.hasPanel) openChartAgent()
   }
 
   private keep(selection: StoredSelection): void {
@@ -253,7 +277,7 @@ export class AgentRangeSelection {
 }
 
 export const agentRangeSelection = new AgentRangeSelection()
-onStartFresh(() => agentRangeSelection.clear())
+onStartFresh(() => agentRangeSelection.close())
 
 /** The active chart without a choice of bars, once its own bars are there. */
 export function captureChartContext(): AgentChartContext | null {

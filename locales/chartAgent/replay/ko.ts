@@ -13,4 +13,5 @@ export default {
   modeUnavailable: '리플레이 중에는 스크립트와 시세 알림을 실행할 수 없습니다. 리플레이가 끝난 후 다시 시도하세요.',
   actionIncompatible: '이 답변은 현재 리플레이 시점 이후의 것이므로 리플레이 중에는 차트에 적용할 수 없습니다.',
   toolUnavailable: '리플레이에서 사용 불가',
+  answerHidden: '이 답변에는 리플레이 시점 이후의 정보가 있습니다. 리플레이가 끝나면 다시 표시됩니다.',
 }
