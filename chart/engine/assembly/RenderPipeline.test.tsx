@@ -1,6 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { GridRenderer } from '#chart/engine/axes/GridRenderer.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { countDifferences, openTestChart, type TestChart } from '#chart/engine/openTestChart.testing.ts'
+import { VolumeRenderer } from '#chart/engine/panels/volume/VolumeRenderer.ts'
+import { PriceLinePass } from '#chart/engine/price-line/PriceLinePass.ts'
 import { tickChangesWholeSeries } from '#chart/engine/series/rules/drawRules.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
@@ -199,4 +202,31 @@ test('a tick of the only bar moves the zero of the percent scale', () => {
   const shown = opened.pixels()
   opened.context.renderPipeline.renderSync()
   expect(countDifferences(shown, opened.pixels())).toBe(0)
+})
+
+test.each([
+  { pixelRatio: 1, candleWidth: 1 },
+  { pixelRatio: 1.25, candleWidth: 1 },
+  { pixelRatio: 1.5, candleWidth: 5 },
+  { pixelRatio: 2, candleWidth: 8 },
+])('what a pan keeps from step to step is what a new chart would draw: %o', ({ pixelRatio, candleWidth }) => {
+  const opened = openTestChart({ pixelRatio, bars: generateBars({ count: 3000 }), showVolume: true })
+  const { chart, context, viewport, bars } = opened
+  viewport.setRightEdgeWithCandleWidth(2900, candleWidth)
+  for (const dx of [3, 40, 7, -90, 400, 2, -11]) {
+    viewport.pan(dx)
+    if (dx === 7) viewport.zoom(1, 200)
+    if (dx === 400) chart.prependCandles(bars.slice(0, 10).map((bar) => ({ ...bar, time: bar.time - 6e7 })))
+    if (dx === 2) chart.updateLatestCandles([{ ...bars.at(-1)!, volume: 5 * bars.at(-1)!.volume }])
+    context.renderPipeline.renderSync()
+    const kept = opened.pixels()
+    viewport.getAllCandles().markRewritten()
+    Object.assign(context.renderers, {
+      gridRenderer: new GridRenderer(context),
+      volumeRenderer: new VolumeRenderer(context),
+      priceLinePass: new PriceLinePass(context),
+    })
+    context.renderPipeline.renderSync()
+    expect({ dx, differences: countDifferences(kept, opened.pixels()) }).toEqual({ dx, differences: 0 })
+  }
 })

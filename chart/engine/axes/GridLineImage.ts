@@ -1,13 +1,11 @@
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { KeptImage } from '#chart/engine/frames/KeptImage.ts'
 import { clearSurface, type ScratchSurface } from '#chart/engine/frames/Surface.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import { crispLineMetrics } from '#chart/engine/series/primitives/crispLineMetrics.ts'
 import { colorWithAlpha } from '#packages/core/theme/colorText.ts'
-
-/** Workers share this file and have no document. Only a page whose browser lacks `OffscreenCanvas` reads it. */
-declare const document: { createElement(tag: 'canvas'): OffscreenCanvas }
 
 const DARK_DASH = [2, 6]
 /** Lines fade over this share of their length at both ends, down to this share of their alpha. */
@@ -28,8 +26,7 @@ interface LineLook {
  * copied. Stroking their thousands of dashes took a third of a pan step in software painting.
  */
 export class GridLineImage {
-  private image: ScratchSurface | undefined
-  private lookKey = ''
+  private readonly image = new KeptImage()
 
   constructor(private readonly direction: 'horizontal' | 'vertical') {}
 
@@ -40,13 +37,8 @@ export class GridLineImage {
     const isHorizontal = this.direction === 'horizontal'
     const [start, end] = isHorizontal ? [x, x + width] : [y, y + height]
     const [first, last] = isHorizontal ? [y, y + height] : [x, x + width]
-    const { canvas } = this.imageOf({
-      start,
-      end,
-      color: theme.colors.grid,
-      isDashed: !isLightTheme(theme),
-      pixelRatio,
-    })
+    const look = { start, end, color: theme.colors.grid, isDashed: !isLightTheme(theme), pixelRatio }
+    const canvas = this.image.get(Object.values(look).join(), (image) => strokeLine(image, isHorizontal, look))
     const pixels = crispLineMetrics(ctx)
     const { deviceWidth } = pixels.lineWidth(1)
 
@@ -64,19 +56,6 @@ export class GridLineImage {
     }
     ctx.restore()
   }
-
-  private imageOf(look: LineLook): ScratchSurface {
-    const image = (this.image ??= createScratchSurface())
-    const key = Object.values(look).join()
-    if (key !== this.lookKey) strokeLine(image, this.direction === 'horizontal', look)
-    this.lookKey = key
-    return image
-  }
-}
-
-function createScratchSurface(): ScratchSurface {
-  if (typeof OffscreenCanvas === 'undefined') return document.createElement('canvas').getContext('2d')!
-  return new OffscreenCanvas(1, 1).getContext('2d')!
 }
 
 /** The image begins at the canvas's edge, so that its dashes fall on the same device pixels as they will there. */

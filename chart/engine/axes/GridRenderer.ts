@@ -1,5 +1,6 @@
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
+import { KeptImage } from '#chart/engine/frames/KeptImage.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
 import { timeAxisMarksOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import { withAlpha } from '#packages/core/theme/colorText.ts'
@@ -22,6 +23,7 @@ const TEXT_ALPHA = { light: 0.96, dark: 0.94 }
 export class GridRenderer extends RenderPass {
   private readonly horizontalLine = new GridLineImage('horizontal')
   private readonly verticalLine = new GridLineImage('vertical')
+  private readonly scaleBadge = new KeptImage()
   private priceLabels: readonly AxisLabel[] = []
   private timeLabels: readonly AxisLabel[] = []
 
@@ -43,6 +45,7 @@ export class GridRenderer extends RenderPass {
     ctx.fillStyle = withAlpha(theme.colors.textSecondary, TEXT_ALPHA[isLightTheme(theme) ? 'light' : 'dark'])
     this.renderPriceAxis(priceTicks)
     this.renderTimeAxis(timeTicks)
+    if (showsScaleBadge(context)) drawScaleBadge(context, this.scaleBadge)
   }
 
   /** Returns the labels as they were last drawn. */
@@ -83,7 +86,6 @@ export class GridRenderer extends RenderPass {
     this.priceLabels = layoutPriceLabels(context, ticks)
     for (const { text, x, y, width, height } of this.priceLabels)
       ctx.fillText(text, x + width, y + height / 2 + FIGURE_DROP_PX)
-    if (showsScaleBadge(context)) drawScaleBadge(context)
   }
 
   private renderTimeAxis(ticks: readonly TimeTick[]): void {

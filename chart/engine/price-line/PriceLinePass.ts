@@ -1,10 +1,12 @@
 import { blankLabels, crowds } from '#chart/engine/axes/AxisLabel.ts'
 import { scaleBadgeUnder } from '#chart/engine/axes/price/scaleBadge.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { KeptImage } from '#chart/engine/frames/KeptImage.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
-import type { Rect } from '#chart/engine/frames/Surface.ts'
+import type { Rect, ScratchSurface } from '#chart/engine/frames/Surface.ts'
 import type { VerticalSpan } from '#chart/engine/parts.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
+import { crispLineMetrics } from '#chart/engine/series/primitives/crispLineMetrics.ts'
 import { drawBarCountdownPill, layoutCountdownPill } from './countdown/countdownPill.ts'
 import { currentPrice, drawPriceBadge, layoutPriceBadge } from './currentPrice.ts'
 import { drawSupportResistanceLines } from './levels/drawSupportResistanceLines.ts'
@@ -19,6 +21,7 @@ export class PriceLinePass extends RenderPass {
   /** The boxes of the price badge and the countdown pill, as last drawn. */
   private boxes: readonly Rect[] = []
   private drawnPrice: number | undefined
+  private readonly line = new KeptImage()
 
   drawCurrentPriceLine(): void {
     const { context } = this
@@ -91,16 +94,30 @@ export class PriceLinePass extends RenderPass {
 
   private drawLine(y: number, plot: Rect, color: string): void {
     if (!(y >= plot.y && y <= plot.y + plot.height)) return
-    const { ctx } = this.context
-    ctx.save()
-    // Each dash is drawn on whole pixels, because the browser's own dashes end slightly differently under a partial
-    // frame's clip.
-    const line = beginHairline(ctx, { alpha: LINE.alpha })
+    const { ctx, pixelRatio } = this.context
     const right = plot.x + plot.width
-    for (let x = plot.x; x < right; x += LINE.dashPx + LINE.gapPx)
-      line.horizontal(y, x, Math.min(x + LINE.dashPx, right))
-    ctx.strokeStyle = color
-    ctx.stroke()
+    const image = this.line.get([plot.x, right, color, pixelRatio].join(), (surface) => {
+      surface.canvas.width = Math.ceil(right * pixelRatio)
+      surface.canvas.height = Math.max(1, Math.ceil(pixelRatio))
+      surface.scale(pixelRatio, pixelRatio)
+      strokeDashes(surface, plot.x, right, color)
+    })
+    const pixels = crispLineMetrics(ctx)
+    const { cssWidth, deviceWidth } = pixels.lineWidth(1)
+    const top = (pixels.lineY(y, deviceWidth) - cssWidth / 2) * pixels.scaleY + pixels.originY
+    ctx.save()
+    ctx.setTransform(1, 0, 0, 1, pixels.originX, 0)
+    ctx.drawImage(image, 0, Math.round(top))
     ctx.restore()
   }
+}
+
+/** Draws each dash on whole pixels, because the browser's own dashes are smoothed at their ends. */
+function strokeDashes(surface: ScratchSurface, left: number, right: number, color: string): void {
+  const line = beginHairline(surface, { alpha: LINE.alpha })
+  const { cssWidth } = crispLineMetrics(surface).lineWidth(1)
+  for (let x = left; x < right; x += LINE.dashPx + LINE.gapPx)
+    line.horizontal(cssWidth / 2, x, Math.min(x + LINE.dashPx, right))
+  surface.strokeStyle = color
+  surface.stroke()
 }

@@ -1,7 +1,9 @@
 import { crowds, FIGURE_DROP_PX } from '#chart/engine/axes/AxisLabel.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
-import { clipTo, type Rect } from '#chart/engine/frames/Surface.ts'
+import type { KeptImage } from '#chart/engine/frames/KeptImage.ts'
+import type { Rect, ScratchSurface } from '#chart/engine/frames/Surface.ts'
+import { crispLineMetrics } from '#chart/engine/series/primitives/crispLineMetrics.ts'
 import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { withAlpha } from '#packages/core/theme/colorText.ts'
@@ -52,18 +54,41 @@ export function priceAxisBottom(context: PassContext): number {
   return showsScaleBadge(context) ? scaleBadgeRect(config, context.mobile).y - CLEARANCE_PX : mainPaneBottom(config)
 }
 
-export function drawScaleBadge({ ctx, viewport, theme, mobile, pixelRatio }: PassContext): void {
-  const rect = scaleBadgeRect(viewport.getConfig(), mobile)
-  const { x } = rect
-  const y = Math.round(rect.y)
+/** The ground is copied from `image`: its glow would take a tenth of a frame's script. */
+export function drawScaleBadge(context: PassContext, image: KeptImage): void {
+  const { ctx, viewport, theme, mobile, pixelRatio } = context
+  const config = viewport.getConfig()
+  const { x, y } = scaleBadgeRect(config, mobile)
   const isAuto = viewport.getAutoScale()
   const color = isAuto ? theme.colors.highlight : MANUAL_COLOR
+  const extent = scaleBadgeExtent(config, mobile)
+  const [left, top] = [Math.floor(extent.x * pixelRatio), Math.floor(extent.y * pixelRatio)]
+  // At a fractional pixel ratio the badge may begin within a pixel.
+  const key = [color, pixelRatio, extent.x * pixelRatio - left, extent.y * pixelRatio - top].join()
+  const ground = image.get(key, (surface) => {
+    surface.canvas.width = Math.ceil((extent.x + extent.width) * pixelRatio) - left
+    surface.canvas.height = Math.ceil((extent.y + extent.height) * pixelRatio) - top
+    surface.setTransform(pixelRatio, 0, 0, pixelRatio, -left, -top)
+    drawGround(surface, x, Math.round(y), color)
+  })
+  const { originX, originY } = crispLineMetrics(ctx)
+  ctx.save()
+  ctx.setTransform(1, 0, 0, 1, originX, originY)
+  ctx.drawImage(ground, left, top)
+  ctx.restore()
+
+  ctx.fillStyle = color
+  ctx.font = canvasFont(12, 600)
+  ctx.textAlign = 'center'
+  ctx.textBaseline = 'middle'
+  ctx.fillText(isAuto ? 'A' : 'M', x + SIZE_PX / 2, Math.round(y) + SIZE_PX / 2 + FIGURE_DROP_PX)
+}
+
+function drawGround(ctx: ScratchSurface, x: number, y: number, color: string): void {
   const fill = ctx.createLinearGradient(0, y, 0, y + SIZE_PX)
   fill.addColorStop(0, withAlpha(color, 0.24))
   fill.addColorStop(1, withAlpha(color, 0.1))
 
-  ctx.save()
-  clipTo(ctx, [scaleBadgeExtent(viewport.getConfig(), mobile)], pixelRatio)
   ctx.fillStyle = fill
   ctx.shadowColor = color
   ctx.shadowBlur = 6
@@ -75,12 +100,4 @@ export function drawScaleBadge({ ctx, viewport, theme, mobile, pixelRatio }: Pas
   ctx.beginPath()
   ctx.roundRect(x, y, 2, SIZE_PX, [RADIUS_PX, 0, 0, RADIUS_PX])
   ctx.fill()
-
-  ctx.globalAlpha = 1
-  ctx.fillStyle = color
-  ctx.font = canvasFont(12, 600)
-  ctx.textAlign = 'center'
-  ctx.textBaseline = 'middle'
-  ctx.fillText(isAuto ? 'A' : 'M', x + SIZE_PX / 2, y + SIZE_PX / 2 + FIGURE_DROP_PX)
-  ctx.restore()
 }

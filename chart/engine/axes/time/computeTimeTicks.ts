@@ -49,8 +49,10 @@ export function computeTimeTicks(context: PassContext, marks: readonly TimeAxisM
     const formatTime = (time: number) => blindTimeLabel(context, time) ?? formatDate(reader, time)
     return pickSampledTicks(candidates, { step, formatTime }, room)
   }
-  const barStepPx = marks ? undefined : viewport.getCandleWidth() + viewport.getCandleSpacing()
-  return pickBoundaryTicks(candidates, { reader, barStepPx }, room)
+  if (marks) return pickBoundaryTicks(candidates, { reader }, room)
+  const { generation, length } = viewport.getAllCandles()
+  const stepPx = viewport.getCandleWidth() + viewport.getCandleSpacing()
+  return pickBoundaryTicks(candidates, { reader, slots: { stepPx, seriesKey: `${generation}:${length}` } }, room)
 }
 
 /** Offers every slot of the plot as a place for a label, also those without a bar. */

@@ -32,9 +32,32 @@ const BOUNDARIES: readonly Boundary[] = [YEAR, MONTH, DAY, ...CLOCK_BOUNDARIES]
 
 interface BoundarySearch {
   reader: BarTimeReader
-  /** The distance from one bar to the next. It is undefined when the candidates are not evenly spaced in time. */
-  barStepPx: number | undefined
+  /** Present when the candidates are the slots of the series, evenly spaced in time. */
+  slots?: {
+    /** The distance from one slot to the next. */
+    stepPx: number
+    /** Changes whenever a slot may have another time. */
+    seriesKey: string
+  }
 }
+
+/** A bar that opens a period, and its label once that has been needed. */
+interface Opening {
+  position: number
+  label?: { text: string; width: number }
+}
+
+type Openings = ReadonlyMap<Boundary, Opening[]>
+
+/** The openings around the window of the last frame. A pan reads them for many frames, since they stay on their slots. */
+interface KnownOpenings {
+  key: string
+  from: number
+  to: number
+  openings: Openings
+}
+
+const knownByReader = new WeakMap<BarTimeReader, KnownOpenings>()
 
 /**
  * Labels the bars that open a year, month, day or round clock time. Of two labels that collide, the more important one
@@ -42,17 +65,23 @@ interface BoundarySearch {
  */
 export function pickBoundaryTicks(candidates: TickCandidates, search: BoundarySearch, room: LabelRoom): TimeTick[] {
   const ticks: TimeTick[] = []
-  for (const [{ pattern, strong }, positions] of groupByBoundary(candidates, search, room)) {
+  const from = candidates.hasPrevious ? candidates.first - 1 : candidates.first
+  for (const [{ pattern, strong }, openings] of findOpenings(candidates, search, room, from)) {
     let place = 0
-    for (const position of positions) {
+    for (const opening of openings) {
+      const { position } = opening
+      if (position <= from || position > candidates.last) continue
       const x = candidates.xAt(position)
       while (place < ticks.length && ticks[place]!.x < x) place++
       const left = ticks[place - 1]
       const right = ticks[place]
       const bare = { x, width: 0, text: '', strong }
       if (!isClear(left, bare, right)) continue
-      const text = pattern(search.reader.parts(candidates.timeAt(position)))
-      const tick = { x, width: room.measure(text, strong), text, strong }
+      if (!opening.label) {
+        const text = pattern(search.reader.parts(candidates.timeAt(position)))
+        opening.label = { text, width: room.measure(text, strong) }
+      }
+      const tick = { x, ...opening.label, strong }
       if (fitsRoom(tick, room) && isClear(left, tick, right)) ticks.splice(place, 0, tick)
     }
   }
@@ -63,16 +92,38 @@ function isClear(left: TimeTick | undefined, tick: TimeTick, right: TimeTick | u
   return (!left || gapBetween(left, tick) >= GAP_PX) && (!right || gapBetween(tick, right) >= GAP_PX)
 }
 
+/** Returns at least the openings after `from` and up to the last candidate. */
+function findOpenings(candidates: TickCandidates, search: BoundarySearch, room: LabelRoom, from: number): Openings {
+  const { reader, slots } = search
+  const { last } = candidates
+  if (!slots) return groupByBoundary(candidates, reader, CLOCK_BOUNDARIES, from, last)
+  const pitchPx = room.measure('00:00', false) + GAP_PX
+  const key = `${slots.seriesKey}|${slots.stepPx}|${pitchPx}`
+  const known = knownByReader.get(reader)
+  if (known?.key === key && known.from <= from && known.to >= last) return known.openings
+  const margin = last - from
+  const around = { key, from: from - margin, to: last + margin }
+  const clocks = clockBoundariesWithRoom(reader, slots.stepPx, pitchPx)
+  const openings = groupByBoundary(candidates, reader, clocks, around.from, around.to)
+  knownByReader.set(reader, { ...around, openings })
+  return openings
+}
+
 /** Finds the boundaries by bisection, skipping each stretch that has none between its two ends. */
-function groupByBoundary(candidates: TickCandidates, search: BoundarySearch, room: LabelRoom) {
-  const clocks = clockBoundariesWithRoom(search, room)
-  const groups = new Map<Boundary, number[]>(BOUNDARIES.map((boundary) => [boundary, []]))
-  const minuteAt = (position: number) => search.reader.wallMinute(candidates.timeAt(position))
+function groupByBoundary(
+  candidates: TickCandidates,
+  reader: BarTimeReader,
+  clocks: typeof CLOCK_BOUNDARIES,
+  first: number,
+  last: number,
+): Openings {
+  const groups = new Map<Boundary, Opening[]>(BOUNDARIES.map((boundary) => [boundary, []]))
+  const minuteAt = (position: number) => reader.wallMinute(candidates.timeAt(position))
   const collect = (from: number, fromMinute: number, to: number, toMinute: number): void => {
     const boundary = boundaryBetween(fromMinute, toMinute, clocks)
     if (!boundary) return
     if (to === from + 1) {
-      groups.get(boundary)!.push(to)
+      groups.get(boundary)!.push({ position: to })
       return
     }
     const middle = (from + to) >> 1
@@ -80,8 +131,7 @@ function groupByBoundary(candidates: TickCandidates, search: BoundarySearch, roo
     collect(from, fromMinute, middle, middleMinute)
     collect(middle, middleMinute, to, toMinute)
   }
-  const from = candidates.hasPrevious ? candidates.first - 1 : candidates.first
-  collect(from, minuteAt(from), candidates.last, minuteAt(candidates.last))
+  collect(first, minuteAt(first), last, minuteAt(last))
   return groups
 }
 
@@ -89,10 +139,8 @@ function groupByBoundary(candidates: TickCandidates, search: BoundarySearch, roo
  * Returns the clock intervals that are wide enough for all their labels. A finer one would only fill odd gaps: 10:00,
  * 10:07, 10:15.
  */
-function clockBoundariesWithRoom({ reader, barStepPx }: BoundarySearch, room: LabelRoom) {
-  if (barStepPx === undefined) return CLOCK_BOUNDARIES
-  const pitchPx = room.measure('00:00', false) + GAP_PX
-  return CLOCK_BOUNDARIES.filter(({ minutes }) => Math.max(1, minutes / reader.barMinutes!) * barStepPx >= pitchPx)
+function clockBoundariesWithRoom(reader: BarTimeReader, stepPx: number, pitchPx: number) {
+  return CLOCK_BOUNDARIES.filter(({ minutes }) => Math.max(1, minutes / reader.barMinutes!) * stepPx >= pitchPx)
 }
 
 function boundaryBetween(previous: number, current: number, clocks: typeof CLOCK_BOUNDARIES): Boundary | undefined {

@@ -3,10 +3,14 @@ import type { VolumeReadout } from '#chart/engine/context/PassContext.ts'
 import { VOLUME_PANEL_TYPE } from '#chart/engine/frames/layout/SubPanel.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
 import { barDeviceWidths } from '#chart/engine/series/primitives/barGeometry.ts'
-import { strokeWickBatch } from '#chart/engine/series/primitives/batches.ts'
-import { crispLineMetrics } from '#chart/engine/series/primitives/crispLineMetrics.ts'
-import { ShapeList } from '#chart/engine/series/primitives/ShapeList.ts'
+import {
+  crispLineMetrics,
+  snapCentre,
+  type CrispLineMetrics,
+} from '#chart/engine/series/primitives/crispLineMetrics.ts'
+import { KeptPaths } from '#chart/engine/series/primitives/KeptPaths.ts'
 import { isBullishBar } from '#chart/engine/series/VisibleBars.ts'
+import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
@@ -32,14 +36,23 @@ interface VolumeScale {
   turnover: boolean
 }
 
+/** All that decides where a value stands on the canvas, in device pixels. */
+interface Pen {
+  pixels: CrispLineMetrics
+  bodyDev: number
+  base: number
+  innerHeight: number
+  max: number
+  readonly xOf: (slot: number) => number
+}
+
 /**
  * Draws the volume bars and their average. Others ask it for the scale of the volume panel and for the values at a
  * bar.
  */
 export class VolumeRenderer extends RenderPass {
   private cachedScale: VolumeScale | undefined
-  private readonly rising = new ShapeList()
-  private readonly falling = new ShapeList()
+  private readonly paths = new KeptPaths<Record<'rising' | 'falling', Path2D> & { average?: Path2D | undefined }>()
 
   /** Returns the plot of the volume panel. Its height is 0 when there is no such panel. */
   getPanelRect(): { top: number; height: number } {
@@ -90,8 +103,6 @@ export class VolumeRenderer extends RenderPass {
     if (scale.end < scale.start) return
     if (scale.max === 0) return this.drawHint()
     this.drawBars(scale)
-    const period = this.getMaPeriod()
-    if (period) this.drawAverage(scale, period)
   }
 
   private scale(): VolumeScale {
@@ -116,49 +127,81 @@ export class VolumeRenderer extends RenderPass {
     return { base: top + height - PADDING, innerHeight: Math.max(0, height - 2 * PADDING) }
   }
 
-  /**
-   * Draws each bar as a stroke as wide as a candle's body. Strokes are recorded twice as fast as rectangles, and thin
-   * ones painted five times as fast.
-   */
-  private drawBars({ start, end, max }: VolumeScale): void {
+  private drawBars(scale: VolumeScale): void {
     const { ctx, viewport, theme } = this.context
-    const { rising, falling } = this
-    const { open, close, prevClose } = viewport.getAllCandles()
-    const metrics = this.metrics()
-    const { base, innerHeight } = this.band()
+    const { start, end, max } = scale
     const pixels = crispLineMetrics(ctx)
     const { bodyDev } = barDeviceWidths(pixels, viewport.getCandleWidth())
-    const bottom = pixels.edgeY(base)
-    const onePixel = 1 / pixels.scaleY
-    rising.clear()
-    falling.clear()
-    for (let i = start; i <= end; i++) {
-      const height = barHeight(usable(metrics[i]), max, innerHeight)
-      if (height === 0) continue
-      const list = isBullishBar(open[i]!, close[i]!, prevClose[i]) ? rising : falling
-      list.addWick(viewport.indexToX(i), bottom - Math.max(height, onePixel), bottom)
+    const { base, innerHeight } = this.band()
+    const period = this.getMaPeriod()
+    const firstX = viewport.indexToX(start)
+    const step = (viewport.indexToX(end + 1) - firstX) / (end + 1 - start)
+    // Slots are evenly spaced, which saves a call of the viewport for each bar.
+    const xOf = (slot: number) => (firstX + (slot - start) * step) * pixels.scaleX + pixels.originX
+    const pen = { pixels, bodyDev, base, innerHeight, max, xOf }
+    const transform = [pixels.scaleX, pixels.scaleY, pixels.originX, pixels.originY]
+    const key = [scale.dataVersion, scale.turnover, max, base, innerHeight, period, step, bodyDev, ...transform].join()
+    const { paths, shiftX } = this.paths.get(key, { start, end, last: lastKnownIndex(viewport), xOf }, (from, to) => ({
+      rising: this.barPath(pen, from, to, true),
+      falling: this.barPath(pen, from, to, false),
+      average: period ? this.averagePath(pen, from, to, period) : undefined,
+    }))
+
+    ctx.save()
+    ctx.resetTransform()
+    const halfSlot = Math.ceil((step * pixels.scaleX) / 2)
+    const left = Math.floor(xOf(start)) - halfSlot
+    ctx.beginPath()
+    ctx.rect(left, 0, Math.ceil(xOf(end)) + halfSlot - left, ctx.canvas.height)
+    ctx.clip()
+    ctx.translate(shiftX, 0)
+    ctx.lineWidth = bodyDev
+    ctx.strokeStyle = toFill(theme.colors.volumeBullish)
+    ctx.stroke(paths.rising)
+    ctx.strokeStyle = toFill(theme.colors.volumeBearish)
+    ctx.stroke(paths.falling)
+    if (paths.average) {
+      // A line of one device pixel is painted five times as fast as one that is a little wider.
+      const { deviceWidth } = pixels.lineWidth(MA_WIDTH)
+      ctx.lineWidth = deviceWidth === 1 ? 1 : MA_WIDTH * pixels.scaleX
+      ctx.lineJoin = 'bevel'
+      ctx.strokeStyle = MA_COLOR
+      ctx.stroke(paths.average)
     }
-    strokeWickBatch(ctx, rising, toFill(theme.colors.volumeBullish), bodyDev)
-    strokeWickBatch(ctx, falling, toFill(theme.colors.volumeBearish), bodyDev)
+    ctx.restore()
   }
 
-  private drawAverage({ start, end, max }: VolumeScale, period: number): void {
-    const { ctx, viewport } = this.context
+  /**
+   * Returns the bars of one direction, each as a stroke as wide as a candle's body. Strokes are recorded twice as fast
+   * as rectangles, and thin ones painted five times as fast.
+   */
+  private barPath({ pixels, bodyDev, base, innerHeight, max, xOf }: Pen, from: number, to: number, isRising: boolean) {
+    const { open, close, prevClose } = this.context.viewport.getAllCandles()
     const metrics = this.metrics()
-    const { base, innerHeight } = this.band()
-    const first = Math.max(start, period - 1)
-    let sum = sumOf(metrics, first - period + 1, Math.min(first, end))
-    ctx.beginPath()
-    for (let i = first; i <= end; i++) {
-      if (i > first) sum += usable(metrics[i]) - usable(metrics[i - period])
-      if (sum > 0) ctx.lineTo(viewport.indexToX(i), base - Math.min(1, sum / period / max) * innerHeight)
+    const bottom = Math.round(pixels.edgeY(base) * pixels.scaleY + pixels.originY)
+    const path = new Path2D()
+    for (let i = from; i <= to; i++) {
+      if (isBullishBar(open[i]!, close[i]!, prevClose[i]) !== isRising) continue
+      const height = barHeight(usable(metrics[i]), max, innerHeight)
+      if (height === 0) continue
+      const x = snapCentre(xOf(i), bodyDev)
+      path.moveTo(x, bottom - Math.max(1, Math.round(height * pixels.scaleY)))
+      path.lineTo(x, bottom)
     }
-    ctx.strokeStyle = MA_COLOR
-    // A line of one device pixel is painted five times as fast as one that is a little wider.
-    const { cssWidth, deviceWidth } = crispLineMetrics(ctx).lineWidth(MA_WIDTH)
-    ctx.lineWidth = deviceWidth === 1 ? cssWidth : MA_WIDTH
-    ctx.lineJoin = 'bevel'
-    ctx.stroke()
+    return path
+  }
+
+  private averagePath({ pixels, base, innerHeight, max, xOf }: Pen, from: number, to: number, period: number): Path2D {
+    const metrics = this.metrics()
+    const first = Math.max(from, period - 1)
+    let sum = sumOf(metrics, first - period + 1, Math.min(first, to))
+    const path = new Path2D()
+    for (let i = first; i <= to; i++) {
+      if (i > first) sum += usable(metrics[i]) - usable(metrics[i - period])
+      const y = base - Math.min(1, sum / period / max) * innerHeight
+      if (sum > 0) path.lineTo(xOf(i), y * pixels.scaleY + pixels.originY)
+    }
+    return path
   }
 
   private drawHint(): void {

@@ -63,7 +63,8 @@ export class CrispLineMetrics {
 /** Bar centres often fall exactly between two pixels. Without this, float noise would send wick and body different ways. */
 const TIE_BREAK_PX = 1e-4
 
-function snapCentre(position: number, deviceWidth: number, scale: number, origin: number): number {
+/** Returns the centre of a stroke that covers whole pixels. Without a scale, the position is in device pixels. */
+export function snapCentre(position: number, deviceWidth: number, scale = 1, origin = 0): number {
   const half = deviceWidth / 2
   return (Math.floor(position * scale + origin - half + 0.5 + TIE_BREAK_PX) + half - origin) / scale
 }
