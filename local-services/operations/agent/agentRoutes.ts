@@ -70,7 +70,7 @@ function* writeConversation(
   id: string,
   { turnIds, ...head }: StoredConversation,
 ): Generator<JsonPiece> {
-  yield `{"success":true,"data":${JSON.stringify({ id, ...head }).slice(0, -1)},"turns":[`
+  yield `${JSON.stringify({ id, ...head }).slice(0, -1)},"turns":[`
   let separator = ''
   for (const turnId of turnIds) {
     const text = store.readAnswerText(owner, turnId)
@@ -80,7 +80,7 @@ function* writeConversation(
     yield text
     separator = ','
   }
-  yield ']}}'
+  yield ']}'
 }
 
 /** The client adds `resumableStream` when it sends, so that field says nothing about the question. */
