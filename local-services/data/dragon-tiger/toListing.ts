@@ -1,6 +1,6 @@
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate } from '#local-services/data/dates.ts'
-import { changePercent } from '#local-services/data/reference/dailyRows.ts'
+import { changePercent } from '#local-services/data/reference/shares/dailyRows.ts'
 import type { DragonListing } from '#local-services/market/dragon-tiger/DragonLists.ts'
 import type { Seat } from '#local-services/market/dragon-tiger/shareOutSeats.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'

@@ -2,8 +2,8 @@ import { readText, readTexts, type Body } from '#local-services/http/readRequest
 import { invalid } from '#local-services/http/Refusal.ts'
 import type { Turns } from '#local-services/http/turns.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
-import { roundTo } from '#packages/core/math/roundTo.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { roundTo } from '#packages/core/math/roundTo.ts'
 import { MAX_DAILY_CLOSES, type DailyClose, type DailyClosesReply } from '#packages/core/wire/marketBoards.ts'
 
 export async function answerDailyCloses(

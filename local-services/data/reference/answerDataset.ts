@@ -1,31 +1,53 @@
 import { compactDate } from '#local-services/data/dates.ts'
 import { newsOf } from '#local-services/data/news/newsDataset.ts'
-import { notFound, notImplemented } from '#local-services/http/Refusal.ts'
-import type { WithLazyList } from '#local-services/http/succeedWithList.ts'
-import { NEWS_DATASETS } from '#packages/core/wire/news.ts'
-import { upperText } from '#packages/core/records/trimmedText.ts'
-import type { ReferenceReply } from '#packages/core/wire/reference.ts'
-import { boardMomentum } from './boardMomentum.ts'
-import { boardFlows, boardMembers } from './boards.ts'
-import { marketHours, tradeCalendar, tradingDays, tradingSchedule } from './calendars.ts'
-import { boardTable, fundValueRow, indexWeights, industryMembers, industryTable } from './classifications.ts'
-import { auctionRow, dailyBasicRow, dailyRow, screenerRow } from './dailyRows.ts'
-import { COMMODITY_INDEX_SUFFIX, commodityIndexDaily } from './commodityIndex.ts'
-import type { Dataset, DatasetRequest } from './Dataset.ts'
-import { topInstitutions, topList, traderDetails } from './dragonTables.ts'
+import { boardMomentum } from '#local-services/data/reference/boards/boardMomentum.ts'
+import { boardFlows, boardMembers } from '#local-services/data/reference/boards/boards.ts'
+import {
+  boardTable,
+  fundValueRow,
+  indexWeights,
+  industryMembers,
+  industryTable,
+} from '#local-services/data/reference/boards/classifications.ts'
+import {
+  marketHours,
+  tradeCalendar,
+  tradingDays,
+  tradingSchedule,
+} from '#local-services/data/reference/calendars/calendars.ts'
+import { outputSeries, priceSeries, releaseSchedule } from '#local-services/data/reference/calendars/macroTables.ts'
+import { COMMODITY_INDEX_SUFFIX, commodityIndexDaily } from '#local-services/data/reference/futures/commodityIndex.ts'
 import {
   goldExchangeDaily,
   holdingRanks,
   settlementParameters,
   warehouseStocks,
   weeklyDetails,
-} from './futuresTables.ts'
-import { limitRow } from './limitRow.ts'
-import { outputSeries, priceSeries, releaseSchedule } from './macroTables.ts'
-import { fundBasics, indexBasics, stockBasics } from './listings.ts'
-import { connectFlows, connectTop10, exchangeTotals, marketDaily, marketFlow, moneyFlowRow } from './moneyFlows.ts'
-import { blockTradeRow, marginRow } from './shareDeals.ts'
-import { chipDistribution, chipPerformance, technicalFactors } from './shareSeries.ts'
+} from '#local-services/data/reference/futures/futuresTables.ts'
+import { auctionRow, dailyBasicRow, dailyRow, screenerRow } from '#local-services/data/reference/shares/dailyRows.ts'
+import { topInstitutions, topList, traderDetails } from '#local-services/data/reference/shares/dragonTables.ts'
+import { limitRow } from '#local-services/data/reference/shares/limitRow.ts'
+import { fundBasics, indexBasics, stockBasics } from '#local-services/data/reference/shares/listings.ts'
+import {
+  connectFlows,
+  connectTop10,
+  exchangeTotals,
+  marketDaily,
+  marketFlow,
+  moneyFlowRow,
+} from '#local-services/data/reference/shares/moneyFlows.ts'
+import { blockTradeRow, marginRow } from '#local-services/data/reference/shares/shareDeals.ts'
+import {
+  chipDistribution,
+  chipPerformance,
+  technicalFactors,
+} from '#local-services/data/reference/shares/shareSeries.ts'
+import { notFound, notImplemented } from '#local-services/http/Refusal.ts'
+import type { WithLazyList } from '#local-services/http/succeedWithList.ts'
+import { upperText } from '#packages/core/records/trimmedText.ts'
+import { NEWS_DATASETS } from '#packages/core/wire/news.ts'
+import type { ReferenceReply } from '#packages/core/wire/reference.ts'
+import type { Dataset, DatasetRequest } from './Dataset.ts'
 import { rowsByDay } from './rowsByDay.ts'
 
 const stockIndexDaily = rowsByDay('cn-index', dailyRow)

@@ -1,7 +1,7 @@
 import type { Sources } from '#local-services/data/Sources.ts'
+import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import type { DeltaPoint, FlowSum, OrderFlow } from '#local-services/market/readings/readFlow.ts'
 import type { MarketTrade } from '#local-services/market/readings/readTrades.ts'
-import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import type { FlowTotals, MarketEvent, OrderflowFigures, OrderflowTrade } from '#packages/core/wire/stream.ts'
 import type { Interest } from './planSubscription.ts'

@@ -1,14 +1,14 @@
 // Margin trading and block trades. Both come out in the evening of their day.
-import { isPublished, MAINLAND, PUBLISHED_AT } from '#local-services/market/days/MarketDays.ts'
+import type { InstrumentDay } from '#local-services/data/reference/rowsByDay.ts'
 import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
+import { isPublished, MAINLAND, PUBLISHED_AT } from '#local-services/market/days/MarketDays.ts'
 import { BRANCHES, pick } from '#local-services/market/dragon-tiger/seats.ts'
 import { hashText, mix, uniform, wave } from '#local-services/market/random.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
-import type { Day } from '#packages/core/markets/zones/days.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { keyOf, reportOf } from './dailyRows.ts'
-import type { InstrumentDay } from './rowsByDay.ts'
 
 /** What is usually owed for a share, and lent of it, as parts of its float; and what is newly borrowed of a day's trade. */
 const MARGIN = { owed: 0.02, lent: 0.0006, boughtOfTurnover: 0.08, soldOfVolume: 0.002, swing: 0.25, span: 30 }

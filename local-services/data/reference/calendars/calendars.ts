@@ -1,13 +1,19 @@
 // The same calendars by which the simulated markets trade.
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import { compactDate } from '#local-services/data/dates.ts'
+import {
+  daysOf,
+  readDay,
+  type Dataset,
+  type DatasetRequest,
+  type DayRange,
+} from '#local-services/data/reference/Dataset.ts'
 import { readChoice, readText } from '#local-services/http/readRequest.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
 import { mapLazily } from '#local-services/http/succeedWithList.ts'
 import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { dateKeyOfDay, dateOfDay, dayOfDate, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
-import { daysOf, readDay, type Dataset, type DatasetRequest, type DayRange } from './Dataset.ts'
 import { clockText, describeBreaks, describeHours } from './describeHours.ts'
 
 const MAX_RANGE_DAYS = 30 * 366

@@ -1,6 +1,9 @@
 // Who belongs to the boards of the A-shares, and the money that flowed into them.
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate } from '#local-services/data/dates.ts'
+import type { Dataset, DatasetRequest } from '#local-services/data/reference/Dataset.ts'
+import { marketRows } from '#local-services/data/reference/marketRows.ts'
+import { changePercent } from '#local-services/data/reference/shares/dailyRows.ts'
 import { invalid, notFound } from '#local-services/http/Refusal.ts'
 import { boardsOf, isMember, type BoardKind } from '#local-services/market/catalogue/boards.ts'
 import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
@@ -8,9 +11,6 @@ import { PUBLISHED_AT } from '#local-services/market/days/MarketDays.ts'
 import { netFlowOf } from '#local-services/market/readings/netFlowOf.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
-import { changePercent } from './dailyRows.ts'
-import type { Dataset, DatasetRequest } from './Dataset.ts'
-import { marketRows } from './marketRows.ts'
 
 const YUAN_PER_YI = 1e8
 const BOARD_CODE = /^\d{6}\.TI$/

@@ -1,6 +1,9 @@
 // Which shares belong to an industry, a board or an index, and what the funds are worth.
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate } from '#local-services/data/dates.ts'
+import type { Dataset, DatasetRequest } from '#local-services/data/reference/Dataset.ts'
+import { marketRows } from '#local-services/data/reference/marketRows.ts'
+import type { InstrumentDay } from '#local-services/data/reference/rowsByDay.ts'
 import { readText } from '#local-services/http/readRequest.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
 import { boardsOf } from '#local-services/market/catalogue/boards.ts'
@@ -13,9 +16,6 @@ import { roundTo } from '#packages/core/math/roundTo.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { sharesOn } from './boards.ts'
-import type { Dataset, DatasetRequest } from './Dataset.ts'
-import { marketRows } from './marketRows.ts'
-import type { InstrumentDay } from './rowsByDay.ts'
 
 interface IndexRule {
   has: (share: Instrument) => boolean

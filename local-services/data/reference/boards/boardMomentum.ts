@@ -1,13 +1,13 @@
+import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
+import { compactDate } from '#local-services/data/dates.ts'
+import { quoteShares, type QuotedShare } from '#local-services/data/overview/readStockMarket.ts'
+import type { Dataset } from '#local-services/data/reference/Dataset.ts'
 import { readChoice, readWhole } from '#local-services/http/readRequest.ts'
 import { BOARD_KINDS } from '#local-services/market/catalogue/boards.ts'
 import { boardStandings } from '#local-services/market/days/boardStandings.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
-import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
-import { compactDate } from '#local-services/data/dates.ts'
-import { quoteShares, type QuotedShare } from '#local-services/data/overview/readStockMarket.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
-import type { Dataset } from './Dataset.ts'
 
 const REFRESHED_EVERY_MS = MINUTE_MS
 const MOMENTUM_SPAN_MS = 30 * MINUTE_MS

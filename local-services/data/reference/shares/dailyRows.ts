@@ -2,11 +2,11 @@
 // share counts and market values in ten thousands, rates in percent. Only the auction counts shares and yuan.
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate } from '#local-services/data/dates.ts'
+import type { InstrumentDay } from '#local-services/data/reference/rowsByDay.ts'
 import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
 import type { DayReport } from '#local-services/market/readings/readDay.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { boardOf } from './listings.ts'
-import type { InstrumentDay } from './rowsByDay.ts'
 
 const TEN_THOUSAND = 10_000
 const AVERAGED_DAYS = 5

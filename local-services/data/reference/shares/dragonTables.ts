@@ -3,6 +3,7 @@
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate } from '#local-services/data/dates.ts'
 import { sumOfSeats } from '#local-services/data/dragon-tiger/toListing.ts'
+import { marketRows } from '#local-services/data/reference/marketRows.ts'
 import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
 import { PUBLISHED_AT } from '#local-services/market/days/MarketDays.ts'
 import type { DragonListing } from '#local-services/market/dragon-tiger/DragonLists.ts'
@@ -10,7 +11,6 @@ import type { Seat } from '#local-services/market/dragon-tiger/shareOutSeats.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { changePercent } from './dailyRows.ts'
-import { marketRows } from './marketRows.ts'
 
 export const topList = rowsOfListings((listing) => {
   const { share, report, turnover } = listing

@@ -1,10 +1,10 @@
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
+import { clockText } from '#local-services/data/reference/calendars/describeHours.ts'
+import type { InstrumentDay } from '#local-services/data/reference/rowsByDay.ts'
 import type { DayReport } from '#local-services/market/readings/readDay.ts'
 import { zonedMinute } from '#packages/core/markets/zones/zoneOffset.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { changePercent, keyOf, reportOf, reportsBefore, SESSION_MINUTES } from './dailyRows.ts'
-import { clockText } from './describeHours.ts'
-import type { InstrumentDay } from './rowsByDay.ts'
 
 /** Longer than any run of limit days. */
 const MAX_RUN_DAYS = 30

@@ -1,10 +1,10 @@
 // How the tables of futures find their contracts, and read the bars up to a day.
+import { readDay, type DatasetRequest } from '#local-services/data/reference/Dataset.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { normalizeFuturesExchange } from '#packages/core/markets/futures/futuresExchanges.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
-import { readDay, type DatasetRequest } from './Dataset.ts'
 
 const MAX_SPAN_DAYS = 400
 const DEFAULT_SPAN_DAYS = 90

@@ -1,12 +1,12 @@
 // The official series. A figure is there from the hour of its release on, and the schedule also tells the coming ones.
 import { compactDate } from '#local-services/data/dates.ts'
+import type { Dataset } from '#local-services/data/reference/Dataset.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
 import { releasesIn, releasesUntil, type Release } from '#local-services/market/macro/releases.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
 import { dateOfDay, twoDigits } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import type { Dataset } from './Dataset.ts'
 
 const MONTH = /^(\d{4})(0[1-9]|1[0-2])$/
 

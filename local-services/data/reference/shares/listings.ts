@@ -1,10 +1,10 @@
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate } from '#local-services/data/dates.ts'
+import { selectInstruments, type Dataset } from '#local-services/data/reference/Dataset.ts'
 import { readText } from '#local-services/http/readRequest.ts'
 import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
-import { selectInstruments, type Dataset } from './Dataset.ts'
 
 const BOARDS: Record<string, { key: string; name: string }> = {
   'main-board': { key: 'main', name: '主板' },

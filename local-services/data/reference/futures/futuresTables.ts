@@ -1,5 +1,6 @@
 // Statistics of the mainland's futures, all in proportion to the volume and open interest that their charts show.
 import { compactDate } from '#local-services/data/dates.ts'
+import { readDay, type Dataset, type DatasetRequest } from '#local-services/data/reference/Dataset.ts'
 import { hashText, mix, uniform, wave } from '#local-services/market/random.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import { splitWhole } from '#local-services/market/splitWhole.ts'
@@ -13,7 +14,6 @@ import { dateOfDay, dayOfDate, twoDigits, weekdayOfDay, type Day } from '#packag
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
-import { readDay, type Dataset, type DatasetRequest } from './Dataset.ts'
 import { barsUpTo, dailyBars, findFuture } from './futuresBars.ts'
 
 /** Invented members of the exchanges. */

@@ -2,6 +2,8 @@
 // evening, and all are sums of the same trades.
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate } from '#local-services/data/dates.ts'
+import { marketRows, type PublishedDay } from '#local-services/data/reference/marketRows.ts'
+import type { InstrumentDay } from '#local-services/data/reference/rowsByDay.ts'
 import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
 import { connectTradesOf, isInConnect } from '#local-services/market/days/connectTrades.ts'
 import {
@@ -13,12 +15,10 @@ import {
 } from '#local-services/market/days/MarketDays.ts'
 import { flowBySize } from '#local-services/market/days/orderSizes.ts'
 import { netFlowOf } from '#local-services/market/readings/netFlowOf.ts'
-import { roundTo } from '#packages/core/math/roundTo.ts'
 import { northboundMetricOf } from '#packages/core/markets/northboundMetricOf.ts'
+import { roundTo } from '#packages/core/math/roundTo.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { changePercent, keyOf, reportOf } from './dailyRows.ts'
-import { marketRows, type PublishedDay } from './marketRows.ts'
-import type { InstrumentDay } from './rowsByDay.ts'
 
 const TEN_THOUSAND = 1e4
 const MILLION = 1e6

@@ -2,17 +2,22 @@
 import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
 import { toColumns } from '#local-services/data/bars/Series.ts'
 import { compactDate } from '#local-services/data/dates.ts'
+import {
+  readDay,
+  selectInstruments,
+  type Dataset,
+  type DatasetRequest,
+} from '#local-services/data/reference/Dataset.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
 import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { ChipLadder } from '#local-services/market/chips/ChipLadder.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
-import { roundTo } from '#packages/core/math/roundTo.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
+import { roundTo } from '#packages/core/math/roundTo.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { dailyBasicRow } from './dailyRows.ts'
-import { readDay, selectInstruments, type Dataset, type DatasetRequest } from './Dataset.ts'
 
 const MAX_CODES = 20
 const DEFAULT_SPAN_DAYS = 365

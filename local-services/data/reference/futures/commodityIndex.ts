@@ -1,11 +1,11 @@
 import { compactDate } from '#local-services/data/dates.ts'
+import type { Dataset } from '#local-services/data/reference/Dataset.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import { PICKER_FUTURES_PRODUCTS } from '#packages/core/markets/futures/futuresProducts.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
-import type { Dataset } from './Dataset.ts'
 import { dailyBars, findFuture } from './futuresBars.ts'
 
 export const COMMODITY_INDEX_SUFFIX = '.NH'
