@@ -113,11 +113,15 @@ function Status({ tone, text, detail, actions = [] }: Omit<StatusLine, 'key'>) {
         {text}
         {detail && <span>{detail}</span>}
       </p>
-      {actions.map(({ label, onClick }) => (
-        <Button key={label} size="sm" variant="ghost" onClick={onClick}>
-          {label}
-        </Button>
-      ))}
+      {actions.length > 0 && (
+        <div className="agent-composer__actions">
+          {actions.map(({ label, onClick }) => (
+            <Button key={label} size="sm" variant="ghost" onClick={onClick}>
+              {label}
+            </Button>
+          ))}
+        </div>
+      )}
     </div>
   )
 }
