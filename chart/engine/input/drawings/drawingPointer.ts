@@ -26,7 +26,6 @@ export function snapPointer({ viewport, drawingManager: drawings }: ChartContext
 export function moveOverDrawings(context: ChartContext, pointer: Pointer): ChartPoint {
   const drawings = context.drawingManager
   const point = snapPointer(context, drawings?.isEditing() ? keepInPlot(context, pointer) : pointer)
-  context.isDrawing = hasDrawingTool(drawings) || !!drawings?.isDragging()
   if (drawings?.handleMouseMove(point, { axisLock: !!pointer.shift })) redrawDrawings(context)
   return point
 }

@@ -56,6 +56,21 @@ test('a dragged point redraws no candle; held at the edge it scrolls the chart u
   expect([viewport.xToIndex(4), drawings.handleMouseUp.mock.calls.length]).toEqual([atEdge - 12, 1])
 })
 
+test('the information panel of a bar stays away while a drawing is placed or dragged', async () => {
+  await speak('en')
+  const { context, mouse, drawings } = openDrawings()
+  const showsPanel = () =>
+    recordTexts(context.canvasManager.overlay.ctx, () => mouse.move(AT)).some(({ text }) => text === 'Pos')
+  expect(showsPanel()).toBe(true)
+  drawings.getCurrentTool = () => 'trendLine'
+  expect(showsPanel()).toBe(false)
+  drawings.getCurrentTool = () => 'cursor'
+  drawings.isDragging = () => true
+  expect(showsPanel()).toBe(false)
+  drawings.isDragging = () => false
+  expect(showsPanel()).toBe(true)
+})
+
 test.each([
   { name: 'a position’s extra handle', type: 'longPosition', handle: 1, cursor: 'ns-resize' },
   { name: 'a position’s point', type: 'longPosition', handle: 0, cursor: 'grab' },

@@ -1,6 +1,7 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import type { MousePosition } from '#chart/engine/context/records.ts'
 import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
+import { hasDrawingTool } from '#chart/engine/input/drawings/DrawingInput.ts'
 import { rebuildPointAt, type ChartPoint } from '#chart/engine/input/snap/ChartPoint.ts'
 import { derivedSlotsOf, hoveredElementAt } from '#chart/engine/series/derived/derivedAxis.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
@@ -45,6 +46,8 @@ export function rereadCrosshair(context: ChartContext): void {
 }
 
 function storeAndReport(context: ChartContext, point: ChartPoint | null): void {
+  const { drawingManager: drawings } = context
+  context.isDrawing = hasDrawingTool(drawings) || !!drawings?.isDragging()
   context.mousePosition = point && {
     x: point.x,
     y: point.y,
