@@ -11,7 +11,6 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
-import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
@@ -34,7 +33,7 @@ interface ConversationProps {
 export function Conversation({ controller, isBlocked }: ConversationProps) {
   const { t } = useI18n()
   const state = useStore(controller.store)
-  const { conversation, loadingConversationId, conversationNotice, live, answerText, isPending } = state
+  const { conversation, loadingConversationId, live, answerText, isPending } = state
   const { turns, key: conversationKey } = conversation
   const showsLive = (live !== null && !state.isAnswered) || state.isUnresolvedHere || state.stoppedDraft !== null
   // An answer about today would tell a replay's end.
@@ -66,7 +65,6 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
   const isBusy = isBlocked || isPending || state.isUnresolvedHere
   return (
     <div ref={scrollerRef} className="agent-panel__turns" onScroll={onScroll}>
-      {conversationNotice && <ErrorLine>{conversationNotice}</ErrorLine>}
       {turns.map((turn, index) =>
         usable[index] ? (
           <TurnErrorBoundary key={turn.id} turnId={turn.id}>

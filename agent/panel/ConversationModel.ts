@@ -14,6 +14,8 @@ const MAX_TITLE_LENGTH = 40
 
 const pointerKeyOf = (userId: string) => `kestrune-chart-agent-conversation:${userId}`
 
+const NOTHING_TO_SAY = { conversationNotice: '', failedConversationId: null }
+
 export function newConversation(): ConversationState {
   return { id: null, key: `new:${crypto.randomUUID()}`, title: t('chartAgent.conversationLogic.newTitle'), turns: [] }
 }
@@ -26,7 +28,7 @@ export class ConversationModel {
 
   startNew({ userId }: AccountScope): void {
     this.latestOpening++
-    this.store.setState({ conversation: newConversation(), loadingConversationId: null, conversationNotice: '' })
+    this.store.setState({ ...NOTHING_TO_SAY, conversation: newConversation(), loadingConversationId: null })
     tabStore.remove(pointerKeyOf(userId))
   }
 
@@ -40,7 +42,7 @@ export class ConversationModel {
   async open(id: string, account: AccountScope): Promise<boolean> {
     const opening = ++this.latestOpening
     const counts = () => opening === this.latestOpening && isAccountScopeCurrent(account)
-    this.store.setState({ loadingConversationId: id, conversationNotice: '' })
+    this.store.setState({ ...NOTHING_TO_SAY, loadingConversationId: id })
     try {
       const { title, turns } = await chartAgentApi.conversation(id, account.signal)
       if (!counts()) return false
@@ -81,7 +83,10 @@ export class ConversationModel {
     const isMissing = failure instanceof HttpError && failure.status === 404
     const reason = isGone ? 'conversationGone' : isMissing ? 'conversationUnreadable' : 'conversationLoadFailed'
     if (isGone && tabStore.get(pointerKeyOf(userId)) === id) tabStore.remove(pointerKeyOf(userId))
-    this.store.setState({ conversationNotice: t(`chartAgent.conversationLogic.${reason}`) })
+    this.store.setState({
+      conversationNotice: t(`chartAgent.conversationLogic.${reason}`),
+      failedConversationId: isGone ? null : id,
+    })
   }
 }
 

@@ -18,6 +18,8 @@ export interface PanelState {
   loadingConversationId: string | null
   /** Why the conversation could not be opened or remembered. Empty for nothing to say. */
   conversationNotice: string
+  /** The conversation that could not be opened, and may be tried again. */
+  failedConversationId: string | null
 
   /** The turn that is running, or the one that has just ended: it stays until the next question. */
   live: LiveTurnRecord | null

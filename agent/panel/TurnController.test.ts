@@ -100,6 +100,34 @@ test.each([
   expect(posts[1]!.body).toEqual(posts[0]!.body)
 })
 
+test('an answer that is found after a reload brings the conversation that could not be opened', async () => {
+  const first = { ...sampleTurn(), id: 'first', question: 'And before?' }
+  const route = 'chart-agent/conversations/conversation-1'
+  page.tabStorage.setItem('kestrune-chart-agent-conversation:ada', 'conversation-1')
+  page.tabStorage.setItem(
+    'kestrune-chart-agent-request:ada',
+    JSON.stringify(sampleRequest({ conversationId: 'conversation-1' })),
+  )
+  page.answer(route, () => refusal(500, 'INTERNAL_ERROR'))
+  page.answer(ASK, (request) => {
+    page.answer(route, () => success({ title: '', turns: [first, sampleTurn()] }))
+    return answerInFull(request)
+  })
+  const { answers, state } = look(await openPanel())
+  expect({ answers, state }).toEqual({ answers: ['And before?', 'How does it stand?'], state: 'settled' })
+})
+
+test('a conversation that could not be opened is tried again', async () => {
+  const route = 'chart-agent/conversations/conversation-1'
+  page.tabStorage.setItem('kestrune-chart-agent-conversation:ada', 'conversation-1')
+  page.answer(route, () => refusal(500, 'INTERNAL_ERROR'))
+  const controller = await openPanel()
+  page.answer(route, () => success({ title: '', turns: [sampleTurn()] }))
+  press(controller, 'Try again')
+  await settle()
+  expect({ ...look(controller), lines: linesOf(controller) }).toEqual({ ...ANSWERED, lines: [] })
+})
+
 test('a lost line is followed by a search that finds the answer', async () => {
   page.answer(ASK, () => streamOf(sampleFrames().slice(0, 4).map(frameText), { breaks: true }))
   page.answer(EVENTS, noAnswer)

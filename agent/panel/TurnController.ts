@@ -272,7 +272,11 @@ export class TurnController extends Owner {
   private completeTurn(turn: Turn, run: TurnRun): void {
     this.stop.finish()
     this.unresolved.resolve(run.input)
-    this.conversations.add(turn, run.account)
+    const { conversation } = this.store.getState()
+    const isOnScreen = (run.input.conversationId ?? null) === conversation.id
+    if (isOnScreen) this.conversations.add(turn, run.account)
+    // Found again after a reload that could not open the conversation, the answer needs those before it.
+    else void this.conversations.open(turn.conversationId, run.account)
     this.answer.reset()
     const { live, additions, question } = this.store.getState()
     const isOfComposer = run.composerTurn && !run.isRecovery
@@ -438,6 +442,7 @@ function createPanelState(): PanelState {
     conversation: newConversation(),
     loadingConversationId: null,
     conversationNotice: '',
+    failedConversationId: null,
     ...NO_TURN,
   }
 }

@@ -48,6 +48,19 @@ const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
       ...(isContextToReview && { detail: t('chartAgent.composer.reviewContext') }),
       actions: errorActions(error, controller),
     },
+  metadata: ({ controller, panel: { conversationNotice, failedConversationId } }) =>
+    conversationNotice !== '' && {
+      tone: 'error',
+      text: conversationNotice,
+      ...(failedConversationId !== null && {
+        actions: [
+          {
+            label: t('agentCards.error.action.retry'),
+            onClick: () => void controller.loadConversation(failedConversationId),
+          },
+        ],
+      }),
+    },
   selecting: ({ selection }) => selection.selecting && { tone: 'info', text: t('chartAgent.composer.selecting') },
   selection_error: ({ selection }) => selection.error !== '' && { tone: 'warning', text: selection.error },
   review_context: ({ panel: { error, isContextToReview } }) =>

@@ -1,5 +1,6 @@
 // What the agent's failures mean to the user: a short text, and at most one thing to do about it.
 import { t } from '#app/i18n/i18n.ts'
+import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
 import { isText, recordOf, type Guarded } from '#packages/core/records/guards.ts'
@@ -18,6 +19,9 @@ interface ErrorRow {
   text: string
   action?: AgentErrorAction
 }
+
+/** The agent's own codes among those of the operations service. */
+type ServiceCode = Extract<OperationsErrorCode, `CHART_AGENT_${string}`>
 
 /** The key of each failure's text, and the remedy that goes with it. */
 export const CHART_AGENT_ERRORS = {
@@ -78,7 +82,7 @@ export const CHART_AGENT_ERRORS = {
   UNAUTHORIZED: { text: 'agentCards.error.loginFirst', action: 'login' },
   NETWORK_ERROR: { text: 'agentCards.error.network', action: 'retry' },
   REQUEST_TIMEOUT: { text: 'agentCards.error.network', action: 'retry' },
-} as const satisfies Record<string, ErrorRow>
+} as const satisfies Record<string, ErrorRow> & Record<ServiceCode, ErrorRow>
 
 export type AgentErrorCode = keyof typeof CHART_AGENT_ERRORS
 
