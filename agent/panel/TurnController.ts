@@ -91,10 +91,15 @@ export class TurnController extends Owner {
   }
 
   setQuestion(question: string): void {
-    const { additions } = this.store.getState()
+    const { additions, error } = this.store.getState()
     // Whatever is typed into an empty field is the user's own.
     const isOwn = !question.trim() && additions.prefill
-    this.store.setState({ question, ...(isOwn && { additions: { ...additions, prefill: undefined } }) })
+    this.store.setState({
+      question,
+      ...(isOwn && { additions: { ...additions, prefill: undefined } }),
+      // Who goes on typing has read why the last question was refused.
+      ...(error && !error.retry && { error: null, chartChanged: null }),
+    })
   }
 
   /** Sends what the composer holds, or what the request says. */
@@ -144,10 +149,6 @@ export class TurnController extends Owner {
     const isShown = await this.conversations.open(id, this.account)
     if (isShown) this.showNoTurn()
     return isShown
-  }
-
-  dismissError(): void {
-    this.store.setState({ error: null, chartChanged: null })
   }
 
   dismissStoppedBeforeStart(): void {
