@@ -62,6 +62,8 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
     [controller],
   )
   const actions = useMemo(() => ({ followUp }), [followUp])
+  // Only the last answer offers questions. The others need not render again with each that is asked.
+  const lastIndex = showsLive ? -1 : turns.length - 1
   const isBusy = isBlocked || isPending || state.isUnresolvedHere
   return (
     <div ref={scrollerRef} className="agent-panel__turns" onScroll={onScroll}>
@@ -71,8 +73,8 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
             <CompletedTurn
               turn={turn}
               actions={actions}
-              last={index === turns.length - 1 && !showsLive}
-              followUpsDisabled={isBusy}
+              last={index === lastIndex}
+              followUpsDisabled={index === lastIndex && isBusy}
             />
           </TurnErrorBoundary>
         ) : (

@@ -203,7 +203,8 @@ export class Agent extends Owner {
     live.signal.addEventListener('abort', () => clearTimeout(timeLimit))
     try {
       await answerer(answering)
-      live.signal.throwIfAborted()
+      // Storing the answer holds the thread for some milliseconds. Its text goes out before that.
+      await answering.reading.turns.next()
       live.emit({ type: 'answer_ready' })
       this.complete(running)
     } catch (error) {
