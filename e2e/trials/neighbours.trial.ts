@@ -31,7 +31,7 @@ else
 const LONG_SCRIPT = `//@version=5
 strategy("Long")
 x = 0
-for i = 1 to 8000
+for i = 1 to 100000
     x += i
 if x > 0
     strategy.entry("L", strategy.long)`
