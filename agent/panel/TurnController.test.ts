@@ -266,6 +266,24 @@ test('a turn that the service could not finish is asked for again with its old k
   expect(posts[1]!.body).toEqual(posts[0]!.body)
 })
 
+test('a stop that crosses the beginning of the turn ends it by its name', async () => {
+  const [asked, stopping] = [createGate(), createGate()]
+  const begun = () => streamOf(sampleFrames().slice(0, 4).map(frameText), { staysOpen: true })
+  page.answer(ASK, () => asked.wait().then(begun))
+  page.answer(STOP, () => stopping.wait().then(() => refusal(500, 'INTERNAL_ERROR')))
+  page.answer(CANCEL, () => success(stopped()))
+  const controller = await openPanel()
+  ask(controller)
+  await settle()
+  controller.stopTurn()
+  asked.release()
+  await settle()
+  stopping.release()
+  await settle()
+  expect(look(controller)).toEqual(ANSWERED)
+  expect(page.routes.at(-2)).toBe(CANCEL)
+})
+
 test('a stop while the line is down leaves a way on', async () => {
   page.answer(ASK, () => new Promise(() => {}))
   page.answer(STOP, noAnswer)
