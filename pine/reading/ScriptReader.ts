@@ -17,9 +17,10 @@ import type {
 } from '#pine/syntax/PineAst.ts'
 import { TYPE_KEYWORDS } from '#pine/syntax/tokens.ts'
 import { dottedNameOf } from '#pine/syntax/walk.ts'
+import { BlockVariables } from './BlockVariables.ts'
 import { checkArguments } from './checkArguments.ts'
 import { findUnrequestable } from './findUnrequestable.ts'
-import type { Finding, FindingCode } from './findings.ts'
+import type { Finding } from './findings.ts'
 import { knownNames } from './KnownNames.ts'
 import { suggestionFor } from './suggestions.ts'
 
@@ -38,20 +39,6 @@ export interface ScriptReading {
   findings: Finding[]
   /** The expressions of requests that a finding is about. */
   doubtfulRequests: Set<Expression>
-}
-
-/** One name as a block declares it. */
-interface DeclaredVariable {
-  readonly block: Block
-  readonly isPersistent: boolean
-  isRead: boolean
-  /** Declarations in inner blocks that change this variable, and that nobody has been told of. */
-  hidden: Finding[]
-}
-
-interface Block {
-  readonly outer: Block | undefined
-  readonly variables: Map<string, DeclaredVariable>
 }
 
 const DECLARATION_WORDS = new Set(['indicator', 'strategy', 'study', 'library'])
@@ -81,13 +68,15 @@ class ScriptReader {
   private readonly known = knownNames()
   private readonly methods = new Set<string>()
   private readonly fields = new Set(POINT_FIELDS)
-  /** How each variable was last declared, and `undefined` for one whose value changes later. */
+  private readonly variables = new BlockVariables((finding) => this.reading.findings.push(finding))
+  /** How each variable was declared, and `undefined` for one whose value changes later. */
   private readonly definitions = new Map<string, Expression | undefined>()
+  /** The variables that have one value throughout a run. */
+  private readonly fixedNames = new Set<string>()
   /** For each function read so far that calls one with memory, the name of that one. */
   private readonly functionsWithMemory = new Map<string, string>()
   private readonly declaredFunctions = new Set<string>()
   private owner: FunctionDeclaration | undefined = undefined
-  private block: Block = { outer: undefined, variables: new Map() }
 
   constructor(private readonly module: ScriptModule) {
     for (const { survey } of module.withImports()) {
@@ -132,11 +121,10 @@ class ScriptReader {
   }
 
   private visitStatements(statements: readonly Statement[], names: readonly string[] = []): void {
-    const outer = this.block
-    this.block = { outer, variables: new Map() }
-    for (const name of names) this.declare(name, false)
-    for (const statement of statements) this.visitStatement(statement)
-    this.block = outer
+    this.variables.within(() => {
+      for (const name of names) this.variables.declare(name)
+      for (const statement of statements) this.visitStatement(statement)
+    })
   }
 
   private visitStatement(node: Statement): void {
@@ -187,10 +175,13 @@ class ScriptReader {
 
   private visitDeclaration(node: VariableDeclaration): void {
     this.visit(node.initializer)
-    const isPersistent = node.varType !== 'none'
-    for (const name of node.destructuredNames ?? [node.name]) this.declare(name, isPersistent, node)
-    const isFixed = !this.owner && !this.definitions.has(node.name) && !this.module.survey.assignedNames.has(node.name)
-    if (!this.owner) this.definitions.set(node.name, isFixed && !node.destructuredNames ? node.initializer : undefined)
+    const { name, initializer, varType, destructuredNames } = node
+    for (const declared of destructuredNames ?? [name]) this.variables.declare(declared, node, varType !== 'none')
+    if (this.owner) return
+    const keepsValue = !destructuredNames && !this.definitions.has(name) && !this.module.survey.assignedNames.has(name)
+    this.definitions.set(name, keepsValue ? initializer : undefined)
+    if (keepsValue && this.isFixed(initializer)) this.fixedNames.add(name)
+    else this.fixedNames.delete(name)
   }
 
   private visitSwitch(node: SwitchStatement): void {
@@ -201,8 +192,8 @@ class ScriptReader {
     }
     if (node.defaultCase) this.visitStatements(node.defaultCase)
     if (node.assignTo === undefined) return
-    for (const name of node.destructuredNames ?? [node.assignTo])
-      this.declare(name, (node.assignVarType ?? 'none') !== 'none', node)
+    const isPersistent = node.assignVarType !== undefined && node.assignVarType !== 'none'
+    for (const name of node.destructuredNames ?? [node.assignTo]) this.variables.declare(name, node, isPersistent)
     if (!this.owner) this.definitions.set(node.assignTo, undefined)
   }
 
@@ -210,18 +201,17 @@ class ScriptReader {
     const { name, params, body } = node
     if (this.declaredFunctions.has(name)) this.report('declaredTwice', node, { params: { name } })
     this.declaredFunctions.add(name)
-    const { block, owner } = this
+    const { owner } = this
     const callCount = this.reading.calls.length
     this.owner = node
-    // A function's names have nothing to do with those around it.
-    this.block = { outer: undefined, variables: new Map() }
-    for (const parameter of params) {
-      // A default value sees the parameters before it.
-      if (parameter.defaultValue) this.visit(parameter.defaultValue)
-      this.declare(parameter.name, false)
-    }
-    for (const statement of body) this.visitStatement(statement)
-    this.block = block
+    this.variables.withinFunction(() => {
+      for (const parameter of params) {
+        // A default value sees the parameters before it.
+        if (parameter.defaultValue) this.visit(parameter.defaultValue)
+        this.variables.declare(parameter.name)
+      }
+      for (const statement of body) this.visitStatement(statement)
+    })
     this.owner = owner
     for (const call of this.reading.calls.slice(callCount)) {
       const withMemory = this.memoryOf(call.name)
@@ -229,43 +219,10 @@ class ScriptReader {
     }
   }
 
-  /** Blocks open no scope for the engine: a declaration in one changes the variable of that name around it. */
-  private declare(name: string, isPersistent: boolean, position?: SourcePosition): void {
-    const outer = this.findDeclared(name)
-    if (position && outer && outer.block !== this.block) {
-      const finding: Finding = { code: 'changesOuter', line: position.line, column: position.column, params: { name } }
-      // What a persistent variable holds at the end of a bar is read by the whole next one.
-      if (outer.isPersistent && outer.isRead) this.reading.findings.push(finding)
-      else outer.hidden.push(finding)
-    }
-    if (outer?.block === this.block) outer.hidden = []
-    else this.block.variables.set(name, { block: this.block, isPersistent, isRead: false, hidden: [] })
-  }
-
-  private assign(node: Assignment): void {
-    const variable = this.findDeclared(node.name)
-    if (!variable) {
-      if (!this.isDeclared(node.name)) this.reportName(node.name, node)
-    } else if (node.operator !== ':=') {
-      this.noteRead(variable)
-    } else if (variable.block === this.block) {
-      variable.hidden = []
-    }
-  }
-
-  private findDeclared(name: string): DeclaredVariable | undefined {
-    for (let block: Block | undefined = this.block; block; block = block.outer) {
-      const variable = block.variables.get(name)
-      if (variable) return variable
-    }
-    return undefined
-  }
-
-  private noteRead(variable: DeclaredVariable): void {
-    variable.isRead = true
-    if (variable.hidden.length === 0) return
-    this.reading.findings.push(...variable.hidden)
-    variable.hidden = []
+  private assign({ name, operator, line, column }: Assignment): void {
+    if (operator === ':=') this.variables.overwrite(name)
+    else this.variables.read(name)
+    if (!this.isDeclared(name)) this.reportName(name, { line, column })
   }
 
   private visit(node: Expression): string | undefined {
@@ -276,12 +233,9 @@ class ScriptReader {
       case 'NaLiteral':
       case 'ColorLiteral':
         return undefined
-      case 'Identifier': {
-        const variable = this.findDeclared(node.name)
-        if (variable) this.noteRead(variable)
-        else if (!this.isVariable(node.name)) this.reportName(node.name, node)
+      case 'Identifier':
+        if (!this.variables.read(node.name) && !this.isVariable(node.name)) this.reportName(node.name, node)
         return undefined
-      }
       case 'ParenExpression':
         return this.visit(node.expression)
       case 'ArrayExpression':
@@ -328,9 +282,7 @@ class ScriptReader {
   }
 
   /** Whether an expression has one value throughout a run, as the settings of a script do. */
-  private isFixed(node: Expression, depth = 0): boolean {
-    const isFixed = (inner: Expression) => this.isFixed(inner, depth + 1)
-    if (depth > 20) return false
+  private isFixed(node: Expression): boolean {
     switch (node.type) {
       case 'NumberLiteral':
       case 'StringLiteral':
@@ -338,17 +290,15 @@ class ScriptReader {
       case 'NaLiteral':
         return true
       case 'ParenExpression':
-        return isFixed(node.expression)
+        return this.isFixed(node.expression)
       case 'UnaryExpression':
-        return isFixed(node.operand)
+        return this.isFixed(node.operand)
       case 'BinaryExpression':
       case 'ComparisonExpression':
       case 'LogicalExpression':
-        return isFixed(node.left) && isFixed(node.right)
-      case 'Identifier': {
-        const definition = this.definitions.get(node.name)
-        return definition !== undefined && isFixed(definition)
-      }
+        return this.isFixed(node.left) && this.isFixed(node.right)
+      case 'Identifier':
+        return this.fixedNames.has(node.name)
       case 'FunctionCall':
         return /^input\b/.test(dottedNameOf(node.callee) ?? '')
       case 'MemberExpression':
@@ -366,8 +316,7 @@ class ScriptReader {
       return this.visit(node.object)
     }
     const root = name.slice(0, name.indexOf('.'))
-    const variable = this.findDeclared(root)
-    if (variable) this.noteRead(variable)
+    this.variables.read(root)
     const isKnown =
       this.known.hasValue(name) ||
       this.module.survey.writtenNames.has(name) ||
@@ -394,10 +343,7 @@ class ScriptReader {
     const isKnown = this.isFunction(name, node)
     this.reading.calls.push({ name, node, isKnown, line: node.line, column: node.column })
     if (!isKnown) this.reportCall(name, node)
-    if (callee.type === 'MemberExpression') {
-      const receiver = this.findDeclared(name.slice(0, name.indexOf('.')))
-      if (receiver) this.noteRead(receiver)
-    }
+    if (callee.type === 'MemberExpression') this.variables.read(name.slice(0, name.indexOf('.')))
     this.reading.findings.push(...checkArguments(name, node, this.known.builtins))
     const [first] = args
     if (name === 'str.format' && first?.value.type === 'StringLiteral' && DATE_PLACEHOLDER.test(first.value.value))
@@ -418,7 +364,8 @@ class ScriptReader {
 
     const period = argument('timeframe', 1)?.value
     const text = period && this.definitionOf(period)
-    const defval = text?.type === 'FunctionCall' && this.isFixed(text) ? text.args[0]?.value : text
+    const isInput = text?.type === 'FunctionCall' && this.isFixed(text)
+    const defval = isInput ? (text.args.find((arg) => arg.name === 'defval') ?? text.args[0])?.value : text
     if (period && defval?.type === 'StringLiteral' && defval.value.trim() === '')
       this.report('emptyTimeframe', period, { isPossible: true })
 
@@ -452,7 +399,7 @@ class ScriptReader {
   /** A declaration may also stand further down. */
   private isDeclared(name: string): boolean {
     return (
-      this.findDeclared(name) !== undefined ||
+      this.variables.has(name) ||
       this.known.hasValue(name) ||
       this.module.survey.declarationLines.has(name) ||
       (this.owner !== undefined && surveyFunction(this.owner).declaredNames.has(name))
@@ -513,8 +460,13 @@ class ScriptReader {
     this.reportUnknown('unknownFunction', name, position)
   }
 
-  private reportUnknown(code: FindingCode, name: string, position: SourcePosition, builtin?: string): void {
+  private reportUnknown(
+    code: 'unknownName' | 'unknownFunction',
+    name: string,
+    position: SourcePosition,
+    builtin?: string,
+  ): void {
     const suggestion = suggestionFor(name) ?? builtin
-    this.report(code as Finding['code'], position, { unknownName: name, ...(suggestion && { suggestion }) })
+    this.report(code, position, { unknownName: name, ...(suggestion && { suggestion }) })
   }
 }

@@ -19,7 +19,8 @@ export function findUnrequestable(
 ): Finding[] {
   const known = knownNames()
   const findings: Finding[] = []
-  const visited = new Set<PineNode>()
+  /** The definitions and functions that the expression uses, each with its own names. More are added on the way. */
+  const used = new Map<PineNode, ReadonlySet<string>>()
 
   const report = (name: string, node: Expression, isOwn: boolean) => {
     const { line, column } = isOwn ? node : expression
@@ -30,7 +31,7 @@ export function findUnrequestable(
   const visit = (node: PineNode, isOwn: boolean, ownNames: ReadonlySet<string>): void => {
     if (node.type === 'Identifier') {
       const definition = ownNames.has(node.name) ? undefined : definitions.get(node.name)
-      if (definition) follow(definition, new Set())
+      if (definition) use(definition, new Set())
       else if (known.hasValue(node.name) && !isWritten(node.name, ownNames) && !canRequest(node.name))
         report(node.name, node, isOwn)
       return
@@ -46,7 +47,7 @@ export function findUnrequestable(
       const called = module.functions.get(name)
       if (called && !(name.includes('.') && known.builtins.has(name))) {
         const { params } = called.declaration
-        follow(called.declaration, new Set(params.map((parameter) => parameter.name)))
+        use(called.declaration, new Set(params.map((parameter) => parameter.name)))
       } else if (known.builtins.has(name) && !canRequest(name)) {
         report(`${name}()`, node, isOwn)
       }
@@ -57,15 +58,14 @@ export function findUnrequestable(
     for (const child of childrenOf(node)) visit(child, isOwn, names)
   }
 
-  const follow = (node: PineNode, ownNames: ReadonlySet<string>) => {
-    if (visited.has(node)) return
-    visited.add(node)
-    visit(node, false, ownNames)
+  const use = (node: PineNode, ownNames: ReadonlySet<string>) => {
+    if (!used.has(node)) used.set(node, ownNames)
   }
 
   const isWritten = (name: string, ownNames: ReadonlySet<string>) =>
     ownNames.has(name) || module.survey.writtenNames.has(name)
 
   visit(expression, true, new Set())
+  for (const [node, ownNames] of used) visit(node, false, ownNames)
   return findings
 }

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { ScriptModule } from '#pine/interpreter/ScriptModule.ts'
+import { PineParser } from '#pine/syntax/PineParser.ts'
+import { readScript } from './ScriptReader.ts'
+
+/** Each finding as its line, its code and the name that it is about. */
+function findingsIn(source: string): string[] {
+  const { findings } = readScript(new ScriptModule(new PineParser().parse(source)))
+  return findings.map(({ line, code, unknownName, params = {} }) => {
+    return [line, code, unknownName ?? Object.values(params)[0]].filter((part) => part !== undefined).join(' ')
+  })
+}
+
+test.each([
+  ['a name in two sibling blocks', 'if close > open\n    x = 1\n    plot(x)\nelse\n    x = 2\n    plot(x)'],
+  ['an outer variable that is set anew before it is read', 'x = 1\nif close > open\n    x = 2\nx := 3\nplot(x)'],
+  ['a variable that is first written further down', 'f() => later\nplot(f())\nlater = 1'],
+  ['a parameter called like a built-in one', 'f(close, time) => close + time\nplot(f(1, 2))'],
+  ['a setting before an average', 'on = input.bool(true)\nx = on and not (on == false) and ta.crossover(close, open)'],
+  ['an order of version 6', '//@version=6\nx = close > open and ta.crossover(close, open)'],
+  ['loops that may be empty', 'for i = 0 to array.new_float().size() - 1\n    plot(i)\nfor i = -3 to 0\n    plot(i)'],
+  ['na of a type', 'a = color(na)\nb = line(na)'],
+  ['a request of what it knows', 'x = ta.sma(close, 5)\nrequest.security("", "W", nz(x) + math.max(high, hl2) * 2)'],
+  [
+    'fields, enums and methods',
+    'type P\n    int a\nenum E\n    b\np = P.new(1)\np.a := p.copy().a\nx = E.b',
+  ],
+])('no false alarm: %s', (_, source) => expect(findingsIn(source)).toEqual([]))
+
+test.each([
+  ['f(x) => ta.rsi(x, 5)\ny = close > open or f(close) > 50', ['2 skippedWhenTrue f']],
+  ['var x = 1\nplot(x)\nif close > open\n    x = 2', ['4 changesOuter x']],
+  ['n = 5\nfor i = n to 0\n    plot(i)', ['2 loopCountsUp']],
+  ['tick = syminfo.mintick\nrequest.security("", "W", close / tick)', ['2 outsideRequest syminfo.mintick']],
+  ['request.security("", "W", ta.supertrend(3, 10))', ['1 notInRequest ta.supertrend()']],
+  ['tf = input.timeframe("")\nrequest.security("", tf, close)', ['2 emptyTimeframe']],
+  ['count := 1', ['1 unknownName count']],
+  ['l = line.new(0, 1, 2, 3)\nl.set_x2(5)', ['2 unknownFunction l.set_x2']],
+  ['"""open\nplot(close)', ['1 endlessText']],
+])('%j', (source, findings) => expect(findingsIn(source)).toEqual(findings))
