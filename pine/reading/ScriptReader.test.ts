@@ -21,10 +21,7 @@ test.each([
   ['loops that may be empty', 'for i = 0 to array.new_float().size() - 1\n    plot(i)\nfor i = -3 to 0\n    plot(i)'],
   ['na of a type', 'a = color(na)\nb = line(na)'],
   ['a request of what it knows', 'x = ta.sma(close, 5)\nrequest.security("", "W", nz(x) + math.max(high, hl2) * 2)'],
-  [
-    'fields, enums and methods',
-    'type P\n    int a\nenum E\n    b\np = P.new(1)\np.a := p.copy().a\nx = E.b',
-  ],
+  ['fields, enums and methods', 'type P\n    int a\nenum E\n    b\np = P.new(1)\np.a := p.copy().a\nx = E.b'],
 ])('no false alarm: %s', (_, source) => expect(findingsIn(source)).toEqual([]))
 
 test.each([
