@@ -231,7 +231,7 @@ export class TurnController extends Owner {
       sentAt: Date.now(),
     }
     if (plan.omitRejectedSnapshot) this.skipsClientResearch = false
-    if (isOneClick) {
+    if (isOneClick && !isRecovery) {
       trackOneClick('start', input)
       countFeatureUse('ai_analysis')
     }

@@ -3,6 +3,7 @@ import { fitEntryData } from '#agent/asking/data/fitEntryData.ts'
 import type { AskEntry } from '#agent/asking/entry/AskAiOptions.ts'
 import { hasFeature } from '#agent/service/agentPolicy.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
+import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { AgentEntry, Mention, TurnOrigin, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -44,7 +45,7 @@ export function planTurnSend(request: TurnSendRequest, state: TurnSendState): Tu
   if (refusal) return refusal
   const { recovery } = request
   if (recovery) {
-    const isOneClick = recovery.preset === 'structure_analysis'
+    const isOneClick = recovery.preset === TURN_PRESETS.structure
     const sent = { input: recovery, isOneClick, composerTurn: isComposerRequest(recovery), omitRejectedSnapshot: false }
     return refuseQuestion(recovery.question, recovery.mode, asked) ?? { kind: 'send', ...sent }
   }
