@@ -82,9 +82,11 @@ test.each(['after=0', 'after=99', 'after=-1', 'after=soon&limit=none', ''])('"%s
 
 test('a stream that asks for news gets each item at its time, and no other stream does', async () => {
   const { services, ann } = await start()
-  services.clock.set({ startMs: Date.parse('2026-03-03T15:02:59+08:00') })
+  const itemMs = Date.parse('2026-03-03T15:03:00+08:00')
+  services.clock.set({ startMs: itemMs - 1000, speed: 0 })
   const [reader, other] = [await listen(services, ann, 'topics=news'), await listen(services, ann)]
   await Promise.all([reader.batch(), other.batch()])
+  services.clock.set({ startMs: itemMs })
   const news = await reader.batch()
   expect(news.events).toMatchObject([{ type: 'news:item', payload: { datetime: '2026-03-03 15:03:00', region: 'cn' } }])
   services.publish(ann.id, 'notification', 'next')
