@@ -1,3 +1,4 @@
+import { createRef, useImperativeHandle } from 'react'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { useTurnScrollFollow } from './useTurnScrollFollow.ts'
@@ -13,10 +14,11 @@ interface ListProps {
   live?: number
 }
 
-let follow: ReturnType<typeof useTurnScrollFollow>
+const handle = createRef<ReturnType<typeof useTurnScrollFollow>>()
 
 function List({ conversationKey = 'talk', turns, live }: ListProps) {
-  follow = useTurnScrollFollow({ conversationKey, readPosition, savePosition, content: [turns, live] })
+  const follow = useTurnScrollFollow({ conversationKey, readPosition, savePosition, content: [turns, live] })
+  useImperativeHandle(handle, () => follow)
   return (
     <div
       ref={follow.listRef}
@@ -31,10 +33,10 @@ function List({ conversationKey = 'talk', turns, live }: ListProps) {
   )
 }
 
-const top = () => follow.listRef.current!.scrollTop
+const top = () => handle.current!.listRef.current!.scrollTop
 
 async function scrollTo(offset: number): Promise<void> {
-  follow.listRef.current!.scrollTop = offset
+  handle.current!.listRef.current!.scrollTop = offset
   // The browser tells of a scroll with the next frame.
   await new Promise(requestAnimationFrame)
   await new Promise(requestAnimationFrame)
@@ -42,12 +44,12 @@ async function scrollTo(offset: number): Promise<void> {
 
 test('a growing answer stays in view from its beginning, and the list rests once it is complete', async () => {
   const { rerender } = await render(<List turns={[300]} />)
-  follow.followTurn()
+  handle.current!.followTurn()
   await rerender(<List turns={[300]} live={50} />)
   expect(top()).toBe(150)
   await rerender(<List turns={[300]} live={900} />)
   expect(top()).toBe(300)
-  follow.markCompleted('t1')
+  handle.current!.markCompleted('t1')
   await rerender(<List turns={[300, 1000]} />)
   await rerender(<List turns={[300, 1400]} />)
   expect(top()).toBe(300)
@@ -55,7 +57,7 @@ test('a growing answer stays in view from its beginning, and the list rests once
 
 test('whoever scrolls away to read is not pulled back, until they return to the end', async () => {
   const { rerender } = await render(<List turns={[300]} />)
-  follow.followTurn()
+  handle.current!.followTurn()
   await rerender(<List turns={[300]} live={900} />)
   await scrollTo(40)
   await rerender(<List turns={[300]} live={1000} />)

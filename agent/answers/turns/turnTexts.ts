@@ -21,9 +21,14 @@ export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections 
       (_, id) => turn.answerBlocks?.find((block) => block.id === id)?.fallbackText ?? '',
     )
     .replaceAll(/ ?\[ref-[\w-]+\]/g, '')
+  return [answer.trim(), copyFooter(turn)].filter(Boolean).join('\n\n')
+}
+
+/** Says in a copied text which chart it is about, and up to when its figures reach. */
+export function copyFooter(turn: Turn): string {
   const asOf = answerAsOf(turn)?.asOf
-  const footer = [turn.context && contextLabel(turn.context), asOf && t('chartAgent.compliance.asOf', { time: asOf })]
-  return [answer.trim(), footer.filter(Boolean).join(' · ')].filter(Boolean).join('\n\n')
+  const facts = [turn.context && contextLabel(turn.context), asOf && t('chartAgent.compliance.asOf', { time: asOf })]
+  return facts.filter(Boolean).join(' · ')
 }
 
 /**

@@ -1,17 +1,19 @@
-import { beforeEach, expect, test, vi } from 'vitest'
-import { render } from 'vitest-browser-react'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { render, renderHook } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { MarketDataEvidence, Turn } from '#packages/core/agent/Turn.ts'
 import { getErrorReporter } from '#services/reporting/reporterSlot.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { answerBlocksOf } from './answerBlocks.ts'
 import { CompletedTurn, TurnErrorBoundary } from './CompletedTurn.tsx'
 import { FoldSection } from './FoldSection.tsx'
 import { LiveTurn } from './LiveTurn.tsx'
 import { completeStreamedText } from './streamedText.ts'
 import { progressOf } from './toolProgress.ts'
+import { useAnswerBlockActions } from './useAnswerBlockActions.ts'
 
 const EVIDENCE: MarketDataEvidence = {
   id: 'ref-1',
@@ -213,4 +215,22 @@ test('a faulty block keeps its text, and a seventh block has no place', () => {
   const block = (id: string, more = {}) => ({ id, fallbackText: id, ...more })
   const answerBlocks = ['b1', 'b2', 'b9', 'b3', 'b4', 'b5', 'b6', 'b1'].map((id) => block(id)) as never
   expect(answerBlocksOf({ ...TURN, answerBlocks }).map(({ id }) => id)).toEqual(['b1', 'b2', 'b3', 'b4', 'b5', 'b6'])
+})
+
+test('a block is exported with its source, and opens no instrument during a replay', async () => {
+  const saved: Blob[] = []
+  const toAddress = vi.spyOn(URL, 'createObjectURL').mockImplementation((file) => {
+    saved.push(file as Blob)
+    return '#file'
+  })
+  onTestFinished(() => toAddress.mockRestore())
+  const { result, act } = await renderHook(() => useAnswerBlockActions(TURN, vi.fn(), vi.fn()))
+  const sources = [{ evidenceId: 'ref-1', label: 'Quotes', source: 'q', retrievedAt: '', asOf: '10:00' }]
+  result.current.exportCsv!({
+    ...answerBlocksOf({ ...TURN, answerBlocks: [{ id: 'b1', fallbackText: '' }] as never })[0]!,
+    sources,
+  })
+  expect(await saved[0]!.text()).toContain('Sources: Quotes\nAs of 10:00\nAs of 2024-05-02')
+  await act(() => useAppStore.setState({ replayMode: true }))
+  expect(result.current.instrumentDisabledReason!('a')).toBe('Not available during replay')
 })

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { answerBlockToTable } from './answerBlockToTable.ts'
+
+const bound = (value: number | null) => ({ value, evidenceId: 'ref-1', field: 'close' })
+const format = { style: 'plain' }
+const chart = {
+  x: { kind: 'date', values: ['d1', 'd2'] },
+  series: [{ name: 'Equity', role: 'value', format, values: [1, null] }],
+}
+const table = {
+  columns: [{ key: 'side', label: 'Side', kind: 'text' }],
+  rows: [['long']],
+  instruments: [null],
+  rowsTotal: 1,
+}
+const metrics = { metrics: [{ label: 'Return', value: bound(5), format }] }
+const comparison = {
+  entities: ['A', 'B'].map((name) => ({ instrumentId: name, name })),
+  metrics: [{ label: 'P/E', format, values: [bound(7), bound(null)] }],
+}
+
+test.each([
+  {
+    name: 'a backtest has its equity and its trades below its figures',
+    dataModel: { metrics, equity: chart, trades: table },
+    shows: ['metric,value', 'Return,5', '', 'x,Equity', 'd1,1', 'd2,', '', 'Side', 'long'],
+  },
+  { name: 'a comparison has a column for each instrument', dataModel: { comparison }, shows: [',A,B', 'P/E,7,'] },
+  { name: 'a list of trades alone is a table', dataModel: { trades: table, chart }, shows: ['Side', 'long'] },
+  { name: 'a chart has a column for each series', dataModel: { chart }, shows: ['x,Equity', 'd1,1', 'd2,'] },
+  { name: 'faulty data is left out', dataModel: { quote: { name: 'A' } }, shows: [''] },
+])('$name', ({ dataModel, shows }) => {
+  const { header, rows } = answerBlockToTable({ a2ui: { dataModel } })
+  expect([header, ...rows].map((row) => row.join(','))).toEqual(shows)
+})

@@ -1,0 +1,95 @@
+import {
+  isValidAnswerBreadth,
+  isValidAnswerChart,
+  isValidAnswerComparison,
+  isValidAnswerHeatmap,
+  isValidAnswerMetricGrid,
+  isValidAnswerQuote,
+  isValidAnswerTable,
+  isValidAnswerTimeline,
+  type AnswerChartData,
+} from '#packages/core/agent/blocks/answerData.ts'
+import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
+
+type Cell = string | number | null
+
+export interface PlainTable {
+  header: string[]
+  rows: Cell[][]
+}
+
+const QUOTE_FIELDS = [
+  'instrumentId',
+  'name',
+  'last',
+  'change',
+  'changePct',
+  'open',
+  'high',
+  'low',
+  'prevClose',
+  'volume',
+  'amount',
+  'at',
+] as const
+const BREADTH_FIELDS = ['scope', 'asOf', 'up', 'down', 'flat', 'limitUp', 'limitDown', 'amount'] as const
+
+/** The data of a block as plain rows, for a file or the clipboard. A block without such data gives none. */
+export function answerBlockToTable({ a2ui }: Pick<AnswerBlock, 'a2ui'>): PlainTable {
+  const { quote, breadth, comparison, heatmap, timeline, metrics, table, trades, chart, equity } = fieldsOf(
+    a2ui['dataModel'],
+  )
+  if (isValidAnswerQuote(quote)) return fieldRows(QUOTE_FIELDS, quote)
+  if (isValidAnswerBreadth(breadth)) return fieldRows(BREADTH_FIELDS, breadth)
+  if (isValidAnswerComparison(comparison)) {
+    const { entities, metrics: compared } = comparison
+    return {
+      header: ['', ...entities.map(({ name }) => name)],
+      rows: compared.map(({ label, values }) => [label, ...values.map(({ value }) => value)]),
+    }
+  }
+  if (isValidAnswerHeatmap(heatmap)) {
+    const rows = heatmap.cells.map(({ label, value, secondary = null }) => [label, value, secondary])
+    return { header: ['label', 'value', 'secondary'], rows }
+  }
+  if (isValidAnswerTimeline(timeline)) {
+    const rows = timeline.events.map(({ date, kind, title, source, url = '' }) => [date, kind, title, source, url])
+    return { header: ['date', 'kind', 'title', 'source', 'url'], rows }
+  }
+  if (isValidAnswerMetricGrid(metrics)) {
+    const grid = {
+      header: ['metric', 'value'],
+      rows: metrics.metrics.map(({ label, value }) => [label, value.value]),
+    }
+    // A backtest has its equity and its trades below its figures.
+    const further = [isValidAnswerChart(equity) && chartRows(equity), tableRows(trades)]
+    return further.reduce<PlainTable>((whole, part) => (part ? appendTable(whole, part) : whole), grid)
+  }
+  return (
+    tableRows(table) ?? tableRows(trades) ?? (isValidAnswerChart(chart) ? chartRows(chart) : { header: [], rows: [] })
+  )
+}
+
+function fieldRows<Name extends string>(
+  names: readonly Name[],
+  data: Record<Name, string | { value: number | null }>,
+): PlainTable {
+  const valueOf = (value: string | { value: number | null }) => (typeof value === 'string' ? value : value.value)
+  return { header: ['field', 'value'], rows: names.map((name) => [name, valueOf(data[name])]) }
+}
+
+function tableRows(table: unknown): PlainTable | undefined {
+  return isValidAnswerTable(table) ? { header: table.columns.map(({ label }) => label), rows: table.rows } : undefined
+}
+
+function chartRows({ x, series }: AnswerChartData): PlainTable {
+  return {
+    header: ['x', ...series.map(({ name }) => name)],
+    rows: x.values.map((value, index) => [value, ...series.map(({ values }) => values[index] ?? null)]),
+  }
+}
+
+function appendTable(whole: PlainTable, { header, rows }: PlainTable): PlainTable {
+  return { header: whole.header, rows: [...whole.rows, [], header, ...rows] }
+}

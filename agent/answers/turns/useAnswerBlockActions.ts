@@ -1,0 +1,54 @@
+import { useMemo } from 'react'
+import type { AnswerBlockActions } from '#agent/answers/blocks/AnswerBlockActions.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { saveFile } from '#app/platform/saveFile.ts'
+import { resolveAndOpenStock } from '#market-data/instruments/resolveAndOpenStock.ts'
+import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import { toCsv } from '#packages/core/records/toCsv.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { answerBlockToTable } from './answerBlockToTable.ts'
+import { copyFooter } from './turnTexts.ts'
+
+/** Characters that no file system minds are kept, whatever the script. */
+const NOT_IN_FILE_NAMES = /[^\p{L}\p{N}]+/gu
+
+/** What the agent's panel offers on the blocks of an answer. */
+export function useAnswerBlockActions(
+  turn: Turn,
+  copy: (text: string) => void,
+  openSource: (evidenceId: string) => void,
+): AnswerBlockActions {
+  const { locale } = useI18n()
+  const isReplaying = useAppStore((state) => state.replayMode)
+  const hasSymbol = useAppStore((state) => state.currentSymbol !== null)
+  return useMemo(() => {
+    const reasonKey = isReplaying ? 'replay' : hasSymbol ? undefined : 'noChart'
+    const reason = reasonKey && t(`chartAgent.answerBlocks.instrument.${reasonKey}`)
+    return {
+      instrumentDisabledReason: () => reason,
+      openInstrument(instrumentId) {
+        if (!reason) resolveAndOpenStock({ displaySymbol: '', market: '', instrumentId })
+      },
+      openSource,
+      copy: (text) => copy([text, copyFooter(turn)].filter(Boolean).join('\n\n')),
+      exportCsv: (block) => saveBlock(block, turn),
+    }
+    // oxlint-disable-next-line react-hooks/exhaustive-deps -- The texts are those of the language.
+  }, [turn, copy, openSource, isReplaying, hasSymbol, locale])
+}
+
+function saveBlock(block: AnswerBlock, turn: Turn): void {
+  const { header, rows } = answerBlockToTable(block)
+  const sources = block.sources.map(({ label }) => label).join(t('configUi.common.listSeparator'))
+  const asOf = block.sources.find((source) => source.asOf)?.asOf
+  const notes = [
+    t('chartAgent.answerBlocks.csv.source', { sources }),
+    asOf && t('chartAgent.answerBlocks.csv.asOf', { asOf }),
+    copyFooter(turn),
+  ]
+  const text = toCsv([header, ...rows, [], ...notes.filter(Boolean).map((note) => [note])])
+  const name = (block.title ?? block.sources[0]?.label ?? block.id).replaceAll(NOT_IN_FILE_NAMES, '-')
+  saveFile(new Blob([text], { type: 'text/csv;charset=utf-8' }), `${name}.csv`)
+}
