@@ -1,3 +1,61 @@
+import {
+  fetchFuturesHoldingRanksWithFallback,
+  fetchFuturesSettleInfoWithFallback,
+  fetchFuturesWarehouseStocksWithFallback,
+  fetchFuturesWeeklyDetailWithFallback,
+  fetchNanhuaIndexDailyWithFallback,
+  fetchSgeDailyWithFallback,
+} from '#market-data/reference/futures/futuresStatistics.ts'
+import {
+  fetchCnCpiWithFallback,
+  fetchCnGdpWithFallback,
+  fetchCnScheduleWithFallback,
+} from '#market-data/reference/macro/officialFigures.ts'
+import {
+  fetchFundNavWithFallback,
+  fetchIndexList,
+  fetchIndexWeightWithFallback,
+  fetchIndustryStockBasicsWithFallback,
+  fetchSwIndustriesWithFallback,
+} from '#market-data/reference/market-wide/classifications.ts'
+import {
+  fetchHsgtFlowWithFallback,
+  fetchHsgtTop10ByDateWithFallback,
+  fetchLatestHsgtTop10WithFallback,
+} from '#market-data/reference/market-wide/connect.ts'
+import {
+  fetchIndexDailyWithFallback,
+  fetchMarketBreadthWithFallback,
+  fetchMarketDailyInfoWithFallback,
+  fetchRecentDailyBatch,
+  fetchTradeCal,
+} from '#market-data/reference/market-wide/marketDays.ts'
+import {
+  fetchScreenerDataset,
+  fetchScreenerRows,
+  normalizeScreenerItems,
+} from '#market-data/reference/market-wide/screener.ts'
+import {
+  fetchAnnouncementsWithFallback,
+  fetchCctvNewsWithFallback,
+  fetchMajorNewsWithFallback,
+  fetchNewsWithFallback,
+} from '#market-data/reference/news/newsReaders.ts'
+import {
+  fetchDailyBasicBatchWithFallback,
+  fetchDailyBasicSeriesWithFallback,
+  fetchDailyBasicWithFallback,
+} from '#market-data/reference/trading/dailyBasic.ts'
+import {
+  fetchBlockTradesWithFallback,
+  fetchChipDistWithFallback,
+  fetchChipPerfWithFallback,
+  fetchHsgtTop10BySymbolWithFallback,
+  fetchLimitListWithFallback,
+  fetchMarginDetailWithFallback,
+  fetchMoneyFlowSeriesWithFallback,
+  fetchStockFactorWithFallback,
+} from '#market-data/reference/trading/tradingStatistics.ts'
 import { getErrorDetail } from './MarketDataError.ts'
 import {
   clearMarketSnapshotCache,
@@ -14,4 +72,47 @@ export const MarketDataFacade = {
   getNearestMarketSnapshotFailureRemainingMs,
   fetchQuoteSnapshots,
   fetchQuoteSnapshotsWithMeta,
+
+  fetchBlockTradesWithFallback,
+  fetchChipDistWithFallback,
+  fetchChipPerfWithFallback,
+  fetchDailyBasicBatchWithFallback,
+  fetchDailyBasicSeriesWithFallback,
+  fetchDailyBasicWithFallback,
+  fetchHsgtTop10BySymbolWithFallback,
+  fetchLimitListWithFallback,
+  fetchMarginDetailWithFallback,
+  fetchMoneyFlowSeriesWithFallback,
+  fetchStockFactorWithFallback,
+
+  fetchFundNavWithFallback,
+  fetchHsgtFlowWithFallback,
+  fetchHsgtTop10ByDateWithFallback,
+  fetchIndexDailyWithFallback,
+  fetchIndexList,
+  fetchIndexWeightWithFallback,
+  fetchIndustryStockBasicsWithFallback,
+  fetchLatestHsgtTop10WithFallback,
+  fetchMarketBreadthWithFallback,
+  fetchMarketDailyInfoWithFallback,
+  fetchRecentDailyBatch,
+  fetchScreenerDataset,
+  fetchScreenerRows,
+  fetchSwIndustriesWithFallback,
+  fetchTradeCal,
+  normalizeScreenerItems,
+
+  fetchAnnouncementsWithFallback,
+  fetchCctvNewsWithFallback,
+  fetchCnCpiWithFallback,
+  fetchCnGdpWithFallback,
+  fetchCnScheduleWithFallback,
+  fetchFuturesHoldingRanksWithFallback,
+  fetchFuturesSettleInfoWithFallback,
+  fetchFuturesWarehouseStocksWithFallback,
+  fetchFuturesWeeklyDetailWithFallback,
+  fetchMajorNewsWithFallback,
+  fetchNanhuaIndexDailyWithFallback,
+  fetchNewsWithFallback,
+  fetchSgeDailyWithFallback,
 }

@@ -1,4 +1,4 @@
-import { AlarmClock, List, MessageSquareText } from 'lucide-react'
+import { AlarmClock, List, MessageSquareText, Newspaper } from 'lucide-react'
 import { lazyScreen } from './lazyScreen.tsx'
 import type { RailRow } from './rows.ts'
 
@@ -29,6 +29,14 @@ export const RAIL: readonly RailRow[] = [
       'WatchlistPane',
       'rightPanel.watchlist.title',
     ),
+  },
+  {
+    id: 'news',
+    group: 'markets',
+    labelKey: 'news.title',
+    icon: Newspaper,
+    workspaceMode: 'observe',
+    pane: lazyScreen(() => import('#features/news/NewsTab.tsx'), 'NewsTab', 'news.title'),
   },
   {
     id: 'alerts',

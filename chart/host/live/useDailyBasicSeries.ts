@@ -1,5 +1,5 @@
 import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
-import { fetchDailyBasicSeriesWithFallback, hasDailyBasics } from '#market-data/reference/dailyBasic.ts'
+import { fetchDailyBasicSeriesWithFallback, hasDailyBasics } from '#market-data/reference/trading/dailyBasic.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { delay } from '#packages/core/lifetime/abort.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'

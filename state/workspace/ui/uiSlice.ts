@@ -6,7 +6,7 @@ import type { SliceAccess } from '#state/workspace/AppState.ts'
 export const UI_ZOOM_BOUNDS = { min: 80, max: 150 }
 export const UI_ZOOM_OPTIONS = [80, 90, 100, 110, 125, 150] as const
 
-const RIGHT_PANEL_TABS = ['watchlist', 'agent', 'market', 'education', 'alerts', 'orderflow', 'dragon'] as const
+const RIGHT_PANEL_TABS = ['watchlist', 'agent', 'market', 'news', 'education', 'alerts', 'orderflow', 'dragon'] as const
 export const WORKSPACE_MODES = ['observe', 'decide'] as const
 export const STOCK_PICKER_MODES = ['select', 'watchlist', 'chart-override'] as const
 

@@ -1,0 +1,76 @@
+import { ArrowUpRight } from 'lucide-react'
+import { memo, useState, type KeyboardEvent } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
+import type { NewsItem, NewsTopic } from '#market-data/reference/news/newsReaders.ts'
+import { newsTimeMs } from '#market-data/reference/news/newsTime.ts'
+import { relativeNewsTime } from './newsTexts.ts'
+
+interface NewsItemRowProps {
+  item: NewsItem
+  now: number
+  showSource?: boolean
+  onTopicClick: (topic: NewsTopic) => void
+}
+
+/** A press on an item with a text opens it. */
+export const NewsItemRow = memo(function NewsItemRow({ item, now, showSource, onTopicClick }: NewsItemRowProps) {
+  const { t } = useI18n()
+  const [isOpen, setOpen] = useState(false)
+  const { title, content, url, topics, sourceLabel, source } = item
+  const timeMs = newsTimeMs(item)
+  const facts = [relativeNewsTime(timeMs, t, now), showSource && (sourceLabel || source)].filter(Boolean)
+  const link = url && sanitizeAnswerLink(url)
+  const toggle = () => setOpen((wasOpen) => !wasOpen)
+  const press = (event: KeyboardEvent) => {
+    if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return
+    event.preventDefault()
+    toggle()
+  }
+  const expandable = content && {
+    role: 'button',
+    tabIndex: 0,
+    'aria-expanded': isOpen,
+    onClick: toggle,
+    onKeyDown: press,
+  }
+  return (
+    <li className="news-item">
+      <div className="news-item__head" {...expandable}>
+        <p className="news-item__meta">
+          {timeMs > 0 ? <time dateTime={new Date(timeMs).toISOString()}>{facts.join(' · ')}</time> : facts.join(' · ')}
+        </p>
+        <p className="news-item__title">{title}</p>
+      </div>
+      {isOpen && (
+        <div className="news-item__body">
+          <p>{content}</p>
+          {link && (
+            <a href={link} target="_blank" rel="noreferrer noopener">
+              {t('news.readOriginal')}
+              <Icon icon={ArrowUpRight} size="sm" />
+            </a>
+          )}
+        </div>
+      )}
+      {topics.length > 0 && (
+        <div className="news-item__topics">
+          {topics.map((topic) => (
+            <Button
+              key={topic.code}
+              variant="ghost"
+              size="xs"
+              className="news-item__topic"
+              data-topic={topic.type === 'stock' ? 'stock' : 'board'}
+              onClick={() => onTopicClick(topic)}
+            >
+              {topic.name}
+            </Button>
+          ))}
+        </div>
+      )}
+    </li>
+  )
+})

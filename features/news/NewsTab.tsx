@@ -1,0 +1,242 @@
+import { ArrowUp, Newspaper, Search, X } from 'lucide-react'
+import { Fragment, useCallback, useEffect, useRef, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { SearchField } from '#app/kit/form/field/SearchField.tsx'
+import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
+import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { TabList } from '#app/kit/tabs/TabList.tsx'
+import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { requestLogin } from '#features/account/requestLogin.ts'
+import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { openResolvedStockOrPicker } from '#market-data/instruments/resolveAndOpenStock.ts'
+import { fetchInstrumentBindings } from '#market-data/instruments/resolveInstrument.ts'
+import type { NewsItem, NewsTopic } from '#market-data/reference/news/newsReaders.ts'
+import { newsTimeMs } from '#market-data/reference/news/newsTime.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { NewsItemRow } from './NewsItemRow.tsx'
+import { NEWS_CATEGORIES, type NewsCategory } from './newsQuery.ts'
+import { newsDayLabel } from './newsTexts.ts'
+import { useNews } from './useNews.ts'
+import './NewsTab.css'
+
+/** How long the user must stop typing before a search begins. */
+const SEARCH_DELAY_MS = 300
+
+/** The news of the markets. It starts anew for each user. */
+export function NewsTab({ visible = true }: { visible?: boolean }) {
+  const { t } = useI18n()
+  const userId = useAuthStore((state) => (state.isLoggedIn ? state.user?.id : undefined))
+  if (userId) return <News key={userId} visible={visible} />
+  return (
+    <div className="news">
+      <PanelHeader title={t('news.title')} />
+      <EmptyState
+        icon={<Icon icon={Newspaper} size="lg" />}
+        title={t('news.signInFirst')}
+        action={{ label: t('shellUi.userStatus.login'), onClick: () => requestLogin() }}
+      />
+    </div>
+  )
+}
+
+function News({ visible }: { visible: boolean }) {
+  const { t } = useI18n()
+  const names = useInstrumentNames()
+  const stock = useAppStore(selectCurrentStock)
+  const [category, setCategory] = useState<NewsCategory>('all')
+  const [topic, setTopic] = useState<NewsTopic>()
+  const [isSearching, setSearching] = useState(false)
+  const [typed, setTyped] = useState('')
+  const text = useSettled(isSearching ? typed.trim() : '', SEARCH_DELAY_MS)
+  const list = useRef<HTMLDivElement>(null)
+  const isReading = useCallback(
+    () => (list.current?.scrollTop ?? 0) > 0 || Boolean(list.current?.querySelector('[aria-expanded="true"]')),
+    [],
+  )
+  const shownCategory = category === 'instrument' && !stock ? 'all' : category
+  const query = { category: shownCategory, instrumentCode: stock ? newsCodeOf(stock) : '', topic, text }
+  const news = useNews(query, { enabled: visible, isReading })
+
+  const openTopic = useCallback((chosen: NewsTopic) => {
+    if (chosen.type === 'stock') void openTopicStock(chosen)
+    else setTopic(chosen)
+  }, [])
+  const toTop = () => list.current?.scrollTo({ top: 0 })
+  const choose = (next: NewsCategory) => {
+    setTopic(undefined)
+    setCategory(next)
+    toTop()
+  }
+  return (
+    <Tabs className="news" value={shownCategory} onValueChange={choose}>
+      <PanelHeader
+        title={t('news.title')}
+        actions={
+          <Tooltip content={t('news.search')}>
+            <IconButton
+              icon={<Icon icon={Search} />}
+              aria-label={t('news.search')}
+              aria-pressed={isSearching}
+              onClick={() => setSearching(!isSearching)}
+            />
+          </Tooltip>
+        }
+        tabs={
+          <TabList aria-label={t('news.title')}>
+            {NEWS_CATEGORIES.map((value) =>
+              value === 'instrument' ? (
+                stock && (
+                  <Tab key={value} value={value}>
+                    {names.nameOf(stock)}
+                  </Tab>
+                )
+              ) : (
+                <Tab key={value} value={value}>
+                  {t(`news.category.${value}`)}
+                </Tab>
+              ),
+            )}
+          </TabList>
+        }
+      />
+      {isSearching && (
+        <div className="news__search">
+          <SearchField
+            autoFocus
+            aria-label={t('news.search')}
+            value={typed}
+            onChange={(event) => setTyped(event.target.value)}
+            onKeyDown={(event) => event.key === 'Escape' && setSearching(false)}
+          />
+        </div>
+      )}
+      {topic && !text && (
+        <div className="news__topic">
+          <span>{topic.name}</span>
+          <IconButton
+            size="xs"
+            icon={<Icon icon={X} size="sm" />}
+            aria-label={t('news.allTopics')}
+            onClick={() => setTopic(undefined)}
+          />
+        </div>
+      )}
+      <div className="news__page">
+        {news.waitingCount > 0 && (
+          <Button
+            variant="ghost"
+            size="xs"
+            className="news__waiting"
+            icon={<Icon icon={ArrowUp} size="sm" />}
+            onClick={() => {
+              news.showWaiting()
+              toTop()
+            }}
+          >
+            {t('news.waiting', { count: news.waitingCount })}
+          </Button>
+        )}
+        <div ref={list} className="news__list">
+          {news.error ? (
+            <ErrorState errorType="network" message={t('news.loadFailed')} onRetry={news.reload} />
+          ) : !news.items ? (
+            <NewsSkeleton label={t('news.loading')} />
+          ) : news.items.length === 0 ? (
+            <EmptyState
+              icon={<Icon icon={Newspaper} size="lg" />}
+              title={t(text ? 'news.nothingFound' : 'news.empty')}
+            />
+          ) : (
+            <Days items={news.items} onTopicClick={openTopic} />
+          )}
+          {news.hasMore && (
+            <Button variant="ghost" size="sm" fullWidth className="news__more" onClick={news.showMore}>
+              {t('news.more')}
+            </Button>
+          )}
+        </div>
+      </div>
+    </Tabs>
+  )
+}
+
+function Days({ items, onTopicClick }: { items: readonly NewsItem[]; onTopicClick: (topic: NewsTopic) => void }) {
+  const { t } = useI18n()
+  const now = useNow(MINUTE_MS / 2)
+  const days: { label: string; items: NewsItem[] }[] = []
+  for (const item of items) {
+    const timeMs = newsTimeMs(item)
+    const label = timeMs ? newsDayLabel(timeMs, t, now) : ''
+    if (days.at(-1)?.label !== label) days.push({ label, items: [] })
+    days.at(-1)!.items.push(item)
+  }
+  return days.map((day, i) => (
+    <Fragment key={i}>
+      {day.label && <h3 className="news__day">{day.label}</h3>}
+      <ul className="news__items">
+        {day.items.map((item) => (
+          <NewsItemRow key={item.id} item={item} now={now} showSource onTopicClick={onTopicClick} />
+        ))}
+      </ul>
+    </Fragment>
+  ))
+}
+
+export function NewsSkeleton({ label }: { label: string }) {
+  return (
+    <div className="news__skeleton" role="status" aria-busy aria-label={label}>
+      {Array.from({ length: 6 }, (_, i) => (
+        <div key={i}>
+          <Skeleton decorative width="24%" height={10} />
+          <Skeleton decorative lines={2} height={12} />
+        </div>
+      ))}
+    </div>
+  )
+}
+
+async function openTopicStock(topic: NewsTopic): Promise<void> {
+  openResolvedStockOrPicker(await resolveTopicStock(topic))
+}
+
+/** The instrument that a topic of the type "stock" names. */
+export async function resolveTopicStock({ code }: NewsTopic, signal?: AbortSignal): Promise<StockInfo | undefined> {
+  const instrumentId = /^(?:global|cn)\./.test(code) ? code : undefined
+  const row = await fetchInstrumentBindings({ displaySymbol: code, instrumentId }, signal)
+  return (!signal?.aborted && row && catalogInstrumentToStockInfo(row)) || undefined
+}
+
+function newsCodeOf(stock: StockInfo): string {
+  return stock.displaySymbol ?? toQualifiedCode(stock)
+}
+
+function useNow(intervalMs: number): number {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), intervalMs)
+    return () => clearInterval(timer)
+  }, [intervalMs])
+  return now
+}
+
+/** The value as it was when it last stood still for a while. */
+function useSettled(value: string, delayMs: number): string {
+  const [settled, setSettled] = useState(value)
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(value), value ? delayMs : 0)
+    return () => clearTimeout(timer)
+  }, [value, delayMs])
+  return settled
+}

@@ -1,0 +1,85 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { readNewsItem, type NewsItem } from '#market-data/reference/news/newsReaders.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
+import { MAX_NEWS_ITEMS, NEWS_EVENT_TYPE, NEWS_TOPIC } from '#packages/core/wire/news.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { arrangeNews } from './newsList.ts'
+import { matchesNewsQuery, newsQueryKey, readNews, type NewsQuery } from './newsQuery.ts'
+import { useNewsTopicSubscription } from './useNewsTopicSubscription.ts'
+
+const PAGE_ITEMS = 50
+const NEWS_TOPICS = [NEWS_TOPIC]
+
+interface Answer {
+  key: string
+  limit: number
+  items: readonly NewsItem[]
+  error?: string
+}
+
+/**
+ * The news that a query gives, and what arrives meanwhile. While `isReading` says so, new items wait: `waitingCount`
+ * counts them, and `showWaiting` puts them on top.
+ */
+export function useNews(query: NewsQuery, { enabled, isReading }: { enabled: boolean; isReading: () => boolean }) {
+  const key = newsQueryKey(query)
+  const [{ limit, of }, setPage] = useState({ limit: PAGE_ITEMS, of: key })
+  const [answer, setAnswer] = useState<Answer>()
+  const [waiting, setWaiting] = useState<readonly NewsItem[]>([])
+  const [reads, setReads] = useState(0)
+  const wantedLimit = of === key ? limit : PAGE_ITEMS
+  const current = useRef(query)
+  useEffect(() => void (current.current = query))
+
+  useEffect(() => {
+    if (!enabled) return
+    const request = new AbortController()
+    const settle = (result: Pick<Answer, 'items' | 'error'>) => {
+      if (request.signal.aborted) return
+      setAnswer({ key, limit: wantedLimit, ...result })
+      setWaiting([])
+    }
+    readNews(current.current, wantedLimit, request.signal).then(
+      (items) => settle({ items }),
+      (failure) => settle({ items: [], error: messageOf(failure) }),
+    )
+    return () => request.abort()
+  }, [enabled, key, wantedLimit, reads])
+
+  const reload = useCallback(() => setReads((count) => count + 1), [])
+  useNewsTopicSubscription(NEWS_TOPICS, { enabled })
+  useEffect(() => {
+    if (!enabled) return
+    // The news that came while the connection was lost are not sent again.
+    const releaseConnected = eventBus.on('operations:connected', ({ isFirst }) => isFirst || reload())
+    const takeNews = (event: Event) => {
+      const { type, payload } = fieldsOf((event as CustomEvent).detail)
+      const item = type === NEWS_EVENT_TYPE ? readNewsItem(payload) : undefined
+      if (!item || !matchesNewsQuery(item, current.current)) return
+      if (isReading()) setWaiting((items) => [item, ...items])
+      else setAnswer((last) => last && { ...last, items: [item, ...last.items] })
+    }
+    window.addEventListener('ws:news-message', takeNews)
+    return () => {
+      releaseConnected()
+      window.removeEventListener('ws:news-message', takeNews)
+    }
+  }, [enabled, isReading, reload])
+
+  // An answer to another question is never shown under this one.
+  const own = answer?.key === key ? answer : undefined
+  const items = useMemo(() => own && arrangeNews(own.items), [own])
+  return {
+    items: own?.error ? undefined : items,
+    error: own?.error,
+    reload,
+    hasMore: own !== undefined && own.limit < MAX_NEWS_ITEMS && own.items.length >= own.limit,
+    showMore: () => setPage({ limit: Math.min(MAX_NEWS_ITEMS, wantedLimit + PAGE_ITEMS), of: key }),
+    waitingCount: waiting.length,
+    showWaiting: () => {
+      setAnswer((last) => last && { ...last, items: [...waiting, ...last.items] })
+      setWaiting([])
+    },
+  }
+}

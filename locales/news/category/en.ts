@@ -1,0 +1,1 @@
+export default { all: 'All', cn: 'Mainland', global: 'Global' }

@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest'
+import { beijing, connectDataService, within } from '#market-data/dataService.testing.ts'
+import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
+import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { newsApi } from './news/newsApi.ts'
+
+const MOUTAI: StockInfo = { code: '600519', name: '', market: 'SH', type: 'stock' }
+
+/** Answers the requests for a dataset itself; all others go to the real service. */
+function answerDatasets(answerOf: (dataset: string, tradeDate: string | null) => object[] | 'fails' | undefined) {
+  const service = connectDataService(beijing('03-03 20:30:00'))
+  service.intercept(({ url }, serve) => {
+    const { pathname, searchParams } = new URL(url)
+    const rows = answerOf(pathname.split('/').at(-1)!, searchParams.get('trade_date'))
+    if (rows === 'fails') return Response.json({ success: false }, { status: 503 })
+    return rows ? Response.json({ success: true, data: { rows } }) : serve()
+  })
+  return service
+}
+
+test('every reader finds the columns that the service sends', async () => {
+  connectDataService(beijing('03-03 20:30:00'))
+  const read = MarketDataFacade
+  const answers = await within(
+    0,
+    Promise.all(
+      Object.entries({
+        dailyBasic: read.fetchDailyBasicWithFallback(MOUTAI).then((one) => [one]),
+        batch: read.fetchDailyBasicBatchWithFallback([MOUTAI]).then((found) => [...found.values()]),
+        moneyFlow: read.fetchMoneyFlowSeriesWithFallback(MOUTAI, 10),
+        margin: read.fetchMarginDetailWithFallback(MOUTAI, '20260201'),
+        chips: read.fetchChipPerfWithFallback(MOUTAI, '20260220'),
+        distribution: read.fetchChipDistWithFallback(MOUTAI),
+        factors: read.fetchStockFactorWithFallback(MOUTAI, 20),
+        connect: read.fetchHsgtFlowWithFallback('20260220', '20260303'),
+        top10: read.fetchLatestHsgtTop10WithFallback().then((top) => top!.items),
+        totals: read.fetchMarketDailyInfoWithFallback('SSE', '20260227', '20260303'),
+        index: read.fetchIndexDailyWithFallback('000001.SH', '20260227', '20260303'),
+        indices: read.fetchIndexList(),
+        weights: read.fetchIndexWeightWithFallback({ code: '000300', market: 'SH' }),
+        industries: read.fetchSwIndustriesWithFallback(),
+        screener: read.fetchScreenerRows(),
+        warehouses: read.fetchFuturesWarehouseStocksWithFallback('CU'),
+        holdings: read.fetchFuturesHoldingRanksWithFallback('CU'),
+        settlement: read.fetchFuturesSettleInfoWithFallback('CU').then((one) => [one]),
+        commodities: read.fetchNanhuaIndexDailyWithFallback(' nhci.nh '),
+        output: read.fetchCnGdpWithFallback(),
+        prices: read.fetchCnCpiWithFallback(),
+        schedule: read.fetchCnScheduleWithFallback(),
+        momentum: marketDataApi.fetchBoardMomentum({ kind: 'industry', limit: 3 }).then(({ boards }) => boards),
+        news: newsApi.fetchNewsFeed('all', 20),
+      }).map(async ([name, answer]) => [name, (await answer) as object[]] as const),
+    ),
+  )
+  /** Columns that the simulation leaves empty on purpose. */
+  const EMPTY = new Set(['pd', 'tradingFeeRate', 'buy', 'sell', 'netAmount', 'roe', 'listDate', 'dvRatio', 'dvTtm'])
+  const faults = answers.flatMap(([name, rows]) => {
+    if (!rows[0]) return `${name}: no rows`
+    return Object.entries(rows[0]).flatMap(([field, value]) =>
+      value === null || value === '' || Number.isNaN(value) ? (EMPTY.has(field) ? [] : `${name}.${field}`) : [],
+    )
+  })
+  expect(faults).toEqual([])
+})
+
+test('a money flow that can not be read in one go is read day by day', async () => {
+  answerDatasets((dataset, tradeDate) => (dataset === 'moneyflow' && !tradeDate ? 'fails' : undefined))
+  const days = await within(0, MarketDataFacade.fetchMoneyFlowSeriesWithFallback(MOUTAI, 3))
+  expect(days.map(({ tradeDate }) => tradeDate)).toEqual(['20260302', '20260303'])
+})
+
+test('the breadth is that of the latest day with rows, and survives a missing list of limits', async () => {
+  answerDatasets((dataset, tradeDate) => {
+    if (dataset === 'limit_list_d') return 'fails'
+    if (dataset !== 'daily') return undefined
+    if (tradeDate === '20260303') return 'fails'
+    return tradeDate === '20260302' ? [{ pct_chg: 1 }, { pct_chg: -1 }, { pct_chg: 0 }, { pct_chg: null }] : []
+  })
+  expect(await within(0, MarketDataFacade.fetchMarketBreadthWithFallback())).toEqual({
+    tradeDate: '20260302',
+    upCount: 1,
+    downCount: 1,
+    flatCount: 1,
+    limitUpCount: 0,
+    limitDownCount: 0,
+    maxLimitTimes: 0,
+  })
+})
+
+test('one source of news that fails leaves the others', async () => {
+  answerDatasets((dataset) => (dataset === 'cctv_news' ? 'fails' : undefined))
+  const items = await within(0, newsApi.fetchNewsFeed('all', 200))
+  expect(new Set(items.map(({ source }) => source))).toEqual(new Set(['news', 'major_news', 'anns_d']))
+})

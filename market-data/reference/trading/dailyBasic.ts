@@ -1,0 +1,120 @@
+// The daily statistics of mainland stocks: valuation, turnover and share counts.
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+import {
+  dateDaysAgo,
+  newestFirst,
+  nullableNumber,
+  nullableNumbers,
+  number,
+  oldestFirst,
+  recordReader,
+  text,
+  warnUnavailable,
+} from '#market-data/reference/columns.ts'
+import { fetchReferenceDataset, queryReferenceDataset, toTradeDate } from '#market-data/reference/referenceClient.ts'
+import { toTsCode } from '#market-data/reference/toTsCode.ts'
+
+/** How many calendar days are looked through for the latest statistics: longer than any holiday. */
+const RECENT_DAYS = 10
+/** The service takes at most so many codes in one request. */
+const CODES_PER_READ = 100
+
+export type DailyBasic = ReturnType<typeof readDailyBasicRow>
+
+/** The share counts are in units of 10,000. */
+export const readDailyBasicRow = recordReader({
+  tradeDate: text('trade_date'),
+  close: number('close'),
+  ...nullableNumbers({
+    turnoverRate: 'turnover_rate',
+    turnoverRateF: 'turnover_rate_f',
+    volumeRatio: 'volume_ratio',
+    pe: 'pe',
+    peTtm: 'pe_ttm',
+    pb: 'pb',
+    ps: 'ps',
+    psTtm: 'ps_ttm',
+    dvRatio: 'dv_ratio',
+    dvTtm: 'dv_ttm',
+    totalShare: 'total_share',
+    floatShare: 'float_share',
+    freeShare: 'free_share',
+    totalMv: 'total_mv',
+    circMv: 'circ_mv',
+  }),
+})
+
+const readPoint = recordReader({
+  tradeDate: text('trade_date'),
+  /** The turnover rate in percent. */
+  turnoverRate: nullableNumber('turnover_rate'),
+  volumeRatio: nullableNumber('volume_ratio'),
+})
+
+export function hasDailyBasics({ market, type }: StockInfo): boolean {
+  return type === 'stock' && isAShareMarket(market)
+}
+
+/** The latest day's statistics, or those of the latest day up to the given one. */
+export async function fetchDailyBasicWithFallback(symbol: StockInfo, date?: string): Promise<DailyBasic | null> {
+  const tsCode = toTsCode(symbol)
+  const last = date && toTradeDate(date)
+  try {
+    const filters = { ts_code: tsCode, start_date: last ? undefined : dateDaysAgo(RECENT_DAYS), end_date: last }
+    const latest = newestOf(await queryReferenceDataset('daily_basic', filters), tsCode)
+    if (latest) return latest
+  } catch (error) {
+    warnUnavailable('daily_basic projection', symbol.code, error)
+  }
+  for (let back = 0; back < RECENT_DAYS; back++) {
+    const tradeDate = dateDaysAgo(back)
+    if (last && tradeDate > last) continue
+    try {
+      const found = newestOf(await fetchReferenceDataset('daily_basic', tradeDate), tsCode)
+      if (found) return found
+    } catch (error) {
+      warnUnavailable('daily_basic', symbol.code, error)
+      return null
+    }
+  }
+  return null
+}
+
+/** The dates are YYYYMMDD. Returns the days oldest first, and rejects when the service fails. */
+export async function fetchDailyBasicSeriesWithFallback(
+  symbol: StockInfo,
+  startDate: string,
+  endDate: string,
+  signal?: AbortSignal,
+) {
+  const tsCode = toTsCode(symbol)
+  const filters = { ts_code: tsCode, start_date: startDate, end_date: endDate }
+  const rows = await queryReferenceDataset('daily_basic', filters, { signal })
+  const points = rows.filter((row) => row['ts_code'] === tsCode).map(readPoint)
+  return oldestFirst(points.filter(({ tradeDate }) => /^\d{8}$/.test(tradeDate)))
+}
+
+/** The latest statistics of each instrument, by ts code. Rejects when the service fails. */
+export async function fetchDailyBasicBatchWithFallback(
+  symbols: readonly StockInfo[],
+): Promise<Map<string, DailyBasic>> {
+  const codes = [...new Set(symbols.map(toTsCode))]
+  const found = new Map<string, DailyBasic>()
+  for (let from = 0; from < codes.length; from += CODES_PER_READ) {
+    const some = codes.slice(from, from + CODES_PER_READ)
+    const filters = { ts_code: some.join(','), start_date: dateDaysAgo(RECENT_DAYS) }
+    const rows = await queryReferenceDataset('daily_basic', filters)
+    for (const tsCode of some) {
+      const latest = newestOf(rows, tsCode)
+      if (latest) found.set(tsCode, latest)
+    }
+  }
+  return found
+}
+
+function newestOf(rows: readonly ReferenceRow[], tsCode: string): DailyBasic | undefined {
+  return newestFirst(rows.filter((row) => trimmedText(row['ts_code']) === tsCode).map(readDailyBasicRow))[0]
+}
