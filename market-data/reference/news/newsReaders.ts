@@ -85,10 +85,17 @@ export const fetchCctvNewsWithFallback = (range: NewsRange = {}, limit = DEFAULT
 export const fetchAnnouncementsWithFallback = (code?: string, range: NewsRange = {}, limit = DEFAULT_LIMIT) =>
   readSources(['anns_d'], { ...range, code }, limit, limit)
 
-/** The category is "all", "cn" or "global". */
-export function fetchNewsByCategory(category = 'all', limit = 50): Promise<NewsItem[]> {
+/**
+ * The category is "all", "cn" or "global". The other sources write less than the wire, so they are only asked for the
+ * days that its items cover: looking further back would take them long, and the list would leave those items out.
+ */
+export async function fetchNewsByCategory(category = 'all', limit = 50): Promise<NewsItem[]> {
   const region = category === 'all' ? undefined : category
-  return readSources(NEWS_DATASETS, { region }, limit, limit)
+  const wire = await readSources(['news'], { region }, limit, limit)
+  const oldest = wire.length < limit ? undefined : wire.at(-1)?.datetime
+  const startDate = oldest?.slice(0, 'YYYY-MM-DD'.length).replaceAll('-', '')
+  const others = NEWS_DATASETS.filter((source) => source !== 'news')
+  return newestNews([...wire, ...(await readSources(others, { region, startDate }, limit, limit))], limit)
 }
 
 /** What concerns an instrument or a board, by its code; or, with "cn" as the market, what has a text in it. */
@@ -121,14 +128,23 @@ async function readSources(
   if (failures.length === answers.length || failures.some(isAbortError)) throw failures[0]
   for (const failure of failures) log.warn('news 不可用', failure)
 
-  const items = answers
-    .flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
-    .flatMap((row) => readNewsItem(row) ?? [])
-    .sort((a, b) => newsTimeMs(b) - newsTimeMs(a))
+  return newestNews(
+    answers
+      .flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
+      .flatMap((row) => readNewsItem(row) ?? []),
+    limit,
+  )
+}
+
+/** The newest items first, each of them once. */
+function newestNews(items: readonly NewsItem[], limit: number): NewsItem[] {
   const known = new Set<string>()
   const isNew = ({ datetime, title }: NewsItem) => {
     const key = `${datetime}|${title}`
     return !known.has(key) && known.add(key)
   }
-  return items.filter(isNew).slice(0, limit)
+  return items
+    .toSorted((a, b) => newsTimeMs(b) - newsTimeMs(a))
+    .filter(isNew)
+    .slice(0, limit)
 }
