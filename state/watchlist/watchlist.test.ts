@@ -183,13 +183,15 @@ test('what another device removed is not uploaded again after a move', async () 
 
 test('an answer older than the last edit is read again, and a load without news changes nothing', async () => {
   const { page } = await signedInWith('AAPL', 'NVDA')
-  const answer = page.holdAnswer('watchlist')
-  const load = workspace().retryLoadWatchlist()
-  await answer.reached
-  workspace().addToWatchlist(usStock('MSFT'))
-  workspace().removeFromWatchlist('NVDA')
-  answer.release()
-  await load
+  const edits = [() => workspace().addToWatchlist(usStock('MSFT')), () => workspace().removeFromWatchlist('NVDA')]
+  for (const edit of edits) {
+    const answer = page.holdAnswer('watchlist')
+    const load = workspace().retryLoadWatchlist()
+    await answer.reached
+    edit()
+    answer.release()
+    await load
+  }
   expect(shown()).toEqual(['AAPL', 'MSFT'])
 
   const { watchlist, watchlistGroupAssign, watchlistAddedAt } = workspace()
