@@ -16,12 +16,15 @@ declare const firstBarsAt: Promise<number>
 
 const STARTS = 7
 const START_MS = Date.parse('2026-03-03T09:35:00+08:00')
+/** The first view is complete when no script has been asked for in this time. */
+const QUIET_MS = 5 * SECOND_MS
 const LOAD = { instruments: 100, ticksPerSecond: 500, durationMs: 20 * SECOND_MS }
 const TEXTS = /\/(en|ja|ko|zh-CN|zh-TW)-[\w-]+\.js$/
 
 const product = await openBenchProduct()
 try {
   await timeStarts()
+  await countScriptsOfFirstView()
   await buildProbedPage(product.pageFolder)
   await timeBusyMarket()
 } finally {
@@ -34,7 +37,7 @@ async function openSignedIn(): Promise<Page> {
 }
 
 async function timeStarts(): Promise<void> {
-  const [coldMs, warmMs, sizesKb] = [[], [], []] as [number[], number[], number[]]
+  const [coldMs, warmMs, sizesKb, counts] = [[], [], [], []] as [number[], number[], number[], number[]]
   for (let i = 0; i < STARTS; i++) {
     const page = await openSignedIn()
     await page.addInitScript(timeFirstBars)
@@ -48,11 +51,9 @@ async function timeStarts(): Promise<void> {
     const drawnAt = drawnMs + (await page.evaluate(() => performance.timeOrigin))
     const isBefore = ({ startTime }: { startTime: number }) => startTime > 0 && startTime <= drawnAt
     const before = requests.filter((request) => isBefore(request.timing()))
-    const scripts = new Set(before.map((request) => new URL(request.url()).pathname))
-    const code = [...scripts].filter((path) => path.endsWith('.js') && !TEXTS.test(path))
-    sizesKb.push(
-      code.reduce((sum, path) => sum + gzipSync(readFileSync(join(product.pageFolder, path))).length / 1000, 0),
-    )
+    const scripts = scriptsOf(before)
+    counts.push(scripts.length)
+    sizesKb.push(compressedKb(scripts.filter((path) => !TEXTS.test(path))))
     // The page writes its caches a moment after it has drawn.
     await wait(SECOND_MS)
     warmMs.push(await open())
@@ -61,6 +62,30 @@ async function timeStarts(): Promise<void> {
   reportFigure({ name: 'first bars drawn, with an empty cache', value: median(coldMs), goal: 1200, unit: 'ms' })
   reportFigure({ name: 'first bars drawn, with a filled cache', value: median(warmMs), goal: 600, unit: 'ms' })
   reportFigure({ name: 'script until then, compressed, without texts', value: median(sizesKb), goal: 350, unit: 'kB' })
+  reportFigure({ name: 'script files until then', value: median(counts), goal: 35, unit: '' })
+}
+
+/** Each file costs a phone on a weak line a journey there and back, however small the file is. */
+async function countScriptsOfFirstView(): Promise<void> {
+  const page = await openSignedIn()
+  const requests: Request[] = []
+  page.context().on('request', (request) => requests.push(request))
+  await page.goto(product.origin)
+  for (let count = 0; count === 0 || count < scriptsOf(requests).length; await wait(QUIET_MS))
+    count = scriptsOf(requests).length
+  const scripts = scriptsOf(requests)
+  await page.context().close()
+  reportFigure({ name: 'script files of the whole first view', value: scripts.length, goal: 85, unit: '' })
+  reportFigure({ name: 'all of these, compressed', value: compressedKb(scripts), goal: 880, unit: 'kB' })
+}
+
+function scriptsOf(requests: readonly Request[]): string[] {
+  const paths = requests.map((request) => new URL(request.url()).pathname)
+  return [...new Set(paths)].filter((path) => path.endsWith('.js'))
+}
+
+function compressedKb(paths: readonly string[]): number {
+  return paths.reduce((sum, path) => sum + gzipSync(readFileSync(join(product.pageFolder, path))).length / 1000, 0)
 }
 
 /** Runs in the page. The bars count as drawn when the worker has painted them, not when it has been given them. */
