@@ -1,13 +1,13 @@
-import { randomBytes, randomInt } from 'node:crypto'
+import { randomInt } from 'node:crypto'
 import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { printedCode, registerAccount } from '#e2e/harness/accounts.ts'
 import { openProduct, PHONE } from '#e2e/harness/openPage.ts'
+import { newUsername } from '#local-services/operations/client.testing.ts'
 import { ENGLISH, expectUser, openAccountDialog, signIn, signOut } from './visitor.ts'
 
 const PASSWORD = 'a-new-one-42'
 
-const newName = () => `n${randomBytes(6).toString('hex')}`
 const field = (dialog: Locator, name: string) => dialog.locator(`[name=${name}]`)
 const press = (dialog: Locator, name: string) => dialog.getByRole('button', { name, exact: true }).click()
 
@@ -28,7 +28,7 @@ async function dragSlider(page: Page, share: number): Promise<void> {
 
 test('a visitor registers on one page, stays signed in through a reload, and signs out and in again', async () => {
   const page = await openProduct('/', ENGLISH)
-  const username = newName()
+  const username = newUsername()
   const email = `${username}@kestrune.example`
   const dialog = await openAccountDialog(page)
   await press(dialog, 'Create an account')
@@ -62,7 +62,7 @@ test('a visitor registers on one page, stays signed in through a reload, and sig
 
 test('a phone registers in three steps, by keyboard alone', async () => {
   const page = await openProduct('/', { ...ENGLISH, ...PHONE })
-  const username = newName()
+  const username = newUsername()
   const phone = `139${randomInt(10_000_000, 100_000_000)}`
   const dialog = await openAccountDialog(page)
   const typeIn = async (name: string, text: string) => {
@@ -87,7 +87,7 @@ test('a phone registers in three steps, by keyboard alone', async () => {
 
 test('a code for an unknown address creates the account once its owner has agreed', async () => {
   const page = await openProduct('/', ENGLISH)
-  const email = `${newName()}@kestrune.example`
+  const email = `${newUsername()}@kestrune.example`
   const dialog = await openAccountDialog(page)
   await dialog.getByText('With code').click()
   await field(dialog, 'account').fill(email)

@@ -8,9 +8,6 @@ import {
   type OperationsFailure,
 } from '#packages/core/wire/operationsRoutes.ts'
 
-/** A user's name stands on the page, where a journey that looks for a short label such as "1D" must not find it. */
-const NAME_LETTERS = 'jqvxz'
-
 export interface Asking {
   /** POST when there is a body, else GET. */
   method?: string
@@ -82,7 +79,7 @@ export class TestClient {
 
   /** A complete registration form with a fresh name, address, code and captcha. */
   async fillRegistration(contact?: { phone: string } | { email: string }) {
-    const username = `u${Array.from(randomBytes(16), (byte) => NAME_LETTERS[byte % NAME_LETTERS.length]).join('')}`
+    const username = newUsername()
     const password = `pw1-${randomBytes(6).toString('hex')}`
     const given = contact ?? { email: `${username}@kestrune.example` }
     const code = await this.requestCode('phone' in given ? given.phone : given.email, 'register')
@@ -103,6 +100,11 @@ export class TestClient {
     const body = { account: account.username, password: account.password }
     return sessionOf(await this.ask(ROUTES.login, { body, clientType }))
   }
+}
+
+/** It stands on the page, where a journey that looks for a short label such as "1D" must not find it. */
+export function newUsername(): string {
+  return `u${Array.from(randomBytes(16), (byte) => 'jqvxz'[byte % 5]).join('')}`
 }
 
 async function dataOf<Data>(response: Response): Promise<Data> {
