@@ -8,6 +8,8 @@ import type { BarInterval } from '#packages/core/wire/bars.ts'
 import { findTopic, TOPICS } from './topics.ts'
 
 const services = await TestServices.open()
+// Two questions about a living market would get different prices.
+services.clock.set({ speed: 0 })
 const agent = new AgentClient(services, await services.register())
 afterAll(() => services.close())
 
