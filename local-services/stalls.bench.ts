@@ -258,7 +258,12 @@ async function timeWorkspaceRoutes(): Promise<void> {
   const text = JSON.stringify(body)
   await timeStall('parsing that push', async () => JSON.parse(text))
 
-  fillSyncedKeys(services.operations.documentsOf((await services.call<SignedInUser>(OPERATIONS.me, { token })).id))
+  const docs = services.operations.documentsOf((await services.call<SignedInUser>(OPERATIONS.me, { token })).id)
+  docs.put('store', 'drawing-templates', [{ token: '' }, ...listOf(1_000_000, () => ({}))])
+  await time('an export of a million records, one of which seems to hold a secret', OPERATIONS.dataExport, {
+    method: 'POST',
+  })
+  fillSyncedKeys(docs)
   await time('a read of every synced key, each with 4 MiB of empty records', OPERATIONS.sync)
   await time('an export of all that', OPERATIONS.dataExport, { method: 'POST' })
 }

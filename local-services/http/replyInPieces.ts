@@ -7,19 +7,23 @@ const CHUNK_BYTES = 2 ** 16
 /** Part of a JSON text. A buffer holds it in UTF-8. */
 export type JsonPiece = string | Buffer
 
+/** Between any two steps of working a reply out, others may have their turn. Undefined adds nothing to the reply. */
+export type Step = JsonPiece | undefined
+
+type Steps = Iterable<Step> | AsyncIterable<Step>
+
 /**
  * A reply whose `data` is worked out while it is being sent, in turns, and never faster than its client reads it. So the
  * largest reply takes the memory of one piece. An error in the middle breaks the connection off, since the status has
  * been sent by then.
  */
-export function replyInPieces(context: Context, data: Iterable<JsonPiece>): Response {
+export function replyInPieces(context: Context, data: Steps): Response {
   const turns = Turns.of(context)
-  const chunks = joinSmall(inEnvelope(data))
+  const chunks = joinSmall(inEnvelope(data), turns)
   const body = new ReadableStream<Uint8Array>(
     {
       async pull(controller) {
-        if (turns.isOver) await turns.next()
-        const { value, done } = chunks.next()
+        const { value, done } = await chunks.next()
         if (done) controller.close()
         else controller.enqueue(value)
       },
@@ -29,16 +33,18 @@ export function replyInPieces(context: Context, data: Iterable<JsonPiece>): Resp
   return new Response(body, { headers: { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' } })
 }
 
-function* inEnvelope(data: Iterable<JsonPiece>): Generator<JsonPiece> {
+async function* inEnvelope(data: Steps): AsyncGenerator<Step> {
   yield '{"success":true,"data":'
   yield* data
   yield '}'
 }
 
-function* joinSmall(pieces: Iterable<JsonPiece>): Generator<Buffer, void> {
+async function* joinSmall(steps: AsyncIterable<Step>, turns: Turns): AsyncGenerator<Buffer, void> {
   let waiting: Buffer[] = []
   let waitingBytes = 0
-  for (const piece of pieces) {
+  for await (const piece of steps) {
+    if (turns.isOver) await turns.next()
+    if (piece === undefined) continue
     const bytes = typeof piece === 'string' ? Buffer.from(piece) : piece
     if (waitingBytes + bytes.length > CHUNK_BYTES && waitingBytes > 0) {
       yield join(waiting)

@@ -18,7 +18,7 @@ import { Database } from './storage/Database.ts'
 import { Documents } from './storage/Documents.ts'
 import { SigningKey } from './storage/SigningKey.ts'
 import { Images } from './uploads/Images.ts'
-import { UploadedTexts } from './workspace/UploadedTexts.ts'
+import { StoredTexts } from './workspace/StoredTexts.ts'
 
 /** Brings a verification code to the owner of a phone number or an e-mail address. */
 export type Deliver = (message: { target: string; purpose: CodePurpose; code: string }) => void
@@ -38,7 +38,7 @@ export class Operations extends Owner {
   /** Returns the instruments that exist at the markets' present time. */
   readonly catalogue: () => Catalogue
   readonly database: Database
-  readonly texts: UploadedTexts
+  readonly texts: StoredTexts
   readonly users: Users
   readonly sessions: Sessions
   readonly secrets: Secrets
@@ -59,7 +59,7 @@ export class Operations extends Owner {
     this.now = now
     this.catalogue = () => market.catalogueAt(clock.now())
     this.database = this.own(new Database(join(dataFolder, 'operations.db')))
-    this.texts = this.own(new UploadedTexts())
+    this.texts = this.own(new StoredTexts())
     this.users = new Users(this.database, now)
     this.sessions = new Sessions(this.database, key, now)
     this.secrets = new Secrets(this.database, key, now)

@@ -10,6 +10,8 @@ test('an export holds every kind of document, and nothing secret or foreign', as
   const channel = { webhookUrl: 'https://hook.example', webhookSecret: 'hush-hush' }
   documentsOf(ann.id).put('laterKind', 'plain', { state: { channel } })
   documentsOf(ann.id).put('laterKind', 'asText', JSON.stringify({ channel }))
+  const long = Array.from({ length: 60_000 }, () => 0)
+  documentsOf(ann.id).put('laterKind', 'long', { channel, long })
   documentsOf(bob.id).put('laterKind', 'plain', bob.username)
 
   const exported = await services.call(ROUTES.dataExport, { token: ann.token, method: 'POST' })
@@ -18,7 +20,13 @@ test('an export holds every kind of document, and nothing secret or foreign', as
     profile: { username: ann.username },
     legalConsents: LEGAL_CONSENT_VERSIONS,
     images: [],
-    documents: { laterKind: [{ body: { state: { channel: { webhookUrl: channel.webhookUrl } } } }, { key: 'asText' }] },
+    documents: {
+      laterKind: [
+        { body: { state: { channel: { webhookUrl: channel.webhookUrl } } } },
+        { key: 'asText' },
+        { body: { channel: { webhookUrl: channel.webhookUrl }, long } },
+      ],
+    },
   })
   const forbidden = [channel.webhookSecret, users.get(ann.id).passwordHash!, ann.token, ann.refreshToken!, bob.username]
   expect(forbidden.filter((text) => JSON.stringify(exported).includes(text))).toEqual([])

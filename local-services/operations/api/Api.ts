@@ -16,7 +16,7 @@ type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 interface RouteOptions {
   /** 1 MiB unless given. */
   maxBodyBytes?: number
-  /** Parsing more values than the usual limit holds up everybody. Large uploads use `UploadedTexts` instead. */
+  /** Parsing more values than the usual limit holds up everybody. Large uploads use `StoredTexts` instead. */
   maxBodyValues?: number
   /** The handler reads the body from the context itself, as for a form. */
   readsBody?: boolean

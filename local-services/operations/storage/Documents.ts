@@ -58,10 +58,10 @@ export class Documents {
     return this.database.get<DocText>(sql, this.owner, kind, key)
   }
 
-  /** Whether the text of a document can be parsed, which is found out here much faster than by parsing it. */
-  isIntact(kind: string, key: string): boolean {
+  /** Whether a document's text is no JSON, which is found out here much faster than by parsing it. */
+  isDamaged(kind: string, key: string): boolean {
     const sql = `SELECT json_valid(body) AS isValid FROM docs WHERE ${ONE}`
-    return this.database.get<{ isValid: number }>(sql, this.owner, kind, key)?.isValid === 1
+    return this.database.get<{ isValid: number }>(sql, this.owner, kind, key)?.isValid === 0
   }
 
   /** Undefined when there is no such document. */

@@ -13,7 +13,7 @@ import {
   MAX_SYNC_BODY_BYTES,
   type DrawingBatchResult,
 } from '#packages/core/wire/storeSync.ts'
-import { readJsonText, type UploadedTexts } from './UploadedTexts.ts'
+import { readJsonText, type StoredTexts } from './StoredTexts.ts'
 
 const KIND = 'drawings'
 const LARGE_BODY = { maxBodyBytes: MAX_SYNC_BODY_BYTES, readsBody: true }
@@ -53,7 +53,7 @@ function readOne({ params, docs, context }: SignedInCall): Response {
 }
 
 /** An emptied document stays, so that its revision still guards against a device that has not seen the deletion. */
-async function saveOne(call: SignedInCall, texts: UploadedTexts): Promise<() => { updatedAt: number }> {
+async function saveOne(call: SignedInCall, texts: StoredTexts): Promise<() => { updatedAt: number }> {
   const { params, docs } = call
   const body = await texts.readBody(call, ['drawings'])
   const key = readKey(params['key'])
@@ -65,7 +65,7 @@ async function saveOne(call: SignedInCall, texts: UploadedTexts): Promise<() => 
   }
 }
 
-async function createMany(call: SignedInCall, texts: UploadedTexts): Promise<() => DrawingBatchResult> {
+async function createMany(call: SignedInCall, texts: StoredTexts): Promise<() => DrawingBatchResult> {
   const { docs } = call
   const body = await texts.readBody(call, ['drawingsMap', '*'])
   const documents = readEntries('drawingsMap', body['drawingsMap'], MAX_KEYS_PER_UPLOAD).map(

@@ -12,7 +12,7 @@ import {
   MAX_SYNCED_VALUE_BYTES,
   type CloudSyncPushResult,
 } from '#packages/core/wire/storeSync.ts'
-import { readJsonText, type UploadedTexts } from './UploadedTexts.ts'
+import { readJsonText, type StoredTexts } from './StoredTexts.ts'
 
 const KIND = 'store'
 
@@ -55,7 +55,7 @@ function* writeSnapshot(docs: Documents, keys: Iterable<string>): Generator<Json
 }
 
 /** Whatever can take long comes before the transaction. */
-async function preparePush(call: SignedInCall, texts: UploadedTexts): Promise<() => CloudSyncPushResult> {
+async function preparePush(call: SignedInCall, texts: StoredTexts): Promise<() => CloudSyncPushResult> {
   const { docs, session } = call
   const body = await texts.readBody(call, ['stores', '*', 'data'])
   const values = new Map<string, PushedValue | undefined>()

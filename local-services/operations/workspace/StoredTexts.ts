@@ -10,10 +10,11 @@ const DEADLINE_MS = 60 * SECOND_MS
 const MAX_BYTES_ON_THE_SPOT = 50_000
 
 /**
- * Reads uploads whose values are only stored, and therefore stay JSON texts. Parsing 16 MiB can hold a thread for
- * seconds, so that happens in a thread of its own, where the accounts take turns. A short upload is read on the spot.
+ * Looks into JSON texts that are stored and sent as they are: splits uploads, compares, and omits secrets. Parsing
+ * 16 MiB can hold a thread for seconds, so that happens in a thread of its own, where the accounts take turns. A short
+ * text is read on the spot.
  */
-export class UploadedTexts {
+export class StoredTexts {
   private readonly thread = new WorkThread<JsonTask, JsonResult>({
     name: 'jsonTexts.thread',
     beside: import.meta.url,
@@ -30,6 +31,10 @@ export class UploadedTexts {
   async isSame(account: string, stored: Buffer, sent: Buffer): Promise<boolean> {
     if (stored.equals(sent)) return true
     return (await this.run(account, { compare: [stored, sent] }, Math.max(stored.length, sent.length))) === true
+  }
+
+  async omitSecrets(account: string, json: Buffer): Promise<Buffer> {
+    return readJsonText('The text', await this.run(account, { omitSecretsOf: json }, json.length))
   }
 
   dispose(): void {
