@@ -29,9 +29,11 @@ export interface TrainingPlan {
 export interface WaitingPrice {
   priceCents: number
   waitsFor: 'rise' | 'fall'
+  /** The price was reached while it was locked at its daily limit. The order takes the first open that is not. */
+  isDue?: true
 }
 
-export type EntryOrder = { kind: 'next_open' } | ({ kind: 'limit' } & WaitingPrice)
+export type EntryOrder = { kind: 'next_open'; isDue?: true } | ({ kind: 'limit' } & WaitingPrice)
 
 export type ScaleOrder = WaitingPrice & { fraction: number }
 
@@ -68,7 +70,12 @@ export type FillNote =
   | { kind: 'void'; against: ExitTrigger }
   | { kind: 'sample_end_forced' }
 
-export type FillBasis = 'chart_close_simulation' | 'chart_limit_simulation' | 'gap_open_simulation'
+/** At the bar's close, at the open that the order asked for, at the order's own price, or at an open beyond it. */
+export type FillBasis =
+  | 'chart_close_simulation'
+  | 'next_open_simulation'
+  | 'chart_limit_simulation'
+  | 'gap_open_simulation'
 
 export interface TrainingEvent {
   /** Counts from 1 within the round. */
