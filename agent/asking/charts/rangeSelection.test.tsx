@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import { userEvent } from 'vitest/browser'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
@@ -8,6 +8,7 @@ import { loadBars, mountChart } from '#chart/host/mountChart.testing.tsx'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials, announceAuthIdentityChange, clearInMemoryCredentials } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { publishAgentChartScope } from './agentChartScope.ts'
 import { agentRangeSelection } from './AgentRangeSelection.ts'
@@ -95,6 +96,20 @@ test('a selection belongs to its conversation, its chart and its user', async ()
   expect(result.current.selection).toMatchObject({ barCount: 11 })
   await act(() => signIn('ben'))
   expect(result.current.selection).toBeNull()
+})
+
+test('a panel that covers the chart closes for the choice, and comes back with its end', async () => {
+  const onOpen = vi.fn()
+  onTestFinished(eventBus.on('open-ai-panel', onOpen))
+  const covering = await renderHook(() => useAgentRangeSelection('talk', false, () => {}))
+  await covering.act(() => covering.result.current.begin())
+  await covering.unmount()
+  drag(250, 260)
+  expect(onOpen).toHaveBeenCalledOnce()
+  const { result, unmount } = await renderHook(() => useAgentRangeSelection('talk', false, () => {}))
+  expect(result.current.selection).toMatchObject({ barCount: 11 })
+  await unmount()
+  expect({ highlight: highlight(), sent: selectedRange() }).toEqual({ highlight: null, sent: undefined })
 })
 
 test('bars that change under the drag end it', async () => {
