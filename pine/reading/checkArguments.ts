@@ -23,6 +23,8 @@ const NAMES_BY_CONSTANT: [RegExp, string][] = [
   [/^color\./, 'color'],
 ]
 const COLOR_PARAMETER = /color$/
+/** These have a name and no position. */
+const LOCATION = /^[xy]loc$/
 
 export function checkArguments(
   name: string,
@@ -46,7 +48,9 @@ function checkOrder(name: string, { args }: FunctionCall, order: readonly string
     const meant = parameterOf(value)
     if (!meant || !parameter || parameter === meant.name) continue
     if (meant.name === 'color' && COLOR_PARAMETER.test(parameter)) continue
-    const params = { function: name, position: String(position), parameter, code: `${meant.name} = ${meant.text}` }
+    // A box has no style, and only naming the argument keeps the style out of another one's place.
+    const code = order.includes(meant.name) || LOCATION.test(meant.name) ? `${meant.name} = ${meant.text}` : `${parameter} = …`
+    const params = { function: name, position: String(position), parameter, code }
     return [{ code: 'argumentPosition', line: value.line, column: value.column, params }]
   }
   return []

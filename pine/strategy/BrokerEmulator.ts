@@ -58,12 +58,15 @@ export class BrokerEmulator {
   beginBar(candle: BarPrices, barIndex: number, subBars?: BarColumns): void {
     const { rules, book, ledger } = this.account
     rules.checkIntradayReset(tradingDayKey(candle.time))
-    // Only now have all executions of the last bar given their commands: a script may write an exit above its entry.
-    if (barIndex !== this.currentBarIndex) book.endIdleExitGroups()
+    const isNewBar = barIndex !== this.currentBarIndex
     this.currentBarIndex = barIndex
+    // Only now have all executions of the last bar given their commands: a script may write an exit above its entry.
+    if (isNewBar) book.endIdleExitGroups()
     if (book.pendingOrders.length > 0 || (book.exitGroups.length > 0 && ledger.positionSize !== 0)) {
       const path = subBars?.length ? subBarsPricePath(subBars) : barPricePath(candle)
       attemptFills(this.account, { candle, barIndex }, path)
+      // An entry refused on this bar takes its brackets along, before the script can place the next one of that name.
+      if (isNewBar) book.endIdleExitGroups()
     }
     this.markBar(candle, barIndex)
   }

@@ -275,6 +275,17 @@ describe('brackets', () => {
       fills: ['4 -10 @100', '6 +10 @100'],
     },
     {
+      name: 'a bracket ends with its refused entry, also when the next one follows at once',
+      script: [
+        '0: entry("A", long, 10)',
+        '1: entry("L", long, 10); exit("X", "L", stop = 105)',
+        '2: close("A"); entry("L", long, 10)',
+      ],
+      bars: '100 100 100 100 100',
+      fills: ['1 +10 @100', '3 -10 @100 signal', '3 +10 @100'],
+      refusals: ['2 pyramiding_limit'],
+    },
+    {
       name: 'a bracket may stand above its entry in the script',
       script: ['0: exit("X", "L", stop = 95); entry("L", long, 10, limit = 99)'],
       bars: '100 100 100/100/99/99 99/99/94/94',

@@ -1,4 +1,5 @@
 // Statements that write a name or a field. The value of each is the value written.
+import { UNDEFINED_NAME } from '#packages/core/scripts/PineScriptResult.ts'
 import { bindExpression } from '#pine/interpreter/expressions/deferredExpression.ts'
 import { addInto, divide } from '#pine/interpreter/expressions/operators.ts'
 import { read, readInto, valueOfStatement, Variable, type Execute } from '#pine/interpreter/Operand.ts'
@@ -105,18 +106,21 @@ export function compileAssignment(node: Assignment, scope: Scope): Execute {
 /** Where the names before the last lead to no object, the whole dotted name is a variable of the script. */
 export function compileMemberAssignment(node: MemberAssignment, scope: Scope): Execute {
   const { object, chain = [], property } = node
-  const { budgets } = scope.run
+  const { budgets, events } = scope.run
   const operand = scope.compile(node.value)
   const root = scope.lookup(object)
-  const flat = scope.global([object, ...chain, property].join('.'))
+  const name = [object, ...chain, property].join('.')
+  const flat = scope.global(name)
   const update = UPDATES[node.operator]
   const [given, field] = [new Variable(), new Variable()]
   return () => {
     readInto(given, operand)
     let target = root.value
-    for (const name of chain) target = fieldOnPath(target, name)
+    for (const link of chain) target = fieldOnPath(target, link)
     if (!(target instanceof PineUdtObject)) return applyUpdate(update, flat, given, budgets)
-    field.value = target.get(property) ?? null
+    const before = target.get(property)
+    if (before === undefined) events.warnAt(node, `${UNDEFINED_NAME}: ${name}`, scope.module.path)
+    field.value = before ?? null
     target.set(property, applyUpdate(update, field, given, budgets).value)
     return field
   }
