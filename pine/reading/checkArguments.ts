@@ -49,7 +49,8 @@ function checkOrder(name: string, { args }: FunctionCall, order: readonly string
     if (!meant || !parameter || parameter === meant.name) continue
     if (meant.name === 'color' && COLOR_PARAMETER.test(parameter)) continue
     // A box has no style, and only naming the argument keeps the style out of another one's place.
-    const code = order.includes(meant.name) || LOCATION.test(meant.name) ? `${meant.name} = ${meant.text}` : `${parameter} = …`
+    const code =
+      order.includes(meant.name) || LOCATION.test(meant.name) ? `${meant.name} = ${meant.text}` : `${parameter} = …`
     const params = { function: name, position: String(position), parameter, code }
     return [{ code: 'argumentPosition', line: value.line, column: value.column, params }]
   }
