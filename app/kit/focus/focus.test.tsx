@@ -108,7 +108,7 @@ test("the focus goes to what took the opener's place, also when one trap led to 
   const stack = (open: string | undefined, actions: string[]) => (
     <>
       <button>first</button>
-      <div>
+      <div key={actions.length} className="actions">
         {actions.map((name) => (
           <button key={name}>{name}</button>
         ))}

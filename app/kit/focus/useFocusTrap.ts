@@ -13,11 +13,14 @@ interface FocusTrapOptions {
   initialFocusRef?: RefObject<HTMLElement | null>
 }
 
-/** What had the focus when a trap opened. Its parent and successor tell its place, should it be gone by then. */
+/** What had the focus when a trap opened, and its place, should it be gone by then. */
 interface Opener {
   element: Element
   parent: Element | null
-  next: Element | null
+  /** Finds the parent's successor when a whole part of the page has been mounted anew. */
+  parentSelector: string
+  /** Counted from the end, since a sign-in adds buttons in front of the user's own. */
+  siblingsBehind: number
 }
 
 interface Trap {
@@ -27,7 +30,7 @@ interface Trap {
 }
 
 const traps = new Set<Trap>()
-/** Those of a trap that has just closed, until its frame comes to give the focus back. Another may open before that. */
+/** Those of a trap that has closed, until one of them has the focus again. After a sign-in they are mounted anew first. */
 let leftOpeners: Opener[] = []
 
 /** Keeps the keyboard inside the top modal surface and gives the focus back afterwards. Attach the result to it. */
@@ -111,24 +114,33 @@ function findOpeners(): Opener[] {
   const focused = document.activeElement ?? document.body
   const around = latestOf(traps)
   if (focused === document.body) return around?.openers ?? leftOpeners
-  const own = anchorChain(focused).map((element) => ({
-    element,
-    parent: element.parentElement,
-    next: element.nextElementSibling,
-  }))
+  const own = anchorChain(focused).map(describeOpener)
   return around && holds(around.containerRef.current, focused) ? [...own, ...around.openers] : own
 }
 
+function describeOpener(element: Element): Opener {
+  const parent = element.parentElement
+  const siblings = [...(parent?.children ?? [])]
+  return {
+    element,
+    parent,
+    parentSelector: [...(parent?.classList ?? [])].map((name) => `.${CSS.escape(name)}`).join(''),
+    siblingsBehind: siblings.length - 1 - siblings.indexOf(element),
+  }
+}
+
 /** A button may have been replaced meanwhile, as the one for signing in is by the user's. */
-function standInFor({ parent, next }: Opener): Element | null {
-  const standIn = (next?.parentElement === parent && next?.previousElementSibling) || parent?.lastElementChild
-  return standIn && parent?.isConnected && findTabStops(parent).includes(standIn as HTMLElement) ? standIn : null
+function standInFor({ parent, parentSelector, siblingsBehind }: Opener): Element | undefined {
+  const place = parent?.isConnected ? parent : parentSelector && document.querySelector(parentSelector)
+  if (!place) return undefined
+  const standIn = [...place.children].at(-1 - siblingsBehind)
+  return findTabStops(place).find((stop) => stop === standIn)
 }
 
 function giveFocusBack(openers: Opener[], order: number): void {
-  leftOpeners = []
   const opener =
     openers.find(({ element }) => element.isConnected)?.element ?? openers.map(standInFor).find((found) => found)
+  if (opener) leftOpeners = []
   const current = latestOf(traps)
   if (current && current.order > order) return
   const below = current?.containerRef.current ?? null
