@@ -12,11 +12,13 @@ interface ListProps {
   /** The heights of the answers, in CSS px. */
   turns: number[]
   live?: number
+  /** How high the question and its steps are above the text, while the answer is written and afterwards. */
+  heads?: { live: number; completed: number }
 }
 
 const handle = createRef<ReturnType<typeof useTurnScrollFollow>>()
 
-function List({ conversationKey = 'talk', turns, live }: ListProps) {
+function List({ conversationKey = 'talk', turns, live, heads }: ListProps) {
   const follow = useTurnScrollFollow({ conversationKey, readPosition, savePosition, content: [turns, live] })
   useImperativeHandle(handle, () => follow)
   return (
@@ -26,10 +28,25 @@ function List({ conversationKey = 'talk', turns, live }: ListProps) {
       style={{ position: 'relative', height: 200, overflow: 'auto' }}
     >
       {turns.map((height, index) => (
-        <div key={index} data-turn-id={`t${index}`} style={{ height }} />
+        <div key={index} data-turn-id={`t${index}`} style={{ height }}>
+          {heads && <Text top={heads.completed} />}
+        </div>
       ))}
-      {live !== undefined && <div data-live-turn style={{ height: live }} />}
+      {live !== undefined && (
+        <div data-live-turn style={{ height: live }}>
+          {heads && <Text top={heads.live} />}
+        </div>
+      )}
     </div>
+  )
+}
+
+function Text({ top: height }: { top: number }) {
+  return (
+    <>
+      <div style={{ height }} />
+      <div className="turn__answer" />
+    </>
   )
 }
 
@@ -65,6 +82,22 @@ test('whoever scrolls away to read is not pulled back, until they return to the 
   await scrollTo(1300 - 200 - 40)
   await rerender(<List turns={[300]} live={1200} />)
   expect(top()).toBe(1500 - 200)
+})
+
+test.each([
+  { name: 'from its beginning', scrolledTo: undefined, restsAt: 300 - 60 },
+  { name: 'at its end', scrolledTo: 1000, restsAt: 1000 - 60 },
+  { name: 'in its middle', scrolledTo: 500, restsAt: 500 - 60 },
+  { name: 'and is back at an earlier one', scrolledTo: 100, restsAt: 100 },
+])('the text stays in its place when the answer is complete, for a reader who follows $name', async (reader) => {
+  const heads = { live: 100, completed: 40 }
+  const { rerender } = await render(<List turns={[300]} heads={heads} />)
+  handle.current!.followTurn()
+  await rerender(<List turns={[300]} live={900} heads={heads} />)
+  if (reader.scrolledTo !== undefined) await scrollTo(reader.scrolledTo)
+  handle.current!.markCompleted('t1')
+  await rerender(<List turns={[300, 1300]} heads={heads} />)
+  expect(top()).toBe(reader.restsAt)
 })
 
 test('each conversation opens where it was left, and a new one at its end', async () => {

@@ -52,7 +52,9 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
       // The list must know before it renders which question has come or ended.
       controller.store.subscribe((next, previous) => {
         if (next.isPending && !previous.isPending) followTurn()
-        if (next.isAnswered && !previous.isAnswered && next.live?.turnId) markCompleted(next.live.turnId)
+        const [shown, before] = [next.conversation, previous.conversation]
+        // Stopped turns and those that were found again count too.
+        if (shown.key === before.key && shown.turns.length > before.turns.length) markCompleted(shown.turns.at(-1)!.id)
       }),
     [controller, followTurn, markCompleted],
   )

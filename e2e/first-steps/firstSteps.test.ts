@@ -119,6 +119,14 @@ test('a newcomer is offered the list once, finishes it, and is asked the survey 
   expect(await page.getByRole('button', { name: /^First steps/ }).count()).toBe(0)
 })
 
+test('the list gives way to the agent, whose composer stands in the same place', async () => {
+  const page = await openWorkbench('/', { account: 'fresh' })
+  await listOf(page).waitFor()
+  await page.keyboard.press('Alt+a')
+  await page.locator('.agent-panel textarea').click()
+  await listOf(page).waitFor({ state: 'detached' })
+})
+
 test('the list gives way to a dialog that opens without a click', async () => {
   const page = await openWorkbench()
   await chooseFromMenu(page, 'help', 'First steps')

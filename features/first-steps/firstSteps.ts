@@ -70,11 +70,17 @@ export function useFirstStepsDuty(): void {
 
   const needsIntroduction = useOnboardingStore((state) => !state.completed && !areFirstStepsOver(state))
   const createdAt = user?.createdAt ?? 0
+  // The list opens over the foot of the right panel. Below a newcomer's watchlist that is free; the agent's composer
+  // stands there.
+  const isFootFree = useAppStore((state) => state.rightPanelActiveTab !== 'agent')
+  useEffect(() => {
+    if (!isFootFree && useFirstSteps.getState().list === 'offered') closeFirstSteps()
+  }, [isFootFree])
   useEffect(() => {
     if (!isAccountLoaded || !needsIntroduction || Date.now() - createdAt > NEW_ACCOUNT_MS) return undefined
     // A narrow window has no status bar, and a sheet would cover the chart.
-    return firstStepsAnchor.current ? openWhenCalm(introduce, INTRODUCTION_DELAY_MS) : undefined
-  }, [isAccountLoaded, needsIntroduction, createdAt])
+    return isFootFree && firstStepsAnchor.current ? openWhenCalm(introduce, INTRODUCTION_DELAY_MS) : undefined
+  }, [isAccountLoaded, needsIntroduction, createdAt, isFootFree])
   useEffect(() => closeFirstSteps, [])
 }
 
