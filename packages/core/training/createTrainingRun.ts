@@ -4,6 +4,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { lastReachableIndex } from './position.ts'
 import { refuse } from './TrainingMessage.ts'
+import { revealedUntil } from './trainingRunMetrics.ts'
 import {
   TRAINING_SCHEMA_VERSION,
   type TrainingMode,
@@ -31,7 +32,7 @@ export function createTrainingRun(
   owner: string,
   source: TrainingSourceInput,
   startIndex: number,
-  { mode = 'manual', rules, revealedUntil = NaN }: TrainingRunOptions = {},
+  { mode = 'manual', rules, revealedUntil: seenUntil = NaN }: TrainingRunOptions = {},
 ): TrainingRun {
   if (!id || !owner || !source.dataRevision) refuse('miscUi.training.err.missingIdentity')
   const closed = closedBars(source.candles)
@@ -53,7 +54,7 @@ export function createTrainingRun(
       candles,
       priceScale: source.priceScale ?? priceScaleOf(source.symbol),
     },
-    mode: revealedUntil > time ? 'practice' : mode,
+    mode: seenUntil > time ? 'practice' : mode,
     rules: { feeRate: Math.min(Math.max(rules?.feeRate || 0, 0), MAX_FEE_RATE) },
     startIndex: index,
     cursor: index,
@@ -85,10 +86,13 @@ export function continueTrainingRun(
   const { time } = run.source.candles[run.cursor] ?? refuse('miscUi.training.err.needClosedBars')
   const candles = closedBars(source.candles)
   const startIndex = candles.findIndex((bar) => bar.time === time)
-  const revealedUntil = Math.max(seenUntil, ...rounds.map(({ endTime }) => endTime))
   const { priceScale = run.source.priceScale } = source
   const nextSource = { ...source, candles, priceScale }
-  return createTrainingRun(run.id, run.owner, nextSource, startIndex, { mode, rules: run.rules, revealedUntil })
+  return createTrainingRun(run.id, run.owner, nextSource, startIndex, {
+    mode,
+    rules: run.rules,
+    revealedUntil: Math.max(seenUntil, revealedUntil(rounds)),
+  })
 }
 
 /** Throws a `TrainingRefusal` for a bar that no round can be played on. */
