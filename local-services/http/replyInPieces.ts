@@ -1,8 +1,11 @@
 import type { Context } from 'hono'
 import { Turns } from './turns.ts'
 
-/** Bytes. Smaller pieces are sent together, because each chunk of a reply has its price. */
-const CHUNK_BYTES = 2 ** 16
+/**
+ * Bytes. Smaller pieces are sent together, because each chunk of a reply has its price. Larger ones are cut, because
+ * handing megabytes to a socket at once holds up everybody.
+ */
+const CHUNK_BYTES = 2 ** 18
 
 /** Part of a JSON text. A buffer holds it in UTF-8. */
 export type JsonPiece = string | Buffer
@@ -19,7 +22,7 @@ type Steps = Iterable<Step> | AsyncIterable<Step>
  */
 export function replyInPieces(context: Context, data: Steps): Response {
   const turns = Turns.of(context)
-  const chunks = joinSmall(inEnvelope(data), turns)
+  const chunks = cutEvenly(inEnvelope(data), turns)
   const body = new ReadableStream<Uint8Array>(
     {
       async pull(controller) {
@@ -39,7 +42,7 @@ async function* inEnvelope(data: Steps): AsyncGenerator<Step> {
   yield '}'
 }
 
-async function* joinSmall(steps: AsyncIterable<Step>, turns: Turns): AsyncGenerator<Buffer, void> {
+async function* cutEvenly(steps: AsyncIterable<Step>, turns: Turns): AsyncGenerator<Buffer, void> {
   let waiting: Buffer[] = []
   let waitingBytes = 0
   for await (const piece of steps) {
@@ -47,17 +50,18 @@ async function* joinSmall(steps: AsyncIterable<Step>, turns: Turns): AsyncGenera
     if (piece === undefined) continue
     const bytes = typeof piece === 'string' ? Buffer.from(piece) : piece
     if (waitingBytes + bytes.length > CHUNK_BYTES && waitingBytes > 0) {
-      yield join(waiting)
+      yield Buffer.concat(waiting)
       waiting = []
       waitingBytes = 0
     }
-    waiting.push(bytes)
-    waitingBytes += bytes.length
+    let start = 0
+    for (; bytes.length - start > CHUNK_BYTES; start += CHUNK_BYTES) {
+      yield bytes.subarray(start, start + CHUNK_BYTES)
+      if (turns.isOver) await turns.next()
+    }
+    const rest = bytes.subarray(start)
+    waiting.push(rest)
+    waitingBytes += rest.length
   }
-  if (waitingBytes > 0) yield join(waiting)
-}
-
-/** A large piece always stands alone, and is not copied. */
-function join(pieces: Buffer[]): Buffer {
-  return pieces.length === 1 ? pieces[0]! : Buffer.concat(pieces)
+  if (waitingBytes > 0) yield Buffer.concat(waiting)
 }
