@@ -12,6 +12,7 @@ import { Users } from './accounts/Users.ts'
 import { Agent, type AgentOptions } from './agent/Agent.ts'
 import { Alerts, type AlertsOptions } from './alerts/Alerts.ts'
 import { Community, COMMUNITY_OWNER } from './community/Community.ts'
+import { Drills } from './drills/Drills.ts'
 import { EventLog } from './events/EventLog.ts'
 import { NewsWire } from './events/NewsWire.ts'
 import { Database } from './storage/Database.ts'
@@ -48,6 +49,7 @@ export class Operations extends Owner {
   readonly alerts: Alerts
   readonly agent: Agent
   readonly community: Community
+  readonly drills: Drills
 
   constructor(options: OperationsOptions) {
     super()
@@ -69,6 +71,7 @@ export class Operations extends Owner {
     this.alerts = this.own(new Alerts(this, options))
     this.agent = this.own(new Agent(this, options))
     this.community = this.own(new Community(this.documentsOf(COMMUNITY_OWNER), this.database, now))
+    this.drills = new Drills({ market, clock, documentsOf: this.documentsOf, now })
     this.deleteExpired()
     this.own(every(HOUR_MS, () => this.deleteExpired()))
   }

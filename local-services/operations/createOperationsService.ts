@@ -16,6 +16,7 @@ import { addBootRoutes } from './bootRoutes.ts'
 import { addBrowsingRoutes } from './community/browsingRoutes.ts'
 import { addCommentRoutes } from './community/commentRoutes.ts'
 import { addPublishingRoutes } from './community/publishingRoutes.ts'
+import { addDrillRoutes } from './drills/drillRoutes.ts'
 import { addEventRoutes } from './events/eventRoutes.ts'
 import { addNoticeRoutes } from './notices/notices.ts'
 import type { Operations } from './Operations.ts'
@@ -46,6 +47,7 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addPublishingRoutes,
   addAlertRoutes,
   addAgentRoutes,
+  addDrillRoutes,
   addNoticeRoutes,
   addTicketRoutes,
   addSurveyRoutes,

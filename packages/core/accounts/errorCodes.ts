@@ -90,6 +90,16 @@ export const OPERATIONS_ERROR_STATUS = {
   /** What was to be stopped has already ended. */
   CHART_AGENT_ACTION_CONFLICT: 409,
 
+  drill_not_found: 404,
+  /** The question has ended: nothing can be traded in it any more. */
+  drill_finished: 409,
+  /** The question, or its round, has to end first. */
+  drill_active: 409,
+  /** The round is not the one that the request acts on. The client reads the state again. */
+  drill_out_of_date: 409,
+  /** No instrument of the board has a history that is long enough. */
+  drill_question_unavailable: 409,
+
   SCRIPT_SOURCE_CLOSED: 403,
   COMMENT_NOT_YOURS: 403,
   USERNAME_NOT_FOUND: 404,

@@ -105,6 +105,14 @@ export const OPERATIONS_ROUTES = {
    */
   notifications: '/api/v1/notifications',
 
+  /**
+   * The records are in `drills.ts`. With `/sessions`, POST `DrillStartRequest`: `DrillSessionView`. With
+   * `/sessions/active`, GET: the view, or null. With `/sessions/<id>`, GET: `DrillReview`; after that `/state`, GET: the
+   * view; `/view-bars`, GET with `?timeframe=&from=&range=`: `{ items }`; `/step`, POST `DrillStepRequest`, and `/next`:
+   * `DrillStepResult`; `/finish`, POST `{ reason }`: the view.
+   */
+  drills: '/api/v1/drills',
+
   /** GET with `?after=&limit=&topics=`: the stream of business events. */
   events: '/api/v1/events/sse',
   /** Every path of the WeChat sign-in lies below this one. */

@@ -1,0 +1,62 @@
+import { randomInt } from 'node:crypto'
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { getEdition } from '#packages/core/markets/edition.ts'
+import { boardOfCode } from '#packages/core/markets/priceLimits.ts'
+import { periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
+import type { DrillBoard } from '#packages/core/wire/drills.ts'
+import { FUTURE_DAYS, type StoredQuestion } from './Question.ts'
+
+/** Trading days before the question, so that there is something to read the chart by. */
+const MIN_HISTORY_DAYS = 120
+/** How many of them the session's own bars hold, at least; the longer views bring the others. */
+const SHOWN_DAYS = 20
+const MAX_HISTORY_DAYS = 3000
+const MIN_DAILY_TURNOVER = 10_000_000
+const MAX_ATTEMPTS = 20
+/** Special treatment, or about to be delisted. */
+const UNUSUAL_NAME = /^\*?ST|退/i
+
+interface Wish {
+  board: DrillBoard
+  days: number
+  nowMs: number
+}
+
+/** Draws an instrument and a stretch of its closed history. Returns undefined when none of those drawn was fit. */
+export function dealQuestion(market: SimulatedMarket, { board, days, nowMs }: Wish): StoredQuestion | undefined {
+  const candidates = candidatesOf(market.catalogueAt(nowMs), board)
+  for (let attempt = 0; attempt < MAX_ATTEMPTS && candidates.length > 0; attempt++) {
+    const [instrument] = candidates.splice(randomInt(candidates.length), 1)
+    const { bars } = market.bars(instrument!, { interval: '1d', nowMs, limit: MAX_HISTORY_DAYS })
+    const closed = bars.filter(({ isFinal }) => isFinal)
+    const highest = closed.length - 1 - days - FUTURE_DAYS
+    if (highest < MIN_HISTORY_DAYS) continue
+    const anchor = randomInt(MIN_HISTORY_DAYS, highest + 1)
+    const turnovers = closed.slice(anchor - SHOWN_DAYS + 1, anchor + 1).map(({ turnover }) => turnover)
+    if (turnovers.reduce((sum, turnover) => sum + turnover, 0) < MIN_DAILY_TURNOVER * turnovers.length) continue
+
+    const { schedule, instrumentId } = instrument!
+    const dayAt = (index: number) => schedule.dayOfDailyBar(closed[index]!.startMs)
+    return {
+      instrumentId,
+      // A weekly bar would be cut if the bars began in the middle of a week.
+      firstDay: periodStartDay(dayAt(anchor - SHOWN_DAYS), '1w'),
+      anchorDay: dayAt(anchor),
+      lastDay: dayAt(anchor + days),
+      dealtAtMs: nowMs,
+    }
+  }
+  return undefined
+}
+
+function candidatesOf(catalogue: Catalogue, board: DrillBoard): Instrument[] {
+  const markets = getEdition() === 'cn' ? ['SH', 'SZ'] : ['US']
+  return catalogue.instruments.filter((instrument) => {
+    const { type, market, names, displaySymbol } = instrument
+    if (type !== 'stock' || !markets.includes(market) || statusOn(instrument, catalogue.day) !== 'active') return false
+    if (UNUSUAL_NAME.test(names.zh.replace(/\s/g, ''))) return false
+    return board === 'all' || market === 'US' || boardOfCode(displaySymbol) === board
+  })
+}

@@ -1,0 +1,93 @@
+import { readChoice, readList, readRecord, readText, readWhole } from '#local-services/http/readRequest.ts'
+import { InvalidField } from '#local-services/http/Refusal.ts'
+import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
+import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
+import {
+  DEFAULT_QUESTION_DAYS,
+  DRILL_BOARDS,
+  DRILL_TIMEFRAMES,
+  MAX_QUESTION_DAYS,
+  MAX_STEP_COMMANDS,
+  MIN_QUESTION_DAYS,
+  type DrillAdvance,
+} from '#packages/core/wire/drills.ts'
+import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+
+/** A year of quarter hours. No question is that long. */
+const MAX_ADVANCE = 10_000
+
+export function addDrillRoutes(api: Api, { drills }: Operations): void {
+  const sessions = `${ROUTES.drills}/sessions`
+  const one = `${sessions}/:id`
+  const callerOf = ({ session, docs }: SignedInCall) => ({ userId: session.userId, docs })
+  const idOf = ({ params }: SignedInCall) => params['id']!
+
+  api.signedIn('POST', sessions, (call) => {
+    const { board = 'all', questionDays = DEFAULT_QUESTION_DAYS, adjust = 'none' } = call.body
+    return drills.start(callerOf(call), {
+      board: readChoice('board', board, DRILL_BOARDS),
+      days: readWhole('questionDays', questionDays, MIN_QUESTION_DAYS, MAX_QUESTION_DAYS)!,
+      adjust: readText('adjust', adjust),
+    })
+  })
+  api.signedIn('GET', `${sessions}/active`, (call) => drills.active(callerOf(call)))
+  api.signedIn('GET', one, (call) => drills.review(callerOf(call), idOf(call)))
+  api.signedIn('GET', `${one}/state`, (call) => drills.state(callerOf(call), idOf(call)))
+  api.signedIn('GET', `${one}/view-bars`, (call) => {
+    const { timeframe, from, range } = call.query
+    return drills.viewBars(callerOf(call), idOf(call), {
+      timeframe: readChoice('timeframe', timeframe, DRILL_TIMEFRAMES),
+      from: readWhole('from', from),
+      isFuture: range !== undefined && readChoice('range', range, ['future']) === 'future',
+    })
+  })
+  api.signedIn('POST', `${one}/step`, (call) => {
+    const { commands, advance, response } = call.body
+    return drills.step(callerOf(call), idOf(call), {
+      ...readProgress(call),
+      commands: readList('commands', commands, MAX_STEP_COMMANDS).map(readCommand),
+      ...(advance !== undefined && { advance: readAdvance(advance) }),
+      ...(response !== undefined && { response: readChoice('response', response, ['delta']) }),
+    })
+  })
+  api.signedIn('POST', `${one}/next`, (call) => drills.next(callerOf(call), idOf(call), readProgress(call)))
+  api.signedIn('POST', `${one}/finish`, (call) =>
+    drills.finish(callerOf(call), idOf(call), readText('reason', call.body['reason'])),
+  )
+}
+
+function readProgress({ body }: SignedInCall): { knownBars: number; expectedRound: number } {
+  const [knownBars, expectedRound] = ['knownBars', 'expectedRound'].map((field) => readWhole(field, body[field]))
+  if (knownBars === undefined) throw new InvalidField('knownBars', 'is missing')
+  if (expectedRound === undefined) throw new InvalidField('expectedRound', 'is missing')
+  return { knownBars, expectedRound }
+}
+
+function readAdvance(value: unknown): DrillAdvance {
+  const { count, until, stopOnEvent } = readRecord('advance', value)
+  return {
+    count: readWhole('advance.count', count, 1, MAX_ADVANCE) ?? 1,
+    ...(until !== undefined && { until: readChoice('advance.until', until, DRILL_TIMEFRAMES) }),
+    stopOnEvent: stopOnEvent === true,
+  }
+}
+
+const ACTIONS = ['set_plan', 'clear_plan', 'amend_exit', 'amend_order', 'add', 'reduce', 'advance', 'finish'] as const
+const SCALE_ACTIONS = ['place_scale_order', 'cancel_scale_order'] as const
+
+/** The figures themselves are judged by the run model, which says why it refuses one. */
+function readCommand(value: unknown): DrillCommand {
+  const command = readRecord('Each item of commands', value)
+  readText('id', command['id'])
+  if (readWhole('expectedSequence', command['expectedSequence']) === undefined) {
+    throw new InvalidField('expectedSequence', 'is missing')
+  }
+  const type = readChoice('type', command['type'], [...ACTIONS, ...SCALE_ACTIONS])
+  if (SCALE_ACTIONS.some((action) => action === type)) readChoice('scale', command['scale'], ['add', 'reduce'])
+  if (type === 'set_plan') {
+    const { entryMode } = readRecord('plan', command['plan'])
+    if (entryMode !== undefined) readChoice('plan.entryMode', entryMode, ['next_open', 'market'])
+  }
+  return command as unknown as DrillCommand
+}

@@ -1,0 +1,151 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { TestAccount } from '#local-services/operations/client.testing.ts'
+import { TestServices } from '#local-services/services.testing.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
+import type { DrillReview, DrillSessionView, DrillStepRequest, DrillStepResult } from '#packages/core/wire/drills.ts'
+import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+
+const SESSIONS = `${ROUTES.drills}/sessions`
+
+let services: TestServices
+beforeAll(async () => void (services = await TestServices.open()))
+afterAll(() => services.close())
+
+/** A signed-in user in the middle of a question, with everything that the service has said. */
+class Player {
+  readonly heard: string[] = []
+  view!: DrillSessionView
+
+  private constructor(readonly account: TestAccount) {}
+
+  static async start(body: object = {}): Promise<Player> {
+    const player = new Player(await services.register())
+    player.view = await player.call<DrillSessionView>(SESSIONS, body)
+    return player
+  }
+
+  get path() {
+    return `${SESSIONS}/${this.view.id}`
+  }
+
+  async call<Data>(path: string, body?: object): Promise<Data> {
+    const data = await services.call<Data>(path, { token: this.account.token, body })
+    this.heard.push(JSON.stringify(data))
+    return data
+  }
+
+  outcome(path: string, body?: object): Promise<string> {
+    return services.outcome(this.path + path, { token: this.account.token, body })
+  }
+
+  request(commands: DrillCommand[], changes: Partial<DrillStepRequest> = {}): DrillStepRequest {
+    const { bars, rounds } = this.view
+    return { commands, knownBars: bars.from + bars.items.length, expectedRound: rounds.length + 1, ...changes }
+  }
+
+  async step(commands: DrillCommand[], changes?: Partial<DrillStepRequest>): Promise<DrillStepResult> {
+    const result = await this.call<DrillStepResult>(`${this.path}/step`, this.request(commands, changes))
+    this.view = result.session as DrillSessionView
+    return result
+  }
+
+  buy(changes: Partial<DrillCommand> = {}, size = 0.5): DrillCommand {
+    const { bars, priceScale, run } = this.view
+    const entryCents = Math.round(bars.items.at(-1)!.close * priceScale)
+    const plan = { side: 'long', entryCents, stopCents: 0, targetCents: 0, entryMode: 'market', size } as const
+    return { id: 'plan-0', expectedSequence: run.sequence, type: 'set_plan', plan, ...changes } as DrillCommand
+  }
+}
+
+test('a question is played, goes on after a reload, and then tells what it was', async () => {
+  const player = await Player.start({ questionDays: 5 })
+  const opened = player.view
+  expect(opened.bars.items).toHaveLength(opened.startIndex + 1)
+
+  const bought = await player.step([player.buy()])
+  expect(bought).toMatchObject({ receipts: [{ commandId: 'plan-0' }], session: { run: { position: { size: 0.5 } } } })
+  const day = await player.step([], { advance: { count: 1, until: '1d' } })
+  expect(day).toMatchObject({ advanced: opened.market === 'US' ? 26 : 16 })
+  expect(day.session.bars.from).toBe(opened.startIndex + 1)
+
+  const resumed = await player.call<DrillSessionView>(`${SESSIONS}/active`)
+  expect(resumed.run).toEqual(player.view.run)
+  const played = await player.step([], { advance: { count: 100, until: '1d' } })
+  expect(played.session).toMatchObject({ status: 'active', bars: { from: opened.startIndex + 1 + day.advanced } })
+
+  const ended = await player.call<DrillSessionView>(`${player.path}/finish`, { reason: 'manual' })
+  expect(ended).toMatchObject({ status: 'finished', bars: { from: 0 }, rounds: [{ closedTrades: 1 }] })
+  const review = await player.call<DrillReview>(player.path)
+  expect(review.symbol.name).not.toBe('')
+  expect(new Set(review.futureBars.map(({ time }) => Math.floor(time / DAY_MS))).size).toBe(20)
+  expect(await player.outcome('/finish', { reason: 'manual' })).toBe('409 drill_finished')
+})
+
+test('nothing that a running question says names the instrument, a true date or the future', async () => {
+  const player = await Player.start({ questionDays: 5 })
+  const shown = new Map<number, Candle>()
+  for (let turn = 0; turn < 8; turn++) {
+    await player.step([], { advance: { count: 5 } })
+    const last = player.view.bars.items.at(-1)!
+    for (const timeframe of ['15m', '30m', '1h', '1d', '1w']) {
+      const { items } = await player.call<{ items: Candle[] }>(`${player.path}/view-bars?timeframe=${timeframe}`)
+      expect({ timeframe, close: items.at(-1)!.close, end: items.at(-1)!.endTime }).toEqual({
+        timeframe,
+        close: last.close,
+        end: last.endTime,
+      })
+    }
+    player.view.bars.items.forEach((bar) => shown.set(bar.time, bar))
+  }
+  expect([await player.outcome('/view-bars?timeframe=1d&range=future'), await player.outcome('')]).toEqual([
+    '409 drill_active',
+    '409 drill_active',
+  ])
+  player.heard.push(JSON.stringify(await player.call(ROUTES.dataExport, {})))
+  const said = player.heard.join()
+
+  await player.call(`${player.path}/finish`, { reason: 'manual' })
+  const { symbol, bars } = await player.call<DrillReview>(player.path)
+  const [code = ''] = symbol.code.split('.')
+  expect({
+    name: said.includes(symbol.name),
+    code: said.includes(`"${code}`),
+    date: bars.items.some(({ time }) => said.includes(String(time))),
+  }).toEqual({ name: false, code: false, date: false })
+})
+
+test('tricks gain nothing', async () => {
+  const player = await Player.start()
+  const plan = player.buy()
+  const dearer = { ...plan, plan: { ...(plan as { plan: object }).plan, entryCents: 1 } } as DrillCommand
+  expect((await player.step([dearer])).rejected?.reason.key).toBe('miscUi.training.err.priceMoved')
+  const request = player.request([plan])
+  await player.step([plan])
+  const again = await player.call<DrillStepResult>(`${player.path}/step`, request)
+  expect(again).toMatchObject({ receipts: [{ commandId: 'plan-0', sequence: 1 }], session: { run: { sequence: 1 } } })
+
+  const late = { id: 'late', expectedSequence: 0, type: 'reduce', fraction: 0.5 } as const
+  expect((await player.step([late])).rejected?.commandId).toBe('late')
+  expect(await player.outcome('/step', player.request([], { expectedRound: 2 }))).toBe('409 drill_out_of_date')
+  const many = Array.from({ length: 10_000 }, () => late)
+  expect(await player.outcome('/step', player.request(many))).toBe('400 INVALID_REQUEST')
+
+  const stranger = await services.register()
+  expect(await services.outcome(`${player.path}/state`, { token: stranger.token })).toBe('404 drill_not_found')
+})
+
+test('the next round begins at the bar at which the last one ended, and counts its commands anew', async () => {
+  const player = await Player.start()
+  await player.step([player.buy()])
+  const finish = { id: 'finish', expectedSequence: 1, type: 'finish' } as const
+  const closed = await player.step([finish])
+  expect(closed.record).toMatchObject({ roundNo: 1, haltReason: 'manual' })
+  const next = await player.call<DrillStepResult>(`${player.path}/next`, player.request([], { expectedRound: 0 }))
+  const cursor = player.view.run.cursor
+  expect(next.session).toMatchObject({
+    rounds: [{ closedTrades: 1 }],
+    run: { sequence: 0, startIndex: cursor, cursor },
+  })
+})
