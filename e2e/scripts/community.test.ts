@@ -135,9 +135,10 @@ test('signed out, the community calls nothing and asks for a sign-in, which lead
   await gallery.getByText('Sign in to use the community').waitFor()
   expect(paths.filter((path) => /community\/(scripts|my)/.test(path))).toEqual([])
   await press(gallery, 'Sign in')
+  // The message goes away by itself, on a busy machine before the gallery has loaded.
+  const told = page.getByText('Signed in', { exact: true }).waitFor()
   await signInByForm(page, account)
-  await gallery.getByLabel('Search title, description or tag').waitFor()
-  await page.getByText('Signed in', { exact: true }).waitFor()
+  await Promise.all([told, gallery.getByLabel('Search title, description or tag').waitFor()])
   await expect.poll(() => page.locator('.account-modal').count()).toBe(0)
 })
 

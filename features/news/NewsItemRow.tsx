@@ -6,7 +6,11 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import type { NewsItem, NewsTopic } from '#market-data/reference/news/newsReaders.ts'
 import { newsTimeMs } from '#market-data/reference/news/newsTime.ts'
+import { byEdition } from '#packages/core/markets/edition.ts'
 import { relativeNewsTime } from './newsTexts.ts'
+
+/** News are written in one language, whatever the interface speaks. */
+const NEWS_LANGUAGE = byEdition({ cn: 'zh-CN', global: 'en' })
 
 interface NewsItemRowProps {
   item: NewsItem
@@ -21,7 +25,7 @@ export const NewsItemRow = memo(function NewsItemRow({ item, now, showSource, on
   const [isOpen, setOpen] = useState(false)
   const { title, content, url, topics, sourceLabel, source } = item
   const timeMs = newsTimeMs(item)
-  const facts = [relativeNewsTime(timeMs, t, now), showSource && (sourceLabel || source)].filter(Boolean)
+  const shownSource = showSource && (sourceLabel || source)
   const link = url && sanitizeAnswerLink(url)
   const toggle = () => setOpen((wasOpen) => !wasOpen)
   const press = (event: KeyboardEvent) => {
@@ -40,13 +44,19 @@ export const NewsItemRow = memo(function NewsItemRow({ item, now, showSource, on
     <li className="news-item">
       <div className="news-item__head" {...expandable}>
         <p className="news-item__meta">
-          {timeMs > 0 ? <time dateTime={new Date(timeMs).toISOString()}>{facts.join(' · ')}</time> : facts.join(' · ')}
+          {timeMs > 0 && <time dateTime={new Date(timeMs).toISOString()}>{relativeNewsTime(timeMs, t, now)}</time>}
+          {timeMs > 0 && shownSource && ' · '}
+          {shownSource && <span lang={NEWS_LANGUAGE}>{shownSource}</span>}
         </p>
-        <p className="news-item__title">{title}</p>
+        <p className="news-item__title">
+          <span lang={NEWS_LANGUAGE}>{title}</span>
+        </p>
       </div>
       {isOpen && (
         <div className="news-item__body">
-          <p>{content}</p>
+          <p>
+            <span lang={NEWS_LANGUAGE}>{content}</span>
+          </p>
           {link && (
             <a href={link} target="_blank" rel="noreferrer noopener">
               {t('news.readOriginal')}
@@ -66,7 +76,7 @@ export const NewsItemRow = memo(function NewsItemRow({ item, now, showSource, on
               data-topic={topic.type === 'stock' ? 'stock' : 'board'}
               onClick={() => onTopicClick(topic)}
             >
-              {topic.name}
+              <span lang={NEWS_LANGUAGE}>{topic.name}</span>
             </Button>
           ))}
         </div>

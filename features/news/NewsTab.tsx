@@ -10,7 +10,7 @@ import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
-import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
+import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
@@ -133,7 +133,7 @@ function News({ visible }: { visible: boolean }) {
           />
         </div>
       )}
-      <div className="news__page">
+      <TabPanel value={shownCategory} className="news__page">
         {news.waitingCount > 0 && (
           <Button
             variant="ghost"
@@ -167,7 +167,7 @@ function News({ visible }: { visible: boolean }) {
             </Button>
           )}
         </div>
-      </div>
+      </TabPanel>
     </Tabs>
   )
 }
