@@ -31,17 +31,20 @@ export function useNews(query: NewsQuery, { enabled, isReading }: { enabled: boo
   const wantedLimit = of === key ? limit : PAGE_ITEMS
   const current = useRef(query)
   useEffect(() => void (current.current = query))
+  /** What came since the last read began. Its answer may have been written before. */
+  const arrived = useRef<readonly NewsItem[]>([])
 
   useEffect(() => {
     if (!enabled) return
     const request = new AbortController()
+    arrived.current = []
     const settle = (result: Pick<Answer, 'items' | 'error'>) => {
       if (request.signal.aborted) return
       setAnswer({ key, limit: wantedLimit, ...result })
       setWaiting([])
     }
     readNews(current.current, wantedLimit, request.signal).then(
-      (items) => settle({ items }),
+      (items) => settle({ items: [...arrived.current, ...items] }),
       (failure) => settle({ items: [], error: messageOf(failure) }),
     )
     return () => request.abort()
@@ -57,6 +60,7 @@ export function useNews(query: NewsQuery, { enabled, isReading }: { enabled: boo
       const { type, payload } = fieldsOf((event as CustomEvent).detail)
       const item = type === NEWS_EVENT_TYPE ? readNewsItem(payload) : undefined
       if (!item || !matchesNewsQuery(item, current.current)) return
+      arrived.current = [item, ...arrived.current]
       if (isReading()) setWaiting((items) => [item, ...items])
       else setAnswer((last) => last && { ...last, items: [item, ...last.items] })
     }

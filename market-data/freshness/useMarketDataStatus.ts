@@ -7,12 +7,18 @@ import { isPollingFallbackSymbol, usePollingFallbackSet } from '#market-data/liv
 import { ingestSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { useQuote } from '#market-data/quotes/useQuote.ts'
+import {
+  fetchDailyBasicWithFallback,
+  hasDailyBasics,
+  type DailyBasic,
+} from '#market-data/reference/trading/dailyBasic.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { selectActiveCandles, selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -42,12 +48,13 @@ export function useActiveChartSession({ includeCandles = true } = {}) {
   }
 }
 
-/** The active chart's quote, and the tag that says how current its data is. */
+/** The active chart's quote and daily statistics, and the tag that says how current its data is. */
 export function useMarketDataStatus({ enabled = true } = {}) {
   const { currentSymbol, timeframe, lastCandle } = useActiveChartSession({ includeCandles: enabled })
   const symbol = enabled ? currentSymbol : null
   const quote = useQuote(symbol)
   const { item, error, updatedAt } = useHttpQuote(symbol)
+  const dailyBasic = useDailyBasic(symbol)
   const seriesTag = useSeriesTag(symbol, timeframe, lastCandle?.time)
   usePollingFallbackSet()
 
@@ -73,6 +80,7 @@ export function useMarketDataStatus({ enabled = true } = {}) {
   return {
     currentSymbol,
     lastCandle,
+    dailyBasic,
     quoteSnapshot: quote && { ...(isSameQuote && item), ...quote, time: quote.timestamp },
     quoteError: error ?? null,
     quoteDegraded,
@@ -128,6 +136,19 @@ function useHttpQuote(symbol: StockInfo | null): HttpQuote {
     return releaseAll(...polls, () => (isCurrent = false))
   }, [symbol])
   return known.symbol === symbol ? known : {}
+}
+
+/** The latest daily statistics, or null for an instrument without them, for a guest, and when they can't be read. */
+function useDailyBasic(symbol: StockInfo | null): DailyBasic | null {
+  const isLoggedIn = useAuthStore((auth) => auth.isLoggedIn)
+  const [known, setKnown] = useState<{ symbol: StockInfo; dailyBasic: DailyBasic | null }>()
+  useEffect(() => {
+    if (!symbol || !isLoggedIn || !hasDailyBasics(symbol)) return undefined
+    let isCurrent = true
+    void fetchDailyBasicWithFallback(symbol).then((dailyBasic) => isCurrent && setKnown({ symbol, dailyBasic }))
+    return () => void (isCurrent = false)
+  }, [symbol, isLoggedIn])
+  return isLoggedIn && known?.symbol === symbol ? (known?.dailyBasic ?? null) : null
 }
 
 async function readQuote(symbol: StockInfo): Promise<Pick<HttpQuote, 'item' | 'error'>> {

@@ -64,6 +64,19 @@ test('every reader finds the columns that the service sends', async () => {
   expect(faults).toEqual([])
 })
 
+test('the first morning after the longest holiday still knows the day before it', async () => {
+  connectDataService(beijing('02-24 10:00:00'))
+  const { fetchDailyBasicWithFallback, fetchMarketBreadthWithFallback, fetchLatestHsgtTop10WithFallback } =
+    MarketDataFacade
+  const reads = [
+    fetchDailyBasicWithFallback(MOUTAI),
+    fetchMarketBreadthWithFallback(),
+    fetchLatestHsgtTop10WithFallback(),
+  ]
+  const days = await within(0, Promise.all<{ tradeDate: string } | null>(reads))
+  expect(days.map((day) => day?.tradeDate)).toEqual(['20260213', '20260213', '20260213'])
+})
+
 test('a money flow that can not be read in one go is read day by day', async () => {
   answerDatasets((dataset, tradeDate) => (dataset === 'moneyflow' && !tradeDate ? 'fails' : undefined))
   const days = await within(0, MarketDataFacade.fetchMoneyFlowSeriesWithFallback(MOUTAI, 3))

@@ -2,6 +2,12 @@ import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { dateDaysAgo } from './columns.ts'
 import { fetchReferenceDataset } from './referenceClient.ts'
 
+/**
+ * So many calendar days back there is always a trading day with figures, even on the morning after the longest holiday:
+ * the Spring Festival of 2026 closed the markets for ten days.
+ */
+export const RECENT_DAYS = 15
+
 interface DayOfRows {
   /** The date is written YYYYMMDD. */
   tradeDate: string

@@ -8,7 +8,7 @@ import {
   recordReader,
   text,
 } from '#market-data/reference/columns.ts'
-import { findLatestDay } from '#market-data/reference/recentDays.ts'
+import { findLatestDay, RECENT_DAYS } from '#market-data/reference/recentDays.ts'
 import { fetchReferenceDataset, toTradeDate } from '#market-data/reference/referenceClient.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 
@@ -53,7 +53,7 @@ export async function fetchHsgtFlowWithFallback(startDate = dateDaysAgo(FLOW_DAY
   return oldestFirst(rows.map(readFlowRow))
 }
 
-export function fetchLatestHsgtTop10WithFallback(limit = 10, daysBack = 10) {
+export function fetchLatestHsgtTop10WithFallback(limit = 10, daysBack = RECENT_DAYS) {
   const load = async () => {
     const day = await findLatestDay('hsgt_top10', daysBack)
     return day && { tradeDate: day.tradeDate, items: largestOf(day.rows, limit) }

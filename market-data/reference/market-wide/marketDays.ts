@@ -11,7 +11,7 @@ import {
   text,
   warnUnavailable,
 } from '#market-data/reference/columns.ts'
-import { findLatestDay } from '#market-data/reference/recentDays.ts'
+import { findLatestDay, RECENT_DAYS } from '#market-data/reference/recentDays.ts'
 import { fetchReferenceDataset, queryReferenceDataset } from '#market-data/reference/referenceClient.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
@@ -19,8 +19,6 @@ import { trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 
 const RECENT_LIFETIME_MS = 30 * 60_000
-/** The longest holiday has fewer closed days. */
-const HOLIDAY_DAYS = 15
 const BREADTH_LIFETIME_MS = 5 * 60_000
 const COOLDOWN_MS = 15_000
 
@@ -71,7 +69,7 @@ export async function fetchRecentDailyBatch(dayCount = 5): Promise<RecentDays> {
 
   const bars: RecentDays = new Map()
   let [found, failed] = [0, false]
-  for (let back = 1; back <= dayCount + HOLIDAY_DAYS && found < dayCount && !failed; back++) {
+  for (let back = 1; back <= dayCount + RECENT_DAYS && found < dayCount && !failed; back++) {
     const date = dateDaysAgo(back)
     try {
       const rows = await fetchReferenceDataset('daily', date)
@@ -89,7 +87,7 @@ export async function fetchRecentDailyBatch(dayCount = 5): Promise<RecentDays> {
 }
 
 /** The counts of the latest day with data. */
-export function fetchMarketBreadthWithFallback(daysBack = 10) {
+export function fetchMarketBreadthWithFallback(daysBack = RECENT_DAYS) {
   const load = async () => {
     const day = await findLatestDay('daily', daysBack)
     if (!day) return null

@@ -1,6 +1,7 @@
 // The daily statistics of mainland stocks: valuation, turnover and share counts.
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import {
@@ -14,11 +15,10 @@ import {
   text,
   warnUnavailable,
 } from '#market-data/reference/columns.ts'
+import { RECENT_DAYS } from '#market-data/reference/recentDays.ts'
 import { fetchReferenceDataset, queryReferenceDataset, toTradeDate } from '#market-data/reference/referenceClient.ts'
 import { toTsCode } from '#market-data/reference/toTsCode.ts'
 
-/** How many calendar days are looked through for the latest statistics: longer than any holiday. */
-const RECENT_DAYS = 10
 /** The service takes at most so many codes in one request. */
 const CODES_PER_READ = 100
 
@@ -69,9 +69,9 @@ export async function fetchDailyBasicWithFallback(symbol: StockInfo, date?: stri
   } catch (error) {
     warnUnavailable('daily_basic projection', symbol.code, error)
   }
+  const newestDay = dayOfDateKey(last || dateDaysAgo(0))
   for (let back = 0; back < RECENT_DAYS; back++) {
-    const tradeDate = dateDaysAgo(back)
-    if (last && tradeDate > last) continue
+    const tradeDate = toTradeDate(dateKeyOfDay(newestDay - back))
     try {
       const found = newestOf(await fetchReferenceDataset('daily_basic', tradeDate), tsCode)
       if (found) return found
