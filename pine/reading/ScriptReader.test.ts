@@ -32,6 +32,8 @@ test.each([
   ['request.security("", "W", ta.supertrend(3, 10))', ['1 notInRequest ta.supertrend()']],
   ['tf = input.timeframe("")\nrequest.security("", tf, close)', ['2 emptyTimeframe']],
   ['count := 1', ['1 unknownName count']],
+  ['x = close open', ['1 withoutEffect open']],
+  ['f(x) =>\n    return x\nf(1)', ['2 unknownName return']],
   ['l = line.new(0, 1, 2, 3)\nl.set_x2(5)', ['2 unknownFunction l.set_x2']],
   ['"""open\nplot(close)', ['1 endlessText']],
 ])('%j', (source, findings) => expect(findingsIn(source)).toEqual(findings))

@@ -19,7 +19,7 @@ import type {
   WhileStatement,
 } from './PineAst.ts'
 import { positionAfter, positionOf, type TokenReader } from './TokenReader.ts'
-import { tokenTypes, TYPE_KEYWORDS, type TokenType } from './tokens.ts'
+import { tokenTypes, TYPE_KEYWORDS, type PineToken, type TokenType } from './tokens.ts'
 
 const ASSIGNMENT_OPS = tokenTypes('Reassign', 'PlusAssign', 'MinusAssign', 'StarAssign', 'SlashAssign', 'PercentAssign')
 /** Before one of these, `type`, `enum` and `method` are keywords. Elsewhere they name a parameter. */
@@ -46,17 +46,26 @@ interface DeclarationTarget {
 export function parseStatements(reader: TokenReader): Statement[] {
   const depth = reader.indentDepth
   const statements: Statement[] = []
+  const noteSkipped = (token: PineToken) =>
+    reader.lapses.push({ kind: 'skipped', text: token.value, after: statements.at(-1), ...positionOf(token) })
   while (!reader.check('EOF') && reader.indentDepth >= depth) {
-    const statement = LAYOUT.has(reader.current.type) ? undefined : parseStatement(reader)
+    const first = reader.current
+    const before = SEPARATORS.has(reader.previous.type) ? undefined : statements.at(-1)
+    const statement = LAYOUT.has(first.type) ? undefined : parseStatement(reader)
     if (statement) {
+      // In `x = close open` the last word is a statement of its own, which does nothing. In `return x` it is the result.
+      if (before && !isBareValue(before) && isBareValue(statement)) noteSkipped(first)
       statements.push(statement)
       continue
     }
     const token = reader.advance()
-    if (!SEPARATORS.has(token.type))
-      reader.lapses.push({ kind: 'skipped', text: token.value, after: statements.at(-1), ...positionOf(token) })
+    if (!SEPARATORS.has(token.type)) noteSkipped(token)
   }
   return statements
+}
+
+function isBareValue(statement: Statement): boolean {
+  return statement.type === 'ExpressionStatement' && statement.expression.type !== 'FunctionCall'
 }
 
 function parseStatement(reader: TokenReader): Statement | undefined {
