@@ -17,6 +17,7 @@ import { MAX_CATALOG_PAGE_ROWS, MAX_LOOKUPS_PER_REQUEST, MAX_SEARCH_GROUPS } fro
 import { COMMUNITY_LIMITS, COMMUNITY_ROOT, type CommunityScript } from '#packages/core/wire/community.ts'
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
 import { MAX_DAILY_CLOSES } from '#packages/core/wire/marketBoards.ts'
+import { MAX_QUESTION_DAYS, type DrillSessionView } from '#packages/core/wire/drills.ts'
 import { MAX_IMAGE_BYTES, OPERATIONS_ROUTES as OPERATIONS } from '#packages/core/wire/operationsRoutes.ts'
 import { MAX_QUOTES_PER_REQUEST } from '#packages/core/wire/quotes.ts'
 import { MAX_SCRIPT_LENGTH } from '#packages/core/wire/scriptSync.ts'
@@ -73,6 +74,7 @@ await timeCommunityRoutes()
 await timeTicksUnderLoad()
 await timeAlertRoutes()
 await timeAgentRoutes()
+await timeDrillRoutes()
 globalThis.gc!()
 const { heapUsed, arrayBuffers } = process.memoryUsage()
 const name = `the heap after all of them (and ${Math.round(arrayBuffers / MIB)} MB in typed arrays)`
@@ -355,6 +357,19 @@ async function timeAgentRoutes(): Promise<void> {
   }
   const headers = { Authorization: `Bearer ${ownerToken}` }
   await time('a conversation of 30 MB', `${CHART_AGENT_ROOT}/conversations/${conversationId}`, { headers })
+}
+
+async function timeDrillRoutes(): Promise<void> {
+  const sessions = `${OPERATIONS.drills}/sessions`
+  const body = { questionDays: MAX_QUESTION_DAYS }
+  await time('dealing the longest question', sessions, { body })
+  const { id } = await services.call<DrillSessionView>(`${sessions}/active`, { token })
+  const path = `${sessions}/${id}`
+  const step = { commands: [], knownBars: 0, expectedRound: 1, advance: { count: 10_000 } }
+  await time('a step through all of it', `${path}/step`, { body: step })
+  await time('its days and the two years before', `${path}/view-bars?timeframe=1d`)
+  await time('the end of it', `${path}/finish`, { body: { reason: 'manual' } })
+  await time('its review', path)
 }
 
 function time(what: string, path: string, { body, ...sending }: Sending = {}): Promise<void> {

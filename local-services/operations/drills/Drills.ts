@@ -5,9 +5,8 @@ import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { SERVICE_OWNER } from '#local-services/operations/storage/Documents.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
-import { applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
+import { advanceTrainingRun, applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
 import { continueTrainingRun, createTrainingRun } from '#packages/core/training/createTrainingRun.ts'
-import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
 import { TrainingRefusal } from '#packages/core/training/TrainingMessage.ts'
 import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
 import type { CommandReceipt, TrainingRun, TrainingSource } from '#packages/core/training/TrainingRun.ts'
@@ -318,22 +317,19 @@ function recordOf(session: StoredSession, question: Question): DrillRecord {
 }
 
 function advance(
-  start: TrainingRun,
+  run: TrainingRun,
   question: Question,
   { count, until = '15m', stopOnEvent }: DrillAdvance,
 ): TrainingRun {
-  let run = start
+  if (run.status === 'finished') return run
   const eventCount = run.events.length
-  for (let left = count; left > 0 && run.status === 'active';) {
-    const { sequence, cursor } = run
-    const command: DrillCommand = { id: `advance-${run.id}-${sequence}`, expectedSequence: sequence, type: 'advance' }
-    run = applyTrainingCommand(run, command).run
-    if (run.cursor === cursor || (stopOnEvent && run.events.length > eventCount)) break
+  let left = count
+  return advanceTrainingRun(run, ({ cursor, events, source }) => {
     // Only an advance that begins at the last bar settles the round: until then, the user can still close by hand.
-    if (run.cursor + 1 >= run.source.candles.length) break
-    if (question.bucketOf(run.cursor, until) !== question.bucketOf(run.cursor + 1, until)) left--
-  }
-  return run
+    if (cursor + 1 >= source.candles.length || (stopOnEvent && events.length > eventCount)) return true
+    if (question.bucketOf(cursor, until) !== question.bucketOf(cursor + 1, until)) left--
+    return left === 0
+  })
 }
 
 function attempt(apply: () => void): TrainingRefusal | undefined {

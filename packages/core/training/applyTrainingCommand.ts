@@ -50,6 +50,24 @@ export function applyTrainingCommand(run: TrainingRun, command: DrillCommand): {
   return { run: draft }
 }
 
+/**
+ * Advances bar by bar until the round ends or `isEnough` holds, as so many "advance" commands would. It leaves no
+ * receipts, because thousands of bars would each copy those before them.
+ */
+export function advanceTrainingRun(run: TrainingRun, isEnough: (run: TrainingRun) => boolean): TrainingRun {
+  const draft = draftOf(run)
+  do {
+    advance(draft)
+    draft.sequence++
+  } while (draft.status === 'active' && !isEnough(draft))
+  return draft
+}
+
+function advance(draft: RunDraft): void {
+  if (draft.cursor < lastReachableIndex(draft)) playNextBar(draft)
+  else settleAtEnd(draft)
+}
+
 function act(draft: RunDraft, command: DrillCommand): void {
   switch (command.type) {
     case 'set_plan':
@@ -68,7 +86,7 @@ function act(draft: RunDraft, command: DrillCommand): void {
     case 'reduce':
       return scaleNow(draft, command)
     case 'advance':
-      return draft.cursor < lastReachableIndex(draft) ? playNextBar(draft) : settleAtEnd(draft)
+      return advance(draft)
     case 'finish':
       return finish(draft, command)
     default:
