@@ -1,5 +1,5 @@
 import { MessageSquareText } from 'lucide-react'
-import { useCallback, useEffect, useMemo } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { CompletedTurn, TurnErrorBoundary } from '#agent/answers/turns/CompletedTurn.tsx'
@@ -47,11 +47,15 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
     content: [turns, showsLive, live, answerText],
   })
   const scrollerRef = useMergedRef(letKeysScroll, listRef)
+  const [askedIn, setAskedIn] = useState<string>()
   useEffect(
     () =>
       // The list must know before it renders which question has come or ended.
       controller.store.subscribe((next, previous) => {
-        if (next.isPending && !previous.isPending) followTurn()
+        if (next.isPending && !previous.isPending) {
+          followTurn()
+          setAskedIn(next.conversation.key)
+        }
         const [shown, before] = [next.conversation, previous.conversation]
         // Stopped turns and those that were found again count too.
         if (shown.key === before.key && shown.turns.length > before.turns.length) markCompleted(shown.turns.at(-1)!.id)
@@ -68,7 +72,12 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
   const lastIndex = showsLive ? -1 : turns.length - 1
   const isBusy = isBlocked || isPending || state.isUnresolvedHere
   return (
-    <div ref={scrollerRef} className="agent-panel__turns" onScroll={onScroll}>
+    <div
+      ref={scrollerRef}
+      className="agent-panel__turns"
+      data-asked={askedIn === conversationKey || undefined}
+      onScroll={onScroll}
+    >
       {turns.map((turn, index) =>
         usable[index] ? (
           <TurnErrorBoundary key={turn.id} turnId={turn.id}>

@@ -41,12 +41,13 @@ const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
     },
   not_open: ({ isSignedIn, policy }) =>
     isSignedIn && policy.policy?.enabled === false && { tone: 'info', text: t('chartAgent.composer.notOpen') },
-  error: ({ controller, panel: { error, isContextToReview } }) =>
+  error: ({ controller, panel: { error, isContextToReview, isUnresolvedHere, recovery } }) =>
     error !== null && {
       tone: 'error',
       text: error.text,
       ...(isContextToReview && { detail: t('chartAgent.composer.reviewContext') }),
-      actions: errorActions(error, controller),
+      // While the answer is looked for, the question itself offers the ways on.
+      actions: errorActions(error, controller, { offersRetry: !isUnresolvedHere || recovery.phase === 'idle' }),
     },
   metadata: ({ controller, panel: { conversationNotice, failedConversationId } }) =>
     conversationNotice !== '' && {
@@ -84,9 +85,13 @@ export function composerStatusLines(input: StatusInput): StatusLine[] {
 }
 
 /** What the user can do about an error: its own remedy, and the ways out for a question that has no answer. */
-function errorActions(error: PanelError, controller: TurnController): StatusAction[] {
+function errorActions(
+  error: PanelError,
+  controller: TurnController,
+  { offersRetry }: { offersRetry: boolean },
+): StatusAction[] {
   const remedy = errorActionButton(error, controller)
-  return [...(remedy ? [remedy] : []), ...waysOn(error.retry, controller)]
+  return [...(remedy ? [remedy] : []), ...(offersRetry ? waysOn(error.retry, controller) : [])]
 }
 
 function waysOn(retry: PanelError['retry'], controller: TurnController): StatusAction[] {

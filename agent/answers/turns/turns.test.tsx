@@ -185,6 +185,15 @@ test.each([
   expect(completeStreamedText(text)).toBe(shows)
 })
 
+test('the time is counted until the first word', async () => {
+  const live = { question: 'Why?', startedAt: Date.now() - 5000, events: [], blocks: new Map() }
+  const turn = { live, request: null, pending: true, unresolved: false, answered: false }
+  const { rerender } = await render(<LiveTurn {...turn} answerText="" />)
+  await expect.element(page.getByText(/s so far/)).toBeVisible()
+  await rerender(<LiveTurn {...turn} answerText="It rose." />)
+  expect(page.getByText(/s so far/).elements()).toEqual([])
+})
+
 test('a question whose answer is unknown can be looked for or given up', async () => {
   const [onView, onStopWaiting] = [vi.fn(), vi.fn()]
   const recovery = { recoveryText: 'Looking for the answer', onView, onStopWaiting }
