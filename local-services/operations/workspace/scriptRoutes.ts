@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { readChoice, readList, readRecord, readText, readTexts, readWhole } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
+import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPieces.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
@@ -35,34 +36,52 @@ interface Item {
   content: ScriptContent
 }
 
+type SyncOutcome = Omit<ScriptSyncResponse, 'pulled'> & { pulledIds: string[] }
+
 export function addScriptRoutes(api: Api): void {
   api.signedIn('POST', OPERATIONS_ROUTES.scriptsSync, syncScripts, LIMITS)
 }
 
-function syncScripts({ body, docs }: SignedInCall): ScriptSyncResponse {
+/** Responds with a `ScriptSyncResponse`. An account may have 100 MB of scripts, so they are sent in their stored texts. */
+function syncScripts({ body, docs, context }: SignedInCall): Response {
   const items = readList('scripts', body['scripts'], MAX_ITEMS)
   const deletedIds = readTexts('deletedCloudIds', body['deletedCloudIds'] ?? [], MAX_ITEMS)
   const sync = new ScriptSync(docs)
   // Deletions come first, because they make room.
   for (const id of deletedIds) sync.remove(id)
   for (const item of items) sync.take(item)
-  return sync.finish()
+  return replyInPieces(context, writeReply(docs, sync.finish()))
+}
+
+function* writeReply(docs: Documents, { pulledIds, ...reply }: SyncOutcome): Generator<JsonPiece> {
+  yield `${JSON.stringify(reply).slice(0, -1)},"pulled":[`
+  let separator = ''
+  for (const id of pulledIds) {
+    const stored = docs.getText(SCRIPT, id)
+    // Another device has deleted it while the others were being sent.
+    if (!stored) continue
+    yield separator
+    yield stored.json.subarray(0, -1)
+    yield `,${JSON.stringify({ id, updatedAt: new Date(stored.rev).toISOString() }).slice(1)}`
+    separator = ','
+  }
+  yield ']}'
 }
 
 class ScriptSync {
-  private readonly stored
+  /** The revision of each stored script. */
+  private readonly stored: Map<string, number>
   private readonly sentStamps = new Map<string, number | undefined>()
-  private readonly reply: ScriptSyncResponse = {
+  private readonly reply: Omit<ScriptSyncResponse, 'pulled'> = {
     created: [],
     updated: [],
     deleted: [],
     createdMappings: [],
-    pulled: [],
     rejected: [],
   }
 
   constructor(private readonly docs: Documents) {
-    this.stored = new Map(docs.list<ScriptContent>(SCRIPT).map((doc) => [doc.key, doc]))
+    this.stored = new Map(docs.keys(SCRIPT).map((id) => [id, docs.revisionOf(SCRIPT, id)!]))
   }
 
   remove(id: string): void {
@@ -80,18 +99,15 @@ class ScriptSync {
     else this.create(item)
   }
 
-  finish(): ScriptSyncResponse {
-    const pulled = [...this.stored.values()]
-      .filter(({ key, rev }) => this.sentStamps.get(key) !== rev)
-      .map(({ key, rev, body }) => ({ ...body, id: key, updatedAt: new Date(rev).toISOString() }))
-    return { ...this.reply, deleted: [...new Set(this.reply.deleted)], pulled }
+  finish(): SyncOutcome {
+    const changed = [...this.stored].filter(([id, revision]) => this.sentStamps.get(id) !== revision)
+    return { ...this.reply, deleted: [...new Set(this.reply.deleted)], pulledIds: changed.map(([id]) => id) }
   }
 
   private update(id: string, { stamp, content }: Item): void {
-    const { rev, body } = this.stored.get(id)!
     this.sentStamps.set(id, stamp)
-    if (stamp !== rev || isSameJson(body, content)) return
-    this.stored.set(id, this.docs.put(SCRIPT, id, content))
+    if (stamp !== this.stored.get(id) || isSameJson(this.docs.get(SCRIPT, id)!.body, content)) return
+    this.stored.set(id, this.docs.put(SCRIPT, id, content).rev)
     this.reply.updated.push(id)
   }
 
@@ -101,7 +117,7 @@ class ScriptSync {
       if (this.stored.size >= MAX_SCRIPTS_OF_ACCOUNT)
         return void this.reply.rejected.push({ localId, reason: 'tooMany' })
       cloudId = randomUUID()
-      this.stored.set(cloudId, this.docs.put(SCRIPT, cloudId, content))
+      this.stored.set(cloudId, this.docs.put(SCRIPT, cloudId, content).rev)
       this.docs.put(SCRIPT_ORIGIN, localId, cloudId)
       this.reply.created.push(cloudId)
     }

@@ -70,3 +70,13 @@ test('every instrument is found by the symbol under which a page files it', asyn
   })
   expect(lost.map(({ displaySymbol }) => displaySymbol)).toEqual([])
 })
+
+test('a list whose groups have grown too long takes no more, but entries can still be removed', async () => {
+  const { send, symbols } = await openWatchlist()
+  const groupIds = Array.from({ length: 200 }, (_, index) => `${index}`.padEnd(256, 'x'))
+  const outcomes = new Set<string>()
+  for (let count = 0; count < 41; count++) outcomes.add(await send('POST', '', entry(`S${count}`, { groupIds })))
+  expect([...outcomes]).toEqual(['ok', '413 PAYLOAD_TOO_LARGE'])
+  expect(await send('DELETE', '/S0')).toBe('ok')
+  expect(await symbols()).toHaveLength(39)
+})

@@ -1,7 +1,7 @@
 import { readList, readRecord, readText, readTexts, readWhole, type Body } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
-import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import { tooLarge, type Api, type SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
@@ -11,6 +11,8 @@ import { DEFAULT_WATCHLIST_SEED, MAX_WATCHLIST_ENTRIES, type WatchlistItem } fro
 const KIND = 'watchlist'
 const KEY = 'list'
 const MAX_GROUPS_OF_ENTRY = 200
+/** Every request parses the whole list, which must hold up nobody else. A full one takes a quarter of this. */
+const MAX_LIST_LENGTH = 2 ** 21
 const OPTIONAL_TEXTS = ['stockKind', 'instrumentId', 'catalogSource'] as const
 
 type Entry = Omit<WatchlistItem, 'order'>
@@ -51,7 +53,7 @@ function addEntry({ body, context, docs }: SignedInCall, { catalogue, now }: Ope
     order = Math.min(wantedOrder ?? Infinity, entries.length)
     entries.splice(order, 0, { groupIds: [], createdAt, ...fields })
   }
-  docs.put(KIND, KEY, { entries, hasRemoved })
+  saveWithinLimit(docs, { entries, hasRemoved })
   return toItem(entries[order]!, order, catalogue())
 }
 
@@ -67,7 +69,7 @@ function setGroups({ params, body, docs }: SignedInCall): void {
   const entry = watchlist.entries.find(({ symbol }) => symbol === params['symbol'])
   if (!entry) throw new Failure('NOT_FOUND')
   entry.groupIds = groupIds
-  docs.put(KIND, KEY, watchlist)
+  saveWithinLimit(docs, watchlist)
 }
 
 /** Unknown symbols are ignored, and entries that are not named follow the others. */
@@ -86,6 +88,12 @@ function reorder({ body, docs }: SignedInCall): void {
 
 function readWatchlist(docs: Documents): Watchlist {
   return docs.get<Watchlist>(KIND, KEY)?.body ?? { entries: [], hasRemoved: false }
+}
+
+function saveWithinLimit(docs: Documents, watchlist: Watchlist): void {
+  const json = JSON.stringify(watchlist)
+  if (json.length > MAX_LIST_LENGTH) throw tooLarge(MAX_LIST_LENGTH)
+  docs.putText(KIND, KEY, json)
 }
 
 /** Holds only the fields that the request gave. */
