@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
-import { defineConfig, transformWithOxc, type Plugin } from 'vite'
+import { defineConfig, transformWithOxc, type Plugin, type Rolldown } from 'vite'
 import manifest from './package.json' with { type: 'json' }
 import { parseEdition, type Edition } from './packages/core/markets/parseEdition.ts'
 
@@ -60,8 +60,95 @@ function withoutDocument(helper: string): string {
   return code
 }
 
+/** With the query that `chart.worker.ts` puts on its texts. */
+const WORKER_TEXT = /([\w-]+)\.ts\?chart$/
+/** Larger modules keep files of their own, or a screen would load much that it doesn't need. */
+const MAX_JOINED_BYTES = 3000
+
+/**
+ * Left to itself, the bundler writes a file for each icon, hook and text that several late screens share, and a phone on
+ * a weak line waits for every one of a hundred. These groups join them. Each takes along what its modules import.
+ *
+ * The chart's worker has no document, so nothing that it loads, now or later, may lie in a file with the page's code.
+ */
+const FILE_GROUPS: Rolldown.CodeSplittingGroup[] = [
+  {
+    debugName: 'engine',
+    name: (id, context) => (usesOfWorker(context).atStart.has(id) ? 'engine' : null),
+    priority: 3,
+  },
+  {
+    debugName: 'painters',
+    name: (id, context) => (isOfWorker(id, context) && !WORKER_TEXT.test(id) ? 'painters' : null),
+    minShareCount: 2,
+    maxModuleSize: MAX_JOINED_BYTES,
+    priority: 2,
+  },
+  {
+    debugName: 'texts',
+    name: (id) => WORKER_TEXT.exec(id)?.[1]?.replace(/^/, 'texts-') ?? null,
+    priority: 2,
+  },
+  { debugName: 'start', name: pageGroup('start', /(?:)/), tags: ['$initial'], priority: 1 },
+  { debugName: 'icons', name: pageGroup('icons', /lucide-react/) },
+  ...Object.entries({ kit: /\/app\/(?:kit|i18n|platform)\//, core: /\/packages\/core\// }).map(([name, test]) => ({
+    debugName: name,
+    name: pageGroup(name, test),
+    minShareCount: 2,
+    maxModuleSize: MAX_JOINED_BYTES,
+  })),
+]
+
+const workerUses = new WeakMap<Rolldown.ChunkingContext, Record<'atStart' | 'ever', ReadonlySet<string>>>()
+
+function pageGroup(name: string, test: RegExp): Rolldown.CodeSplittingNameFunction {
+  return (id, context) => (test.test(id) && !isOfWorker(id, context) ? name : null)
+}
+
+function isOfWorker(id: string, context: Rolldown.ChunkingContext): boolean {
+  return id === CHART_WORKER || usesOfWorker(context).ever.has(id)
+}
+
+/** The worker's own module is in neither set: in the page it would take the page's messages and texts for the worker's. */
+function usesOfWorker(context: Rolldown.ChunkingContext) {
+  let uses = workerUses.get(context)
+  if (!uses) {
+    const collect = (withLate: boolean) => {
+      const found = new Set([CHART_WORKER])
+      for (const id of found) {
+        const { importedIds = [], dynamicallyImportedIds = [] } = context.getModuleInfo(id) ?? {}
+        for (const used of [...importedIds, ...(withLate ? dynamicallyImportedIds : [])]) found.add(used)
+      }
+      found.delete(CHART_WORKER)
+      return found
+    }
+    workerUses.set(context, (uses = { atStart: collect(false), ever: collect(true) }))
+  }
+  return uses
+}
+
+/** Of two files that import each other, one runs before what it needs, and a class may then extend nothing. */
+function refuseCircularFiles(): Plugin {
+  return {
+    name: 'refuse-circular-files',
+    applyToEnvironment: ({ name }) => name === 'client',
+    generateBundle(_, bundle) {
+      const waiting = new Map(
+        Object.values(bundle).flatMap((file) =>
+          file.type === 'chunk' ? [[file.fileName, file.imports] as const] : [],
+        ),
+      )
+      for (let count = 0; count !== waiting.size;) {
+        count = waiting.size
+        for (const [name, imports] of waiting) if (!imports.some((other) => waiting.has(other))) waiting.delete(name)
+      }
+      if (waiting.size > 0) this.error(`These files import each other: ${[...waiting.keys()].join(', ')}`)
+    },
+  }
+}
+
 export default defineConfig({
-  plugins: [react(), serviceWorker(), sharedChartWorker()],
+  plugins: [react(), serviceWorker(), sharedChartWorker(), refuseCircularFiles()],
   define: buildSettings(),
   worker: { format: 'es' },
   // Named ahead, because a package found later makes the development server reload the page, also under a test.
@@ -86,7 +173,13 @@ export default defineConfig({
   builder: {}, // builds both environments
   environments: {
     // The code editor is one file of 4 MB, which loads only when it is opened. The benches watch the first scripts.
-    client: { build: { outDir: 'dist/page', chunkSizeWarningLimit: 4500 } },
+    client: {
+      build: {
+        outDir: 'dist/page',
+        chunkSizeWarningLimit: 4500,
+        rolldownOptions: { output: { codeSplitting: { groups: FILE_GROUPS } } },
+      },
+    },
     ssr: {
       build: {
         outDir: 'dist/node',

@@ -41,7 +41,10 @@ async function serveShowcase(edition: Edition) {
   await build({
     logLevel: 'error',
     define: buildSettings(edition),
-    environments: { client: { build: { outDir, minify: false, rolldownOptions: { input } } } },
+    // Each page is one of many here, and must not run what another begins with.
+    environments: {
+      client: { build: { outDir, minify: false, rolldownOptions: { input, output: { codeSplitting: true } } } },
+    },
   })
   const server = await preview({ configFile: false, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
   return {
