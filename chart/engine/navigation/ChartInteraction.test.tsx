@@ -140,6 +140,41 @@ test.each(['renko', 'range', 'line_break', 'point_figure'] as const)(
   },
 )
 
+test('a linked crosshair beyond the bricks in view stands on none of them, and comes back with its own', () => {
+  const { chart, context, viewport, bars, settle } = openTestChart({ bars: generateBars({ count: 3000 }) })
+  chart.setChartType('renko')
+  chart.scrollToIndex(1000)
+  settle()
+  const { time } = bars[2500]!
+  chart.setExternalCrosshairByTime(time)
+  settle()
+  expect(context.mousePosition).toMatchObject({ x: -Infinity, index: 2500, time })
+  expect(chart.getIndicatorLegendSnapshot().hoverIndex).toBe(2500)
+  chart.scrollToIndex(2600)
+  settle()
+  const brick = derivedSlotsOf(context)!.findLast(({ bar }) => bar.sourceIndex <= 2500)!
+  expect(viewport.getEndIndex()).toBeGreaterThan(2500)
+  expect(context.mousePosition).toMatchObject({ x: brick.x, index: brick.bar.sourceIndex })
+})
+
+test('on a kagi chart, which keeps the axis of the bars, the legend tells the values of the pointed bar', () => {
+  const onMouseMove = vi.fn()
+  const { chart, viewport, mouse, settle } = openHandledChart({ onMouseMove })
+  chart.setChartType('kagi')
+  settle()
+  mouse.move({ x: viewport.indexToX(280), y: 200 })
+  settle()
+  expect(onMouseMove.mock.lastCall).toEqual([expect.objectContaining({ index: 280 })])
+  expect(chart.getIndicatorLegendSnapshot().hoverIndex).toBe(280)
+})
+
+test('another chart’s crosshair tells no price that a replay hides', () => {
+  const { chart, context, bars } = openTestChart()
+  chart.setReplayClipIndex(250)
+  chart.setExternalCrosshairByTime(bars[280]!.time)
+  expect(context.mousePosition).toMatchObject({ index: 250, price: bars[250]!.close })
+})
+
 test('beside the elements of a derived type the pointer has no time', () => {
   const onMouseMove = vi.fn()
   const { chart, context, mouse, settle } = openHandledChart({ onMouseMove })

@@ -4,6 +4,7 @@ import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
 import { hasDrawingTool } from '#chart/engine/input/drawings/DrawingInput.ts'
 import { rebuildPointAt, type ChartPoint } from '#chart/engine/input/snap/ChartPoint.ts'
 import { derivedSlotsOf, hoveredElementAt } from '#chart/engine/series/derived/derivedAxis.ts'
+import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
 /** A tolerance for the rounding error of converting a price to px and back, which would spoil a snapped price. */
@@ -65,14 +66,19 @@ function barUnder(context: ChartContext, { x, index, time }: ChartPoint): Pick<M
   return { index: element?.index ?? index, time: element?.time ?? NaN }
 }
 
-/** Returns a place on the close of the bar nearest to `time`, or of the last element that this bar or an earlier one ends. */
+/**
+ * Returns a place on the close of the bar nearest to `time`, or of the last element that this bar or an earlier one ends.
+ * Bars that a replay hides don't count, since the crosshair would tell their prices.
+ */
 function externalPosition(context: ChartContext, time: number): MousePosition | null {
   const { viewport } = context
   const bars = viewport.getAllCandles()
   if (bars.length === 0) return null
-  const nearest = clamp(viewport.timeToIndex(time), 0, bars.length - 1)
+  const nearest = clamp(viewport.timeToIndex(time), 0, Math.max(0, lastKnownIndex(viewport)))
   const slots = derivedSlotsOf(context)
-  const slot = slots?.findLast(({ bar }) => bar.sourceIndex <= nearest)
+  // The elements in view end with the last visible bar. A later bar may have completed one that is out of view.
+  const isInView = nearest <= viewport.getVisibleRange().end
+  const slot = isInView ? slots?.findLast(({ bar }) => bar.sourceIndex <= nearest) : undefined
   const index = slot?.bar.sourceIndex ?? nearest
   const price = slot?.bar.close ?? bars.close[index]!
   // An element that is out of view has no slot.

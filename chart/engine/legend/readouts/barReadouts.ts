@@ -1,9 +1,9 @@
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
 import { findComparisonAnchor } from '#chart/engine/bars/comparisons.ts'
-import { isDerivedChartType, type ChartState } from '#chart/engine/context/ChartState.ts'
+import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
-import { hoveredElementAt } from '#chart/engine/series/derived/derivedAxis.ts'
+import { derivedSlotsOf, hoveredElementAt } from '#chart/engine/series/derived/derivedAxis.ts'
 import { lastKnownIndex, type VisibleRange } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { Column } from '#packages/core/bars/BarColumns.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
@@ -25,11 +25,14 @@ export interface ComparisonChange {
 
 type Prices = Pick<Candle, 'open' | 'high' | 'low' | 'close'>
 
-/** Returns the slot under the pointer or, on a derived chart, the bar that made the element there. */
+/**
+ * Returns the slot under the pointer or, where elements have slots of their own, the bar that made the element there. The
+ * crosshair of a linked chart names its bar even when that is out of view.
+ */
 export function getHoveredSourceIndex(context: PassContext): number | undefined {
-  const { mousePosition, chartType } = context
-  if (!mousePosition) return undefined
-  return isDerivedChartType(chartType) ? hoveredElementAt(context, mousePosition.x)?.index : mousePosition.index
+  const { mousePosition } = context
+  if (!mousePosition || mousePosition.isExternal || !derivedSlotsOf(context)) return mousePosition?.index
+  return hoveredElementAt(context, mousePosition.x)?.index
 }
 
 /**
