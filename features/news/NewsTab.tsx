@@ -22,6 +22,7 @@ import { newsTimeMs } from '#market-data/reference/news/newsTime.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { MAX_NEWS_KEYWORD_LENGTH } from '#packages/core/wire/news.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -116,6 +117,7 @@ function News({ visible }: { visible: boolean }) {
           <SearchField
             autoFocus
             aria-label={t('news.search')}
+            maxLength={MAX_NEWS_KEYWORD_LENGTH}
             value={typed}
             onChange={(event) => setTyped(event.target.value)}
             onKeyDown={(event) => event.key === 'Escape' && setSearching(false)}

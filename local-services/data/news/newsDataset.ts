@@ -2,12 +2,11 @@ import { readDay, type Dataset } from '#local-services/data/reference/Dataset.ts
 import { readChoice, readText, readWhole } from '#local-services/http/readRequest.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
-import { MAX_NEWS_ITEMS, type NewsItem } from '#packages/core/wire/news.ts'
+import { MAX_NEWS_ITEMS, MAX_NEWS_KEYWORD_LENGTH, type NewsItem } from '#packages/core/wire/news.ts'
 
 const DEFAULT_ITEMS = 100
 /** How far back a search goes without a start date, and how far it may go. */
 const SEARCHED_DAYS = { usual: 30, most: 400 }
-const MAX_KEYWORD_LENGTH = 64
 
 /** The filters are those that `NewsItem` describes. */
 export function newsOf(source: NewsItem['source']): Dataset {
@@ -15,7 +14,7 @@ export function newsOf(source: NewsItem['source']): Dataset {
     const limit = readWhole('limit', query['limit'], 1, MAX_NEWS_ITEMS) ?? DEFAULT_ITEMS
     const region = query['region'] && readChoice('region', query['region'], ['cn', 'global'])
     const code = upperText(query['ts_code'])
-    const keyword = lowerText(readText('keyword', query['keyword'] ?? '', MAX_KEYWORD_LENGTH))
+    const keyword = lowerText(readText('keyword', query['keyword'] ?? '', MAX_NEWS_KEYWORD_LENGTH))
     const last = Math.min(readDay(query, 'end_date') ?? Infinity, market.catalogueAt(nowMs).day)
     const first = readDay(query, 'start_date') ?? last - SEARCHED_DAYS.usual + 1
     if (last - first >= SEARCHED_DAYS.most)

@@ -1,6 +1,7 @@
 /** The datasets of news. All have the columns of `NewsItem`. */
 export const NEWS_DATASETS = ['news', 'major_news', 'cctv_news', 'anns_d'] as const
 export const MAX_NEWS_ITEMS = 500
+export const MAX_NEWS_KEYWORD_LENGTH = 64
 
 /** The type under which the business events carry a new item, and the topic that asks for it. */
 export const NEWS_EVENT_TYPE = 'news:item'
