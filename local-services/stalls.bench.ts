@@ -20,7 +20,7 @@ import { MAX_DAILY_CLOSES } from '#packages/core/wire/marketBoards.ts'
 import { MAX_QUESTION_DAYS, type DrillSessionView } from '#packages/core/wire/drills.ts'
 import { MAX_IMAGE_BYTES, OPERATIONS_ROUTES as OPERATIONS } from '#packages/core/wire/operationsRoutes.ts'
 import { MAX_QUOTES_PER_REQUEST } from '#packages/core/wire/quotes.ts'
-import { MAX_SCRIPT_LENGTH } from '#packages/core/wire/scriptSync.ts'
+import { MAX_SCRIPT_LENGTH, MAX_SCRIPTS_OF_ACCOUNT } from '#packages/core/wire/scriptSync.ts'
 import { MAX_KEYS_PER_UPLOAD } from '#packages/core/wire/storeSync.ts'
 import { MAX_WATCHLIST_ENTRIES } from '#packages/core/wire/watchlist.ts'
 import { reportFigure } from '#tools/testing/compareSpeed.ts'
@@ -268,6 +268,9 @@ async function timeWorkspaceRoutes(): Promise<void> {
   fillSyncedKeys(docs)
   await time('a read of every synced key, each with 4 MiB of empty records', OPERATIONS.sync)
   await time('an export of all that', OPERATIONS.dataExport, { method: 'POST' })
+  for (const id of listOf(MAX_SCRIPTS_OF_ACCOUNT, String))
+    docs.put('script', id, { code: 'x'.repeat(MAX_SCRIPT_LENGTH) })
+  await time('a sync that brings 500 scripts of the greatest length', OPERATIONS.scriptsSync, { body: { scripts: [] } })
 }
 
 /** An upload is answered after the first check of its rules, so these figures hold the evaluator's stalls too. */
