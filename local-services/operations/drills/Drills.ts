@@ -1,4 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto'
+import type { Turns } from '#local-services/http/turns.ts'
 import type { MarketClock } from '#local-services/market/MarketClock.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
@@ -65,16 +66,29 @@ export class Drills {
 
   constructor(private readonly surroundings: Surroundings) {}
 
-  start(caller: Caller, wish: { board: DrillBoard; days: number; adjust: string }): DrillSessionView {
+  /** Reads a session's bars in turns. Every route waits for it, so that its transaction finds them at hand. */
+  async prepare({ docs }: Caller, turns: Turns, id = this.findActive(docs)?.id): Promise<void> {
+    if (id === undefined || this.questions.get(id)) return
+    const stored = this.storedQuestion(id)
+    if (stored) this.questions.set(id, await turns.run(Question.open(this.surroundings.market, stored)))
+  }
+
+  async deal(caller: Caller, turns: Turns, { board, days }: Wish): Promise<Dealt> {
+    await this.prepare(caller, turns)
+    const { market, clock } = this.surroundings
+    const stored = await turns.run(dealQuestion(market, { board, days, nowMs: clock.now() }))
+    if (!stored) throw new Failure('drill_question_unavailable')
+    return { stored, question: await turns.run(Question.open(market, stored)) }
+  }
+
+  start(caller: Caller, wish: Wish, { stored, question }: Dealt): DrillSessionView {
     const unfinished = this.findActive(caller.docs)
     if (unfinished) this.end(caller, unfinished, 'replaced')
 
-    const { market, clock, documentsOf, now } = this.surroundings
-    const stored = dealQuestion(market, { ...wish, nowMs: clock.now() })
-    if (!stored) throw new Failure('drill_question_unavailable')
+    const { documentsOf, now } = this.surroundings
     const id = randomUUID()
     documentsOf(SERVICE_OWNER).put(QUESTION_KIND, id, stored)
-    const question = this.questionOf(id)
+    this.questions.set(id, question)
     const session = { id, questionNo: randomInt(1, QUESTION_NUMBERS), adjust: wish.adjust }
     const source = sourceOf(session, question)
     const run = createTrainingRun(id, caller.userId, source, question.startIndex, { mode: 'random' })
@@ -280,13 +294,25 @@ export class Drills {
   }
 
   private questionOf(id: string): Question {
-    let question = this.questions.get(id)
-    if (!question) {
-      const stored = this.surroundings.documentsOf(SERVICE_OWNER).get<StoredQuestion>(QUESTION_KIND, id)!
-      this.questions.set(id, (question = new Question(this.surroundings.market, stored.body)))
-    }
+    const question = this.questions.get(id)
+    if (!question) throw new Error('The bars of this question have not been prepared.')
     return question
   }
+
+  private storedQuestion(id: string): StoredQuestion | undefined {
+    return this.surroundings.documentsOf(SERVICE_OWNER).get<StoredQuestion>(QUESTION_KIND, id)?.body
+  }
+}
+
+interface Wish {
+  board: DrillBoard
+  days: number
+  adjust: string
+}
+
+interface Dealt {
+  stored: StoredQuestion
+  question: Question
 }
 
 export interface ViewRequest {

@@ -38,23 +38,37 @@ export interface StoredQuestion {
 /** The bars of a question, in their true dates and in those that are shown while it runs. */
 export class Question {
   readonly instrument: Instrument
-  readonly trueBars: readonly Candle[]
-  readonly shownBars: readonly Candle[]
-  readonly startIndex: number
+  readonly trueBars: Candle[] = []
+  readonly shownBars: Candle[] = []
   readonly priceScale: number
-  private readonly shiftDays: number
+  private readonly shiftDays: number;
 
-  constructor(
+  /** Pauses after each week, because working out the minutes of a long question takes a few hundred milliseconds. */
+  static *open(market: SimulatedMarket, stored: StoredQuestion): Generator<undefined, Question> {
+    const question = new Question(market, stored)
+    const endMs = question.endOf(stored.lastDay)
+    for (let day = stored.firstDay; day <= stored.lastDay; day += 7) {
+      const bars = question.read('15m', Math.min(endMs, question.startOf(day + 7)), question.startOf(day))
+      question.trueBars.push(...bars)
+      question.shownBars.push(...bars.map((bar) => question.moved(bar, '15m')))
+      yield
+    }
+    return question
+  }
+
+  private constructor(
     private readonly market: SimulatedMarket,
     private readonly stored: StoredQuestion,
   ) {
-    const { instrumentId, dealtAtMs, firstDay, anchorDay, lastDay } = stored
+    const { instrumentId, dealtAtMs, anchorDay } = stored
     this.instrument = market.catalogueAt(dealtAtMs).find(instrumentId)!
     this.priceScale = priceScaleOfTick(this.instrument.tickSize).pricescale
     this.shiftDays = SHOWN_WEEK - periodStartDay(anchorDay, '1w')
-    this.trueBars = this.read('15m', this.endOf(lastDay), this.startOf(firstDay))
-    this.shownBars = this.trueBars.map((bar) => this.moved(bar, '15m'))
-    this.startIndex = this.trueBars.findLastIndex((bar) => bar.time < this.endOf(anchorDay))
+  }
+
+  get startIndex(): number {
+    const endMs = this.endOf(this.stored.anchorDay)
+    return this.trueBars.findLastIndex(({ time }) => time < endMs)
   }
 
   /** The bars of a timeframe up to the end of the session's bar `cursor`, where the last one is cut. */

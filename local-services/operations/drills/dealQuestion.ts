@@ -24,10 +24,17 @@ interface Wish {
   nowMs: number
 }
 
-/** Draws an instrument and a stretch of its closed history. Returns undefined when none of those drawn was fit. */
-export function dealQuestion(market: SimulatedMarket, { board, days, nowMs }: Wish): StoredQuestion | undefined {
+/**
+ * Draws an instrument and a stretch of its closed history, and pauses after each that was not fit. Returns undefined when
+ * none was.
+ */
+export function* dealQuestion(
+  market: SimulatedMarket,
+  { board, days, nowMs }: Wish,
+): Generator<undefined, StoredQuestion | undefined> {
   const candidates = candidatesOf(market.catalogueAt(nowMs), board)
   for (let attempt = 0; attempt < MAX_ATTEMPTS && candidates.length > 0; attempt++) {
+    yield
     const [instrument] = candidates.splice(randomInt(candidates.length), 1)
     const { bars } = market.bars(instrument!, { interval: '1d', nowMs, limit: MAX_HISTORY_DAYS })
     const closed = bars.filter(({ isFinal }) => isFinal)

@@ -1,5 +1,6 @@
 import { readChoice, readList, readRecord, readText, readWhole } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
+import { Turns } from '#local-services/http/turns.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
@@ -23,18 +24,26 @@ export function addDrillRoutes(api: Api, { drills }: Operations): void {
   const callerOf = ({ session, docs }: SignedInCall) => ({ userId: session.userId, docs })
   const idOf = ({ params }: SignedInCall) => params['id']!
 
-  api.signedIn('POST', sessions, (call) => {
+  const add = (method: 'GET' | 'POST', path: string, handle: (call: SignedInCall) => unknown) =>
+    api.signedInWithWait(method, path, async (call) => {
+      await drills.prepare(callerOf(call), Turns.of(call.context), call.params['id'])
+      return () => handle(call)
+    })
+
+  api.signedInWithWait('POST', sessions, async (call) => {
     const { board = 'all', questionDays = DEFAULT_QUESTION_DAYS, adjust = 'none' } = call.body
-    return drills.start(callerOf(call), {
+    const wish = {
       board: readChoice('board', board, DRILL_BOARDS),
       days: readWhole('questionDays', questionDays, MIN_QUESTION_DAYS, MAX_QUESTION_DAYS)!,
       adjust: readText('adjust', adjust),
-    })
+    }
+    const dealt = await drills.deal(callerOf(call), Turns.of(call.context), wish)
+    return () => drills.start(callerOf(call), wish, dealt)
   })
-  api.signedIn('GET', `${sessions}/active`, (call) => drills.active(callerOf(call)))
-  api.signedIn('GET', one, (call) => drills.review(callerOf(call), idOf(call)))
-  api.signedIn('GET', `${one}/state`, (call) => drills.state(callerOf(call), idOf(call)))
-  api.signedIn('GET', `${one}/view-bars`, (call) => {
+  add('GET', `${sessions}/active`, (call) => drills.active(callerOf(call)))
+  add('GET', one, (call) => drills.review(callerOf(call), idOf(call)))
+  add('GET', `${one}/state`, (call) => drills.state(callerOf(call), idOf(call)))
+  add('GET', `${one}/view-bars`, (call) => {
     const { timeframe, from, range } = call.query
     return drills.viewBars(callerOf(call), idOf(call), {
       timeframe: readChoice('timeframe', timeframe, DRILL_TIMEFRAMES),
@@ -42,7 +51,7 @@ export function addDrillRoutes(api: Api, { drills }: Operations): void {
       isFuture: range !== undefined && readChoice('range', range, ['future']) === 'future',
     })
   })
-  api.signedIn('POST', `${one}/step`, (call) => {
+  add('POST', `${one}/step`, (call) => {
     const { commands, advance, response } = call.body
     return drills.step(callerOf(call), idOf(call), {
       ...readProgress(call),
@@ -51,8 +60,8 @@ export function addDrillRoutes(api: Api, { drills }: Operations): void {
       ...(response !== undefined && { response: readChoice('response', response, ['delta']) }),
     })
   })
-  api.signedIn('POST', `${one}/next`, (call) => drills.next(callerOf(call), idOf(call), readProgress(call)))
-  api.signedIn('POST', `${one}/finish`, (call) =>
+  add('POST', `${one}/next`, (call) => drills.next(callerOf(call), idOf(call), readProgress(call)))
+  add('POST', `${one}/finish`, (call) =>
     drills.finish(callerOf(call), idOf(call), readText('reason', call.body['reason'])),
   )
 }
