@@ -120,7 +120,7 @@ test('a newcomer is offered the list once, finishes it, and is asked the survey 
 })
 
 test('the list gives way to the agent, whose composer stands in the same place', async () => {
-  const page = await openWorkbench('/', { account: 'fresh' })
+  const page = await openWorkbench('/', { account: await operationsClient().register() })
   await listOf(page).waitFor()
   await page.keyboard.press('Alt+a')
   await page.locator('.agent-panel textarea').click()
