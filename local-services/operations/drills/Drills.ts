@@ -5,6 +5,7 @@ import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { SERVICE_OWNER } from '#local-services/operations/storage/Documents.ts'
+import { getEdition } from '#packages/core/markets/edition.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 import { advanceTrainingRun, applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
 import { continueTrainingRun, createTrainingRun } from '#packages/core/training/createTrainingRun.ts'
@@ -183,7 +184,7 @@ export class Drills {
       questionNo,
       official: false,
       market,
-      symbol: { name: names.zh, code: displaySymbol, market },
+      symbol: { name: getEdition() === 'cn' ? names.zh : names.en, code: displaySymbol, market },
       timeframe: '15m',
       adjust,
       priceScale,
