@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { readNewsItem, type NewsItem } from '#market-data/reference/news/newsReaders.ts'
+import { newsTimeMs } from '#market-data/reference/news/newsTime.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { MAX_NEWS_ITEMS, NEWS_EVENT_TYPE, NEWS_TOPIC } from '#packages/core/wire/news.ts'
@@ -31,6 +32,8 @@ export function useNews(query: NewsQuery, { enabled, isReading }: { enabled: boo
   const wantedLimit = of === key ? limit : PAGE_ITEMS
   const current = useRef(query)
   useEffect(() => void (current.current = query))
+  const shown = useRef<Answer>(undefined)
+  useEffect(() => void (shown.current = answer))
   /** What came since the last read began. Its answer may have been written before. */
   const arrived = useRef<readonly NewsItem[]>([])
 
@@ -38,17 +41,22 @@ export function useNews(query: NewsQuery, { enabled, isReading }: { enabled: boo
     if (!enabled) return
     const request = new AbortController()
     arrived.current = []
-    const settle = (result: Pick<Answer, 'items' | 'error'>) => {
+    const settle = (items: readonly NewsItem[], error?: string) => {
       if (request.signal.aborted) return
-      setAnswer({ key, limit: wantedLimit, ...result })
-      setWaiting([])
+      const before = shown.current?.key === key ? shown.current.items : []
+      // A list that stands there is worth more than the news that it could not be read again.
+      if (error && before.length > 0) return
+      const newestMs = Math.max(0, ...before.map(newsTimeMs))
+      const isWaiting = (item: NewsItem) => before.length > 0 && isReading() && newsTimeMs(item) > newestMs
+      setAnswer({ key, limit: wantedLimit, items: items.filter((item) => !isWaiting(item)), error })
+      setWaiting(items.filter(isWaiting))
     }
     readNews(current.current, wantedLimit, request.signal).then(
-      (items) => settle({ items: [...arrived.current, ...items] }),
-      (failure) => settle({ items: [], error: messageOf(failure) }),
+      (items) => settle([...arrived.current, ...items]),
+      (failure) => settle([], messageOf(failure)),
     )
     return () => request.abort()
-  }, [enabled, key, wantedLimit, reads])
+  }, [enabled, isReading, key, wantedLimit, reads])
 
   const reload = useCallback(() => setReads((count) => count + 1), [])
   useNewsTopicSubscription(NEWS_TOPICS, { enabled })
@@ -78,7 +86,7 @@ export function useNews(query: NewsQuery, { enabled, isReading }: { enabled: boo
     items: own?.error ? undefined : items,
     error: own?.error,
     reload,
-    hasMore: own !== undefined && own.limit < MAX_NEWS_ITEMS && own.items.length >= own.limit,
+    hasMore: own !== undefined && own.limit < MAX_NEWS_ITEMS && own.items.length + waiting.length >= own.limit,
     showMore: () => setPage({ limit: Math.min(MAX_NEWS_ITEMS, wantedLimit + PAGE_ITEMS), of: key }),
     waitingCount: waiting.length,
     showWaiting: () => {

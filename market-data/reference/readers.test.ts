@@ -101,8 +101,12 @@ test('the breadth is that of the latest day with rows, and survives a missing li
   })
 })
 
-test('one source of news that fails leaves the others', async () => {
-  answerDatasets((dataset) => (dataset === 'cctv_news' ? 'fails' : undefined))
+test.each([
+  { failing: ['cctv_news'], left: ['news', 'major_news', 'anns_d'] },
+  { failing: ['news'], left: ['major_news', 'cctv_news', 'anns_d'] },
+  { failing: ['major_news', 'cctv_news', 'anns_d'], left: ['news'] },
+])('the feed goes on without $failing', async ({ failing, left }) => {
+  answerDatasets((dataset) => (failing.includes(dataset) ? 'fails' : undefined))
   const items = await within(0, newsApi.fetchNewsFeed('all', 200))
-  expect(new Set(items.map(({ source }) => source))).toEqual(new Set(['news', 'major_news', 'anns_d']))
+  expect(new Set(items.map(({ source }) => source))).toEqual(new Set(left))
 })

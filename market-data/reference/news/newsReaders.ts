@@ -91,11 +91,24 @@ export const fetchAnnouncementsWithFallback = (code?: string, range: NewsRange =
  */
 export async function fetchNewsByCategory(category = 'all', limit = 50): Promise<NewsItem[]> {
   const region = category === 'all' ? undefined : category
-  const wire = await readSources(['news'], { region }, limit, limit)
+  const answers: NewsItem[][] = []
+  const failures: unknown[] = []
+  const read = async (sources: readonly NewsSource[], startDate?: string) => {
+    try {
+      answers.push(await readSources(sources, { region, startDate }, limit, limit))
+    } catch (error) {
+      failures.push(error)
+    }
+  }
+  await read(['news'])
+  const wire = answers[0] ?? []
   const oldest = wire.length < limit ? undefined : wire.at(-1)?.datetime
-  const startDate = oldest?.slice(0, 'YYYY-MM-DD'.length).replaceAll('-', '')
-  const others = NEWS_DATASETS.filter((source) => source !== 'news')
-  return newestNews([...wire, ...(await readSources(others, { region, startDate }, limit, limit))], limit)
+  await read(
+    NEWS_DATASETS.filter((source) => source !== 'news'),
+    oldest?.slice(0, 'YYYY-MM-DD'.length).replaceAll('-', ''),
+  )
+  if (answers.length === 0) throw failures[0]
+  return newestNews(answers.flat(), limit)
 }
 
 /** What concerns an instrument or a board, by its code; or, with "cn" as the market, what has a text in it. */
