@@ -1,4 +1,8 @@
 import type { Context } from 'hono'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { callerOf } from './callerOf.ts'
 import { Turns } from './turns.ts'
 
 /**
@@ -6,6 +10,14 @@ import { Turns } from './turns.ts'
  * handing megabytes to a socket at once holds up everybody.
  */
 const CHUNK_BYTES = 2 ** 18
+
+/**
+ * An account may have so many of these replies under way, because each can hold a stored text of several MiB. Further
+ * ones wait.
+ */
+export const MAX_REPLIES = 16
+/** A client that reads nothing for so long is cut off, so that nobody waits for its reply for ever. */
+export const MAX_SILENCE_MS = 30_000
 
 /** Part of a JSON text. A buffer holds it in UTF-8. */
 export type JsonPiece = string | Buffer
@@ -15,25 +27,70 @@ export type Step = JsonPiece | undefined
 
 type Steps = Iterable<Step> | AsyncIterable<Step>
 
+interface Asker {
+  context: Context
+  session: { userId: string }
+}
+
+/** The accounts that have replies under way, and those that wait for a place among them. */
+const places = new Map<string, { taken: number; waiting: (() => void)[] }>()
+
 /**
  * A reply whose `data` is worked out while it is being sent, in turns, and never faster than its client reads it. So the
  * largest reply takes the memory of one piece. An error in the middle breaks the connection off, since the status has
  * been sent by then.
  */
-export function replyInPieces(context: Context, data: Steps): Response {
-  const turns = Turns.of(context)
-  const chunks = cutEvenly(inEnvelope(data), turns)
+export function replyInPieces({ context, session }: Asker, data: Steps): Response {
+  const caller = callerOf(context)
+  const chunks = cutEvenly(inEnvelope(data), Turns.of(context))
+  const silence = new Timer()
+  let leavePlace: Release | undefined
+  let isOver = false
+  const end = () => {
+    isOver = true
+    silence.clear()
+    stopListening()
+    leavePlace?.()
+    leavePlace = undefined
+  }
+  const stopListening = listen(caller.hangUp, 'abort', end)
   const body = new ReadableStream<Uint8Array>(
     {
       async pull(controller) {
-        const { value, done } = await chunks.next()
-        if (done) controller.close()
-        else controller.enqueue(value)
+        silence.clear()
+        leavePlace ??= await takePlace(session.userId)
+        // The client may have left while it waited.
+        if (isOver) return end()
+        const { value, done } = await chunks.next().catch((error: unknown) => {
+          end()
+          throw error
+        })
+        if (done) {
+          end()
+          return controller.close()
+        }
+        controller.enqueue(value)
+        silence.start(MAX_SILENCE_MS, () => caller.cutOff())
       },
+      cancel: end,
     },
     { highWaterMark: 0 },
   )
   return new Response(body, { headers: { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' } })
+}
+
+async function takePlace(userId: string): Promise<Release> {
+  const own = places.get(userId) ?? { taken: 0, waiting: [] }
+  places.set(userId, own)
+  if (own.taken < MAX_REPLIES) own.taken++
+  // Whoever leaves hands its place over.
+  else await new Promise<void>((resolve) => own.waiting.push(resolve))
+  return () => {
+    const next = own.waiting.shift()
+    if (next) return next()
+    own.taken--
+    if (own.taken === 0) places.delete(userId)
+  }
 }
 
 async function* inEnvelope(data: Steps): AsyncGenerator<Step> {

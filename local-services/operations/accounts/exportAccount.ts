@@ -17,10 +17,11 @@ interface Source {
 }
 
 /** Responds with a `DataExport` of every kind of document that the user has. */
-export function exportAccount({ users, now, texts }: Operations, { docs, session, context }: SignedInCall): Response {
+export function exportAccount({ users, now, texts }: Operations, call: SignedInCall): Response {
+  const { docs, session } = call
   const about = { exportedAt: new Date(now()).toISOString(), profile: toServiceUser(users.get(session.userId)) }
   const withoutSecrets = (json: Buffer) => (mayHoldSecret(json) ? texts.omitSecrets(session.userId, json) : json)
-  return replyInPieces(context, writeExport({ docs, withoutSecrets, failures: [] }, about))
+  return replyInPieces(call, writeExport({ docs, withoutSecrets, failures: [] }, about))
 }
 
 async function* writeExport(source: Source, about: object): AsyncGenerator<Step> {

@@ -56,10 +56,11 @@ export function addAgentRoutes(api: Api, operations: Operations): void {
     agent.stop(session.userId, params['id']!),
   )
 
-  api.signedIn('GET', `${CHART_AGENT_ROOT}/conversations/:id`, ({ session, params, context }) => {
+  api.signedIn('GET', `${CHART_AGENT_ROOT}/conversations/:id`, (call) => {
+    const { session, params } = call
     const conversation = agent.store.findConversation(session.userId, params['id']!)
     if (!conversation) throw new Failure('CHART_AGENT_CONVERSATION_NOT_FOUND')
-    return replyInPieces(context, writeConversation(agent.store, session.userId, params['id']!, conversation))
+    return replyInPieces(call, writeConversation(agent.store, session.userId, params['id']!, conversation))
   })
 }
 

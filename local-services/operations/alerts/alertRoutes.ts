@@ -55,12 +55,12 @@ export function addAlertRoutes(api: Api, operations: Operations): void {
     const outcome = await uploadQueues.get(userId)!.run(() => storeUpload(operations, call))
     await operations.alerts.evaluator.check()
     const rules = await listRules(bookOf(call), call, { withDeleted: false })
-    return () => replyInPieces(call.context, [`${JSON.stringify(outcome).slice(0, -1)},"data":`, ...rules, '}'])
+    return () => replyInPieces(call, [`${JSON.stringify(outcome).slice(0, -1)},"data":`, ...rules, '}'])
   }
 
   api.signedInWithWait('GET', ROUTES.alerts, async (call) => {
     const rules = await listRules(bookOf(call), call, { withDeleted: call.query['deleted'] === '1' })
-    return () => replyInPieces(call.context, rules)
+    return () => replyInPieces(call, rules)
   })
   api.signedInWithWait('GET', ROUTES.alertEvents, async (call) => {
     const data = await listHits(bookOf(call), call)
@@ -72,7 +72,7 @@ export function addAlertRoutes(api: Api, operations: Operations): void {
       const stored = findVersion(call.docs, rule.id, version)
       return stored && JSON.stringify(describeVersion(stored))
     })
-    return () => replyInPieces(call.context, listPieces(texts))
+    return () => replyInPieces(call, listPieces(texts))
   })
   api.signedIn('POST', ROUTES.alertSecrets, ({ session, body }) => {
     const secret = readText('secret', body['secret'], MAX_WEBHOOK_SECRET_LENGTH)

@@ -27,8 +27,8 @@ export function addDrawingRoutes(api: Api, { texts }: Operations): void {
 }
 
 /** Responds with `DrawingDocuments`, in the stored texts. */
-function readAll({ docs, context }: SignedInCall): Response {
-  return replyInPieces(context, writeAll(docs))
+function readAll(call: SignedInCall): Response {
+  return replyInPieces(call, writeAll(call.docs))
 }
 
 function* writeAll(docs: Documents): Generator<JsonPiece> {
@@ -46,10 +46,11 @@ function* writeAll(docs: Documents): Generator<JsonPiece> {
 }
 
 /** Responds with a `DrawingDocument`. */
-function readOne({ params, docs, context }: SignedInCall): Response {
+function readOne(call: SignedInCall): Response {
+  const { params, docs } = call
   const stored = docs.getText(KIND, readKey(params['key']))
   const drawings = stored?.json ?? '[]'
-  return replyInPieces(context, ['{"drawings":', drawings, `,"updatedAt":${stored?.rev ?? null}}`])
+  return replyInPieces(call, ['{"drawings":', drawings, `,"updatedAt":${stored?.rev ?? null}}`])
 }
 
 /** An emptied document stays, so that its revision still guards against a device that has not seen the deletion. */

@@ -43,14 +43,15 @@ export function addScriptRoutes(api: Api): void {
 }
 
 /** Responds with a `ScriptSyncResponse`. An account may have 100 MB of scripts, so they are sent in their stored texts. */
-function syncScripts({ body, docs, context }: SignedInCall): Response {
+function syncScripts(call: SignedInCall): Response {
+  const { body, docs } = call
   const items = readList('scripts', body['scripts'], MAX_ITEMS)
   const deletedIds = readTexts('deletedCloudIds', body['deletedCloudIds'] ?? [], MAX_ITEMS)
   const sync = new ScriptSync(docs)
   // Deletions come first, because they make room.
   for (const id of deletedIds) sync.remove(id)
   for (const item of items) sync.take(item)
-  return replyInPieces(context, writeReply(docs, sync.finish()))
+  return replyInPieces(call, writeReply(docs, sync.finish()))
 }
 
 function* writeReply(docs: Documents, { pulledIds, ...reply }: SyncOutcome): Generator<JsonPiece> {

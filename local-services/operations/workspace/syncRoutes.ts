@@ -35,9 +35,10 @@ export function addSyncRoutes(api: Api, { texts }: Operations): void {
 }
 
 /** Responds with a `CloudSyncSnapshot`. An account may have hundreds of MiB, so the stored texts are sent as they are. */
-function readSnapshot({ query, docs, context }: SignedInCall): Response {
+function readSnapshot(call: SignedInCall): Response {
+  const { query, docs } = call
   const asked = query['keys']?.split(',').filter(isSyncedKey)
-  return replyInPieces(context, writeSnapshot(docs, asked ? new Set(asked) : docs.keys(KIND)))
+  return replyInPieces(call, writeSnapshot(docs, asked ? new Set(asked) : docs.keys(KIND)))
 }
 
 function* writeSnapshot(docs: Documents, keys: Iterable<string>): Generator<JsonPiece> {
