@@ -62,11 +62,13 @@ function bundle(
     names[0]?.endsWith('.css') ? 'style.css' : 'assets/[name]-[hash][extname]'
   // The bench takes the place of the services. Their threads are built with it, and are found by their names.
   const entryFileNames = (/** @type {{ name: string }} */ { name }) => (name === 'services' ? 'bench.js' : '[name].js')
+  // The page's groups of files would put the bench into a file that its own late parts import, and wait for it for ever.
+  const output = { entryFileNames, assetFileNames, codeSplitting: true }
   const options = {
     outDir,
     minify: false,
     cssCodeSplit: false,
-    rolldownOptions: { input: { services: input }, output: { entryFileNames, assetFileNames } },
+    rolldownOptions: { input: { services: input }, output },
   }
   return build({
     logLevel: 'error',
