@@ -1,13 +1,31 @@
-import { readFileSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig, transformWithOxc, type Plugin, type Rolldown } from 'vite'
 import manifest from './package.json' with { type: 'json' }
 import { parseEdition, type Edition } from './packages/core/markets/parseEdition.ts'
 
+const PINE_SOURCE_HASH = hashSources(new URL('./pine/', import.meta.url))
+
 /** The constants that a build writes into the code, for pages, workers and Node processes alike. */
 export function buildSettings(edition: Edition = parseEdition(process.env['KESTRUNE_EDITION'])) {
-  return { KESTRUNE_EDITION: JSON.stringify(edition), KESTRUNE_VERSION: JSON.stringify(manifest.version) }
+  return {
+    KESTRUNE_EDITION: JSON.stringify(edition),
+    KESTRUNE_VERSION: JSON.stringify(manifest.version),
+    __PINE_ENGINE_SOURCE_SHA256__: JSON.stringify(PINE_SOURCE_HASH),
+  }
+}
+
+/** Of a folder's product code, the same on every machine. */
+function hashSources(folder: URL): string {
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .filter((file) => /(?<!\.(?:test|testing|bench))\.ts$/.test(file))
+    .map((file) => file.replaceAll('\\', '/'))
+    .toSorted()
+  const hash = createHash('sha256')
+  for (const file of files) hash.update(`${file}\n`).update(readFileSync(new URL(file, folder)))
+  return hash.digest('hex')
 }
 
 /** Writes the service worker beside the page. It names the page's first script, so its text changes with each build. */

@@ -1,27 +1,18 @@
 import { t } from '#app/i18n/i18n.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
-import type { PineScriptMeta, PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
-import type { StrategyExecutionReport } from '#packages/core/scripts/StrategyExecutionReport.ts'
+import type { PineScriptMeta } from '#packages/core/scripts/PineScriptResult.ts'
 import { createMarketSimModel } from '#pine/strategy/account/marketSimModels.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
-import type { BacktestProjectionConfig } from './BacktestConfig.ts'
+import type { BacktestWarningsInput } from '#pine/backtest/BacktestEngine.ts'
 
 const PARAM_LABEL_KEYS = new Map([
   ['currency', 'scriptingUi.backtest.paramCurrency'],
   ['close_entries_rule', 'scriptingUi.backtest.paramCloseEntriesRule'],
 ])
 
-interface WarningsInput {
-  /** The broker's report without the warm-up. */
-  window: Omit<StrategyExecutionReport, 'barSnapshots'>
-  scriptResult: PineScriptResult
-  warmupCount: number
-  /** The size of the position on the last bar. */
-  openQty: number
-  config: Pick<BacktestProjectionConfig, 'marketSimMode'>
-}
-
-export function collectBacktestWarnings({ window, scriptResult, warmupCount, openQty, config }: WarningsInput) {
+/** What a `BacktestEngine` of the page is given to fill the warnings of its results. */
+export function collectBacktestWarnings(input: BacktestWarningsInput): string[] {
+  const { window, scriptResult, warmupCount, openQty, config } = input
   const exitsWithoutTriggers = Math.max(
     window.exitWithoutTriggersCount,
     window.rejections.filter(({ reason }) => reason === 'exit_without_triggers').length,
@@ -53,7 +44,7 @@ export function describeUnsupportedParams({ unsupportedParams = [] }: PineScript
   return t('scriptingUi.backtest.unsupportedParams', { params: labels.join(t('configUi.common.listSeparator')) })
 }
 
-function describeMarginCalls({ marginCallBars, fills }: WarningsInput['window']): string[] {
+function describeMarginCalls({ marginCallBars, fills }: BacktestWarningsInput['window']): string[] {
   const soldByBar = new Map<number, number>()
   for (const { orderId, barIndex, qty } of fills) {
     if (orderId.startsWith('margin_call')) soldByBar.set(barIndex, decimalSum(soldByBar.get(barIndex) ?? 0, qty))

@@ -1,14 +1,11 @@
 import { t } from '#app/i18n/i18n.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { resolveFuturesProductCode } from '#packages/core/markets/codes/futuresSymbols.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
-import { productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
-import { DEFAULT_CRYPTO_QTY_STEP } from '#packages/core/markets/tradingProfiles.ts'
-import { positiveOr } from '#packages/core/math/positiveOr.ts'
-import type { BacktestConfig, BacktestTradeDirection } from './BacktestConfig.ts'
+import type { BacktestConfig, BacktestTradeDirection } from '#pine/backtest/BacktestConfig.ts'
+import { resolveTradeRule, withTradeRule, type TradedInstrument, type TradeRule } from '#pine/backtest/tradeRule.ts'
 
 const RULE_VERSION = 1
 
@@ -30,20 +27,12 @@ const FX_LABEL_KEYS: Record<string, string> = {
   futures: 'sweepUi.backtest.marketCommodity',
 }
 
-export type BacktestInstrument = StockInfo & { qtyStep?: number; minQty?: number }
+export type BacktestInstrument = StockInfo & TradedInstrument
 
-/** What a backtest must know of one instrument. A step or a minimum of 0 means that there is none. */
-export interface MarketBacktestRule {
-  market: string
+/** What a backtest must know of one instrument, and what its settings may offer. */
+export interface MarketBacktestRule extends TradeRule {
   marketLabel: string
   ruleVersion: number
-  tickSize: number
-  /** The value of one price point of one unit. */
-  pointValue: number
-  /** The instrument is a contract whose multiplier is not known, and `pointValue` is 1 in its place. */
-  pointValueMissing: boolean
-  qtyStep: number
-  minQty: number
   defaultTradeDirection: BacktestTradeDirection
   tradeDirectionCapability: Record<BacktestTradeDirection, boolean>
   supportedTimeframes: string[]
@@ -64,11 +53,8 @@ export function marketRuleLabel(market: string, type = ''): string {
 }
 
 export function resolveMarketBacktestRule(symbol: BacktestInstrument | null): MarketBacktestRule {
-  const market = symbol?.market ?? ''
-  const product = market === 'FUTURES' ? productByCode.get(resolveFuturesProductCode(symbol?.code) ?? '') : undefined
-  const pointValueMissing = !product && (market === 'FUTURES' || symbol?.type === 'futures')
-  const tickSize = positiveOr(symbol?.tickSize, product?.priceTick ?? 0)
-  const coinStep = symbol?.type === 'crypto' ? positiveOr(symbol.lotSize, DEFAULT_CRYPTO_QTY_STEP) : 0
+  const tradeRule = resolveTradeRule(symbol)
+  const { market, tickSize, pointValueMissing } = tradeRule
   const supportedTimeframes = BACKTEST_TIMEFRAMES.filter((id) => !symbol || isTimeframeSupported(symbol, id))
   const unsupportedTimeframes = new Set(BACKTEST_TIMEFRAMES.filter((id) => !supportedTimeframes.includes(id)))
 
@@ -78,14 +64,9 @@ export function resolveMarketBacktestRule(symbol: BacktestInstrument | null): Ma
   if (unsupportedTimeframes.has('1h')) ruleTips.push(t('scriptingUi.rules.noMinuteData'))
 
   return {
-    market,
+    ...tradeRule,
     marketLabel: marketRuleLabel(market, symbol?.type),
     ruleVersion: RULE_VERSION,
-    tickSize,
-    pointValue: product?.multiplier ?? 1,
-    pointValueMissing,
-    qtyStep: positiveOr(symbol?.qtyStep, coinStep),
-    minQty: positiveOr(symbol?.minQty, 0),
     defaultTradeDirection: 'both',
     tradeDirectionCapability: { both: true, long_only: true, short_only: true },
     supportedTimeframes,
@@ -108,24 +89,6 @@ export function adjustBacktestRequestForMarket(request: BacktestRequest & { symb
     adjustments.push(t('sweepUi.backtest.timeframeAdjusted', params))
   }
   if (tradeDirection === 'short_only') adjustments.push(t('sweepUi.backtest.shortOnlyAdjustment'))
-  const backtestConfig = withMarketRule(request.backtestConfig, rules, tradeDirection)
+  const backtestConfig = withTradeRule(request.backtestConfig, rules, tradeDirection)
   return { rules, timeframe, tradeDirection, backtestConfig, adjustments }
-}
-
-/** The instrument decides its steps, except for a tick size that the user gave. */
-export function withMarketRule(
-  config: BacktestConfig,
-  { market, tickSize, pointValue, qtyStep, minQty }: MarketBacktestRule,
-  tradeDirection: BacktestTradeDirection,
-): BacktestConfig {
-  return {
-    ...config,
-    market,
-    tickSize: positiveOr(config.tickSize, positiveOr(tickSize, 0)) || undefined,
-    pointValue,
-    qtyStep,
-    minQty,
-    allowShort: tradeDirection !== 'long_only',
-    marketSimMode: 'off',
-  }
 }

@@ -7,7 +7,7 @@ import type {
   ScriptLine,
   ScriptShape,
 } from '#packages/core/scripts/ScriptOutputBatch.ts'
-import type { BacktestResult, BacktestSignal, BacktestTrade } from './BacktestResult.ts'
+import type { BacktestResult, BacktestSignal, BacktestTrade } from '#pine/backtest/BacktestResult.ts'
 
 type Side = BacktestSignal['type']
 type Trading = Pick<BacktestResult, 'signals' | 'trades'>

@@ -2,8 +2,9 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { runScript } from '#pine/samples/runScript.testing.ts'
 import { barsOf } from '#pine/samples/sampleCharts.testing.ts'
-import type { BacktestConfig } from '#scripts/backtest/BacktestConfig.ts'
-import { BacktestEngine } from '#scripts/backtest/BacktestEngine.ts'
+import type { BacktestConfig } from '#pine/backtest/BacktestConfig.ts'
+import { BacktestEngine } from '#pine/backtest/BacktestEngine.ts'
+import { collectBacktestWarnings } from '#scripts/backtest/collectBacktestWarnings.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 
 export const SHARE: StockInfo = { code: '600519', name: 'Sample', market: 'SH', type: 'stock' }
@@ -31,7 +32,7 @@ export function sampleReport({ closes, orders, symbol = SHARE, config }: Sample)
   const scriptResult = runScript(`strategy("Sample")\n${orders}`, { strategyConfig }, { bars: candles, options: {} })
   if (scriptResult.errors[0]) throw new Error(scriptResult.errors[0].message)
   return {
-    ...new BacktestEngine(settings).run(candles, scriptResult),
+    ...new BacktestEngine(settings, collectBacktestWarnings).run(candles, scriptResult),
     symbol,
     timeframe: '1d',
     tradeDirection: 'both',

@@ -1,7 +1,7 @@
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import type { BacktestConfig, BacktestTradeDirection } from '#scripts/backtest/BacktestConfig.ts'
-import type { BacktestResult } from '#scripts/backtest/BacktestResult.ts'
+import type { BacktestConfig, BacktestTradeDirection } from '#pine/backtest/BacktestConfig.ts'
+import type { BacktestResult } from '#pine/backtest/BacktestResult.ts'
 import type { ScriptFields } from '#scripts/library/store/ScriptState.ts'
 import type { RunNotice, ScriptRunDataMeta } from './RunBars.ts'
 

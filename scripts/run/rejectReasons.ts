@@ -1,5 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
-import type { RejectReasonCounters } from '#scripts/backtest/runPolicy.ts'
+import type { RejectReasonCounters } from '#pine/backtest/runPolicy.ts'
 
 export function entryRejectReasonLabels(): Record<keyof RejectReasonCounters['entry'], string> {
   return {

@@ -4,11 +4,11 @@ import { t } from '#app/i18n/i18n.ts'
 import { isAbortError, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { PineDiagnostic, PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
-import { BacktestEngine } from '#scripts/backtest/BacktestEngine.ts'
-import type { BacktestResult } from '#scripts/backtest/BacktestResult.ts'
-import { describeUnsupportedParams } from '#scripts/backtest/collectBacktestWarnings.ts'
+import { BacktestEngine } from '#pine/backtest/BacktestEngine.ts'
+import type { BacktestResult } from '#pine/backtest/BacktestResult.ts'
+import { collectBacktestWarnings, describeUnsupportedParams } from '#scripts/backtest/collectBacktestWarnings.ts'
 import { resolveMarketBacktestRule } from '#scripts/backtest/marketRules.ts'
-import { resolveStrategyRunPolicy } from '#scripts/backtest/runPolicy.ts'
+import { resolveStrategyRunPolicy } from '#pine/backtest/runPolicy.ts'
 import type { InputOverrideValue } from '#scripts/library/store/ScriptState.ts'
 import { quickRunScript } from '#scripts/runtime/ChartBridge.ts'
 import { engineWarningsOf } from './engineWarnings.ts'
@@ -88,7 +88,8 @@ function buildReport(
 ): BacktestReport {
   const { code, bars, settings } = request
   const candles = windowCandlesOf(bars)
-  const result = new BacktestEngine(policyOf(request, scriptResult.meta).projectionConfig).run(candles, scriptResult)
+  const { projectionConfig } = policyOf(request, scriptResult.meta)
+  const result = new BacktestEngine(projectionConfig, collectBacktestWarnings).run(candles, scriptResult)
   const looksAhead = hasUnsafeLookahead(code, loaded.libraries)
   const unreplayedCount = usesBarMagnifier(code) ? countUnreplayedBars(result, bars, loaded) : 0
   const notices = [

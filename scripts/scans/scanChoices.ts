@@ -2,7 +2,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import type { BacktestRange } from '#scripts/backtest/BacktestConfig.ts'
+import type { BacktestRange } from '#pine/backtest/BacktestConfig.ts'
 import {
   backtestRangeOptionsForTimeframe,
   getDefaultCustomDates,

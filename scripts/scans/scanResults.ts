@@ -1,6 +1,6 @@
 // The rows of the two scans, their order, and the account of what has no row.
 import type { Translate } from '#app/i18n/i18n.ts'
-import type { BacktestConfig } from '#scripts/backtest/BacktestConfig.ts'
+import type { BacktestConfig } from '#pine/backtest/BacktestConfig.ts'
 import { makeCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import { hashScriptText } from '#scripts/library/hashScriptText.ts'
 import { unroundedScore } from '#scripts/report/scoreBacktest.ts'

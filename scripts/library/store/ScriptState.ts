@@ -1,6 +1,6 @@
 import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
-import type { BacktestConfig, BacktestRange, BacktestTradeDirection } from '#scripts/backtest/BacktestConfig.ts'
+import type { BacktestConfig, BacktestRange, BacktestTradeDirection } from '#pine/backtest/BacktestConfig.ts'
 import type { ScriptLogCategory } from '#scripts/library/classifyScriptLogCategory.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'

@@ -9,7 +9,7 @@ import {
   normalizeBacktestConfig,
   readBacktestRange,
   TRADE_DIRECTIONS,
-} from '#scripts/backtest/BacktestConfig.ts'
+} from '#pine/backtest/BacktestConfig.ts'
 import { isNewer, keepOneOfEach } from '#scripts/library/SavedScript.ts'
 import type { SCRIPT_LIBRARY_KEYS } from '#state/persistence/madeLists.ts'
 import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'

@@ -1,4 +1,4 @@
-import type { BacktestRange } from '#scripts/backtest/BacktestConfig.ts'
+import type { BacktestRange } from '#pine/backtest/BacktestConfig.ts'
 import type { WindowDates } from '#scripts/backtest/backtestRanges.ts'
 import type { ScriptSlice } from './ScriptState.ts'
 

@@ -1,4 +1,4 @@
-import type { BacktestStatistics } from '#scripts/backtest/BacktestResult.ts'
+import type { BacktestStatistics } from '#pine/backtest/BacktestResult.ts'
 import type { ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 
 /** Sharpe ratios closer than this are equal. */

@@ -1,5 +1,5 @@
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
-import type { BacktestProjectionConfig } from '#scripts/backtest/BacktestConfig.ts'
+import type { BacktestProjectionConfig } from '#pine/backtest/BacktestConfig.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import type { ParamRow, ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 import type { BacktestSlice } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'

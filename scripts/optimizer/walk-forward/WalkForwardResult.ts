@@ -1,6 +1,6 @@
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
-import type { BacktestProjectionConfig } from '#scripts/backtest/BacktestConfig.ts'
-import type { BacktestResult, BacktestStatistics } from '#scripts/backtest/BacktestResult.ts'
+import type { BacktestProjectionConfig } from '#pine/backtest/BacktestConfig.ts'
+import type { BacktestResult, BacktestStatistics } from '#pine/backtest/BacktestResult.ts'
 import type { ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 import type { NumericRange } from '#scripts/optimizer/sweep/paramGrid.ts'
 import type { WalkForwardWindow, WindowOptions } from './walkForwardWindows.ts'

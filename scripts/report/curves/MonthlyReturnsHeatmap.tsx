@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import type { MonthlyReturn } from '#scripts/backtest/BacktestResult.ts'
+import type { MonthlyReturn } from '#pine/backtest/BacktestResult.ts'
 import { formatFigure, formatPercent } from '#scripts/report/reportFormat.ts'
 import './curves.css'
 

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import type { BacktestTrade } from '#scripts/backtest/BacktestResult.ts'
+import type { BacktestTrade } from '#pine/backtest/BacktestResult.ts'
 import { formatFigure, formatPercent } from '#scripts/report/reportFormat.ts'
 import { bucketTradeReturns } from './bucketTradeReturns.ts'
 import './curves.css'

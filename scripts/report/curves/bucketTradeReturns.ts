@@ -1,5 +1,5 @@
 import { clamp } from '#packages/core/math/clamp.ts'
-import type { BacktestTrade } from '#scripts/backtest/BacktestResult.ts'
+import type { BacktestTrade } from '#pine/backtest/BacktestResult.ts'
 import { formatSignedPercent } from '#scripts/report/reportFormat.ts'
 
 interface ReturnBucket {

@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState, type PointerEvent } from 'react'
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import type { BacktestTrade } from '#scripts/backtest/BacktestResult.ts'
+import type { BacktestTrade } from '#pine/backtest/BacktestResult.ts'
 import { formatFigure, formatSignedPercent, type DisplayMode, type ReportFormat } from '#scripts/report/reportFormat.ts'
 import {
   drawAxisLabel,

@@ -3,7 +3,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import { toCsv } from '#packages/core/records/toCsv.ts'
-import type { BacktestTrade } from '#scripts/backtest/BacktestResult.ts'
+import type { BacktestTrade } from '#pine/backtest/BacktestResult.ts'
 import { formatQuantity, reportFormatFor, type ReportFormat } from '#scripts/report/reportFormat.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 

@@ -7,7 +7,7 @@ import { classNames } from '#app/kit/classNames.ts'
 import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
-import type { BacktestExitReason } from '#scripts/backtest/BacktestResult.ts'
+import type { BacktestExitReason } from '#pine/backtest/BacktestResult.ts'
 import { tradeMarkerEventsOf, type TradeMarkerEvent } from '#scripts/backtest/tradeMarkers.ts'
 import {
   formatQuantity,

@@ -1,5 +1,5 @@
-import type { BacktestTrade } from '#scripts/backtest/BacktestResult.ts'
-import { rewardPerRisk, summarizeTradeOutcomes } from '#scripts/backtest/backtestStatistics.ts'
+import type { BacktestTrade } from '#pine/backtest/BacktestResult.ts'
+import { rewardPerRisk, summarizeTradeOutcomes } from '#pine/backtest/backtestStatistics.ts'
 
 export type DirectionTradeStats = ReturnType<typeof computeDirectionTradeStats>
 

@@ -1,5 +1,5 @@
 import type { TradeDirection } from '#packages/core/scripts/PineStrategyCommand.ts'
-import type { BacktestTrade } from '#scripts/backtest/BacktestResult.ts'
+import type { BacktestTrade } from '#pine/backtest/BacktestResult.ts'
 import type { TradeMarkerEvent } from '#scripts/backtest/tradeMarkers.ts'
 
 /** A row without a trade stands for a fill that no closed trade accounts for, such as a position that is still open. */

@@ -2,9 +2,9 @@
 import { sliceBars } from '#packages/core/bars/BarColumns.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { windowInReplay, type BacktestWindow } from '#scripts/backtest/backtestRanges.ts'
-import type { BacktestStatistics } from '#scripts/backtest/BacktestResult.ts'
-import { computeBacktestStatistics, computeBacktestYears, rewardPerRisk } from '#scripts/backtest/backtestStatistics.ts'
-import { buildDrawdownCurve, computeMonthlyReturns } from '#scripts/backtest/equityCurves.ts'
+import type { BacktestStatistics } from '#pine/backtest/BacktestResult.ts'
+import { computeBacktestStatistics, computeBacktestYears, rewardPerRisk } from '#pine/backtest/backtestStatistics.ts'
+import { buildDrawdownCurve, computeMonthlyReturns } from '#pine/backtest/equityCurves.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 import { clipCandlesToBacktestRange } from '#scripts/runtime/output/clipCandlesToBacktestRange.ts'
 

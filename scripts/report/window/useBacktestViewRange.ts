@@ -8,7 +8,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import type { BacktestRange } from '#scripts/backtest/BacktestConfig.ts'
+import type { BacktestRange } from '#pine/backtest/BacktestConfig.ts'
 import {
   BACKTEST_RANGE_LABELS,
   backtestRangeOptionsForTimeframe,

@@ -1,7 +1,7 @@
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
-import type { BacktestRange } from '#scripts/backtest/BacktestConfig.ts'
+import type { BacktestRange } from '#pine/backtest/BacktestConfig.ts'
 import { normalizeBacktestWindow, type BacktestWindow } from '#scripts/backtest/backtestRanges.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { backtestSettingsOf, type BacktestSettings } from '#scripts/run/BacktestReport.ts'

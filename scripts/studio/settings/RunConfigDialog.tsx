@@ -7,7 +7,7 @@ import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
-import { DEFAULT_BACKTEST_CONFIG, type BacktestRange } from '#scripts/backtest/BacktestConfig.ts'
+import { DEFAULT_BACKTEST_CONFIG, type BacktestRange } from '#pine/backtest/BacktestConfig.ts'
 import {
   BACKTEST_RANGE_LABELS,
   backtestRangeOptionsForTimeframe,

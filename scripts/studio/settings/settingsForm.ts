@@ -1,7 +1,7 @@
 // The backtest settings as the texts of their dialog. An empty field means "as the script says", and only a filled one
 // is stored as explicit.
 import { Decimal } from '#packages/core/math/Decimal.ts'
-import { OVERRIDING_FIELDS, type BacktestConfig } from '#scripts/backtest/BacktestConfig.ts'
+import { OVERRIDING_FIELDS, type BacktestConfig } from '#pine/backtest/BacktestConfig.ts'
 import type { BacktestSettings } from '#scripts/library/store/runSlice.ts'
 
 interface NumberRule {

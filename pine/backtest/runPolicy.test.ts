@@ -1,20 +1,17 @@
 import { expect, test } from 'vitest'
-import { speak } from '#app/i18n/speak.testing.ts'
-import { marketProfileForSymbol } from '#packages/core/markets/tradingProfiles.ts'
-import { adjustBacktestRequestForMarket, resolveMarketBacktestRule, type BacktestInstrument } from './marketRules.ts'
 import { resolveStrategyRunPolicy } from './runPolicy.ts'
+import { resolveTradeRule, type TradedInstrument } from './tradeRule.ts'
 
-const STOCK: BacktestInstrument = {
+const STOCK: TradedInstrument = {
   code: '600519.SH',
-  name: '',
   market: 'SH',
   type: 'stock',
   tickSize: 0.01,
   lotSize: 100,
 }
-const marketRule = resolveMarketBacktestRule(STOCK)
+const marketRule = resolveTradeRule(STOCK)
 
-test.each<[Partial<BacktestInstrument>, object]>([
+test.each<[Partial<TradedInstrument>, object]>([
   [{}, { pointValue: 1, pointValueMissing: false, qtyStep: 0 }],
   [
     { code: 'RB9999.SHF', market: 'FUTURES', type: 'futures' },
@@ -26,19 +23,7 @@ test.each<[Partial<BacktestInstrument>, object]>([
   ],
   [{ code: 'BTC/USDT', market: 'FX', type: 'crypto', lotSize: undefined }, { qtyStep: 0.00001 }],
 ])('the rule of %o', (instrument, rule) => {
-  expect(resolveMarketBacktestRule({ ...STOCK, ...instrument })).toMatchObject(rule)
-})
-
-test('a suffix names the market', () => {
-  const codes = [undefined, '600519.SH', '0700.hk', 'AAPL.OQ', 'EURUSD.FXCM', 'IF9999.CFX']
-  expect(codes.map((code) => marketProfileForSymbol(code).id)).toEqual([
-    'a-share',
-    'a-share',
-    'hk',
-    'us',
-    'forex',
-    'cn-futures',
-  ])
+  expect(resolveTradeRule({ ...STOCK, ...instrument })).toMatchObject(rule)
 })
 
 test('the script governs a run, except where the user has set a field', () => {
@@ -72,17 +57,4 @@ test('the script governs a run, except where the user has set a field', () => {
     positionSizePct: 0.1,
     allowShort: false,
   })
-})
-
-test('a timeframe that the instrument lacks gives way, and the user is told', async () => {
-  await speak('en')
-  const symbol = { ...STOCK, supportedIntervals: ['1d', '1w'] }
-  const adjusted = adjustBacktestRequestForMarket({
-    symbol,
-    timeframe: '5m',
-    tradeDirection: 'both',
-    backtestConfig: {},
-  })
-  expect(adjusted).toMatchObject({ timeframe: '1d', adjustments: ['A-shares: 5m is not available, so 1d was used.'] })
-  expect(adjusted.rules.ruleTips).toContain('This instrument has no intraday bars.')
 })

@@ -20,7 +20,6 @@ import type {
   BacktestTrade,
 } from './BacktestResult.ts'
 import { computeBacktestStatistics } from './backtestStatistics.ts'
-import { collectBacktestWarnings } from './collectBacktestWarnings.ts'
 import { buildDrawdownCurve, computeMonthlyReturns, computeYearlyReturns } from './equityCurves.ts'
 import { createRejectReasonCounters } from './runPolicy.ts'
 
@@ -48,16 +47,33 @@ export class BacktestProjectionError extends Error {
   }
 }
 
+/** What the warnings of a result are told from. */
+export interface BacktestWarningsInput {
+  /** The broker's report without the warm-up. */
+  window: Omit<StrategyExecutionReport, 'barSnapshots'>
+  scriptResult: PineScriptResult
+  warmupCount: number
+  /** The size of the position on the last bar. */
+  openQty: number
+  config: Pick<BacktestProjectionConfig, 'marketSimMode'>
+}
+
+/** The page tells them in the user's language, and the services have sentences of their own. */
+type TellWarnings = (input: BacktestWarningsInput) => string[]
+
 export class BacktestEngine {
   readonly config: Readonly<BacktestProjectionConfig>
 
-  constructor(config: BacktestConfig = {}) {
+  constructor(
+    config: BacktestConfig = {},
+    private readonly tellWarnings: TellWarnings = () => [],
+  ) {
     this.config = { ...DEFAULT_BACKTEST_CONFIG, ...withoutUndefined(config) }
   }
 
   /** The candles are those of the window, without the warm-up. Throws a `BacktestProjectionError`. */
   run(candles: BarColumns, scriptResult: PineScriptResult): BacktestResult {
-    const result = projectBacktest(candles, scriptResult, this.config)
+    const result = projectBacktest(candles, scriptResult, this.config, this.tellWarnings)
     this.config.onProgress?.(100)
     return result
   }
@@ -67,6 +83,7 @@ export function projectBacktest(
   candles: BarColumns,
   scriptResult: PineScriptResult,
   given: BacktestProjectionConfig,
+  tellWarnings: TellWarnings,
 ): BacktestResult {
   const config = withoutUndefined({ ...given, onProgress: undefined })
   const { report, warmupCount } = validateRuntimeOutput(candles, scriptResult)
@@ -87,7 +104,7 @@ export function projectBacktest(
     signals: toBacktestSignals(window.fills),
     metrics: computeBacktestStatistics({ trades, equity, totalBars: candles.length, config, candles }),
     config,
-    warnings: collectBacktestWarnings({ window, scriptResult, warmupCount, openQty, config }),
+    warnings: tellWarnings({ window, scriptResult, warmupCount, openQty, config }),
     interactionStats: countRejectReasons(window.rejections),
     // Made when first read: a record for each bar takes several times as long as the rest of the projection.
     get runtimeSnapshots() {

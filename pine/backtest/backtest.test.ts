@@ -4,11 +4,12 @@ import { sliceBars, toBarColumns, type BarColumns } from '#packages/core/bars/Ba
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { testEngine } from '#pine/samples/runScript.testing.ts'
 import type { StrategyRunConfig } from '#pine/strategy/StrategyRunConfig.ts'
+import { collectBacktestWarnings } from '#scripts/backtest/collectBacktestWarnings.ts'
+import { buildTradeMarkerEvents, buildTradeMarkerShapes } from '#scripts/backtest/tradeMarkers.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 import { BacktestEngine } from './BacktestEngine.ts'
 import type { BacktestResult, BacktestStatistics, BacktestTrade } from './BacktestResult.ts'
 import { computeMonthlyReturns } from './equityCurves.ts'
-import { buildTradeMarkerEvents, buildTradeMarkerShapes } from './tradeMarkers.ts'
 
 const CAPITAL = 1_000_000
 const RISK_FREE_RATE = 0.02
@@ -31,7 +32,10 @@ function backtest(body: string, bars: BarColumns, config: StrategyRunConfig = {}
   const strategyConfig = { liquidateAtEnd: true, tradeStartTime: bars.time[warmupCount], ...settings }
   const result = testEngine.execute(`strategy("Test", pyramiding = 2)\n${body}`, bars, { strategyConfig })
   expect(result.errors).toEqual([])
-  const engine = new BacktestEngine({ ...settings, marketSimMode: 'off', riskFreeRate: RISK_FREE_RATE })
+  const engine = new BacktestEngine(
+    { ...settings, marketSimMode: 'off', riskFreeRate: RISK_FREE_RATE },
+    collectBacktestWarnings,
+  )
   return engine.run(sliceBars(bars, warmupCount, bars.length), result)
 }
 

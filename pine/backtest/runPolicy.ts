@@ -12,7 +12,7 @@ import {
   type BacktestProjectionConfig,
   type BacktestTradeDirection,
 } from './BacktestConfig.ts'
-import { withMarketRule, type MarketBacktestRule } from './marketRules.ts'
+import { withTradeRule, type TradeRule } from './tradeRule.ts'
 
 const ENTRY_REJECT_REASONS = [
   'risk_drawdown_stop',
@@ -40,7 +40,7 @@ export interface StrategyRunPolicy {
 
 interface ProjectionInput {
   config: BacktestConfig
-  rules?: Pick<MarketBacktestRule, 'tickSize'>
+  rules?: Pick<TradeRule, 'tickSize'>
   meta?: ScriptStrategyMeta
   symbolCode?: string
   explicitFields?: ExplicitFields
@@ -49,7 +49,7 @@ interface ProjectionInput {
 interface PolicyInput {
   backtestConfig: BacktestConfig
   explicitFields?: ExplicitFields
-  marketRule: MarketBacktestRule
+  marketRule: TradeRule
   tradeDirection: BacktestTradeDirection
   symbolCode?: string
   liquidateAtEnd?: boolean
@@ -60,7 +60,7 @@ interface PolicyInput {
 export function resolveStrategyRunPolicy(input: PolicyInput): StrategyRunPolicy {
   const { backtestConfig, explicitFields, marketRule, tradeDirection, liquidateAtEnd = true } = input
   const symbolCode = input.symbolCode ?? backtestConfig.symbolCode
-  const config = { ...withMarketRule(backtestConfig, marketRule, tradeDirection), symbolCode }
+  const config = { ...withTradeRule(backtestConfig, marketRule, tradeDirection), symbolCode }
   const projectionConfig = buildBacktestProjectionConfig({ config, meta: input.scriptMeta, symbolCode, explicitFields })
   const overrides = pickExplicitStrategyOverrides(config, explicitFields)
   const strategyConfig = withoutUndefined<StrategyRunConfig>({
