@@ -1,6 +1,7 @@
 // Remembers how this visit began, and ties that to an account once, right after the account was created.
-import { getDesktopBridge, isIpcErrorReply } from '#app/platform/bridge/desktopBridge.ts'
+import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import { deviceStore, tabStore } from '#app/platform/browserStores.ts'
+import { isIpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'

@@ -1,6 +1,7 @@
 // Opens addresses outside the page, in the way each platform allows and without naming the page as the referrer.
 // Nothing here rejects: the result says whether the address was opened, and the caller decides what to show.
-import { getDesktopBridge, isIpcErrorReply } from '#app/platform/bridge/desktopBridge.ts'
+import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
+import { isIpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { authApi } from '#services/auth/api/authApi.ts'

@@ -1,7 +1,7 @@
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { findShellBrowser, isNativeShell } from '#services/config/shell.ts'
-import type { SharedBridge, TabBridge } from './desktopBridge.ts'
+import type { DesktopBridge } from './desktopBridge.ts'
 
 const STORE_PREFIX = 'sp:'
 const WEB_APP_VERSION = '1.0.0-web'
@@ -12,7 +12,7 @@ const log = createLogger('Bridge')
 const doNothing = () => {}
 
 /** Stands in for the desktop host's bridge in a browser and on a phone, so that callers need no second code path. */
-export const WebApiBridge: SharedBridge & TabBridge = {
+export const WebApiBridge = {
   minimizeWindow: doNothing,
   maximizeWindow: doNothing,
   closeWindow: () => window.close(),
@@ -74,7 +74,7 @@ export const WebApiBridge: SharedBridge & TabBridge = {
   windowList: async () => [],
   windowFocus: async () => false,
   onMaximizeChange: () => doNothing,
-}
+} satisfies DesktopBridge
 
 /** Puts the substitute in the bridge's place, unless the desktop host has given the window a bridge. */
 export function injectWebApiBridge(): void {

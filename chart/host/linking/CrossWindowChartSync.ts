@@ -1,4 +1,5 @@
-import { getDesktopBridge, type WindowViewportSync } from '#app/platform/bridge/desktopBridge.ts'
+import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
+import type { WindowViewportSync } from '#packages/core/desktop/HostBridge.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { ChartSyncEntry, ChartSyncManager } from './ChartSyncManager.ts'

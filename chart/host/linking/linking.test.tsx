@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { DesktopBridge, WindowViewportSync } from '#app/platform/bridge/desktopBridge.ts'
+import type { DesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import { openTestChart, type TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
+import type { WindowViewportSync } from '#packages/core/desktop/HostBridge.ts'
 import { ChartSyncManager, ChartSyncType } from './ChartSyncManager.ts'
 import { CrossWindowChartSync } from './CrossWindowChartSync.ts'
 

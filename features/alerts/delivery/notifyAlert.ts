@@ -6,6 +6,7 @@ import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import { formatAlertNotificationBody, notificationTitleOf } from '#features/alerts/list/hitTexts.ts'
 import { useAlertStore, type DeliveryResult, type TriggerSource } from '#features/alerts/rules/AlertStore.ts'
 import type { Alert, AlertNotificationSettings } from '#packages/core/alerts/Alert.ts'
+import { isIpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -82,7 +83,9 @@ function skippedChannelResults(settings: AlertNotificationSettings, message: str
 async function showDesktopAlertNotification(title: string, body: string, persistent: boolean): Promise<SendOutcome> {
   const { showAlertNotification, showNotification } = getDesktopBridge()
   try {
-    if (await (showAlertNotification ?? showNotification)?.({ title, body, persistent })) return { ok: true }
+    const reply = await (showAlertNotification ?? showNotification)?.({ title, body, persistent })
+    if (isIpcErrorReply(reply)) return { ok: false, error: reply.error }
+    if (reply) return { ok: true }
     if (typeof Notification === 'undefined')
       return { ok: false, error: t('platformUi.alerts.notifier.desktopUnsupported') }
     return { ok: false, error: t('platformUi.alerts.notifier.desktopPermissionDenied') }

@@ -1,5 +1,6 @@
 // The desktop host's store, for values that are secret. The warnings name the key and never the value.
-import { getDesktopBridge, isIpcErrorReply } from '#app/platform/bridge/desktopBridge.ts'
+import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
+import { isIpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { notStored, STORED, type StoreOutcome } from './accountRecord.ts'

@@ -3,12 +3,15 @@
 //
 // Writes run one after another and report their outcome as a record. They leave the tokens in memory alone: those
 // change together with the user, in `adoptCredentials`.
-import { getDesktopBridge, isIpcErrorReply, type OperationsAuthSession } from '#app/platform/bridge/desktopBridge.ts'
+import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
+import {
+  isIpcErrorReply,
+  normalizeOperationsAuthSession,
+  type OperationsAuthSession,
+} from '#packages/core/desktop/HostBridge.ts'
 import { delay } from '#packages/core/lifetime/abort.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import { isRecord } from '#packages/core/records/isRecord.ts'
-import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { CredentialStoreOperation } from '#services/auth/authEvents.ts'
 import {
   AUTH_OPERATION_STALE,
@@ -54,7 +57,7 @@ export async function persistAuthCredentials(
   operation?: AuthOperation,
 ): Promise<AuthPersistResult> {
   if (usesCookieSessions()) return SKIPPED
-  const pair = toPair({ accessToken, refreshToken })
+  const pair = normalizeOperationsAuthSession({ accessToken, refreshToken })
   if (!pair && (accessToken !== null || refreshToken !== null)) return INCOMPLETE
 
   const isStale = () => operation !== undefined && !isAuthOperationCurrent(operation)
@@ -87,7 +90,7 @@ export function retryPersistAuthCredentialsInBackground(
     reportAuthPersistFailure('storeSet', last.errorCode ?? 'PERSIST_RETRY_EXHAUSTED')
     onGiveUp?.(last)
   }
-  const pair = toPair({ accessToken, refreshToken })
+  const pair = normalizeOperationsAuthSession({ accessToken, refreshToken })
   if (!pair) return giveUp(INCOMPLETE)
 
   const keepTrying = async () => {
@@ -190,18 +193,12 @@ async function setHostAccessToken(accessToken: string | null): Promise<AuthPersi
 async function readPair(read: () => Promise<unknown> | undefined): Promise<OperationsAuthSession | null> {
   try {
     const stored = await read()
-    if (!isIpcErrorReply(stored)) return toPair(stored)
+    if (!isIpcErrorReply(stored)) return normalizeOperationsAuthSession(stored)
     reportAuthPersistFailure('storeGet', stored.error)
   } catch (failure) {
     reportAuthPersistFailure('storeGet', messageOf(failure))
   }
   return null
-}
-
-function toPair(stored: unknown): OperationsAuthSession | null {
-  if (!isRecord(stored)) return null
-  const pair = { accessToken: trimmedText(stored['accessToken']), refreshToken: trimmedText(stored['refreshToken']) }
-  return pair.accessToken && pair.refreshToken ? pair : null
 }
 
 function failed(stage: AuthPersistResult['stage'], errorCode: string): AuthPersistResult {

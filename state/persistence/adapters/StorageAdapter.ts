@@ -1,4 +1,5 @@
 import { getDesktopBridge, type DesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
+import { isIpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 const log = createLogger('HostStore')
@@ -33,7 +34,12 @@ export class HostStoreAdapter implements StorageAdapter {
   constructor(private readonly getBridge: () => DesktopBridge = getDesktopBridge) {}
 
   async get(key: string): Promise<unknown> {
-    return this.getBridge().storeGet?.(key)
+    const reply = await this.getBridge().storeGet?.(key)
+    // A failed read resolves with a record of this one field. A stored value that has others too is still a value.
+    if (isIpcErrorReply(reply) && Object.keys(reply).length === 1) {
+      throw new Error(`storeGet of "${key}" failed: ${reply.error}`)
+    }
+    return reply
   }
 
   async set(key: string, value: unknown): Promise<void> {
