@@ -1,6 +1,15 @@
-import { EXTRA_IPC_CHANNELS, IPC_CHANNELS, isChannelAllowedForRole, type IpcChannel } from '#packages/core/desktop/channels.ts'
+import {
+  EXTRA_IPC_CHANNELS,
+  IPC_CHANNELS,
+  isChannelAllowedForRole,
+  type IpcChannel,
+} from '#packages/core/desktop/channels.ts'
 import { isIpcErrorReply, type HostBridge, type IpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
-import { parseWindowIpcRoleFromArgv, VERBOSE_BRIDGE_ARG, type WindowIpcRole } from '#packages/core/desktop/windowArgs.ts'
+import {
+  parseWindowIpcRoleFromArgv,
+  VERBOSE_BRIDGE_ARG,
+  type WindowIpcRole,
+} from '#packages/core/desktop/windowArgs.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { PageLink } from '#src/main/shell/PageLink.ts'
 

@@ -227,6 +227,12 @@ describe('on the desktop', () => {
     expect(await outcome).toContain('timed out after 15000ms')
   })
 
+  test('a failed read is a failure, and not a stored value', async () => {
+    const device = new TestDevice('desktop')
+    device.database.takeAway()
+    await expect(device.openTab().adapter.get('__local__:timeframe')).rejects.toThrow('gone')
+  })
+
   test('an anonymous key that moved to a user does not come back from its shadow', async () => {
     const { manager } = open(new TestDevice('desktop'))
     await manager.persist('chartSettings', { name: 'anonymous' })

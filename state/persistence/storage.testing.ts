@@ -75,14 +75,12 @@ export class TestDevice {
   /** Passing the session store of an earlier page makes this one a reload of that tab. */
   openTab(sessionStore = new MemoryKeyValueStore()) {
     const entries = new PageEntries(this.pageStore)
+    const answer = (reply: Promise<unknown>) => reply.catch((failure) => ({ error: String(failure) }))
+    const confirm = (write: Promise<void>) => answer(write.then(() => true)) as Promise<boolean>
     const bridge: DesktopBridge = {
-      storeGet: (key) => this.database.get(key),
-      storeSet: (key, value) =>
-        this.database
-          .set(key, value)
-          .then(() => true, String)
-          .then((reply) => reply === true || { error: `${reply}` }),
-      storeDelete: (key) => this.database.delete(key).then(() => true),
+      storeGet: (key) => answer(this.database.get(key)),
+      storeSet: (key, value) => confirm(this.database.set(key, value)),
+      storeDelete: (key) => confirm(this.database.delete(key)),
     }
     const adapter =
       this.kind === 'desktop' ? new HostStoreAdapter(() => bridge) : new WebStorage(entries, () => this.database)

@@ -1,10 +1,11 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { provideThemeStorage, useThemeStore } from '#app/kit/theme/useThemeStore.ts'
+import type { WindowThemeSync } from '#packages/core/desktop/HostBridge.ts'
 import { syncThemeBetweenWindows } from './pageTheme.ts'
 
 test('other windows are told of the user’s change, but not of a theme that arrived or was loaded', async () => {
   const sent: string[] = []
-  let arrive = (_message: { theme: string }) => {}
+  let arrive = (_message: WindowThemeSync) => {}
   onTestFinished(
     syncThemeBetweenWindows({
       syncWindowTheme: ({ theme }) => sent.push(theme),
