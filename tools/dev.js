@@ -11,8 +11,8 @@ const operations = `http://127.0.0.1:${process.env['KESTRUNE_PAGE_PORT'] || DEFA
 mkdirSync('dist/page', { recursive: true })
 
 /** @type {typeof import('#local-services/operations/pages/sitePages.ts')} */
-const { SITE_PAGES } = (await runnerImport('./local-services/operations/pages/sitePages.ts')).module
-const servedByOperations = ['/api/', ...Object.keys(SITE_PAGES)]
+const { sitePages } = (await runnerImport('./local-services/operations/pages/sitePages.ts')).module
+const servedByOperations = ['/api/', ...Object.keys(sitePages(undefined))]
 
 const vite = await createServer({
   plugins: [{ name: 'one-host-name', configureServer: ({ middlewares }) => void middlewares.use(redirectLocalhost) }],

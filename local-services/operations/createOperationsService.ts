@@ -21,6 +21,7 @@ import { addEventRoutes } from './events/eventRoutes.ts'
 import { addNoticeRoutes } from './notices/notices.ts'
 import type { Operations } from './Operations.ts'
 import { addPages } from './pages/addPages.ts'
+import { sitePages } from './pages/sitePages.ts'
 import { isDiskFull } from './storage/Database.ts'
 import { addScriptRoutes } from './workspace/scriptRoutes.ts'
 import { addSurveyRoutes } from './support/surveyRoutes.ts'
@@ -72,7 +73,7 @@ export function createOperationsService(operations: Operations, { pageFolder, is
   const api = new Api(app, operations)
   for (const addFamily of FAMILIES) addFamily(api, operations)
   app.all('/api/*', (context) => context.notFound())
-  addPages(app, pageFolder)
+  addPages(app, pageFolder, sitePages(operations.agent.consent.machine))
 
   app.notFound((context) => new Failure('NOT_FOUND').toResponse(context))
   app.onError((error, context) => toFailure(error, context).toResponse(context))

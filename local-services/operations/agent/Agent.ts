@@ -13,6 +13,7 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { Answering, type Answerer } from './answerer/Answering.ts'
+import { ModelConsent } from './ModelConsent.ts'
 import type { AgentTools } from './tools/agentTools.ts'
 import { MarketMoment } from './tools/MarketMoment.ts'
 import { composeTurn } from './turns/composeTurn.ts'
@@ -26,6 +27,8 @@ export interface AgentOptions {
   clock: MarketClock
   /** Takes the place of the built-in answerer in a test. */
   answerer?: Answerer
+  /** Where a language model runs. */
+  modelUrl?: URL
 }
 
 /** What an answer is made with. */
@@ -62,6 +65,7 @@ const log = createLogger('Agent')
  */
 export class Agent extends Owner {
   readonly store: TurnStore
+  readonly consent: ModelConsent
   private readonly running = new Map<string, Running>()
   /** Turns that ended a short time ago, for clients that are still reading. */
   private readonly ended = new Map<string, { live: LiveTurn; atMs: number }>()
@@ -73,6 +77,7 @@ export class Agent extends Owner {
   ) {
     super()
     this.store = new TurnStore(operations)
+    this.consent = new ModelConsent(options.modelUrl)
     this.own(every(MINUTE_MS, () => this.dropOldFrames()))
     this.own(() => this.running.forEach(({ live }) => live.end()))
   }
@@ -112,6 +117,7 @@ export class Agent extends Owner {
     if (conversationId !== undefined && !this.store.findConversation(owner, conversationId)) {
       throw new Failure('CHART_AGENT_CONVERSATION_NOT_FOUND')
     }
+    if (this.consent.isMissing(this.operations.documentsOf(owner))) throw new Failure('CHART_AGENT_CONSENT_REQUIRED')
     this.refuseCrowd(owner, conversationId)
     const ticket = {
       id,

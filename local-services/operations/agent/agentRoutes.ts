@@ -7,6 +7,7 @@ import { Failure, languageOf } from '#local-services/operations/api/failures.ts'
 import { findLanguage } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { describeCapabilities } from './describeCapabilities.ts'
 import { readIdempotencyKey, readTurnRequest } from './readTurnRequest.ts'
 import type { TurnFrames } from './turns/LiveTurn.ts'
@@ -16,11 +17,13 @@ import { TurnStream } from './turns/TurnStream.ts'
 export function addAgentRoutes(api: Api, operations: Operations): void {
   const { agent, database, sessions } = operations
 
-  api.signedIn('GET', `${CHART_AGENT_ROOT}/capabilities`, () => {
+  api.signedIn('GET', `${CHART_AGENT_ROOT}/capabilities`, ({ docs }) => {
     // The panel has opened, so its first question will find everything loaded.
     void agent.load()
-    return describeCapabilities(operations.catalogue())
+    return describeCapabilities(operations.catalogue(), agent.consent.describe(docs))
   })
+
+  api.signedIn('POST', OPERATIONS_ROUTES.consents, ({ docs, body }) => agent.consent.accept(docs, body))
 
   const stream = ({ session, context }: SignedInCall, frames: TurnFrames, after: number) => {
     const outlet = new TurnStream(callerOf(context), frames, after)

@@ -5,14 +5,14 @@ import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { ALLOWED_MODES } from './readTurnRequest.ts'
 
 /** What the agent can do now. A feature that is built turns its flag on here; an absent one is off. */
-export function describeCapabilities(catalogue: Catalogue): AgentCapabilities {
+export function describeCapabilities(catalogue: Catalogue, consent: AgentCapabilities['consent']): AgentCapabilities {
   return {
     enabled: true,
     allowedModes: ALLOWED_MODES,
     features: { entries: true, replayCutoff: true, chartScope: true },
     inputLimits: DEFAULT_INPUT_LIMITS,
     chartScope: scopeOf(catalogue),
-    consent: { required: false, documents: [] },
+    consent,
     imageInput: { enabled: false, maxImages: 0, maxImageBytes: 0, mimeTypes: [] },
   }
 }

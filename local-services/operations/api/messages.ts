@@ -314,6 +314,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'エージェントは現在、画像を読み取れません',
     ko: '에이전트는 현재 이미지를 읽을 수 없습니다',
   },
+  CHART_AGENT_CONSENT_REQUIRED: {
+    'zh-CN': '提问前请先同意 AI 数据处理说明',
+    'zh-TW': '提問前請先同意 AI 資料處理說明',
+    en: 'Accept the notice on AI data processing before you ask',
+    ja: '質問の前に、AIデータ処理についての説明に同意してください',
+    ko: '질문하기 전에 AI 데이터 처리 안내에 동의하세요',
+  },
   CHART_AGENT_CONVERSATION_NOT_FOUND: {
     'zh-CN': '未找到这个对话',
     'zh-TW': '找不到這個對話',

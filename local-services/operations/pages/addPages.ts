@@ -4,12 +4,12 @@ import { html } from 'hono/html'
 import { findLanguage, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
 import { CONTENT_POLICY } from './contentPolicy.ts'
-import { SITE_PAGES, type SitePage } from './sitePages.ts'
+import type { SitePage } from './sitePages.ts'
 
 const LANGUAGE_NAMES: Texts = { 'zh-CN': '简体中文', 'zh-TW': '繁體中文', en: 'English', ja: '日本語', ko: '한국어' }
 
 /** Serves the built page and the few texts that stand in for the web site. Add it after every route under /api/. */
-export function addPages(app: Hono, pageFolder: string): void {
+export function addPages(app: Hono, pageFolder: string, sitePages: Record<string, Texts<SitePage>>): void {
   app.get('*', async (context, next) => {
     const url = new URL(context.req.url)
     // Each name of this machine has its own cookies and storage, and would look like an empty workspace.
@@ -23,7 +23,7 @@ export function addPages(app: Hono, pageFolder: string): void {
     context.header('Cache-Control', isFinal ? 'public, max-age=31536000, immutable' : 'no-cache')
     context.header('Content-Security-Policy', CONTENT_POLICY)
   })
-  for (const [path, texts] of Object.entries(SITE_PAGES)) {
+  for (const [path, texts] of Object.entries(sitePages)) {
     const bare = path.replace(/\/$/, '')
     app.on('GET', [bare, `${bare}/`], (context) => {
       const language = readerLanguageOf(context)

@@ -1,4 +1,4 @@
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { LEGAL_PATHS } from '#packages/core/wire/operationsRoutes.ts'
 
 export interface SitePage {
@@ -68,11 +68,8 @@ const DOWNLOAD_PAGE: Texts<SitePage> = {
   },
 }
 
-/**
- * The pages of the web site that the product links to, by path. They must stay true of this service. When a legal text
- * changes in substance, raise its version in `LEGAL_CONSENT_VERSIONS`.
- */
-export const SITE_PAGES: Record<string, Texts<SitePage>> = {
+/** Those that say the same on every installation. */
+const LASTING_PAGES: Record<string, Texts<SitePage>> = {
   '/affiliate/': AFFILIATE_PAGE,
   '/affiliates': AFFILIATE_PAGE,
   '/download/': DOWNLOAD_PAGE,
@@ -202,4 +199,88 @@ export const SITE_PAGES: Record<string, Texts<SitePage>> = {
       ],
     },
   },
+}
+
+/** What leaves this computer when its language model runs on another one. Raise `TEXT_VERSION` of `ModelConsent.ts` with it. */
+const MODEL_ELSEWHERE: Texts<SitePage> = {
+  'zh-CN': {
+    title: 'AI 数据处理说明',
+    paragraphs: [
+      'Agent 的语言模型运行在另一台机器上：{machine}。这台机器由安装 Kestrune 的人设置。',
+      '每次提问时，你的问题、对话内容、问题所针对的图表，以及 Agent 为回答而读取的内容会发送到那里。读取的内容可能包括你的自选股、预警、脚本和绘图。',
+      '密码和登录凭证不会发送。那台机器如何保存和使用收到的内容，由它的运营者决定。',
+      '你也可以改用内置规则，这时提问不会离开这台电脑。',
+    ],
+  },
+  'zh-TW': {
+    title: 'AI 資料處理說明',
+    paragraphs: [
+      'Agent 的語言模型在另一台機器上執行：{machine}。這台機器由安裝 Kestrune 的人設定。',
+      '每次提問時，你的問題、對話內容、問題所針對的圖表，以及 Agent 為回答而讀取的內容會傳送到那裡。讀取的內容可能包括你的自選股、警示、腳本和繪圖。',
+      '密碼和登入憑證不會傳送。那台機器如何儲存和使用收到的內容，由它的營運者決定。',
+      '你也可以改用內建規則，這時提問不會離開這台電腦。',
+    ],
+  },
+  en: {
+    title: 'AI data processing',
+    paragraphs: [
+      'The language model of the agent runs on another machine: {machine}. Whoever installed Kestrune here has chosen it.',
+      'Each question sends there what you ask, the conversation, the chart that it is about, and whatever the agent reads for its answer. That can include your watchlist, alerts, scripts and drawings.',
+      'Passwords and sign-in tokens are not sent. What that machine keeps, and what it does with it, is up to whoever runs it.',
+      'With the built-in rules instead, your questions stay on this computer.',
+    ],
+  },
+  ja: {
+    title: 'AIデータ処理について',
+    paragraphs: [
+      'エージェントの言語モデルは、別のマシン（{machine}）で動作します。これはKestruneをインストールした人が設定したものです。',
+      '質問のたびに、質問文、会話の内容、対象のチャート、回答のためにエージェントが読み取った内容がそこへ送信されます。ウォッチリスト、アラート、スクリプト、描画が含まれることがあります。',
+      'パスワードやログイン情報は送信されません。受信した内容の保存と利用は、そのマシンの運営者が決めます。',
+      '内蔵ルールに切り替えると、質問がこのコンピューターの外に出ることはありません。',
+    ],
+  },
+  ko: {
+    title: 'AI 데이터 처리 안내',
+    paragraphs: [
+      '에이전트의 언어 모델은 다른 컴퓨터({machine})에서 실행됩니다. Kestrune을 설치한 사람이 설정한 것입니다.',
+      '질문할 때마다 질문 내용, 대화, 대상 차트, 그리고 답변을 위해 에이전트가 읽은 내용이 그곳으로 전송됩니다. 관심종목, 시세 알림, 스크립트, 드로잉이 포함될 수 있습니다.',
+      '비밀번호와 로그인 정보는 전송되지 않습니다. 받은 내용의 보관과 사용은 그 컴퓨터의 운영자가 결정합니다.',
+      '내장 규칙으로 바꾸면 질문이 이 컴퓨터 밖으로 나가지 않습니다.',
+    ],
+  },
+}
+
+const NO_MODEL_ELSEWHERE: Texts<SitePage> = {
+  'zh-CN': { title: 'AI 数据处理说明', paragraphs: ['Agent 在这台电脑上回答提问，不会把内容发送到其他机器。'] },
+  'zh-TW': { title: 'AI 資料處理說明', paragraphs: ['Agent 在這台電腦上回答提問，不會把內容傳送到其他機器。'] },
+  en: {
+    title: 'AI data processing',
+    paragraphs: ['The agent answers on this computer, and sends nothing to another machine.'],
+  },
+  ja: {
+    title: 'AIデータ処理について',
+    paragraphs: ['エージェントはこのコンピューター上で回答し、ほかのマシンには何も送信しません。'],
+  },
+  ko: {
+    title: 'AI 데이터 처리 안내',
+    paragraphs: ['에이전트는 이 컴퓨터에서 답변하며 다른 컴퓨터로 아무것도 보내지 않습니다.'],
+  },
+}
+
+/**
+ * The pages of the web site that the product links to, by path. They must stay true of this service. When a legal text
+ * changes in substance, raise its version in `LEGAL_CONSENT_VERSIONS`. `modelMachine` is another machine that runs the
+ * agent's language model.
+ */
+export function sitePages(modelMachine: string | undefined): Record<string, Texts<SitePage>> {
+  const aiProcessing = modelMachine ? naming(modelMachine, MODEL_ELSEWHERE) : NO_MODEL_ELSEWHERE
+  return { ...LASTING_PAGES, [LEGAL_PATHS.aiProcessing]: aiProcessing }
+}
+
+function naming(machine: string, texts: Texts<SitePage>): Texts<SitePage> {
+  const pages = Object.entries(texts).map(([language, { title, paragraphs }]): [string, SitePage] => [
+    language,
+    { title, paragraphs: paragraphs.map((paragraph) => fillText(paragraph, { machine })) },
+  ])
+  return Object.fromEntries(pages) as Record<Language, SitePage>
 }

@@ -70,6 +70,8 @@ export const OPERATIONS_ERROR_STATUS = {
   CHART_AGENT_INVALID_REQUEST: 400,
   CHART_AGENT_REQUEST_TOO_LARGE: 413,
   CHART_AGENT_IMAGE_UNSUPPORTED: 400,
+  /** The question would leave this machine, and the user has not accepted that yet. */
+  CHART_AGENT_CONSENT_REQUIRED: 403,
   CHART_AGENT_CONVERSATION_NOT_FOUND: 404,
   /** The conversation has a turn that is still being answered. */
   CHART_AGENT_CONVERSATION_BUSY: 409,

@@ -50,6 +50,8 @@ export const OPERATIONS_ROUTES = {
   notificationPreference: '/api/v1/users/notification-preference',
   /** POST: `DataExport`. */
   dataExport: '/api/v1/users/export',
+  /** POST `{ kind, version }`: that the user accepts a document. A repeat changes nothing. */
+  consents: '/api/v1/consents',
   /** GET: `{ completed }`. POST `SurveySubmission`. */
   profileSurvey: '/api/v1/profile-survey',
   /**
@@ -134,7 +136,12 @@ export const OPERATIONS_HEADERS = {
 export type ClientType = 'web' | 'desktop' | 'mobile'
 
 /** The service shows these pages at the page's own origin. */
-export const LEGAL_PATHS = { terms: '/terms', privacy: '/privacy', disclaimer: '/legal-disclaimer/' } as const
+export const LEGAL_PATHS = {
+  terms: '/terms',
+  privacy: '/privacy',
+  disclaimer: '/legal-disclaimer/',
+  aiProcessing: '/ai-data-processing',
+} as const
 
 export interface OperationsFailure {
   success: false
