@@ -1,0 +1,8 @@
+export default {
+  hold: '보유',
+  add: '추가 매수',
+  reduce: '비중 축소',
+  exit: '전량 매도',
+  watch: '관찰',
+  unknown: '미정',
+}

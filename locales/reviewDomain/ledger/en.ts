@@ -1,0 +1,17 @@
+export default {
+  errorPrecision: 'The number is too large or has more than 8 decimals',
+  errorDate: 'Enter a valid date that is not after today',
+  errorTime: 'Enter the time as 09:30 or 09:30:15',
+  errorSide: 'Choose buy or sell',
+  errorKind: 'This kind of entry is not supported',
+  errorFees: 'Fees cannot be negative',
+  errorDividend: 'Enter a dividend above 0',
+  errorQuantity: 'The quantity must be above 0',
+  errorAdjustment: 'An adjustment has neither price nor fees',
+  errorOpening: 'An opening position is a purchase, and its cost already includes fees',
+  errorPrice: 'The price must be above 0',
+  errorDuplicate: 'This entry exists already',
+  errorMultipleOpening: 'A holding can have only one opening position',
+  errorOpeningOrder: 'No entry can come before the opening position',
+  errorOversell: 'The sale of {date} exceeds what was held',
+}

@@ -1,0 +1,17 @@
+export default {
+  errorPrecision: '数値が大きすぎるか、小数点以下が8桁を超えています',
+  errorDate: '今日までの正しい日付を入力してください',
+  errorTime: '時刻は 09:30 または 09:30:15 の形式で入力してください',
+  errorSide: '買いか売りを選んでください',
+  errorKind: 'この種類の記録には対応していません',
+  errorFees: '手数料に負の値は入力できません',
+  errorDividend: '0より大きい配当金額を入力してください',
+  errorQuantity: '数量は0より大きくしてください',
+  errorAdjustment: '数量調整に価格や手数料は入力できません',
+  errorOpening: '期首残高は買いとして記録し、手数料は取得単価に含めます',
+  errorPrice: '価格は0より大きくしてください',
+  errorDuplicate: 'この記録はすでに存在します',
+  errorMultipleOpening: '期首残高は1つの保有銘柄につき1件だけです',
+  errorOpeningOrder: '期首残高より前の日付の記録は登録できません',
+  errorOversell: '{date}の売却数量が、その時点の保有数量を超えています',
+}

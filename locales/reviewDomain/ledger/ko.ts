@@ -1,0 +1,17 @@
+export default {
+  errorPrecision: '숫자가 너무 크거나 소수점 이하가 8자리를 넘습니다',
+  errorDate: '오늘 이전의 올바른 날짜를 입력하세요',
+  errorTime: '시간은 09:30 또는 09:30:15 형식으로 입력하세요',
+  errorSide: '매수 또는 매도를 선택하세요',
+  errorKind: '지원하지 않는 기록 유형입니다',
+  errorFees: '수수료는 음수일 수 없습니다',
+  errorDividend: '0보다 큰 배당금을 입력하세요',
+  errorQuantity: '수량은 0보다 커야 합니다',
+  errorAdjustment: '수량 조정에는 가격과 수수료가 없습니다',
+  errorOpening: '기초 잔고는 매수로 기록하며 수수료는 단가에 포함됩니다',
+  errorPrice: '가격은 0보다 커야 합니다',
+  errorDuplicate: '이미 있는 기록입니다',
+  errorMultipleOpening: '보유 종목 하나에는 기초 잔고가 하나만 있을 수 있습니다',
+  errorOpeningOrder: '기초 잔고보다 앞선 기록은 둘 수 없습니다',
+  errorOversell: '{date}의 매도 수량이 당시 보유 수량보다 많습니다',
+}

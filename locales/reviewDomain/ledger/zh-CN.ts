@@ -1,0 +1,17 @@
+export default {
+  errorPrecision: '数值过大，或小数超过 8 位',
+  errorDate: '请填写有效日期，且不能晚于今天',
+  errorTime: '时间格式应为 09:30 或 09:30:15',
+  errorSide: '请选择买入或卖出',
+  errorKind: '不支持这类记录',
+  errorFees: '费用不能为负数',
+  errorDividend: '请填写大于 0 的分红金额',
+  errorQuantity: '数量必须大于 0',
+  errorAdjustment: '数量调整不含价格和费用',
+  errorOpening: '期初持仓应为买入方向，费用已计入成本',
+  errorPrice: '价格必须大于 0',
+  errorDuplicate: '这条记录已经存在',
+  errorMultipleOpening: '一笔持仓只能有一条期初记录',
+  errorOpeningOrder: '期初持仓之前不能有其他记录',
+  errorOversell: '{date} 卖出的数量超过了当时的持仓',
+}

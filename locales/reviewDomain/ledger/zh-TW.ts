@@ -1,0 +1,17 @@
+export default {
+  errorPrecision: '數值過大，或小數超過 8 位',
+  errorDate: '請填寫有效日期，且不能晚於今天',
+  errorTime: '時間格式應為 09:30 或 09:30:15',
+  errorSide: '請選擇買入或賣出',
+  errorKind: '不支援這類紀錄',
+  errorFees: '費用不能為負數',
+  errorDividend: '請填寫大於 0 的股息金額',
+  errorQuantity: '數量必須大於 0',
+  errorAdjustment: '數量調整不含價格和費用',
+  errorOpening: '期初持股應為買進方向，費用已計入成本',
+  errorPrice: '價格必須大於 0',
+  errorDuplicate: '這筆紀錄已經存在',
+  errorMultipleOpening: '一筆持股只能有一筆期初紀錄',
+  errorOpeningOrder: '期初持股之前不能有其他紀錄',
+  errorOversell: '{date} 賣出的數量超過了當時的持股',
+}

@@ -1,0 +1,8 @@
+export default {
+  buy: '買進',
+  sell: '賣出',
+  cashDividend: '現金股息',
+  money: {
+    yi: '{sign}{value} 億',
+  },
+}

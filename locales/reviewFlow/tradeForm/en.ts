@@ -1,0 +1,9 @@
+export default {
+  kind: {
+    opening: 'Opening position',
+  },
+  side: {
+    increase: 'Units added',
+    decrease: 'Units removed',
+  },
+}

@@ -1,0 +1,62 @@
+import { isExchangeOpenOn } from './calendars/tradingDays.ts'
+import type { SessionProfileId } from './sessions/SessionProfile.ts'
+import { dateKeyOfDay, dayOfDateKey, type Day } from './zones/days.ts'
+import { BEIJING_TIME_ZONE, MARKET_TIME_ZONES, NEW_YORK_TIME_ZONE } from './zones/marketTimeZone.ts'
+import { instantOnDay, zonedDay } from './zones/zoneOffset.ts'
+
+interface SettlementRule {
+  timeZone: string
+  /** The local hour from which the figures of a trading day are final. 24 is the midnight after it. */
+  settledHour: number
+  /** The exchange whose calendar holds. Without one, every day is a trading day. */
+  exchange?: SessionProfileId
+}
+
+/** When a day is final, by market. "GLOBAL" stands for what trades round the clock, whose days are those of UTC. */
+export const SETTLEMENT_RULES = {
+  CN: { timeZone: BEIJING_TIME_ZONE, settledHour: 19, exchange: 'cn-stock' },
+  HK: { timeZone: MARKET_TIME_ZONES.HK, settledHour: 17, exchange: 'hk-stock' },
+  US: { timeZone: NEW_YORK_TIME_ZONE, settledHour: 18, exchange: 'us-stock-rth' },
+  GLOBAL: { timeZone: 'UTC', settledHour: 24 },
+} as const satisfies Record<string, SettlementRule>
+
+export type SettledMarket = keyof typeof SETTLEMENT_RULES
+
+/** No exchange closes for longer. */
+const MAX_CLOSED_DAYS = 30
+
+/** The latest trade date of the market, "YYYY-MM-DD", whose figures are final at that time. */
+export function latestSettledTradeDate(timeMs = Date.now(), market: SettledMarket = 'CN'): string {
+  const { timeZone, settledHour } = SETTLEMENT_RULES[market]
+  const today = zonedDay(timeMs, timeZone)
+  const isTodaySettled = timeMs >= instantOnDay(today, settledHour * 60, timeZone)
+  return dateKeyOfDay(latestTradingDay(market, isTodaySettled ? today : today - 1))
+}
+
+/**
+ * The mainland trade date that a review date stands for at that time: its own, or the latest one before it whose figures
+ * are final. Empty when the text is no date.
+ */
+export function reviewTradeDateOf(date: string, timeMs = Date.now()): string {
+  const day = dayOfDateKey(date)
+  if (Number.isNaN(day)) return ''
+  const settled = latestSettledTradeDate(timeMs)
+  const own = dateKeyOfDay(latestTradingDay('CN', day))
+  return own < settled ? own : settled
+}
+
+export function isMarketTradingDay(market: SettledMarket, date: string): boolean {
+  const day = dayOfDateKey(date)
+  return !Number.isNaN(day) && isOpenOn(market, day)
+}
+
+function isOpenOn(market: SettledMarket, day: Day): boolean {
+  const rule: SettlementRule = SETTLEMENT_RULES[market]
+  return !rule.exchange || isExchangeOpenOn(rule.exchange, day)
+}
+
+function latestTradingDay(market: SettledMarket, day: Day): Day {
+  let found = day
+  while (day - found < MAX_CLOSED_DAYS && !isOpenOn(market, found)) found--
+  return found
+}
