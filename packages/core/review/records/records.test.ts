@@ -32,7 +32,12 @@ test('adding an instrument again keeps what the user wrote, and revives it only 
   expect(addWatchItemToList([removed], input, { reactivateRemoved: false })).toEqual([removed])
   expect(addWatchItemToList([removed], input)).toEqual([
     expect.objectContaining({
-      ...{ id: 'w', symbol: '600519.SH', status: 'active', stage: 'kept', note: 'mine', price: 2 },
+      id: 'w',
+      symbol: '600519.SH',
+      status: 'active',
+      stage: 'kept',
+      note: 'mine',
+      price: 2,
       newsEventIds: ['n'],
     }),
   ])
