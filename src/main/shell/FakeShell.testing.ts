@@ -25,6 +25,7 @@ import type {
 /** A shell without windows: a test plays the page and the system, and reads what the host asked for. */
 export class FakeShell extends EventEmitter<ShellEvents> implements Shell {
   name = ''
+  icon: Icon = []
   version = '1.2.3'
   packaged = false
   userDataDir = mkdtempSync(join(tmpdir(), 'kestrune-desktop-'))
@@ -156,6 +157,7 @@ export class FakeWindow extends EventEmitter<WindowEvents> implements ShellWindo
   title = ''
   /** What the page says when it is to close with unsaved work. */
   refusesToClose = false
+  #shownState: WindowState = 'normal'
   readonly sent: { channel: string; args: unknown[] }[] = []
   /** What the page answers to `evaluate`. */
   evaluate: (code: string) => Promise<unknown> = () => Promise.resolve(undefined)
@@ -182,9 +184,14 @@ export class FakeWindow extends EventEmitter<WindowEvents> implements ShellWindo
   setState(state: WindowState) {
     const before = this.state
     this.state = state
+    if (state !== 'hidden' && state !== 'minimized') this.#shownState = state
     if (state === 'maximized' || state === 'fullscreen') this.emit('maximize')
     else if (before === 'maximized' || before === 'fullscreen') this.emit('unmaximize')
     if (state === 'hidden' || state === 'minimized') this.emit('hide')
+  }
+
+  show() {
+    if (this.state === 'hidden' || this.state === 'minimized') this.setState(this.#shownState)
   }
 
   focus() {

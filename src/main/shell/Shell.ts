@@ -9,8 +9,9 @@ import type { EventEmitter } from 'node:events'
  * file address below `rendererFolder`, or by that of the development server, whatever address the shell really uses.
  */
 export interface Shell extends EventEmitter<ShellEvents> {
-  /** The program's name, for the system's lists of programs. It takes effect with `start`. */
+  /** The program's name and icon, for its windows and the system's lists of programs. They take effect with `start`. */
   name: string
+  icon: Icon
   readonly version: string
   /** Whether the program runs from an installed package, and not from a development checkout. */
   readonly packaged: boolean
@@ -121,6 +122,8 @@ export interface ShellWindow extends EventEmitter<WindowEvents> {
   setBounds(bounds: Partial<Bounds>): void
   /** A hidden window is shown by any other state. */
   setState(state: WindowState): void
+  /** Brings a hidden or minimised window back as it was, maximised perhaps. */
+  show(): void
   focus(): void
   /** Returns false where a window can't be kept above the others. */
   setOnTop(isOnTop: boolean): boolean
@@ -137,7 +140,10 @@ export interface ShellWindow extends EventEmitter<WindowEvents> {
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen' | 'hidden'
 
 export interface WindowEvents {
-  /** The page can be shown for the first time. The window stays hidden until `setState`. */
+  /**
+   * The page can be shown for the first time. A shell may have shown the window already, as an empty one in the colour
+   * of the page.
+   */
   ready: []
   loaded: []
   'load-failed': [reason: string]
