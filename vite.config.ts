@@ -80,7 +80,13 @@ function withoutDocument(helper: string): string {
 
 /** With the query that `chart.worker.ts` puts on its texts. */
 const WORKER_TEXT = /([\w-]+)\.ts\?chart$/
-/** Larger modules keep files of their own, or a screen would load much that it doesn't need. */
+/** What the workbench loads late and yet shows first. */
+const FIRST_VIEW = [
+  'workbench/shell/MainLayout.tsx',
+  'chart/host/HostedChart.ts',
+  'chart/host/timeframe/ChartTimeframeSelector.tsx',
+].map((path) => fileURLToPath(new URL(path, import.meta.url)))
+/** A larger module keeps a file of its own, and so does what imports one, or a screen would load much in vain. */
 const MAX_JOINED_BYTES = 3000
 
 /**
@@ -90,59 +96,69 @@ const MAX_JOINED_BYTES = 3000
  * The chart's worker has no document, so nothing that it loads, now or later, may lie in a file with the page's code.
  */
 const FILE_GROUPS: Rolldown.CodeSplittingGroup[] = [
-  {
-    debugName: 'engine',
-    name: (id, context) => (usesOfWorker(context).atStart.has(id) ? 'engine' : null),
-    priority: 3,
-  },
-  {
-    debugName: 'painters',
-    name: (id, context) => (isOfWorker(id, context) && !WORKER_TEXT.test(id) ? 'painters' : null),
-    minShareCount: 2,
-    maxModuleSize: MAX_JOINED_BYTES,
-    priority: 2,
-  },
-  {
-    debugName: 'texts',
-    name: (id) => WORKER_TEXT.exec(id)?.[1]?.replace(/^/, 'texts-') ?? null,
-    priority: 2,
-  },
-  { debugName: 'start', name: pageGroup('start', /(?:)/), tags: ['$initial'], priority: 1 },
-  { debugName: 'icons', name: pageGroup('icons', /lucide-react/) },
-  ...Object.entries({ kit: /\/app\/(?:kit|i18n|platform)\//, core: /\/packages\/core\// }).map(([name, test]) => ({
-    debugName: name,
-    name: pageGroup(name, test),
-    minShareCount: 2,
-    maxModuleSize: MAX_JOINED_BYTES,
-  })),
+  group('engine', 5, (id, { workerStart }) => workerStart.has(id)),
+  group('start', 4, (id, { worker }) => !worker.has(id), { tags: ['$initial'] }),
+  group('chart', 3, (id, { firstView, worker }) => firstView.has(id) && worker.has(id)),
+  group('workbench', 3, (id, { firstView, worker }) => firstView.has(id) && !worker.has(id)),
+  { name: (id) => WORKER_TEXT.exec(id)?.[1]?.replace(/^/, 'texts-') ?? null, priority: 2 },
+  group('painters', 1, (id, { isSmall, worker }) => worker.has(id) && isSmall(id), { minShareCount: 2 }),
+  group('parts', 1, (id, { isSmall, worker }) => !worker.has(id) && isSmall(id), { minShareCount: 2 }),
 ]
 
-const workerUses = new WeakMap<Rolldown.ChunkingContext, Record<'atStart' | 'ever', ReadonlySet<string>>>()
-
-function pageGroup(name: string, test: RegExp): Rolldown.CodeSplittingNameFunction {
-  return (id, context) => (test.test(id) && !isOfWorker(id, context) ? name : null)
+interface ModuleSets {
+  /** What the chart's worker loads at its start, and ever. */
+  workerStart: ReadonlySet<string>
+  worker: ReadonlySet<string>
+  firstView: ReadonlySet<string>
+  /** Whether a module is small with all that it would take along. */
+  isSmall: (id: string) => boolean
 }
 
-function isOfWorker(id: string, context: Rolldown.ChunkingContext): boolean {
-  return id === CHART_WORKER || usesOfWorker(context).ever.has(id)
+const moduleSets = new WeakMap<Rolldown.ChunkingContext, ModuleSets>()
+
+function group(
+  name: string,
+  priority: number,
+  belongs: (id: string, sets: ModuleSets) => boolean,
+  more: Partial<Rolldown.CodeSplittingGroup> = {},
+): Rolldown.CodeSplittingGroup {
+  // The worker's own module stays alone: in the page it would take the page's messages and texts for the worker's.
+  const isMember = (id: string, context: Rolldown.ChunkingContext) =>
+    id !== CHART_WORKER && belongs(id, moduleSetsOf(context))
+  return { ...more, priority, name: (id, context) => (isMember(id, context) ? name : null) }
 }
 
-/** The worker's own module is in neither set: in the page it would take the page's messages and texts for the worker's. */
-function usesOfWorker(context: Rolldown.ChunkingContext) {
-  let uses = workerUses.get(context)
-  if (!uses) {
-    const collect = (withLate: boolean) => {
-      const found = new Set([CHART_WORKER])
-      for (const id of found) {
-        const { importedIds = [], dynamicallyImportedIds = [] } = context.getModuleInfo(id) ?? {}
-        for (const used of [...importedIds, ...(withLate ? dynamicallyImportedIds : [])]) found.add(used)
-      }
-      found.delete(CHART_WORKER)
-      return found
+function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
+  const known = moduleSets.get(context)
+  if (known) return known
+  const collect = (entries: readonly string[], withLate = false) => {
+    const found = new Set(entries)
+    for (const id of found) {
+      const { importedIds = [], dynamicallyImportedIds = [] } = context.getModuleInfo(id) ?? {}
+      for (const used of [...importedIds, ...(withLate ? dynamicallyImportedIds : [])]) found.add(used)
     }
-    workerUses.set(context, (uses = { atStart: collect(false), ever: collect(true) }))
+    return found
   }
-  return uses
+  const workerStart = collect([CHART_WORKER])
+  const worker = collect([CHART_WORKER], true)
+  const firstView = collect(FIRST_VIEW)
+  const lost = FIRST_VIEW.find((id) => !context.getModuleInfo(id))
+  if (lost) throw new Error(`The first view has no ${lost} any more: vite.config.ts names it.`)
+  const early = new Set([...workerStart, ...firstView])
+  const smallness = new Map<string, boolean>()
+  const isSmall = (id: string): boolean => {
+    const known = smallness.get(id)
+    if (known !== undefined) return known
+    smallness.set(id, true) // for modules that import each other
+    const { code = '', importedIds = [] } = context.getModuleInfo(id) ?? {}
+    // A text is for one language, and a joined file for all of them.
+    const isJoined = !id.includes('/locales/') && (code?.length ?? 0) <= MAX_JOINED_BYTES && importedIds.every(isSmall)
+    smallness.set(id, isJoined || early.has(id))
+    return isJoined || early.has(id)
+  }
+  const sets = { workerStart, worker, firstView, isSmall }
+  moduleSets.set(context, sets)
+  return sets
 }
 
 /** Of two files that import each other, one runs before what it needs, and a class may then extend nothing. */

@@ -62,7 +62,7 @@ async function timeStarts(): Promise<void> {
   reportFigure({ name: 'first bars drawn, with an empty cache', value: median(coldMs), goal: 1200, unit: 'ms' })
   reportFigure({ name: 'first bars drawn, with a filled cache', value: median(warmMs), goal: 600, unit: 'ms' })
   reportFigure({ name: 'script until then, compressed, without texts', value: median(sizesKb), goal: 350, unit: 'kB' })
-  reportFigure({ name: 'script files until then', value: median(counts), goal: 35, unit: '' })
+  reportFigure({ name: 'script files until then', value: median(counts), goal: 15, unit: '' })
 }
 
 /** Each file costs a phone on a weak line a journey there and back, however small the file is. */
@@ -75,7 +75,7 @@ async function countScriptsOfFirstView(): Promise<void> {
     count = scriptsOf(requests).length
   const scripts = scriptsOf(requests)
   await page.context().close()
-  reportFigure({ name: 'script files of the whole first view', value: scripts.length, goal: 85, unit: '' })
+  reportFigure({ name: 'script files of the whole first view', value: scripts.length, goal: 65, unit: '' })
   reportFigure({ name: 'all of these, compressed', value: compressedKb(scripts), goal: 880, unit: 'kB' })
 }
 
