@@ -1,4 +1,4 @@
-import { byEdition } from '#packages/core/markets/edition.ts'
+import { DESKTOP_EDITION } from '#packages/core/desktop/desktopEdition.ts'
 
 /** An empty text is not configured. */
 export interface ConfiguredOrigins {
@@ -11,8 +11,7 @@ export interface ConfiguredOrigins {
   desktopDevelopmentSite: string
 }
 
-/** The ending ".example" is reserved, so no link ever leads to a stranger's host. */
-export const OFFICIAL_SITE_ORIGIN = byEdition({ cn: 'https://cn.kestrune.example', global: 'https://kestrune.example' })
+export const OFFICIAL_SITE_ORIGIN = `https://${DESKTOP_EDITION.siteDomain}`
 
 const LOCAL_DATA_SERVICE = 'http://127.0.0.1:8020'
 

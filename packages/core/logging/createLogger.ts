@@ -1,14 +1,14 @@
 const LEVELS = ['debug', 'info', 'warn', 'error'] as const
-type Level = (typeof LEVELS)[number]
+export type Level = (typeof LEVELS)[number]
 
 export type Logger = Record<Level, (...values: unknown[]) => void>
 
 /** Only Node processes have an environment; pages and workers log warnings and errors. */
 const environment = (globalThis as { process?: { env?: Record<string, string | undefined> } }).process?.env ?? {}
-const lowestLevel = chooseLogLevel(environment)
+const ownLowestLevel = chooseLogLevel(environment)
 
 /** Returns a logger whose lines begin with `[moduleName]`. */
-export function createLogger(moduleName: string): Logger {
+export function createLogger(moduleName: string, lowestLevel = ownLowestLevel): Logger {
   const writer = (level: Level) =>
     LEVELS.indexOf(level) < LEVELS.indexOf(lowestLevel)
       ? () => {}
@@ -20,6 +20,9 @@ export function createLogger(moduleName: string): Logger {
 export const createSharedLogger = createLogger
 
 export function chooseLogLevel(settings: Record<string, string | undefined>): Level {
-  const named = LEVELS.find((level) => level === settings['KS_LOG_LEVEL'])
-  return named ?? (settings['NODE_ENV'] === 'development' ? 'debug' : 'warn')
+  return parseLogLevel(settings['KS_LOG_LEVEL']) ?? (settings['NODE_ENV'] === 'development' ? 'debug' : 'warn')
+}
+
+export function parseLogLevel(text: string | undefined): Level | undefined {
+  return LEVELS.find((level) => level === text)
 }

@@ -30,6 +30,7 @@ export interface Shell extends EventEmitter<ShellEvents> {
   /** Windows, tray and notices exist only afterwards. It rejects when no window can ever be shown. */
   start(options: StartOptions): Promise<void>
 
+  /** Resolves before the page begins to load, so that the host can register the window and listen first. */
   createWindow(options: WindowOptions): Promise<ShellWindow>
   /** The window whose page has this id, as a message's sender names it. */
   windowOfPage(pageId: number): ShellWindow | undefined

@@ -1,0 +1,178 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { GpuAcceleration } from '#src/main/GpuAcceleration.ts'
+import { openTestHost } from '#src/main/openTestHost.testing.ts'
+import { createOperationsAuth } from '#src/main/operationsAuth.ts'
+import { registerGpuHandlers } from './gpuHandlers.ts'
+import { registerNotificationHandlers } from './notificationHandlers.ts'
+import { registerStoreHandlers } from './storeHandlers.ts'
+import { registerWindowControlHandlers } from './windowControlHandlers.ts'
+import { registerWindowHandlers } from './windowHandlers.ts'
+
+const PAIR = { accessToken: 'access-1', refreshToken: 'refresh-1' }
+
+async function openHandlers({ platform = 'linux' } = {}) {
+  const host = openTestHost()
+  const { shell, gate, storage, secureStore, mainWindow, tray } = host
+  const operationsAuth = createOperationsAuth(() => secureStore)
+  registerWindowControlHandlers({ shell, gate, platform })
+  registerStoreHandlers({ gate, storage, getSecureStore: () => secureStore, operationsAuth })
+  registerNotificationHandlers({ shell, gate, tray, mainWindow })
+  registerGpuHandlers(gate, new GpuAcceleration(shell.userDataDir))
+  const main = await host.openMainWindow()
+  const charts = [await host.openChartWindow(), await host.openChartWindow()] as const
+  registerWindowHandlers({ shell, gate, getMainWindow: () => main, getChartWindows: () => charts })
+  main.sent.length = 0
+  return { ...host, main, charts, operationsAuth }
+}
+
+test('only the program’s own pages get an answer, and only on channels of their role', async () => {
+  const { shell, main, charts, logged } = await openHandlers()
+  const elsewhere = { pageId: main.pageId, pageUrl: 'file:///tmp/evil.html' }
+  const frame = {
+    pageId: main.pageId,
+    pageUrl: `file://${shell.rendererFolder}/index.html`,
+    frameUrl: 'https://x.example/',
+  }
+  const closed = { pageId: 999, pageUrl: `file://${shell.rendererFolder}/index.html` }
+  const store = (from: Parameters<typeof shell.invoke>[0]) => shell.invoke(from, 'store:set', 'uiZoom', 120)
+  expect(await Promise.all([elsewhere, frame, closed, charts[0], main].map(store))).toEqual([
+    { error: 'Untrusted IPC sender' },
+    { error: 'Untrusted IPC sender' },
+    { error: 'Insufficient IPC capability' },
+    { error: 'Insufficient IPC capability' },
+    true,
+  ])
+  expect(logged.join('\n')).toContain('[IPC] capability denied: channel=store:set role=chart')
+  expect(logged.join('\n')).toContain('[IPC] capability denied: unregistered sender channel=store:set')
+})
+
+test.each([
+  { key: 'ann:uiZoom', reply: true },
+  { key: 'closeToTray', reply: { error: '未授权的存储键: closeToTray' } },
+  { key: 'ann:store', reply: { error: '禁止写入保留存储键 store' } },
+  { key: 7, reply: { error: '存储键类型无效（应为 string）' } },
+  { key: 'operations_access_token', reply: { error: 'Auth credentials must be committed as one session' } },
+])('a page that writes "$key" gets $reply', async ({ key, reply }) => {
+  const { shell, main } = await openHandlers()
+  expect(await shell.invoke(main, 'store:set', key, 120)).toEqual(reply)
+})
+
+test('a chart window sees no credentials', async () => {
+  const { shell, main, charts } = await openHandlers()
+  await shell.invoke(main, 'store:set', 'remembered_account_v1', { name: 'ann' })
+  await shell.invoke(main, 'store:set', 'uiZoom', 120)
+  const look = async (window: typeof main) => ({
+    keys: await shell.invoke(window, 'store:keys'),
+    account: await shell.invoke(window, 'store:get', 'remembered_account_v1'),
+  })
+  expect(await look(main)).toEqual({ keys: ['remembered_account_v1', 'uiZoom'], account: { name: 'ann' } })
+  expect(await look(charts[0])).toEqual({ keys: ['uiZoom'], account: undefined })
+})
+
+test('the session is written whole, read through its views, and removed by any of them', async () => {
+  const { shell, main, operationsAuth } = await openHandlers()
+  const commit = (session: unknown) => shell.invoke(main, 'auth-session:commit', session)
+  const view = (key: string) => shell.invoke(main, 'store:get', key)
+  expect(await commit({ accessToken: ' access-1 ', refreshToken: 'refresh-1' })).toBe(true)
+  const tooLong = { ...PAIR, accessToken: 'x'.repeat(32_769) }
+  expect(await commit(tooLong)).toEqual({ error: 'Invalid auth session credentials' })
+  expect(await shell.invoke(main, 'auth-session:get')).toEqual(PAIR)
+  expect([await view('cloud_api_token'), await view('operations_refresh_token')]).toEqual(['access-1', 'refresh-1'])
+
+  expect(await shell.invoke(main, 'auth-access-token:set', ' ')).toEqual({ error: 'Invalid access token' })
+  await shell.invoke(main, 'auth-access-token:set', 'newer')
+  expect([operationsAuth.getOperationsAuthToken(), operationsAuth.resolveOperationsAuthToken(' mine ')]).toEqual([
+    'newer',
+    'mine',
+  ])
+  await shell.invoke(main, 'auth-access-token:set', null)
+  expect(operationsAuth.getOperationsAuthToken()).toBe('access-1')
+
+  await shell.invoke(main, 'store:delete', 'operations_refresh_token')
+  expect(await shell.invoke(main, 'auth-session:get')).toBeNull()
+})
+
+test.each([
+  { platform: 'linux', states: ['maximized', 'normal'] },
+  { platform: 'darwin', states: ['fullscreen', 'normal'] },
+])('on $platform the middle button leads to $states', async ({ platform, states }) => {
+  const { shell, main } = await openHandlers({ platform })
+  const press = async () => (await shell.invoke(main, 'window:maximize'), main.state)
+  expect([await press(), await shell.invoke(main, 'window:isMaximized'), await press()]).toEqual([
+    states[0],
+    true,
+    states[1],
+  ])
+  shell.post(main, 'window:minimize')
+  expect(main.state).toBe('minimized')
+})
+
+test('of what windows announce, only the theme reaches others', async () => {
+  const { shell, main, charts } = await openHandlers()
+  const heard = () => [main, ...charts].map((window) => window.sent.splice(0).map(({ args }) => args[0]))
+  const theme = { theme: 'eye-dark' }
+  shell.post(charts[0], 'window:sync-theme', theme)
+  expect(heard()).toEqual([[theme], [], [theme]])
+  shell.post(main, 'window:sync-theme', theme)
+  expect(heard()).toEqual([[], [theme], [theme]])
+
+  const viewport = { startTime: 2, endTime: 1, candleWidth: 4 }
+  for (const window of [main, charts[0]]) shell.post(window, 'window:sync-viewport', viewport)
+  for (const wrong of [{ theme: 'dark' }, { ...theme, more: 1 }, null]) shell.post(main, 'window:sync-theme', wrong)
+  expect(heard()).toEqual([[], [], []])
+})
+
+test.each([
+  { title: '600519\t 茅台 ', shown: '600519 茅台' },
+  { title: 'x'.repeat(121), shown: 'before' },
+  { title: '\u0007 ', shown: 'before' },
+])('the title $title shows as $shown', async ({ title, shown }) => {
+  const { shell, main } = await openHandlers()
+  main.title = 'before'
+  shell.post(main, 'window:update-title', title)
+  expect(main.title).toBe(shown)
+})
+
+test('a notification brings the window back, and shows the program’s own pictures only', async () => {
+  const { shell, main } = await openHandlers()
+  mkdirSync(shell.rendererFolder)
+  writeFileSync(join(shell.rendererFolder, 'bell.png'), '')
+  symlinkSync('/etc/hostname', join(shell.rendererFolder, 'link.png'))
+  const show = (more: object) =>
+    shell.invoke(main, 'alert:show-notification', { title: '茅台', body: '1700', persistent: true, ...more })
+  expect([await show({ icon: 'bell.png' }), await show({ icon: 'link.png' }), await show({ body: 1 })]).toEqual([
+    true,
+    true,
+    false,
+  ])
+  expect(shell.notices.map(({ iconPath }) => iconPath?.endsWith('renderer/bell.png'))).toEqual([true, undefined])
+  main.setState('hidden')
+  shell.notices[0]!.onClick!()
+  expect([main.state, main.isFocused]).toEqual(['normal', true])
+})
+
+test('a window in front does not ask for attention', async () => {
+  vi.useFakeTimers()
+  const { shell, main } = await openHandlers()
+  main.isFocused = true
+  shell.post(main, 'tray:flash')
+  expect(main.isFlashing).toBe(false)
+  main.isFocused = false
+  shell.post(main, 'tray:flash')
+  expect(main.isFlashing).toBe(true)
+  vi.advanceTimersByTime(3000)
+  vi.useRealTimers()
+  expect(main.isFlashing).toBe(false)
+})
+
+test('only true switches acceleration on', async () => {
+  const { shell, main, charts } = await openHandlers()
+  const set = (enabled: unknown) => shell.invoke(main, 'gpu-acceleration:set', { enabled })
+  expect([await set('true'), await set(true)]).toMatchObject([
+    { disabled: true, disabledBy: 'user' },
+    { disabled: false },
+  ])
+  expect(await shell.invoke(charts[0], 'gpu-acceleration:get')).toBeNull()
+})

@@ -1,0 +1,82 @@
+import { IPC_CHANNELS, type IpcChannel } from '#packages/core/desktop/channels.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { itemsOf, choiceOf, optionalOf, recordOf, type Guard } from '#packages/core/records/guards.ts'
+import { THEME_IDS } from '#packages/core/theme/ThemeConfig.ts'
+import { createMainLogger } from '#src/main/logger.ts'
+import type { Shell, ShellWindow } from '#src/main/shell/Shell.ts'
+import type { IpcGate } from './IpcGate.ts'
+
+const MAX_WINDOW_TITLE_LENGTH = 120
+const MAX_DRAWING_SYMBOL_KEY_LENGTH = 128
+const MAX_DRAWING_ITEMS = 2000
+
+const log = createMainLogger('Window')
+
+interface Surroundings {
+  shell: Shell
+  gate: IpcGate
+  getMainWindow: () => ShellWindow | undefined
+  getChartWindows: () => readonly ShellWindow[]
+}
+
+const DRAWING_FIELDS = {
+  symbolKey: (value: unknown): value is string =>
+    typeof value === 'string' && value.trim() !== '' && value.length <= MAX_DRAWING_SYMBOL_KEY_LENGTH,
+  sourceChartIndex: isFiniteNumber,
+  drawings: itemsOf((_item: unknown): _item is unknown => true, { maxItems: MAX_DRAWING_ITEMS }),
+  emittedAt: optionalOf(isFiniteNumber),
+}
+
+/** What each announcement must hold. It may hold nothing else. */
+const SYNC_PAYLOADS: Partial<Record<IpcChannel, Record<string, Guard<unknown>>>> = {
+  [IPC_CHANNELS.WINDOW_SYNC_VIEWPORT]: {
+    startTime: isFiniteNumber,
+    endTime: isFiniteNumber,
+    candleWidth: (value: unknown): value is number => isFiniteNumber(value) && value > 0,
+  },
+  [IPC_CHANNELS.WINDOW_SYNC_CROSSHAIR]: { time: isFiniteNumber },
+  [IPC_CHANNELS.WINDOW_SYNC_THEME]: { theme: choiceOf({ enum: THEME_IDS }) },
+  [IPC_CHANNELS.WINDOW_SYNC_DRAWING_SNAPSHOT]: { ...DRAWING_FIELDS, snapshotVersion: optionalOf(isFiniteNumber) },
+  [IPC_CHANNELS.WINDOW_SYNC_DRAWING_PREVIEW]: { ...DRAWING_FIELDS, baseSnapshotVersion: optionalOf(isFiniteNumber) },
+}
+
+/**
+ * Passes on what a window announces about its view. Chart windows are independent, so only a change of the theme reaches
+ * them; all other announcements of theirs are dropped.
+ */
+export function registerWindowHandlers({ shell, gate, getMainWindow, getChartWindows }: Surroundings): void {
+  function broadcastToWindows(channel: IpcChannel, senderPageId: number, payload: unknown): void {
+    const isTheme = channel === IPC_CHANNELS.WINDOW_SYNC_THEME
+    if (!isTheme && gate.getRegisteredWindowIpcRole(senderPageId) === 'chart') return
+    for (const window of [getMainWindow(), ...(isTheme ? getChartWindows() : [])]) {
+      if (window && !window.isDestroyed && window.pageId !== senderPageId) window.send(channel, payload)
+    }
+  }
+
+  for (const [name, fields] of Object.entries(SYNC_PAYLOADS)) {
+    const channel = name as IpcChannel
+    const hasFields = recordOf(fields)
+    gate.onMessage(channel, ({ pageId }, payload) => {
+      const isValid = hasFields(payload) && Object.keys(payload).every((field) => Object.hasOwn(fields, field))
+      if (isValid) broadcastToWindows(channel, pageId, payload)
+      else log.warn(`[IPC] ${channel} rejected: invalid sync payload`)
+    })
+  }
+  gate.onMessage(IPC_CHANNELS.WINDOW_SYNC_CROSSHAIR_CLEAR, ({ pageId }) =>
+    broadcastToWindows(IPC_CHANNELS.WINDOW_SYNC_CROSSHAIR_CLEAR, pageId, null),
+  )
+
+  gate.onMessage(IPC_CHANNELS.WINDOW_UPDATE_TITLE, ({ pageId }, title) => {
+    const cleaned = sanitizeWindowTitle(title)
+    if (cleaned) shell.windowOfPage(pageId)?.setTitle(cleaned)
+  })
+}
+
+/** Returns the empty text for a title that is not to be shown. */
+function sanitizeWindowTitle(title: unknown): string {
+  if (typeof title !== 'string' || title.length > MAX_WINDOW_TITLE_LENGTH) return ''
+  return Array.from(title)
+    .filter((character) => character >= ' ' && character !== '\u007f')
+    .join('')
+    .trim()
+}

@@ -1,0 +1,15 @@
+import { createLogger, parseLogLevel, type Level, type Logger } from '#packages/core/logging/createLogger.ts'
+import { isDevelopmentMode } from './runMode.ts'
+
+const lowestLevel = chooseMainLogLevel()
+
+/** Returns a logger whose lines begin with `[Main:moduleName]`. */
+export function createMainLogger(moduleName: string): Logger {
+  return createLogger(`Main:${moduleName}`, lowestLevel)
+}
+
+/** The host's own setting wins even when it names no level, and then the default counts. */
+export function chooseMainLogLevel(environment = process.env, argv = process.argv): Level {
+  const named = parseLogLevel(environment['KS_MAIN_LOG_LEVEL'] ?? environment['KS_LOG_LEVEL'])
+  return named ?? (isDevelopmentMode(environment, argv) ? 'debug' : 'warn')
+}

@@ -1,0 +1,79 @@
+import { expect, test, vi } from 'vitest'
+import { openTestHost } from '#src/main/openTestHost.testing.ts'
+import { normalizeWindowState } from './windowState.ts'
+
+const PLACE = { x: 100, y: 50, width: 1400, height: 900, isMaximized: false }
+const DEFAULT_PLACE = { width: 1280, height: 800, isMaximized: false }
+const DISPLAYS = [
+  { bounds: { x: 0, y: 0, width: 1920, height: 1080 }, workArea: { x: 0, y: 0, width: 1920, height: 1040 } },
+]
+
+test.each([
+  { saved: PLACE, place: PLACE },
+  { saved: null, place: DEFAULT_PLACE },
+  { saved: { ...PLACE, x: '100' }, place: DEFAULT_PLACE },
+  { saved: { ...PLACE, x: 1920 }, place: DEFAULT_PLACE },
+  { saved: { ...PLACE, x: 0, width: 800, height: 5000 }, place: { ...PLACE, x: 0, width: 1024, height: 1040 } },
+  { saved: { ...PLACE, isMaximized: 'true' }, place: PLACE },
+])('a window saved as $saved opens at $place', ({ saved, place }) => {
+  expect(normalizeWindowState(saved, DISPLAYS)).toEqual(place)
+})
+
+test('the window comes back where it was, and maximised if it was', async () => {
+  const host = openTestHost()
+  const first = await host.openMainWindow()
+  expect(first.options.args).toContain('--ks-window-role=main')
+  first.setBounds(PLACE)
+  first.setState('maximized')
+  expect(first.sent).toEqual([{ channel: 'window:maximizeChange', args: [true] }])
+  host.mainWindow.setAppQuitting(true)
+  first.close()
+  expect(host.storage.get('windowState')).toEqual({ ...PLACE, isMaximized: true })
+
+  const second = await host.openMainWindow()
+  expect({ bounds: second.options.bounds, state: second.state }).toEqual({
+    bounds: { x: 100, y: 50, width: 1400, height: 900 },
+    state: 'maximized',
+  })
+})
+
+test.each([
+  { hasTray: true, away: 'hidden' },
+  { hasTray: false, away: 'minimized' },
+])('a closed window is $away (tray: $hasTray), and comes back as it was', async ({ hasTray, away }) => {
+  const host = openTestHost()
+  host.shell.hasTray = hasTray
+  host.tray.init()
+  const window = await host.openMainWindow()
+  window.setState('maximized')
+  window.close()
+  expect({ state: window.state, isDestroyed: window.isDestroyed }).toEqual({ state: away, isDestroyed: false })
+  host.mainWindow.bringForward()
+  expect({ state: window.state, isFocused: window.isFocused }).toEqual({ state: 'maximized', isFocused: true })
+
+  host.storage.set('closeToTray', false)
+  window.close()
+  expect(host.mainWindow.getMainWindow()).toBeUndefined()
+})
+
+test('after a page has refused a quit, closing hides the window again', async () => {
+  const host = openTestHost()
+  const window = await host.openMainWindow()
+  window.refusesToClose = true
+  host.mainWindow.setAppQuitting(true)
+  window.close()
+  expect(host.mainWindow.isAppQuitting()).toBe(false)
+  window.close()
+  expect(window.state).toBe('minimized')
+})
+
+test('a move is saved once it has ended', async () => {
+  vi.useFakeTimers()
+  const host = openTestHost()
+  const write = vi.spyOn(host.storage, 'set')
+  const window = await host.openMainWindow()
+  for (const x of [1, 2, 3]) window.setBounds({ x })
+  await vi.advanceTimersByTimeAsync(300)
+  vi.useRealTimers()
+  expect(write.mock.calls).toMatchObject([['windowState', { x: 3 }]])
+})
