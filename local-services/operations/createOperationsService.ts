@@ -23,6 +23,7 @@ import type { Operations } from './Operations.ts'
 import { addPages } from './pages/addPages.ts'
 import { sitePages } from './pages/sitePages.ts'
 import { isDiskFull } from './storage/Database.ts'
+import { addReviewRoutes } from './review/reviewRoutes.ts'
 import { addScriptRoutes } from './workspace/scriptRoutes.ts'
 import { addSurveyRoutes } from './support/surveyRoutes.ts'
 import { addTicketRoutes } from './support/ticketRoutes.ts'
@@ -49,6 +50,7 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addAlertRoutes,
   addAgentRoutes,
   addDrillRoutes,
+  addReviewRoutes,
   addNoticeRoutes,
   addTicketRoutes,
   addSurveyRoutes,

@@ -398,6 +398,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'この回答はすでに終了しています',
     ko: '답변이 이미 끝났습니다',
   },
+  REVIEW_LEDGER_CLEARED: {
+    'zh-CN': '持仓账本已在另一台设备上清空，这条旧记录未再保存',
+    'zh-TW': '持股帳本已在另一台裝置上清空，這筆舊紀錄未再儲存',
+    en: 'The holdings ledger was cleared on another device, so this older record was not saved again',
+    ja: '保有銘柄の台帳は別の端末で消去されたため、この古い記録は保存されませんでした',
+    ko: '다른 기기에서 보유 종목 장부를 비웠으므로 이 이전 기록은 다시 저장되지 않았습니다',
+  },
   drill_not_found: {
     'zh-CN': '未找到这道题目',
     'zh-TW': '找不到這道題目',

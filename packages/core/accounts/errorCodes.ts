@@ -92,6 +92,9 @@ export const OPERATIONS_ERROR_STATUS = {
   /** What was to be stopped has already ended. */
   CHART_AGENT_ACTION_CONFLICT: 409,
 
+  /** The record belongs to a ledger that the user has cleared since. Writing it would bring it back. */
+  REVIEW_LEDGER_CLEARED: 409,
+
   drill_not_found: 404,
   /** The question has ended: nothing can be traded in it any more. */
   drill_finished: 409,

@@ -115,6 +115,16 @@ export const OPERATIONS_ROUTES = {
    */
   drills: '/api/v1/drills',
 
+  /**
+   * The records are in `review.ts`, and the market is in the query. With `/days/<date>`, GET: `ReviewWorkspaceDay`; after
+   * that `/notes/<key>`, PUT `NoteWrite`; `/workflow`, PUT `WorkflowWrite`; `/holding-reviews/<holding id>`, PUT
+   * `HoldingReviewWrite`: `HoldingReview`; `/complete`, POST `CompletionWrite`: `Completion`; `/reopen`, POST
+   * `ReviewWrite`: `ReviewSession`. With `/holdings/<id>`, PUT `HoldingWrite`: `Holding`, and DELETE `ReviewWrite`; after
+   * that `/versions`, GET: `HoldingVersion[]`. With `/capital/<id>`, PUT `CapitalWrite`, and DELETE `ReviewWrite`. With
+   * `/holdings`, DELETE `LedgerClearing`.
+   */
+  review: '/api/v1/review',
+
   /** GET with `?after=&limit=&topics=`: the stream of business events. */
   events: '/api/v1/events/sse',
   /** Every path of the WeChat sign-in lies below this one. */

@@ -1,6 +1,7 @@
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import type { ChangePlan } from '#packages/core/records/partialChange.ts'
 import { isJsonObject, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import { trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 import {
@@ -96,6 +97,15 @@ export interface ReviewWorkflow {
   /** In milliseconds. */
   completedAt: number | null
 }
+
+/** A workflow is changed by its fields, and its lists of instruments by single items. */
+export const WORKFLOW_PLAN = {
+  each: 'whole',
+  except: {
+    watchItems: { items: 'whole', newest: 'first' },
+    battlePlanItems: { items: 'whole', newest: 'last' },
+  },
+} as const satisfies ChangePlan
 
 const DEFAULT_FILTERS: OpportunityFilters = { template: 'balanced', listingBoards: [], fundamental: {} }
 

@@ -1,0 +1,154 @@
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { changeOfNames, withChange, type ChangePlan } from '#packages/core/records/partialChange.ts'
+import { joinNote } from '#packages/core/review/records/joinNote.ts'
+import type {
+  HoldingReview,
+  NoteKey,
+  ReviewSession,
+  ReviewSnapshot,
+  ReviewWorkspaceDay,
+} from '#packages/core/review/records/ReviewDay.ts'
+import {
+  EMPTY_REVIEW_WORKFLOW,
+  normalizeReviewWorkflow,
+  WORKFLOW_PLAN,
+  type ReviewWorkflow,
+} from '#packages/core/review/records/ReviewWorkflow.ts'
+import type { Completion, NoteWrite } from '#packages/core/wire/review.ts'
+
+const DAY = 'reviewDay'
+/** The texts of so many devices are remembered for each note. */
+const MAX_SERIES = 8
+
+interface StoredNote {
+  text: string
+  /** What each series of writes has sent last, the newest first. */
+  series: { id: string; text: string }[]
+}
+
+interface StoredDay {
+  notes: Partial<Record<NoteKey, StoredNote>>
+  workflow?: ReviewWorkflow
+  holdingReviews: HoldingReview[]
+  session?: ReviewSession
+}
+
+/** One date of one review market. */
+export interface DayAddress {
+  market: string
+  date: string
+}
+
+const REVIEW_PLAN = { each: 'whole' } as const satisfies ChangePlan
+
+/** A user's reviews, each day of a market as one document, with a snapshot for every completion. */
+export class StoredDays {
+  constructor(
+    private readonly docs: Documents,
+    private readonly now: () => number,
+  ) {}
+
+  read(address: DayAddress): Omit<ReviewWorkspaceDay, 'holdings' | 'capitalLedger'> {
+    const stored = this.docs.get<StoredDay>(DAY, keyOf(address))
+    if (!stored) return {}
+    const { notes, workflow, holdingReviews, session } = stored.body
+    const version = String(session?.currentSnapshotVersion)
+    return {
+      notes: Object.fromEntries(Object.entries(notes).map(([key, { text }]) => [key, text])),
+      workflow,
+      holdingReviews,
+      session,
+      latestSnapshot: this.docs.get<ReviewSnapshot>(snapshotsKindOf(address), version)?.body,
+      savedAt: stored.at,
+    }
+  }
+
+  /** The dates of a market that have a review, oldest first. */
+  dates(market: string): string[] {
+    const prefix = `${market}:`
+    const keys = this.docs.keys(DAY).filter((key) => key.startsWith(prefix))
+    return keys.map((key) => key.slice(prefix.length)).toSorted()
+  }
+
+  saveNote(address: DayAddress, key: NoteKey, { content, madeFrom, series: id }: Omit<NoteWrite, 'writeId'>): void {
+    const day = this.open(address)
+    const { text: stored = '', series = [] } = day.notes[key] ?? {}
+    const before = series.find((own) => own.id === id)?.text ?? madeFrom
+    const text = joinNote(stored, content, before)
+    const others = series.filter((own) => own.id !== id)
+    this.save(address, {
+      ...day,
+      notes: { ...day.notes, [key]: { text, series: [{ id, text: content }, ...others].slice(0, MAX_SERIES) } },
+    })
+  }
+
+  /** A workflow that takes its completion back makes the day a draft again. */
+  saveWorkflow(address: DayAddress, sent: ReviewWorkflow, changed: readonly string[]): void {
+    const day = this.open(address)
+    const joined = withChange(day.workflow ?? EMPTY_REVIEW_WORKFLOW, changeOfNames(changed, sent), WORKFLOW_PLAN)
+    const workflow = normalizeReviewWorkflow(joined)
+    const isReopened = changed.includes('completedAt') && workflow.completedAt === null
+    const session = day.session && isReopened ? this.toDraft(day.session) : day.session
+    this.save(address, { ...day, workflow, session })
+  }
+
+  saveHoldingReview(address: DayAddress, sent: HoldingReview, changed: readonly string[]): HoldingReview {
+    const day = this.open(address)
+    const known = day.holdingReviews.find(({ holdingId }) => holdingId === sent.holdingId)
+    const review = known ? (withChange(known, changeOfNames(changed, sent), REVIEW_PLAN) as HoldingReview) : sent
+    const others = day.holdingReviews.filter((other) => other !== known)
+    this.save(address, { ...day, holdingReviews: [...others, review] })
+    return review
+  }
+
+  complete(address: DayAddress, clientMutationId: string, payload: ReviewSnapshot['payload']): Completion {
+    const day = this.open(address)
+    const { completedAt } = payload
+    const { date: reviewDate } = address
+    const version = (day.session?.currentSnapshotVersion ?? 0) + 1
+    const session: ReviewSession = {
+      id: day.session?.id ?? `session-${reviewDate}`,
+      reviewDate,
+      status: 'completed',
+      completedAt,
+      currentSnapshotVersion: version,
+      createdAt: day.session?.createdAt ?? completedAt,
+      updatedAt: completedAt,
+    }
+    const id = `snapshot-${clientMutationId}`
+    const snapshot = { id, reviewDate, version, clientMutationId, payload, createdAt: completedAt }
+    this.docs.put<ReviewSnapshot>(snapshotsKindOf(address), String(version), snapshot)
+    this.save(address, { ...day, session })
+    return { session, snapshot }
+  }
+
+  /** A day that was never completed is a draft already. */
+  reopen(address: DayAddress): ReviewSession {
+    const day = this.open(address)
+    const now = this.now()
+    const fresh = { id: `session-${address.date}`, reviewDate: address.date, currentSnapshotVersion: 0, createdAt: now }
+    const session = this.toDraft(day.session ?? { ...fresh, status: 'draft', completedAt: null, updatedAt: now })
+    this.save(address, { ...day, session })
+    return session
+  }
+
+  private toDraft(session: ReviewSession): ReviewSession {
+    return { ...session, status: 'draft', completedAt: null, updatedAt: this.now() }
+  }
+
+  private open(address: DayAddress): StoredDay {
+    return this.docs.get<StoredDay>(DAY, keyOf(address))?.body ?? { notes: {}, holdingReviews: [] }
+  }
+
+  private save(address: DayAddress, day: StoredDay): void {
+    this.docs.put(DAY, keyOf(address), day)
+  }
+}
+
+function keyOf({ market, date }: DayAddress): string {
+  return `${market}:${date}`
+}
+
+function snapshotsKindOf(address: DayAddress): string {
+  return `reviewSnapshot:${keyOf(address)}`
+}

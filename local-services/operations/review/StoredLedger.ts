@@ -1,0 +1,140 @@
+import type { JsonPiece } from '#local-services/http/replyInPieces.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { INITIAL_CAPITAL_ID, type CapitalEntry } from '#packages/core/review/ledger/capital.ts'
+import type { Holding } from '#packages/core/review/ledger/Holding.ts'
+import { joinHolding, withDerivedFields } from '#packages/core/review/ledger/joinHolding.ts'
+import type { HoldingVersion } from '#packages/core/wire/review.ts'
+
+const HOLDING = 'reviewHolding'
+const CAPITAL = 'reviewCapital'
+/** The days that were recorded from screenshots. They are cleared together with the ledger. */
+export const HOLDING_DAY = 'reviewHoldingDay'
+const CLEARED = 'reviewCleared'
+/** Holdings whose deletion has arrived before their creation, which a lost answer can cause. They are born deleted. */
+const EARLY_DELETION = 'reviewEarlyDeletion'
+
+type StoredCapital = CapitalEntry | { id: string; isDeleted: true }
+
+interface Cleared {
+  clearedAt: number
+  /** Everything that was ever cleared. A late write to one of these must not bring it back. */
+  ids: string[]
+}
+
+/** A user's holdings with all their versions, and the movements of their capital. */
+export class StoredLedger {
+  constructor(
+    private readonly docs: Documents,
+    private readonly now: () => number,
+  ) {}
+
+  saveHolding(sent: Holding, changed: readonly string[]): Holding {
+    this.refuseCleared(sent.id)
+    const known = this.docs.get<Holding>(HOLDING, sent.id)?.body
+    if (!known) {
+      const deletedAt = this.docs.get<number>(EARLY_DELETION, sent.id)?.body ?? sent.deletedAt
+      return this.store(withDerivedFields({ ...sent, deletedAt }))
+    }
+    return this.store({
+      ...joinHolding(known, sent, changed),
+      revision: Math.max(sent.revision ?? 1, (known.revision ?? 0) + 1),
+      updatedAt: Math.max(sent.updatedAt, known.updatedAt),
+      mutationId: sent.mutationId,
+    })
+  }
+
+  deleteHolding(id: string): void {
+    const known = this.docs.get<Holding>(HOLDING, id)?.body
+    const deletedAt = this.now()
+    if (!known) this.docs.put(EARLY_DELETION, id, deletedAt)
+    else if (!known.deletedAt) this.store({ ...known, deletedAt, revision: (known.revision ?? 0) + 1 })
+  }
+
+  version(id: string, revision: number): HoldingVersion | undefined {
+    return this.docs.get<HoldingVersion>(versionsKindOf(id), String(revision))?.body
+  }
+
+  /** As JSON texts, newest first. */
+  writeVersions(id: string): Iterable<JsonPiece> {
+    return this.writeList(versionsKindOf(id))
+  }
+
+  /** As JSON texts, newest first. Deleted holdings are among them. */
+  writeHoldings(): Iterable<JsonPiece> {
+    return this.writeList(HOLDING)
+  }
+
+  holdings(): Holding[] {
+    return this.docs
+      .list<Holding>(HOLDING)
+      .map(({ body }) => body)
+      .toReversed()
+  }
+
+  saveCapital(entry: CapitalEntry): void {
+    this.refuseCleared(entry.id, entry.ts)
+    const known = this.docs.get<StoredCapital>(CAPITAL, entry.id)?.body
+    if (known && 'isDeleted' in known) return
+    this.docs.put<StoredCapital>(CAPITAL, entry.id, entry)
+  }
+
+  deleteCapital(id: string): void {
+    this.docs.put<StoredCapital>(CAPITAL, id, { id, isDeleted: true })
+  }
+
+  /** Newest first. */
+  capital(): CapitalEntry[] {
+    return this.docs
+      .list<StoredCapital>(CAPITAL)
+      .flatMap(({ body }) => ('isDeleted' in body ? [] : body))
+      .sort((a, b) => b.ts - a.ts)
+  }
+
+  clear(clearedAt: number): void {
+    const { docs } = this
+    const holdingIds = docs.keys(HOLDING)
+    const ids = new Set([...(this.cleared()?.ids ?? []), ...holdingIds, ...docs.keys(CAPITAL)])
+    ids.delete(INITIAL_CAPITAL_ID)
+    for (const id of holdingIds) docs.keepNewest(versionsKindOf(id), 0)
+    for (const kind of [HOLDING, CAPITAL, HOLDING_DAY]) docs.keepNewest(kind, 0)
+    docs.put<Cleared>(CLEARED, CLEARED, { clearedAt, ids: [...ids] })
+  }
+
+  /** There is only one initial capital, so it is told apart from the one that was cleared by its time. */
+  refuseCleared(id: string, ts = Infinity): void {
+    const cleared = this.cleared()
+    if (!cleared) return
+    const isCleared = id === INITIAL_CAPITAL_ID ? ts <= cleared.clearedAt : cleared.ids.includes(id)
+    if (isCleared) throw new Failure('REVIEW_LEDGER_CLEARED')
+  }
+
+  private cleared(): Cleared | undefined {
+    return this.docs.get<Cleared>(CLEARED, CLEARED)?.body
+  }
+
+  private store(holding: Holding): Holding {
+    const { id, revision = 1 } = holding
+    this.docs.put(HOLDING, id, holding)
+    this.docs.put<HoldingVersion>(versionsKindOf(id), String(revision), { revision, createdAt: this.now(), holding })
+    return holding
+  }
+
+  /** The documents go out as they are stored, since parsing thousands of trades would hold up everybody. */
+  private *writeList(kind: string): Generator<JsonPiece> {
+    let separator = '['
+    for (const key of this.docs.keys(kind).toReversed()) {
+      const json = this.docs.getText(kind, key)?.json
+      // It may have been cleared since the reply began.
+      if (!json) continue
+      yield separator
+      yield json
+      separator = ','
+    }
+    yield separator === '[' ? '[]' : ']'
+  }
+}
+
+function versionsKindOf(holdingId: string): string {
+  return `reviewVersion:${holdingId}`
+}

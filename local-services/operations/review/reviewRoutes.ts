@@ -1,0 +1,144 @@
+import { readChoice, readRecord, readText, type Body } from '#local-services/http/readRequest.ts'
+import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPieces.ts'
+import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { NOTE_KEYS } from '#packages/core/review/records/ReviewDay.ts'
+import { normalizeReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
+import { DEFAULT_REVIEW_MARKET, REVIEW_MARKET_TABLE, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { MAX_NOTE_OF_DAY_LENGTH } from '#packages/core/wire/review.ts'
+import {
+  latestDateAt,
+  readCapitalEntry,
+  readChanged,
+  readDate,
+  readFilledText,
+  readHolding,
+  readHoldingReview,
+  readTime,
+} from './readReview.ts'
+import { StoredDays, type DayAddress } from './StoredDays.ts'
+import { StoredLedger } from './StoredLedger.ts'
+
+const MARKETS = Object.keys(REVIEW_MARKET_TABLE) as ReviewMarket[]
+
+const ANSWER = 'reviewAnswer'
+/** A device that was offline for long may repeat the first of thousands of writes. */
+const MAX_ANSWERS = 5000
+const ANSWERS_BETWEEN_SWEEPS = 64
+
+/** What a write was answered with. A stored holding is read again from its version, since it may be large. */
+type StoredAnswer = { data: unknown } | { holdingId: string; revision: number }
+
+export function addReviewRoutes(api: Api, { now }: Operations): void {
+  const root = OPERATIONS_ROUTES.review
+  const day = `${root}/days/:date`
+  const holding = `${root}/holdings/:id`
+  const daysOf = ({ docs }: SignedInCall) => new StoredDays(docs, now)
+  const ledgerOf = ({ docs }: SignedInCall) => new StoredLedger(docs, now)
+
+  api.signedIn('GET', day, (call) => replyInPieces(call, writeDay(daysOf(call), ledgerOf(call), addressOf(call))))
+
+  api.signedIn('PUT', `${day}/notes/:key`, (call) => {
+    const { body, params } = call
+    const key = readChoice('key', params['key'], NOTE_KEYS)
+    const note = {
+      content: readText('content', body['content'], MAX_NOTE_OF_DAY_LENGTH),
+      madeFrom: readText('madeFrom', body['madeFrom'], MAX_NOTE_OF_DAY_LENGTH),
+      series: readFilledText('series', body['series']),
+    }
+    return once(call, () => daysOf(call).saveNote(addressOf(call), key, note))
+  })
+
+  api.signedIn('PUT', `${day}/workflow`, (call) => {
+    const workflow = normalizeReviewWorkflow(readRecord('workflow', call.body['workflow']))
+    const changed = readChanged(call.body)
+    return once(call, () => daysOf(call).saveWorkflow(addressOf(call), workflow, changed))
+  })
+
+  api.signedIn('PUT', `${day}/holding-reviews/:id`, (call) => {
+    const address = addressOf(call)
+    const review = readHoldingReview(call.params['id']!, address.date, call.body['review'])
+    const changed = readChanged(call.body)
+    return once(call, () => {
+      ledgerOf(call).refuseCleared(review.holdingId)
+      return daysOf(call).saveHoldingReview(address, review, changed)
+    })
+  })
+
+  api.signedIn('POST', `${day}/complete`, (call) => {
+    const id = readFilledText('clientMutationId', call.body['clientMutationId'])
+    const payload = readRecord('payload', call.body['payload'])
+    const completedAt = readTime('completedAt', payload['completedAt'])
+    return once(call, () => daysOf(call).complete(addressOf(call), id, { ...payload, completedAt }))
+  })
+
+  api.signedIn('POST', `${day}/reopen`, (call) => once(call, () => daysOf(call).reopen(addressOf(call))))
+
+  api.signedIn('PUT', holding, (call) => {
+    const id = readFilledText('id', call.params['id'])
+    const sent = readHolding(id, call.body['holding'], latestDateAt(now()))
+    const changed = readChanged(call.body)
+    const ledger = ledgerOf(call)
+    const writeId = writeIdOf(call.body)
+    const first = call.docs.get<StoredAnswer>(ANSWER, writeId)?.body
+    if (first && 'revision' in first) return ledger.version(first.holdingId, first.revision)?.holding
+    const stored = ledger.saveHolding(sent, changed)
+    remember(call.docs, writeId, { holdingId: id, revision: stored.revision! })
+    return stored
+  })
+
+  api.signedIn('DELETE', holding, (call) => once(call, () => ledgerOf(call).deleteHolding(call.params['id']!)))
+
+  api.signedIn('GET', `${holding}/versions`, (call) =>
+    replyInPieces(call, ledgerOf(call).writeVersions(call.params['id']!)),
+  )
+
+  api.signedIn('PUT', `${root}/capital/:id`, (call) => {
+    const entry = readCapitalEntry(readFilledText('id', call.params['id']), call.body['entry'], latestDateAt(now()))
+    return once(call, () => ledgerOf(call).saveCapital(entry))
+  })
+
+  api.signedIn('DELETE', `${root}/capital/:id`, (call) =>
+    once(call, () => ledgerOf(call).deleteCapital(call.params['id']!)),
+  )
+
+  api.signedIn('DELETE', `${root}/holdings`, (call) => {
+    const clearedAt = readTime('clearedAt', call.body['clearedAt'])
+    return once(call, () => ledgerOf(call).clear(clearedAt))
+  })
+}
+
+/** Carries a write out, unless it was answered before. Then it gets that answer again, and nothing changes. */
+function once(call: SignedInCall, write: () => unknown): unknown {
+  const writeId = writeIdOf(call.body)
+  const first = call.docs.get<StoredAnswer>(ANSWER, writeId)?.body
+  if (first && 'data' in first) return first.data
+  const data = write() ?? null
+  remember(call.docs, writeId, { data })
+  return data
+}
+
+function remember(docs: Documents, writeId: string, answer: StoredAnswer): void {
+  const { rev } = docs.put(ANSWER, writeId, answer)
+  // Counting thousands of answers at every write would take longer than the write.
+  if (rev % ANSWERS_BETWEEN_SWEEPS === 0) docs.keepNewest(ANSWER, MAX_ANSWERS)
+}
+
+function writeIdOf(body: Body): string {
+  return readFilledText('writeId', body['writeId'])
+}
+
+function addressOf({ params, query }: SignedInCall): DayAddress {
+  const { market = DEFAULT_REVIEW_MARKET } = query
+  return { market: readChoice('market', market, MARKETS), date: readDate('date', params['date']) }
+}
+
+/** The ledger belongs to no date, and comes with each. */
+function* writeDay(days: StoredDays, ledger: StoredLedger, address: DayAddress): Generator<JsonPiece> {
+  const own = { ...days.read(address), capitalLedger: ledger.capital() }
+  yield `${JSON.stringify(own).slice(0, -1)},"holdings":`
+  yield* ledger.writeHoldings()
+  yield '}'
+}

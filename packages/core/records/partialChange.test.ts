@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { changeBetween, changeOfNames, namesOfChange, withChange, type ChangePlan } from './partialChange.ts'
+
+const PLAN: ChangePlan = {
+  each: 'whole',
+  except: { notes: { each: 'whole' }, trades: { items: { each: 'whole' }, newest: 'first' } },
+}
+
+test('a change leaves alone what others have changed meanwhile', () => {
+  const before = {
+    name: 'a',
+    gone: 1,
+    notes: { x: 'x' },
+    trades: [{ id: '1', price: 1, fees: 1 }, { id: '2' }, { id: '3' }],
+  }
+  const mine = {
+    name: 'a',
+    notes: { x: 'x', y: 'mine' },
+    trades: [{ id: '4' }, { id: '1', price: 5, fees: 1 }, { id: '3' }],
+  }
+  const theirs = {
+    name: 'b',
+    gone: 1,
+    notes: { z: 'theirs' },
+    trades: [{ id: '5' }, { id: '1', price: 1, fees: 7 }, { id: '2' }],
+  }
+  const change = JSON.parse(JSON.stringify(changeBetween(before, mine, PLAN)))
+  expect(withChange(theirs, change, PLAN)).toEqual({
+    name: 'b',
+    notes: { z: 'theirs', y: 'mine' },
+    trades: [{ id: '4' }, { id: '5' }, { id: '1', price: 5, fees: 7 }],
+  })
+})
+
+test('equal content is no change, and a part that was gone comes back only when it is given whole', () => {
+  expect(changeBetween({ trades: [{ id: '1', price: 1 }] }, { trades: [{ id: '1', price: 1 }] }, PLAN)).toBeUndefined()
+  expect(changeBetween(undefined, { name: 'a' }, PLAN)).toEqual({ value: { name: 'a' } })
+})
+
+test('a change can be told by the names of its parts', () => {
+  const before = { name: 'a', old: 1, trades: [{ id: '1' }, { id: 'x/2' }] }
+  const after = { name: 'b', trades: [{ id: '1' }, { id: '__proto__' }] }
+  const names = namesOfChange(changeBetween(before, after, PLAN))
+  expect(names).toEqual(['name', 'trades/__proto__', 'trades/x/2', 'old'])
+  expect(withChange(before, changeOfNames(names, after), PLAN)).toEqual({
+    name: 'b',
+    trades: [{ id: '__proto__' }, { id: '1' }],
+  })
+})

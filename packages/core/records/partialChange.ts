@@ -1,0 +1,102 @@
+/**
+ * What has changed between two versions of a record, down to the parts that a plan names, so that the change can be
+ * applied to a third version without undoing what others have changed there.
+ *
+ * A list whose items have ids is compared item by item, and its order counts only for new items.
+ */
+import { isPlainRecord } from './isRecord.ts'
+import { isSameJson } from './isSameJson.ts'
+
+/**
+ * "whole" is replaced at once. `each` holds for every field of a record but those in `except`. `items` holds for every
+ * item of a list of records with ids, and `newest` says where a new one goes.
+ */
+export type ChangePlan =
+  | 'whole'
+  | { each: ChangePlan; except?: Readonly<Record<string, ChangePlan>> }
+  | { items: ChangePlan; newest: 'first' | 'last' }
+
+/** Either the parts that have changed, or the new value. No value means that the part is gone. It can be kept as JSON. */
+export type PartialChange = { parts: Record<string, PartialChange> } | { value?: unknown }
+
+interface Item {
+  id: string
+}
+
+/** Undefined when nothing has changed. Parts that both versions share are not looked into. */
+export function changeBetween(before: unknown, after: unknown, plan: ChangePlan): PartialChange | undefined {
+  if (before === after) return undefined
+  if (plan === 'whole') return isSameJson(before, after) ? undefined : { value: after }
+  const [old, next] = [partsOf(before, plan), partsOf(after, plan)]
+  if (!old || !next) return { value: after }
+  const parts = [...new Set([...next.keys(), ...old.keys()])].flatMap((name): [string, PartialChange][] => {
+    const change = changeBetween(old.get(name), next.get(name), planOfPart(plan, name))
+    return change ? [[name, change]] : []
+  })
+  return parts.length > 0 ? { parts: Object.fromEntries(parts) } : undefined
+}
+
+export function withChange(current: unknown, change: PartialChange, plan: ChangePlan): unknown {
+  if (!('parts' in change)) return change.value
+  if (plan === 'whole') return current
+  const { parts } = change
+  if ('each' in plan) {
+    const record = new Map(Object.entries(isPlainRecord(current) ? current : {}))
+    for (const [name, part] of Object.entries(parts)) {
+      const value = withChange(record.get(name), part, planOfPart(plan, name))
+      if (value === undefined) record.delete(name)
+      else record.set(name, value)
+    }
+    return Object.fromEntries(record)
+  }
+  const items = Array.isArray(current) ? (current as Item[]) : []
+  const known = new Set(items.map(({ id }) => id))
+  const changed = items.flatMap((item) => {
+    const part = Object.hasOwn(parts, item.id) ? parts[item.id] : undefined
+    return part ? ((withChange(item, part, plan.items) as Item | undefined) ?? []) : item
+  })
+  const added = Object.entries(parts).flatMap(([id, part]) =>
+    known.has(id) ? [] : ((withChange(undefined, part, plan.items) as Item | undefined) ?? []),
+  )
+  return plan.newest === 'first' ? [...added, ...changed] : [...changed, ...added]
+}
+
+/** Names what has changed: a field as "thesis", an item of a list as "trades/t-1". */
+export function namesOfChange(change: PartialChange | undefined): string[] {
+  if (!change || !('parts' in change)) return []
+  return Object.entries(change.parts).flatMap(([name, part]) =>
+    'parts' in part ? Object.keys(part.parts).map((id) => `${name}/${id}`) : [name],
+  )
+}
+
+/** The change that gives the named parts the values that they have in the record. */
+export function changeOfNames(names: readonly string[], record: object): PartialChange {
+  const fields = new Map<string, unknown>(Object.entries(record))
+  const itemIds = new Map<string, string[]>()
+  for (const name of names) {
+    const slash = name.indexOf('/')
+    const field = slash < 0 ? name : name.slice(0, slash)
+    if (!itemIds.has(field)) itemIds.set(field, [])
+    if (slash >= 0) itemIds.get(field)!.push(name.slice(slash + 1))
+  }
+  return {
+    parts: Object.fromEntries(
+      Array.from(itemIds, ([field, ids]): [string, PartialChange] => {
+        const value = fields.get(field)
+        if (ids.length === 0 || !Array.isArray(value)) return [field, { value }]
+        const items = new Map(value.map((item: Item) => [item.id, item]))
+        return [field, { parts: Object.fromEntries(ids.map((id) => [id, { value: items.get(id) }])) }]
+      }),
+    ),
+  }
+}
+
+function planOfPart(plan: Exclude<ChangePlan, 'whole'>, name: string): ChangePlan {
+  if ('items' in plan) return plan.items
+  return (Object.hasOwn(plan.except ?? {}, name) ? plan.except?.[name] : undefined) ?? plan.each
+}
+
+function partsOf(value: unknown, plan: Exclude<ChangePlan, 'whole'>): Map<string, unknown> | undefined {
+  if ('items' in plan) return Array.isArray(value) ? new Map(value.map((item: Item) => [item.id, item])) : undefined
+  return isPlainRecord(value) ? new Map(Object.entries(value)) : undefined
+}

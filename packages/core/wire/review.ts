@@ -1,0 +1,68 @@
+/**
+ * The records of the operations service's review routes. Every write has an id, and a repeat gets the first answer and
+ * changes nothing. A record is sent whole, with the names of the parts that this device has changed, as `namesOfChange`
+ * writes them, so that what other devices have changed stays.
+ */
+import type { CapitalEntry } from '#packages/core/review/ledger/capital.ts'
+import type { Holding } from '#packages/core/review/ledger/Holding.ts'
+import type { HoldingReview, ReviewSession, ReviewSnapshot } from '#packages/core/review/records/ReviewDay.ts'
+import type { ReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
+
+export const MAX_TRADES_OF_HOLDING = 5000
+export const MAX_NOTE_OF_DAY_LENGTH = 50_000
+
+export interface ReviewWrite {
+  writeId: string
+}
+
+export interface NoteWrite extends ReviewWrite {
+  content: string
+  /** The text that the user began with. */
+  madeFrom: string
+  /**
+   * The same for all writes since the last one that was answered. A lost answer leaves a text at the service that came
+   * from this very series, and must not be taken for another device's.
+   */
+  series: string
+}
+
+export interface WorkflowWrite extends ReviewWrite {
+  workflow: ReviewWorkflow
+  changed: string[]
+}
+
+export interface HoldingReviewWrite extends ReviewWrite {
+  review: HoldingReview
+  changed: string[]
+}
+
+export interface HoldingWrite extends ReviewWrite {
+  holding: Holding
+  changed: string[]
+}
+
+export interface CapitalWrite extends ReviewWrite {
+  entry: CapitalEntry
+}
+
+export interface CompletionWrite extends ReviewWrite {
+  clientMutationId: string
+  payload: ReviewSnapshot['payload']
+}
+
+export interface Completion {
+  session: ReviewSession
+  snapshot: ReviewSnapshot
+}
+
+export interface LedgerClearing extends ReviewWrite {
+  /** By the page's clock, in milliseconds. An initial capital that was set earlier is part of what was cleared. */
+  clearedAt: number
+}
+
+export interface HoldingVersion {
+  revision: number
+  /** In milliseconds. */
+  createdAt: number
+  holding: Holding
+}
