@@ -22,13 +22,14 @@ import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
 import { answerBlocksOf } from './answerBlocks.ts'
 import { citedEvidenceIds, useEvidenceCitations } from './citations.tsx'
 import { contextLabel } from './contextLabel.ts'
-import { FoldSection } from './FoldSection.tsx'
+import { FoldSection } from '#agent/answers/FoldSection.tsx'
 import { KeyLevelLadder } from './KeyLevelLadder.tsx'
 import { TargetClarifications } from './TargetClarifications.tsx'
 import { ToolProgressTimeline } from './ToolProgressTimeline.tsx'
 import { TURN_PLACES } from './turnPlaces.ts'
 import { turnSlots } from './turnSlots.tsx'
 import { copiedAnswer, linkedAddresses, turnNotes } from './turnTexts.ts'
+import { useAnswerBlockActions } from './useAnswerBlockActions.ts'
 import './turns.css'
 
 interface TurnActions {
@@ -120,7 +121,7 @@ export function DataAsOfLine({ turn }: { turn: Turn }) {
 function TurnAnswer({ turn }: { turn: Turn }) {
   const { t, locale } = useI18n()
   const [areSourcesOpen, setAreSourcesOpen] = useState(false)
-  const { sections, text, citedIds, slots, links } = useMemo(() => readAnswer(turn, locale), [turn, locale])
+  const { sections, text, citedIds, blocks, links } = useMemo(() => readAnswer(turn, locale), [turn, locale])
   const openEvidence = useCallback(
     (evidenceId: string) => {
       setAreSourcesOpen(true)
@@ -130,6 +131,12 @@ function TurnAnswer({ turn }: { turn: Turn }) {
     [turn.id],
   )
   const citeEvidence = useEvidenceCitations(text, openEvidence)
+  const actions = useAnswerBlockActions(turn, copyText, openEvidence)
+  const slots = useMemo(() => {
+    const levels = sections?.keyLevels ?? []
+    const ladder = levels.length > 0 && <KeyLevelLadder levels={levels} latestClose={latestCloseFromFacts(turn)} />
+    return turnSlots(blocks, { keyLevels: ladder || null, actions })
+  }, [turn, sections, blocks, actions])
   return (
     <>
       <div className="turn__answer" data-agent-answer={turn.id}>
@@ -164,16 +171,12 @@ function TurnAnswer({ turn }: { turn: Turn }) {
 function readAnswer(turn: Turn, _locale: string) {
   const sections = extractAnswerSections(turn)
   const text = composeAnswerText(turn, sections)
-  const blocks = new Map(answerBlocksOf(turn).map((block) => [block.id, block]))
-  const ladder = sections && sections.keyLevels.length > 0 && (
-    <KeyLevelLadder levels={sections.keyLevels} latestClose={latestCloseFromFacts(turn)} />
-  )
   const addresses = linkedAddresses(turn)
   return {
     sections,
     text,
     citedIds: citedEvidenceIds(text),
-    slots: turnSlots(blocks, ladder || null),
+    blocks: new Map(answerBlocksOf(turn).map((block) => [block.id, block])),
     links: (address: string) => addresses.has(address),
   }
 }
@@ -215,15 +218,22 @@ function SourcesFold({ turn, citedIds, risks, open, onToggle }: SourcesFoldProps
   )
 }
 
+function copyText(text: string): void {
+  navigator.clipboard.writeText(text).then(
+    () => toastCopied(),
+    () => toastCopyFailed(),
+  )
+}
+
 function CopyButton({ label, textOf }: { label: string; textOf: () => string }) {
-  const copy = () =>
-    navigator.clipboard.writeText(textOf()).then(
-      () => toastCopied(),
-      () => toastCopyFailed(),
-    )
   return (
     <Tooltip content={label}>
-      <IconButton size="sm" icon={<Icon icon={Copy} size="sm" />} aria-label={label} onClick={() => void copy()} />
+      <IconButton
+        size="sm"
+        icon={<Icon icon={Copy} size="sm" />}
+        aria-label={label}
+        onClick={() => copyText(textOf())}
+      />
     </Tooltip>
   )
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { FoldSection } from './FoldSection.tsx'
+import { FoldSection } from '#agent/answers/FoldSection.tsx'
 import { progressOf, thinkingLabel, toolLabel, toolStepStateLabel, type ProgressInput } from './toolProgress.ts'
 import { useElapsedSeconds } from './useElapsedSeconds.ts'
 import './ToolProgressTimeline.css'

@@ -9,7 +9,7 @@ import { getErrorReporter } from '#services/reporting/reporterSlot.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { answerBlocksOf } from './answerBlocks.ts'
 import { CompletedTurn, TurnErrorBoundary } from './CompletedTurn.tsx'
-import { FoldSection } from './FoldSection.tsx'
+import { FoldSection } from '#agent/answers/FoldSection.tsx'
 import { LiveTurn } from './LiveTurn.tsx'
 import { completeStreamedText } from './streamedText.ts'
 import { progressOf } from './toolProgress.ts'
@@ -239,7 +239,7 @@ test('a block is exported with its source, and opens no instrument during a repl
     ...answerBlocksOf({ ...TURN, answerBlocks: [{ id: 'b1', fallbackText: '' }] as never })[0]!,
     sources,
   })
-  expect(await saved[0]!.text()).toContain('Sources: Quotes\nAs of 10:00\nAs of 2024-05-02')
+  expect(await saved[0]!.text()).toContain('Source: Quotes\nAs of: 10:00\nAs of 2024-05-02')
   await act(() => useAppStore.setState({ replayMode: true }))
-  expect(result.current.instrumentDisabledReason!('a')).toBe('Not available during replay')
+  expect(result.current.instrumentDisabledReason!('a')).toBe('Symbols cannot change during replay or training')
 })

@@ -25,7 +25,7 @@ export function useAnswerBlockActions(
   const hasSymbol = useAppStore((state) => state.currentSymbol !== null)
   return useMemo(() => {
     const reasonKey = isReplaying ? 'replay' : hasSymbol ? undefined : 'noChart'
-    const reason = reasonKey && t(`chartAgent.answerBlocks.instrument.${reasonKey}`)
+    const reason = reasonKey && t(`chartAgent.answerBlocks.instrument.disabled.${reasonKey}`)
     return {
       instrumentDisabledReason: () => reason,
       openInstrument(instrumentId) {

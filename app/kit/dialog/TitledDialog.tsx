@@ -3,7 +3,8 @@ import { Dialog, DialogPortal, type DialogProps } from './Dialog.tsx'
 import { DialogContent, type DialogContentProps } from './DialogContent.tsx'
 import { DialogCloseButton, DialogDescription, DialogHeader, DialogTitle } from './dialogParts.tsx'
 
-interface TitledDialogProps extends DialogProps, Pick<DialogContentProps, 'size' | 'fillsNarrowWindow' | 'className'> {
+interface TitledDialogProps
+  extends DialogProps, Pick<DialogContentProps, 'size' | 'gradient' | 'fillsNarrowWindow' | 'className'> {
   title: ReactNode
   /** A line under the title. */
   description?: ReactNode

@@ -1,5 +1,5 @@
-import { useLayoutEffect, type RefObject } from 'react'
-import { onThemeApplied } from '#app/kit/theme/applyTheme.ts'
+import { useCallback, type RefObject } from 'react'
+import { useRedraw } from '#app/kit/useRedraw.ts'
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 
 export interface Surface {
@@ -13,26 +13,12 @@ export interface Surface {
 
 const LABEL_SIZE_PX = 10
 
-/** Draws at once, and again when `draw`, the canvas's size or the theme changes. A burst of changes draws once. */
+/** Draws at once, and again when `draw`, the canvas's size or the theme changes. */
 export function useCanvasRedraw(ref: RefObject<HTMLCanvasElement | null>, draw: (surface: Surface) => void): void {
-  useLayoutEffect(() => {
-    const canvas = ref.current
-    if (!canvas) return undefined
-    let frame = 0
-    const drawNextFrame = () => {
-      cancelAnimationFrame(frame)
-      frame = requestAnimationFrame(() => draw(prepare(canvas)))
-    }
-    draw(prepare(canvas))
-    const observer = new ResizeObserver(drawNextFrame)
-    observer.observe(canvas)
-    const release = onThemeApplied(drawNextFrame)
-    return () => {
-      release()
-      observer.disconnect()
-      cancelAnimationFrame(frame)
-    }
-  }, [ref, draw])
+  useRedraw(
+    ref,
+    useCallback((canvas) => draw(prepare(canvas)), [draw]),
+  )
 }
 
 function prepare(canvas: HTMLCanvasElement): Surface {

@@ -88,6 +88,9 @@ const hasTableFields = recordOf({
       label: textOf(TABLE.columns.items.properties.label),
       kind: choiceOf(TABLE.columns.items.properties.kind),
       format: optionalOf(isValidAnswerFormat),
+      unit: optionalOf(isText),
+      /** What the column was read from, for a table with several sources. */
+      evidenceId: optionalOf(textOf(BOUND.evidenceId)),
     }),
     TABLE.columns,
   ),

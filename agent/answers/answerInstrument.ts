@@ -1,0 +1,35 @@
+// What an answer knows of an instrument by its identifier alone, as tables, cards and candles need it.
+import { formatBarTimeForTimeframe, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
+import { agentTimeZoneFor } from '#agent/asking/data/agentTimes.ts'
+import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
+import { resolveBarDisplayTime } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
+
+const MARKETS = new Map([
+  ['sse', 'SH'],
+  ['szse', 'SZ'],
+  ['bse', 'BJ'],
+  ['hkex', 'HK'],
+])
+
+/** 600519.SH of "cn.stock.sse.600519". */
+export function instrumentCodeOf(instrumentId: string): string {
+  const known = findRegisteredInstrument(instrumentId)
+  if (known) return known.displaySymbol
+  const code = instrumentId.split('.').at(-1)!.toUpperCase()
+  const market = marketOf(instrumentId)
+  return market && /^\d+$/.test(code) ? `${code}.${market}` : code
+}
+
+/** When a bar was, as the chart names it: 2024-03-05, or 2024-03-05 10:30. */
+export function barTimeText(startMs: number, period: string, instrumentId: string): string {
+  const timeMs = isDailyOrLongerTimeframe(period)
+    ? startMs
+    : resolveBarDisplayTime(startMs, { market: marketOf(instrumentId), code: instrumentCodeOf(instrumentId) }, period)
+  return formatBarTimeForTimeframe(timeMs, agentTimeZoneFor(instrumentId), period)
+}
+
+function marketOf(instrumentId: string): string | undefined {
+  const [domain, kind = '', exchange = ''] = instrumentId.toLowerCase().split('.')
+  if (domain === 'cn' && kind.startsWith('futures')) return 'FUTURES'
+  return MARKETS.get(exchange)
+}

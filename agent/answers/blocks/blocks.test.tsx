@@ -1,0 +1,157 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page, userEvent } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
+import type { AnswerBlockActions } from './AnswerBlockActions.ts'
+import { AnswerBlockView } from './AnswerBlockView.tsx'
+import { BLOCKS, blockWith, bound, longTable, TABLE_PART } from './blocks.testing.ts'
+
+const actions = { openInstrument: vi.fn(), openSource: vi.fn(), copy: vi.fn(), exportCsv: vi.fn() }
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+const show = (block: AnswerBlock, changes: AnswerBlockActions = {}) =>
+  render(
+    <div style={{ width: 296 }}>
+      <AnswerBlockView block={block} actions={{ ...actions, ...changes }} />
+    </div>,
+  )
+const textsOf = (role: 'cell' | 'columnheader') =>
+  page
+    .getByRole(role)
+    .elements()
+    .map((cell) => cell.textContent)
+
+beforeEach(async () => {
+  await speak('en')
+  for (const action of Object.values(actions)) action.mockClear()
+})
+
+test.each(Object.values(BLOCKS))('a $blockType is drawn, not told', async (block) => {
+  await show(block)
+  await expect.element(button('Copy')).toBeInTheDocument()
+  expect(page.getByText(block.fallbackText).query()).toBeNull()
+})
+
+test('a faulty surface gives way to the text, which can still be copied', async () => {
+  await show({ ...BLOCKS.table, a2ui: {} })
+  await expect.element(page.getByText('Close: 1,700')).toBeVisible()
+  expect(page.getByRole('heading').query()).toBeNull()
+  expect(button('Expand').query()).toBeNull()
+  await button('Copy').click()
+  expect(actions.copy).toHaveBeenCalledWith('Close: 1,700')
+})
+
+test('a surface that fails while it renders leaves the enlarged block with its text', async () => {
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+  await show(BLOCKS.table, {
+    isSelected: () => {
+      throw new Error('broken')
+    },
+  })
+  await button('Expand').click()
+  await expect.element(page.getByRole('dialog').getByText('Close: 1,700')).toBeVisible()
+  await expect.element(page.getByRole('dialog').getByText('Sources')).toBeVisible()
+  logged.mockRestore()
+})
+
+test('the dialog has every column, closes for an instrument, and opens no source beneath it', async () => {
+  await show(BLOCKS.table)
+  await expect.poll(() => textsOf('columnheader')).toEqual(['Name', 'Last', 'Change'])
+  await button('Expand').click()
+  const dialog = page.getByRole('dialog')
+  await expect.element(dialog.getByRole('columnheader', { name: 'Turnover' })).toBeVisible()
+  expect(dialog.getByRole('button', { name: 'Bars' }).query()).toBeNull()
+  await dialog.getByRole('button', { name: 'View Bitcoin on the chart' }).click()
+  expect(actions.openInstrument).toHaveBeenCalledWith('global.crypto-spot.okx.btcusdt', 'Bitcoin')
+  await expect.element(dialog).not.toBeInTheDocument()
+})
+
+test('a press on its head sorts a table, and the source of a number shows under the pointer', async () => {
+  await show(BLOCKS.table)
+  await button('Last').click()
+  expect(textsOf('cell').filter((_, index) => index % 3 === 1)).toEqual(['60240.50', '1771.07', '368.65', '0.0000213'])
+  await page.getByText('1771.07').hover()
+  await expect.element(page.getByRole('tooltip', { name: 'Source Bars' })).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  expect(page.getByRole('tooltip').query()).toBeNull()
+})
+
+test.each([
+  {
+    name: 'under their names',
+    columns: ['Name', 'Last', 'Change'],
+    first: 'Tinggu Software00700.HK',
+    block: BLOCKS.table,
+  },
+  {
+    name: 'as symbols where there are no names',
+    columns: ['Code'],
+    first: '00700.HK',
+    block: blockWith('table', [TABLE_PART], {
+      table: {
+        columns: [{ key: 'code', label: 'Code', kind: 'instrument' }],
+        rows: [['cn.stock.hkex.00700']],
+        instruments: [null],
+        rowsTotal: 1,
+      },
+    }),
+  },
+])('merged instruments stand $name', async ({ columns, first, block }) => {
+  await show(block, { mergeInstrumentColumn: true })
+  await expect.poll(() => textsOf('columnheader')).toEqual(columns)
+  expect(textsOf('cell')[0]).toBe(first)
+})
+
+test('a long table keeps only the rows in sight, and tells how many there are', async () => {
+  await show(blockWith('table', [TABLE_PART], { table: longTable(500) }))
+  const table = page.getByRole('table')
+  await expect.element(table).toHaveAttribute('aria-rowcount', '501')
+  const scroller = table.getByRole('rowgroup').element()
+  scroller.scrollTop = scroller.scrollHeight
+  await expect.element(page.getByText('Stock 500')).toBeVisible()
+  const rows = table.getByRole('row').elements()
+  expect({ last: rows.at(-1)!.ariaRowIndex, few: rows.length < 40 }).toEqual({ last: '501', few: true })
+})
+
+test('a breadth of zeros has no bar, and empty cells of a heat map are flat', async () => {
+  const zeros = Object.fromEntries(
+    ['up', 'down', 'flat', 'limitUp', 'limitDown', 'amount'].map((key) => [key, bound(0)]),
+  )
+  const cells = Array.from({ length: 60 }, (_, index) => ({ label: `Board ${index}`, instrumentId: null, value: null }))
+  await show(
+    blockWith(
+      'breadth',
+      [
+        { component: 'BreadthBar', data: { path: '/breadth' } },
+        { component: 'Heatmap', data: { path: '/heatmap' } },
+      ],
+      { breadth: { scope: 'sh', asOf: '', ...zeros }, heatmap: { valueFormat: { style: 'percent' }, cells } },
+    ),
+  )
+  await expect.element(page.getByRole('img', { name: /：Up 0，Flat 0，Down 0$/ })).toBeEmptyDOMElement()
+  expect(document.querySelectorAll('li[data-tone="flat"]')).toHaveLength(60)
+})
+
+test('a calendar has a heading for each run of events of a day, and only safe links', async () => {
+  const event = (date: string, url: string) => ({ date, kind: 'news', title: 'Report', source: 'Wire', url })
+  const events = [
+    event('2026-05-01', 'https://example.com'),
+    event('2026-05-01', 'javascript:alert(1)'),
+    event('2026-05-02', 'https://user@example.com'),
+    event('2026-05-01', 'ftp://example.com'),
+  ]
+  await show(
+    blockWith('timeline', [{ component: 'Timeline', data: { path: '/timeline' }, layout: 'calendar' }], {
+      timeline: { events },
+    }),
+  )
+  await expect.element(page.getByRole('heading', { name: '2026-05-02' })).toBeVisible()
+  expect({
+    days: page.getByRole('heading').elements().length,
+    links: page.getByRole('link').elements().length,
+  }).toEqual({
+    days: 3,
+    links: 1,
+  })
+})

@@ -1,0 +1,91 @@
+import type { AnswerTableColumn, AnswerTableRow } from './answerTable.ts'
+
+/** CSS px. */
+export const CELL_GAP = 12
+const NUMBER_MIN_WIDTH = 40
+const TEXT_MIN_WIDTH = 72
+/** A longer text is cut, so that one name doesn't take the whole table. */
+const TEXT_MAX_WIDTH = 240
+const NUMBER_HEAD_MAX_WIDTH = 96
+
+export interface ColumnLayout {
+  /** With the room that divides it from the next column. */
+  widthPx: number
+  /** How far a text may shrink in favour of the numbers beside it, which are never cut. */
+  minWidthPx: number
+  /** The longest fraction of its numbers. Shorter ones are filled up, so that the decimal points stand in line. */
+  fraction: string
+}
+
+let context: CanvasRenderingContext2D | null | undefined
+
+export function measureCellText(text: string, font: string): number {
+  context ??= document.createElement('canvas').getContext('2d')
+  if (!context) return text.length * 7
+  if (context.font !== font) context.font = font
+  return context.measureText(text).width
+}
+
+/** Only the longest text of a column is measured, because a table may have thousands. */
+export function layoutColumns(
+  columns: readonly AnswerTableColumn[],
+  rows: readonly AnswerTableRow[],
+  font: string,
+  { breaksHeads = false } = {},
+): ColumnLayout[] {
+  return columns.map(({ label, numeric = false }, column) => {
+    let [longest, longestUnits, fraction] = ['', 0, '']
+    for (const row of rows) {
+      const cell = row[column]
+      if (!cell) continue
+      const own = numeric ? fractionOf(cell.text) : ''
+      if (own.length > fraction.length) fraction = own
+      const text = (cell.tag ? `${cell.text} ${cell.tag}` : cell.text).replace(own, '')
+      const units = widthUnits(text)
+      if (units > longestUnits) [longest, longestUnits] = [text, units]
+    }
+    const contentPx = Math.ceil(measureCellText(longest + fraction, font))
+    const headParts = breaksHeads ? label.split(' ') : [label]
+    const headPx = Math.ceil(Math.max(...headParts.map((part) => measureCellText(part, font))))
+    const widthPx = numeric
+      ? Math.max(contentPx, Math.min(headPx, NUMBER_HEAD_MAX_WIDTH), NUMBER_MIN_WIDTH)
+      : Math.min(Math.max(contentPx, headPx), TEXT_MAX_WIDTH)
+    return {
+      widthPx: widthPx + CELL_GAP,
+      minWidthPx: (numeric ? widthPx : Math.min(widthPx, TEXT_MIN_WIDTH)) + CELL_GAP,
+      fraction,
+    }
+  })
+}
+
+/** How many columns a width has room for, from the first on. */
+export function countFittingColumns(layouts: readonly ColumnLayout[], widthPx: number): number {
+  let usedPx = 0
+  const beyond = layouts.findIndex(({ minWidthPx }) => (usedPx += minWidthPx) > widthPx + CELL_GAP)
+  return beyond < 0 ? layouts.length : Math.max(1, beyond)
+}
+
+/**
+ * In a narrow table the texts take all room that the numbers leave, in a wide one the columns share it. Every row has
+ * the same tracks, so that the columns stand in line.
+ */
+export function tracksOf(columns: readonly { numeric?: boolean; layout: ColumnLayout }[], isWide: boolean) {
+  const isTight = !isWide && columns.some(({ numeric }) => !numeric)
+  const tracks = columns.map(({ numeric, layout: { widthPx, minWidthPx } }) =>
+    numeric && isTight ? `${widthPx}px` : `minmax(${minWidthPx}px, ${widthPx}fr)`,
+  )
+  const leastWidth = columns.reduce((sum, { layout }) => sum + layout.minWidthPx, 0)
+  return { '--tracks': tracks.join(' '), '--least-width': `${leastWidth}px` }
+}
+
+/** The decimal point with what follows it: ".50" of "−1.50%". */
+export function fractionOf(text: string): string {
+  return /\.\d+/.exec(text)?.[0] ?? ''
+}
+
+/** Chinese, Japanese and Korean characters are about twice as wide as the others. */
+function widthUnits(text: string): number {
+  let units = 0
+  for (let index = 0; index < text.length; index++) units += text.charCodeAt(index) > 0x2e80 ? 2 : 1
+  return units
+}
