@@ -166,13 +166,16 @@ const Surface = memo(function Surface({ root, context }: { root: SurfaceNode; co
 })
 
 /** The sources lie beneath the dialog, and so does the chart. */
-function actionsInDialog({ openSource: _, openInstrument, ...others }: AnswerBlockActions, close: () => void) {
-  if (!openInstrument) return others
+function actionsInDialog(actions: AnswerBlockActions, close: () => void): AnswerBlockActions {
+  const { openInstrument } = actions
   return {
-    ...others,
-    openInstrument(instrumentId: string, name: string) {
-      close()
-      openInstrument(instrumentId, name)
-    },
+    ...actions,
+    openSource: undefined,
+    openInstrument:
+      openInstrument &&
+      ((instrumentId, name) => {
+        close()
+        openInstrument(instrumentId, name)
+      }),
   }
 }

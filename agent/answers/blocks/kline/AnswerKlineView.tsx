@@ -105,7 +105,7 @@ function canvasInput(
   const isOneDay = first.slice(0, 10) === barTimeText(bars.at(-1)!.time, period, instrumentId).slice(0, 10)
   return {
     series: bars.map((bar) => ({ ...bar, volume: bar.volume ?? 0 })),
-    overlay: quiet ? { ...plain, marks: plain.marks.map(({ label: _, ...mark }) => mark) } : plain,
+    overlay: quiet ? { ...plain, marks: plain.marks.map((mark) => ({ ...mark, label: undefined })) } : plain,
     seriesLines: series,
     bars: Math.min(DEFAULT_BARS, bars.length),
     rotateSeriesColors: quiet,
