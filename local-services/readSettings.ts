@@ -1,4 +1,5 @@
 import { resolve } from 'node:path'
+import { readModelSettings, type ModelSettings } from './operations/agent/model/ModelSettings.ts'
 
 export const PORT_SETTINGS = {
   pagePort: { name: 'KESTRUNE_PAGE_PORT', standard: 8030 },
@@ -19,8 +20,8 @@ export interface Settings {
   pageFolder: string
   /** Opens POST /faults of the data service. */
   hasFaultRoute: boolean
-  /** The base address of a language model's server. */
-  modelUrl: URL | undefined
+  /** The language models that answer questions. */
+  model: ModelSettings | undefined
 }
 
 type Environment = Record<string, string | undefined>
@@ -33,7 +34,7 @@ export function readSettings(environment: Environment): Settings {
     dataFolder: resolve(environment['KESTRUNE_DATA_DIR'] || '.data'),
     pageFolder: resolve('dist/page'),
     hasFaultRoute: environment['KESTRUNE_DATA_FAULTS'] === '1',
-    modelUrl: readAddress('KESTRUNE_MODEL_URL', environment['KESTRUNE_MODEL_URL']),
+    model: readModelSettings(environment),
   }
 }
 
@@ -41,13 +42,4 @@ function readPort(environment: Environment, { name, standard }: { name: string; 
   const text = environment[name]?.trim() || String(standard)
   if (/^\d+$/.test(text) && Number(text) <= HIGHEST_PORT) return Number(text)
   throw new Error(`${name} must be a port from 0 to ${HIGHEST_PORT}, not ${JSON.stringify(text)}.`)
-}
-
-function readAddress(name: string, setting: string | undefined): URL | undefined {
-  const text = setting?.trim()
-  if (!text) return undefined
-  const url = URL.canParse(text) ? new URL(text) : undefined
-  if (url && /^https?:$/.test(url.protocol)) return url
-  // The value itself is not repeated: an address may hold a password.
-  throw new Error(`${name} must be an address that begins with http:// or https://.`)
 }

@@ -43,8 +43,8 @@ export async function startServices(settings: Settings, surroundings: Surroundin
   const servers: LoopbackServer[] = []
   const isPagePort = (port: number) => port === servers[0]?.port || port === settings.devPort
 
-  const { dataFolder, modelUrl } = settings
-  const operations = new Operations({ dataFolder, deliver, now, market, clock, webhookNetwork, answerer, modelUrl })
+  const { dataFolder, model } = settings
+  const operations = new Operations({ dataFolder, deliver, now, market, clock, webhookNetwork, answerer, model })
   const operationsService = createOperationsService(operations, { pageFolder: settings.pageFolder, isPagePort })
   const dataService = createDataService({
     market,

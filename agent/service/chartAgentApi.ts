@@ -1,7 +1,7 @@
 // Every call to the agent's service. Each belongs to the signed-in account, and rejects with an `HttpError`.
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import type { AgentProject, ConversationFilter, ConversationSummary, Page } from '#packages/core/agent/conversations.ts'
-import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
+import type { AgentCapabilities, AgentPreferences } from '#packages/core/agent/AgentCapabilities.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { AgentConversation, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
@@ -14,11 +14,6 @@ const VOICE_TIMEOUT_MS = 60_000
 /** Absent fields stay as they are at the service. */
 type ConversationChange = Partial<Pick<AgentConversation, 'title' | 'projectId'>>
 type ProjectChange = { project: AgentProject; affectedConversationCount: number }
-
-export interface AgentPreferences {
-  modelId: string | null
-  thinking: 'on' | 'off'
-}
 
 export interface TurnFeedback {
   rating: string

@@ -6,35 +6,39 @@ import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { isDiskFull } from '#local-services/operations/storage/Database.ts'
 import { OPERATIONS_ERROR_STATUS, type OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
-import { FRAMES_KEPT_MS, LONGEST_TURN_MS } from '#packages/core/agent/contract.ts'
+import { BUILT_IN_MODEL_ID, FRAMES_KEPT_MS, LONGEST_TURN_MS } from '#packages/core/agent/contract.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { Answering, type Answerer } from './answerer/Answering.ts'
+import { AgentModels } from './model/AgentModels.ts'
+import type { ModelSettings } from './model/ModelSettings.ts'
 import { ModelConsent } from './ModelConsent.ts'
 import type { AgentTools } from './tools/agentTools.ts'
 import { MarketMoment } from './tools/MarketMoment.ts'
 import { composeTurn } from './turns/composeTurn.ts'
 import { framesOfStored, LiveTurn, type TurnEvent, type TurnFrames } from './turns/LiveTurn.ts'
-import { SERVICE_ENDED, turnIdOf, TurnStore, type StoredTurn } from './turns/TurnStore.ts'
+import { SERVICE_ENDED, turnIdOf, TurnStore, type StoredTurn, type TurnTicket } from './turns/TurnStore.ts'
 
 const MAX_RUNNING_TURNS = 3
+/** What an answerer may look back on. */
+const MAX_EARLIER_TURNS = 20
 
 export interface AgentOptions {
   market: SimulatedMarket
   clock: MarketClock
   /** Takes the place of the built-in answerer in a test. */
   answerer?: Answerer
-  /** Where a language model runs. */
-  modelUrl?: URL
+  /** The language models that may answer. */
+  model?: ModelSettings
 }
 
 /** What an answer is made with. */
 interface Means {
   tools: AgentTools
-  answerer: Answerer
+  answererOf(modelId: string): Answerer
 }
 
 /** A checked request, and how to answer it. */
@@ -54,7 +58,7 @@ interface Running {
 }
 
 /** After these the same request may be sent again, with the same key. */
-const KEY_FREEING: readonly OperationsErrorCode[] = ['CHART_AGENT_UNAVAILABLE']
+const KEY_FREEING: readonly OperationsErrorCode[] = ['CHART_AGENT_UNAVAILABLE', 'CHART_AGENT_MODEL_INPUT_BUDGET']
 
 const log = createLogger('Agent')
 
@@ -66,6 +70,7 @@ const log = createLogger('Agent')
 export class Agent extends Owner {
   readonly store: TurnStore
   readonly consent: ModelConsent
+  readonly models: AgentModels
   private readonly running = new Map<string, Running>()
   /** Turns that ended a short time ago, for clients that are still reading. */
   private readonly ended = new Map<string, { live: LiveTurn; atMs: number }>()
@@ -77,7 +82,8 @@ export class Agent extends Owner {
   ) {
     super()
     this.store = new TurnStore(operations)
-    this.consent = new ModelConsent(options.modelUrl)
+    this.consent = new ModelConsent(options.model?.url)
+    this.models = new AgentModels(options.model)
     this.own(every(MINUTE_MS, () => this.dropOldFrames()))
     this.own(() => this.running.forEach(({ live }) => live.end()))
   }
@@ -96,7 +102,12 @@ export class Agent extends Owner {
     return (this.means ??= (async () => {
       const { AGENT_TOOLS: tools } = await import('./tools/agentTools.ts')
       const { answerByRules } = await import('./answerer/answerByRules.ts')
-      return { tools, answerer: this.options.answerer ?? answerByRules }
+      const { answerer, model } = this.options
+      if (answerer || !model) return { tools, answererOf: () => answerer ?? answerByRules }
+      const { answerByModel } = await import('./model/answerByModel.ts')
+      const { ModelServer } = await import('./model/ModelServer.ts')
+      const server = new ModelServer(model)
+      return { tools, answererOf: (id) => (id === BUILT_IN_MODEL_ID ? answerByRules : answerByModel(server, id)) }
     })())
   }
 
@@ -117,7 +128,11 @@ export class Agent extends Owner {
     if (conversationId !== undefined && !this.store.findConversation(owner, conversationId)) {
       throw new Failure('CHART_AGENT_CONVERSATION_NOT_FOUND')
     }
-    if (this.consent.isMissing(this.operations.documentsOf(owner))) throw new Failure('CHART_AGENT_CONSENT_REQUIRED')
+    const docs = this.operations.documentsOf(owner)
+    const modelId = this.models.choose(docs, request.modelId)
+    // The built-in rules answer here, so nothing leaves this machine.
+    const isLeaving = modelId !== BUILT_IN_MODEL_ID
+    if (isLeaving && this.consent.isMissing(docs)) throw new Failure('CHART_AGENT_CONSENT_REQUIRED')
     this.refuseCrowd(owner, conversationId)
     const ticket = {
       id,
@@ -128,7 +143,7 @@ export class Agent extends Owner {
     }
     const live = new LiveTurn(ticket)
     this.store.admit(ticket)
-    this.operations.database.afterCommit(() => this.begin(live, question))
+    this.operations.database.afterCommit(() => this.begin(live, question, modelId))
     return live
   }
 
@@ -185,7 +200,7 @@ export class Agent extends Owner {
     }
   }
 
-  private begin(live: LiveTurn, { request, language, means }: Question): void {
+  private begin(live: LiveTurn, { request, language, means }: Question, modelId: string): void {
     const { market, clock } = this.options
     const { documentsOf, now } = this.operations
     const createdAt = new Date(now()).toISOString()
@@ -193,13 +208,14 @@ export class Agent extends Owner {
       request,
       language,
       markets: new MarketMoment(market, clock.now(), request.context?.replayCutoffMs),
+      earlierTurns: () => this.readEarlierTurns(live.ticket, request.context?.replayCutoffMs),
       docs: documentsOf(live.ticket.owner),
       retrievedAt: createdAt,
     }
     const running = { live, answering: new Answering(reading, means.tools, live), request, createdAt }
     this.running.set(live.ticket.id, running)
     live.emit({ type: 'accepted' })
-    void this.answer(running, means.answerer)
+    void this.answer(running, means.answererOf(modelId))
   }
 
   private async answer(running: Running, answerer: Answerer): Promise<void> {
@@ -221,8 +237,20 @@ export class Agent extends Owner {
     }
   }
 
+  /** During a replay, an answer that was given at a later moment would tell what comes. */
+  private readEarlierTurns({ owner, conversationId, id }: TurnTicket, cutoffMs = Infinity): Turn[] {
+    const { turnIds = [] } = this.store.findConversation(owner, conversationId) ?? {}
+    const answered = turnIds
+      .slice(-MAX_EARLIER_TURNS - 1)
+      .filter((other) => other !== id && this.store.find(owner, other)?.state === 'answered')
+    return answered
+      .map((other) => this.store.readAnswer(owner, other))
+      .filter(({ context, createdAt }) => (context?.replayCutoffMs ?? Date.parse(createdAt)) <= cutoffMs)
+  }
+
   private complete(running: Running, { isStopped = false } = {}): Turn {
     const { live, answering } = running
+    answering.beforeEnd?.()
     const turn = composeTurn(live.ticket, running, { isStopped })
     this.store.answer(live.ticket, turn, answering)
     this.operations.database.afterCommit(() => this.end(running, { type: 'completed', turn }))

@@ -3,9 +3,15 @@ import { startTestServices } from '#local-services/services.testing.ts'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { AgentClient, question } from './agent.testing.ts'
+import { readModelSettings } from './model/ModelSettings.ts'
+
+const modelAt = (address: string) =>
+  readModelSettings({ KESTRUNE_MODEL_URL: address, KESTRUNE_MODEL_NAME: 'small-one' })
 
 async function openWithModel(address: string) {
-  const services = await startTestServices({ modelUrl: new URL(address) })
+  const services = await startTestServices({ model: modelAt(address) })
+  services.surroundings.answerer = async (answering) => answering.write('Fine.')
+  await services.restart()
   const agent = new AgentClient(services, await services.register())
   const consent = async () => (await agent.call<AgentCapabilities>('/capabilities')).consent!
   const accept = (document: object) =>
@@ -38,7 +44,7 @@ test('a model on another machine gets no question before its user has agreed, an
   expect(await agent.result(asked)).toBe('completed')
   expect(await (await agent.other()).result(question())).toBe('403 CHART_AGENT_CONSENT_REQUIRED')
 
-  services.settings.modelUrl = new URL('https://other.example/v1')
+  services.settings.model = modelAt('https://other.example/v1')
   await services.restart()
   expect((await consent()).required).toBe(true)
 })

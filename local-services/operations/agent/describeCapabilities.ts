@@ -1,18 +1,31 @@
+import type { Language } from '#local-services/operations/api/languages.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { AgentCapabilities, AgentChartScope } from '#packages/core/agent/AgentCapabilities.ts'
-import { DEFAULT_INPUT_LIMITS } from '#packages/core/agent/contract.ts'
+import { BUILT_IN_MODEL_ID, DEFAULT_INPUT_LIMITS } from '#packages/core/agent/contract.ts'
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
+import type { Agent } from './Agent.ts'
 import { ALLOWED_MODES } from './readTurnRequest.ts'
 
+interface Asking {
+  catalogue: Catalogue
+  /** The user's own. */
+  docs: Documents
+  language: Language
+}
+
 /** What the agent can do now. A feature that is built turns its flag on here; an absent one is off. */
-export function describeCapabilities(catalogue: Catalogue, consent: AgentCapabilities['consent']): AgentCapabilities {
+export function describeCapabilities(agent: Agent, { catalogue, docs, language }: Asking): AgentCapabilities {
+  const models = agent.models.describe(docs, language)
+  const consent = agent.consent.describe(docs)
   return {
     enabled: true,
     allowedModes: ALLOWED_MODES,
-    features: { entries: true, replayCutoff: true, chartScope: true },
+    features: { entries: true, replayCutoff: true, chartScope: true, modelSelection: true },
     inputLimits: DEFAULT_INPUT_LIMITS,
     chartScope: scopeOf(catalogue),
-    consent,
+    ...models,
+    consent: { ...consent, required: consent.required && models.selectedModelId !== BUILT_IN_MODEL_ID },
     imageInput: { enabled: false, maxImages: 0, maxImageBytes: 0, mimeTypes: [] },
   }
 }

@@ -65,6 +65,7 @@ function readFields(body: Body): TurnRequest {
     presetTarget: optional(body['presetTarget'], readTarget),
     mentions: optional(body['mentions'], readMentions),
     entry: optional(body['entry'], readEntry),
+    modelId: optional(body['modelId'], (value) => readText('modelId', value)),
   })
 }
 

@@ -391,6 +391,27 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'エージェントは現在回答できません。しばらくしてから再試行してください。',
     ko: '에이전트가 지금 답변할 수 없습니다. 잠시 후 다시 시도하세요.',
   },
+  CHART_AGENT_MODEL_UNAVAILABLE: {
+    'zh-CN': '语言模型暂时无法使用',
+    'zh-TW': '語言模型暫時無法使用',
+    en: 'The language model is not available',
+    ja: '言語モデルを利用できません',
+    ko: '언어 모델을 사용할 수 없습니다',
+  },
+  CHART_AGENT_MODEL_INPUT_BUDGET: {
+    'zh-CN': '这个提问对所选模型来说太长。请缩短提问，或开始新对话。',
+    'zh-TW': '這個提問對所選模型來說太長。請縮短提問，或開始新對話。',
+    en: 'The question is too long for this model. Shorten it, or begin a new conversation.',
+    ja: 'この質問は選択中のモデルには長すぎます。短くするか、新しい会話を始めてください。',
+    ko: '이 질문은 선택한 모델에 너무 깁니다. 줄이거나 새 대화를 시작하세요.',
+  },
+  model_unavailable: {
+    'zh-CN': '这个模型已不再提供',
+    'zh-TW': '這個模型已不再提供',
+    en: 'This model is no longer offered',
+    ja: 'このモデルは現在提供されていません',
+    ko: '이 모델은 더 이상 제공되지 않습니다',
+  },
   CHART_AGENT_ACTION_CONFLICT: {
     'zh-CN': '回答已经结束',
     'zh-TW': '回答已經結束',

@@ -89,6 +89,12 @@ export const OPERATIONS_ERROR_STATUS = {
   CHART_AGENT_RETRY_NEW_KEY: 409,
   /** The turn has failed, and the same request may be sent again. */
   CHART_AGENT_UNAVAILABLE: 503,
+  /** The language model can't be reached, or isn't offered any more. */
+  CHART_AGENT_MODEL_UNAVAILABLE: 503,
+  /** The question is longer than what the model can take in. */
+  CHART_AGENT_MODEL_INPUT_BUDGET: 413,
+  /** A model was chosen that isn't offered. */
+  model_unavailable: 409,
   /** What was to be stopped has already ended. */
   CHART_AGENT_ACTION_CONFLICT: 409,
 

@@ -37,6 +37,22 @@ export interface AgentChartScope {
   markets: { idPrefixes: string[]; intervals: string[] }[]
 }
 
+/** Somebody who can answer: a language model, or the rules that need none. */
+export interface AgentModel {
+  id: string
+  displayName: string
+  /** The group under which the user finds it. */
+  tier: string
+  /** Whether it reads pictures. */
+  vision: boolean
+}
+
+/** What a user has chosen for all questions to come. */
+export interface AgentPreferences {
+  modelId: string
+  thinking: 'on' | 'off'
+}
+
 /** The service's answer to what it can do now, for this user. */
 export interface AgentCapabilities {
   enabled: boolean
@@ -56,6 +72,9 @@ export interface AgentCapabilities {
     mimeTypes: string[]
   }
   voice?: { maxSeconds: number }
+  models?: AgentModel[]
+  /** Who answers this user's questions now. */
+  selectedModelId?: string
   /** Whether the user may have the model reason before it answers, and what holds when not. */
   thinking?: { toggle?: boolean; fixed?: 'on' | 'off' }
   recommendedClientVersion?: string

@@ -23,3 +23,6 @@ export const DELAYED_QUALITY = 'stale'
 export const FRAMES_KEPT_MS = 15 * 60_000
 /** A turn that has not ended by then is ended by the service. */
 export const LONGEST_TURN_MS = 10 * 60_000
+
+/** The `AgentModel` that every service offers, since it needs no language model. */
+export const BUILT_IN_MODEL_ID = 'built-in'

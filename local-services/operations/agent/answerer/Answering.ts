@@ -4,6 +4,7 @@ import {
   ToolRefusal,
   type AgentTool,
   type EvidenceList,
+  type Finding,
   type Reading,
 } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type {
@@ -12,7 +13,8 @@ import type {
   ToolData,
   ToolName,
 } from '#local-services/operations/agent/tools/agentTools.ts'
-import { MAX_DELTA_LENGTH } from '#packages/core/agent/AgentStreamEvent.ts'
+import { describeProblems } from '#local-services/operations/agent/tools/describeProblems.ts'
+import { MAX_DELTA_LENGTH, type ThinkingPhase } from '#packages/core/agent/AgentStreamEvent.ts'
 import { EVIDENCE_ID_PREFIX } from '#packages/core/agent/contract.ts'
 import type {
   AnswerFact,
@@ -26,6 +28,9 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 const log = createLogger('Agent')
 
+/** What has become of a call. `digest` is what a language model reads of the finding. */
+export type ToolOutcome = { ok: true; finding: Finding<unknown>; digest: unknown } | { ok: false; reason: string }
+
 /** Writes the answer to one question. It ends by returning; a `Failure` that it throws is the turn's. */
 export type Answerer = (answering: Answering) => Promise<void>
 
@@ -38,6 +43,10 @@ export class Answering {
   readonly facts: AnswerFact[] = []
   readonly unknowns: string[] = []
   sections: AnswerSections | undefined
+  /** What the answer has cost, as the page's diagnostics show it. */
+  usage: Record<string, unknown> = {}
+  /** Runs before the answer is stored, also when the user has stopped it. */
+  beforeEnd: (() => void) | undefined
   followUps: string[] = []
   readonly clarifications: TargetClarification[] = []
   readonly evidence: Pick<Turn, EvidenceList> = {}
@@ -50,56 +59,92 @@ export class Answering {
 
   constructor(
     reading: Omit<Reading, 'newEvidenceId' | 'turns'>,
-    private readonly tools: AgentTools,
+    readonly tools: AgentTools,
     private readonly live: { emit(event: TurnEvent): void; signal: AbortSignal },
   ) {
     const newEvidenceId = () => `${EVIDENCE_ID_PREFIX}${++this.evidenceCount}`
     this.reading = { ...reading, newEvidenceId, turns: new Turns(live.signal) }
   }
 
-  /** Adds to the text, which is markdown. */
-  write(text: string): void {
-    this.live.signal.throwIfAborted()
-    this.text += text
+  /** Aborts when the turn ends. */
+  get signal(): AbortSignal {
+    return this.live.signal
+  }
+
+  /** Adds to the text, which is markdown, or begins it anew. */
+  write(text: string, { replaces = false } = {}): void {
+    this.signal.throwIfAborted()
+    const reset = replaces && this.text !== ''
+    this.text = reset ? text : this.text + text
     for (let start = 0; start < text.length; start += MAX_DELTA_LENGTH) {
       const piece = text.slice(start, start + MAX_DELTA_LENGTH)
-      this.live.emit({ type: 'answer_delta', text: piece, deltaSeq: ++this.pieceCount })
+      const isReset = reset && start === 0
+      this.live.emit({
+        type: 'answer_delta',
+        text: piece,
+        deltaSeq: ++this.pieceCount,
+        ...(isReset && { reset: true }),
+      })
     }
+  }
+
+  /** Tells the user that the answerer has begun to reason. Each round has a number, from 1. */
+  think(round: number, phase: ThinkingPhase): void {
+    this.signal.throwIfAborted()
+    this.live.emit({ type: 'thinking', round, phase })
   }
 
   /** Runs a tool as a step that the user sees. Its evidence joins the answer. Undefined when the tool could not do it. */
   async use<Name extends ToolName>(name: Name, args: ToolArguments<Name>): Promise<ToolData<Name> | undefined> {
-    const { signal } = this.live
+    const outcome = await this.call(name, args)
+    return outcome.ok ? (outcome.finding.data as ToolData<Name>) : undefined
+  }
+
+  /** Like `use`, for a caller who may be wrong about the tools: a failure comes with its reason. */
+  async call(name: string, args: unknown): Promise<ToolOutcome> {
+    const { signal, tools } = this
     signal.throwIfAborted()
+    if (!Object.hasOwn(tools, name)) return { ok: false, reason: `There is no tool "${name}".` }
+    const tool: AgentTool = tools[name as ToolName]
     this.live.emit({ type: 'tool_started', toolName: name })
     try {
-      const data = await this.run(this.tools[name], args)
+      const finding = await this.run(tool, args)
       signal.throwIfAborted()
       this.finish({ name, state: 'succeeded' })
-      return data as ToolData<Name>
+      const { data, evidence = [] } = finding
+      return { ok: true, finding, digest: tool.digest?.(data) ?? (evidence.length > 0 ? evidence : data) }
     } catch (error) {
       signal.throwIfAborted()
-      const refusal = error instanceof ToolRefusal ? error.code : undefined
+      const refusal = error instanceof ToolRefusal ? error : undefined
       if (!refusal) log.error(`The tool ${name} failed`, error)
-      this.finish({ name, state: refusal ? 'rejected' : 'failed', errorCode: refusal ?? 'tool_failed' })
-      return undefined
+      const errorCode = refusal?.code ?? 'tool_failed'
+      this.finish({ name, state: refusal ? 'rejected' : 'failed', errorCode })
+      return { ok: false, reason: refusal?.problem ?? errorCode }
     }
   }
 
   addLevels(levels: KeyLevel[]): void {
-    const { keyLevels } = (this.sections ??= { conclusion: '', keyLevels: [], basis: [], risks: [], sources: [] })
-    keyLevels.push(...levels)
+    this.openSections().keyLevels.push(...levels)
   }
 
-  private async run(tool: AgentTool, args: unknown): Promise<unknown> {
+  addRisks(risks: string[]): void {
+    this.openSections().risks.push(...risks)
+  }
+
+  private openSections(): AnswerSections {
+    return (this.sections ??= { conclusion: '', keyLevels: [], basis: [], risks: [], sources: [] })
+  }
+
+  private async run(tool: AgentTool, args: unknown): Promise<Finding<unknown>> {
     const { gives, hasOthersWords } = tool
     const checked = tool.args.safeParse(args)
-    if (!checked.success) throw new ToolRefusal('invalid_arguments')
-    const { data, evidence = [], clarifications = [] } = await tool.run(checked.data, this.reading)
+    if (!checked.success) throw new ToolRefusal('invalid_arguments', describeProblems(checked.error))
+    const finding = await tool.run(checked.data, this.reading)
+    const { evidence = [], clarifications = [] } = finding
     if (gives) (this.evidence[gives] as unknown[] | undefined) = [...(this.evidence[gives] ?? []), ...evidence]
     this.clarifications.push(...clarifications)
     this.hasOthersWords ||= hasOthersWords
-    return data
+    return finding
   }
 
   private finish(step: ToolStep): void {

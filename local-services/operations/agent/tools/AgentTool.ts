@@ -19,6 +19,8 @@ export interface AgentTool<Arguments = unknown, Data = unknown, List extends Evi
   gives: List | undefined
   /** Whether other people have written parts of what it returns. What an answer may do is judged by that. */
   hasOthersWords: boolean
+  /** What a language model reads of the data. Without it: the evidence, or the data of a tool that gives none. */
+  digest?(data: Data): unknown
   /** Throws a `ToolRefusal` when it can't do what the arguments ask for. */
   run(args: Arguments, reading: Reading): Finding<Data, List> | Promise<Finding<Data, List>>
 }
@@ -36,6 +38,8 @@ export interface Reading {
   /** The language of the answer. */
   language: Language
   markets: MarketMoment
+  /** The answered turns of the conversation before this one, the oldest first. During a replay only those that know no more. */
+  earlierTurns(): Turn[]
   /** The signed-in user's own documents. */
   docs: Documents
   /** For work that takes longer than a few milliseconds. */
@@ -48,7 +52,11 @@ export interface Reading {
 
 /** Ends a tool whose arguments name something that does not exist or can't be read. The code is shown to the user. */
 export class ToolRefusal extends Error {
-  constructor(readonly code: string) {
+  constructor(
+    readonly code: string,
+    /** What a language model should do otherwise. */
+    readonly problem?: string,
+  ) {
     super(code)
   }
 }

@@ -21,6 +21,10 @@ export const findInstruments = defineTool({
   args,
   gives: undefined,
   hasOthersWords: false,
+  digest: (instruments: Instrument[]) =>
+    instruments.map(({ instrumentId, displaySymbol, names, exchange, currency }) => {
+      return { instrumentId, symbol: displaySymbol, names, exchange, currency }
+    }),
   run({ names }: z.output<typeof args>, { markets, language, request }) {
     const instruments = new Map<string, Instrument>()
     const clarifications: TargetClarification[] = []

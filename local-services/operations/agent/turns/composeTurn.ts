@@ -56,7 +56,7 @@ export function composeTurn(
       createdAt,
       answer: { interpretation: text, facts, unknowns },
       evidence: onChart?.evidence ?? {},
-      usage: {},
+      usage: answering.usage,
       answerSections: sections,
       ...evidence,
       toolSteps: steps,

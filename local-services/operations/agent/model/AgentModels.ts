@@ -1,0 +1,67 @@
+import { readChoice, readText, type Body } from '#local-services/http/readRequest.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Language, Texts } from '#local-services/operations/api/languages.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import type { AgentCapabilities, AgentModel, AgentPreferences } from '#packages/core/agent/AgentCapabilities.ts'
+import { BUILT_IN_MODEL_ID } from '#packages/core/agent/contract.ts'
+import type { ModelSettings } from './ModelSettings.ts'
+
+const [KIND, KEY] = ['agentPreferences', 'all']
+
+const BUILT_IN_NAME: Texts = {
+  'zh-CN': '内置规则（非 AI）',
+  'zh-TW': '內建規則（非 AI）',
+  en: 'Built-in rules (no AI)',
+  ja: '組み込みルール（AIなし）',
+  ko: '기본 규칙(AI 없음)',
+}
+
+/** Who can answer here, and whom each user has chosen: the models of the settings, and always the built-in rules. */
+export class AgentModels {
+  private readonly names: readonly string[]
+
+  constructor(private readonly settings: ModelSettings | undefined) {
+    this.names = settings?.names ?? []
+  }
+
+  describe(docs: Documents, language: Language): Pick<AgentCapabilities, 'models' | 'selectedModelId' | 'thinking'> {
+    const named = this.names.map((name): AgentModel => {
+      return { id: name, displayName: name, tier: 'own', vision: this.settings!.imageNames.includes(name) }
+    })
+    const builtIn = { id: BUILT_IN_MODEL_ID, displayName: BUILT_IN_NAME[language], tier: 'builtIn', vision: false }
+    return {
+      models: [...named, builtIn],
+      selectedModelId: this.chosenBy(docs),
+      thinking: this.settings?.canThink ? { toggle: true } : { fixed: 'off' },
+    }
+  }
+
+  readPreferences(docs: Documents): AgentPreferences {
+    const { thinking = 'off' } = docs.get<AgentPreferences>(KIND, KEY)?.body ?? {}
+    return { modelId: this.chosenBy(docs), thinking }
+  }
+
+  savePreferences(docs: Documents, body: Body): AgentPreferences {
+    const modelId = readText('modelId', body['modelId'])
+    const thinking = readChoice('thinking', body['thinking'], ['on', 'off'])
+    if (!this.has(modelId)) throw new Failure('model_unavailable')
+    docs.put<AgentPreferences>(KIND, KEY, { modelId, thinking })
+    return { modelId, thinking }
+  }
+
+  /** Whom a request is for: the model that it names, else the one that its user has chosen. */
+  choose(docs: Documents, wanted: string | undefined): string {
+    if (wanted !== undefined && !this.has(wanted)) throw new Failure('CHART_AGENT_MODEL_UNAVAILABLE')
+    return wanted ?? this.chosenBy(docs)
+  }
+
+  /** A model that has left the settings was chosen in vain. */
+  private chosenBy(docs: Documents): string {
+    const chosen = docs.get<AgentPreferences>(KIND, KEY)?.body.modelId
+    return chosen !== undefined && this.has(chosen) ? chosen : (this.names[0] ?? BUILT_IN_MODEL_ID)
+  }
+
+  private has(modelId: string): boolean {
+    return modelId === BUILT_IN_MODEL_ID || this.names.includes(modelId)
+  }
+}

@@ -1,0 +1,242 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { z } from 'zod'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { consumeSseBlocks } from '#packages/core/wire/consumeSseBlocks.ts'
+import type { ModelSettings } from './ModelSettings.ts'
+
+/** A model on a small machine reads slowly before it writes its first word. */
+const LONGEST_SILENCE_MS = 3 * MINUTE_MS
+const LONGEST_RETRY_MS = 20 * SECOND_MS
+/** No honest piece of an answer is longer, and neither is a whole answer that comes in one. */
+const MAX_UNREAD_CHARACTERS = 2 ** 20
+
+export interface ToolCall {
+  id: string
+  name: string
+  /** JSON, as the model wrote it. */
+  arguments: string
+}
+
+export type ModelMessage =
+  | { role: 'system' | 'user'; content: string }
+  | { role: 'assistant'; content: string; calls?: ToolCall[] }
+  | { role: 'tool'; content: string; callId: string }
+
+export interface ModelQuestion {
+  model: string
+  messages: readonly ModelMessage[]
+  /** In the protocol's form. */
+  tools?: readonly object[]
+  isThinking?: boolean
+}
+
+export interface ModelReply {
+  text: string
+  calls: ToolCall[]
+  tokens?: { read: number; written: number }
+}
+
+interface Listening {
+  signal: AbortSignal
+  /** Receives each piece of the text. It ends the reply, which is then complete, by returning false. */
+  onText?: (piece: string) => boolean | void
+}
+
+const callPiece = z.object({
+  index: z.number().nullish(),
+  id: z.string().nullish(),
+  function: z.object({ name: z.string().nullish(), arguments: z.string().nullish() }).nullish(),
+})
+const messagePiece = z.object({ content: z.string().nullish(), tool_calls: z.array(callPiece).nullish() }).nullish()
+/** One event of a stream, or the whole answer of a server that doesn't stream. */
+const replyPiece = z.object({
+  error: z.unknown().optional(),
+  choices: z
+    .array(z.object({ delta: messagePiece, message: messagePiece, finish_reason: z.string().nullish() }))
+    .nullish(),
+  usage: z.object({ prompt_tokens: z.number(), completion_tokens: z.number() }).nullish().catch(undefined),
+})
+
+const log = createLogger('Agent')
+
+/**
+ * Asks the one server that the settings name. Servers differ in how they write the protocol, so this reads whatever is
+ * clear. Nothing that a server says about an error is passed on or logged, because it may repeat the key.
+ */
+export class ModelServer {
+  constructor(private readonly settings: ModelSettings) {}
+
+  /** A `Failure` that it throws is meant for the user. */
+  async ask(question: ModelQuestion, listening: Listening): Promise<ModelReply> {
+    const silence = new Silence(listening.signal)
+    try {
+      const response = await this.send(question, silence.signal)
+      return await readReply(response, listening, silence)
+    } catch (error) {
+      listening.signal.throwIfAborted()
+      throw error instanceof Failure ? error : unavailable('can’t be reached, or breaks off. See KESTRUNE_MODEL_URL')
+    } finally {
+      silence.end()
+    }
+  }
+
+  private async send(question: ModelQuestion, signal: AbortSignal): Promise<Response> {
+    const response = await this.post(question, signal)
+    if (response.ok) return response
+    if (response.status !== 429) throw await failureOf(response)
+    await response.body?.cancel()
+    await wait(retryDelayMs(response), undefined, { signal })
+    const second = await this.post(question, signal)
+    if (second.ok) return second
+    throw await failureOf(second)
+  }
+
+  private post({ model, messages, tools, isThinking }: ModelQuestion, signal: AbortSignal): Promise<Response> {
+    const { url, key, canThink } = this.settings
+    return fetch(new URL(`${url.pathname.replace(/\/+$/, '')}/chat/completions`, url), {
+      method: 'POST',
+      // The question was meant for this server, and for no other to which it may point.
+      redirect: 'error',
+      signal,
+      headers: { 'Content-Type': 'application/json', ...(key && { Authorization: `Bearer ${key}` }) },
+      body: JSON.stringify({
+        model,
+        messages: messages.map(toProtocol),
+        ...(tools?.length && { tools }),
+        ...(canThink && { reasoning_effort: isThinking ? 'high' : 'low' }),
+        stream: true,
+        stream_options: { include_usage: true },
+      }),
+    })
+  }
+}
+
+function toProtocol(message: ModelMessage): object {
+  if (message.role === 'tool') return { role: 'tool', tool_call_id: message.callId, content: message.content }
+  if (message.role !== 'assistant' || !message.calls) return message
+  const calls = message.calls.map(({ id, ...call }) => ({ id, type: 'function', function: call }))
+  return { role: 'assistant', content: message.content, tool_calls: calls }
+}
+
+/** Aborts with the turn, and when the server has given no sign of life for too long. */
+class Silence {
+  private readonly tooLong = new AbortController()
+  private timer = this.startTimer()
+  readonly signal: AbortSignal
+
+  constructor(turn: AbortSignal) {
+    this.signal = AbortSignal.any([turn, this.tooLong.signal])
+  }
+
+  break(): void {
+    this.timer.refresh()
+  }
+
+  /** Also ends a reply that nobody reads to its end. */
+  end(): void {
+    clearTimeout(this.timer)
+    this.tooLong.abort()
+  }
+
+  private startTimer(): NodeJS.Timeout {
+    return setTimeout(() => this.tooLong.abort(), LONGEST_SILENCE_MS)
+  }
+}
+
+async function readReply(response: Response, { onText }: Listening, silence: Silence): Promise<ModelReply> {
+  const reply: ModelReply = { text: '', calls: [] }
+  let isBegun = false
+  for await (const data of readPieces(response, silence)) {
+    const piece = readJson(data)
+    if (piece.error) throw unavailable('broke an answer off with an error')
+    const { prompt_tokens: read, completion_tokens: written } = piece.usage ?? {}
+    if (read !== undefined && written !== undefined) reply.tokens = { read, written }
+    const [choice] = piece.choices ?? []
+    if (!choice) continue
+    isBegun = true
+    const { content, tool_calls: calls } = choice.delta ?? choice.message ?? {}
+    for (const call of calls ?? []) addCallPiece(reply.calls, call)
+    if (choice.finish_reason === 'content_filter') {
+      throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'content_filtered' })
+    }
+    if (!content) continue
+    reply.text += content
+    if (onText?.(content) === false) return reply
+  }
+  if (!isBegun) throw unavailable('doesn’t answer in the chat-completions protocol. See KESTRUNE_MODEL_URL')
+  return reply
+}
+
+/** A call comes in pieces that share its index. Where that is missing, a new id or name begins the next call. */
+function addCallPiece(calls: ToolCall[], { index, id, function: part }: z.output<typeof callPiece>): void {
+  const isNext = Boolean(part?.name) && (!id || id !== calls.at(-1)?.id)
+  const position = index ?? (isNext ? calls.length : calls.length - 1)
+  const known = calls[position]
+  if (known) known.arguments += part?.arguments ?? ''
+  else if (part?.name) {
+    calls.push({ id: id || `call-${calls.length + 1}`, name: part.name, arguments: part.arguments ?? '' })
+  }
+}
+
+/** The data of each event, or the one text of a server that doesn't stream. */
+async function* readPieces(response: Response, silence: Silence): AsyncGenerator<string> {
+  let rest = ''
+  const decoder = new TextDecoder()
+  for await (const bytes of response.body ?? []) {
+    silence.break()
+    const { frames, rest: unread } = consumeSseBlocks(rest + decoder.decode(bytes, { stream: true }))
+    for (const { data } of frames) {
+      if (data === '[DONE]') return
+      if (data) yield data
+    }
+    if (unread.length > MAX_UNREAD_CHARACTERS) throw unavailable('sends pieces that are too long')
+    rest = unread
+  }
+  const isJson = /^\s*\{/.test(rest)
+  if (isJson) yield rest
+  else
+    yield* consumeSseBlocks(`${rest}\n\n`)
+      .frames.map(({ data }) => data)
+      .filter((data) => data && data !== '[DONE]')
+}
+
+function readJson(text: string): z.output<typeof replyPiece> {
+  try {
+    return replyPiece.parse(JSON.parse(text))
+  } catch {
+    throw unavailable('sends what is not in the chat-completions protocol. See KESTRUNE_MODEL_URL')
+  }
+}
+
+function retryDelayMs(response: Response): number {
+  const seconds = Number(response.headers.get('Retry-After') ?? 1)
+  return Math.min(Number.isFinite(seconds) ? seconds * SECOND_MS : LONGEST_RETRY_MS, LONGEST_RETRY_MS)
+}
+
+/** How servers put it that a question is longer than the model's memory. */
+const TOO_LONG = /context|too long|too large|maximum.{0,20}(?:length|tokens)|token limit/i
+const SETTING_OF_STATUS: Record<number, string> = {
+  401: 'KESTRUNE_MODEL_KEY',
+  403: 'KESTRUNE_MODEL_KEY',
+  404: 'KESTRUNE_MODEL_URL and KESTRUNE_MODEL_NAME',
+}
+
+async function failureOf(response: Response): Promise<Failure> {
+  const { status } = response
+  const text = [400, 413, 415, 422].includes(status) ? await readBeginning(response) : ''
+  if (status === 413 || TOO_LONG.test(text)) return new Failure('CHART_AGENT_MODEL_INPUT_BUDGET')
+  const setting = SETTING_OF_STATUS[status]
+  return unavailable(`refuses with status ${status}${setting ? `. See ${setting}` : ''}`)
+}
+
+async function readBeginning(response: Response): Promise<string> {
+  for await (const bytes of response.body ?? []) return new TextDecoder().decode(bytes.subarray(0, 4096))
+  return ''
+}
+
+function unavailable(what: string): Failure {
+  log.warn(`The language model's server ${what}.`)
+  return new Failure('CHART_AGENT_MODEL_UNAVAILABLE')
+}

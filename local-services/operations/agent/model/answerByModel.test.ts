@@ -1,0 +1,223 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
+import { modelEvent, openModelServer, type RawReply } from '#local-services/operations/agent/modelServer.testing.ts'
+import { startTestServices } from '#local-services/services.testing.ts'
+import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
+import { readModelSettings } from './ModelSettings.ts'
+
+const KEY = 'secret-7f3a'
+
+async function openWithModel(settings: Record<string, string> = {}) {
+  const model = await openModelServer()
+  const services = await startTestServices({
+    model: readModelSettings({
+      KESTRUNE_MODEL_URL: model.url.href,
+      KESTRUNE_MODEL_NAME: 'small, large',
+      KESTRUNE_MODEL_KEY: KEY,
+      ...settings,
+    }),
+  })
+  const agent = new AgentClient(services, await services.register())
+  return { model, services, agent }
+}
+
+const raw =
+  (
+    text: string,
+    { status = 200, type = 'text/event-stream', ...headers }: Record<string, string | number> = {},
+  ): RawReply =>
+  (response) =>
+    response.writeHead(Number(status), { 'Content-Type': type, ...headers }).end(text)
+
+test('a model reads through the tools, and its figures get the sources that hold them', async () => {
+  const { model, services, agent } = await openWithModel()
+  const context = chartOf(services, '600519.SH')
+  model.follow({ text: 'Let me look.', calls: [['calculate_summary', {}]] }, (response) => {
+    const { content } = model.asked.at(-1)!.body.messages.at(-1)!
+    const [close] = /[\d,]+\.\d\d/.exec(content)!
+    raw(modelEvent({ content: `It closed at ${close}, and 987,654 is next [ref-7].` }))(response)
+  })
+  const frames = await agent.ask(question({ context }))
+  const resets = frames.filter((frame) => frame.type === 'answer_delta' && frame.reset)
+  const last = frames.at(-1)!
+  if (last.type !== 'completed') throw new Error(JSON.stringify(last))
+  const { answer, toolSteps, usage, researchResults } = last.turn
+  expect(answer.interpretation).toMatch(/^It closed at [\d,.]+\d, and 987,654 is next \[ref-1\]\.$/)
+  expect({ resets: resets.length, steps: toolSteps, unknowns: answer.unknowns, model: usage['model'] }).toEqual({
+    resets: 1,
+    steps: [{ name: 'calculate_summary', state: 'succeeded' }],
+    unknowns: ['No data was read for: 987,654'],
+    model: 'small',
+  })
+  expect(researchResults?.[0]?.evidence?.id).toBe('ref-1')
+  expect(model.asked[0]).toMatchObject({ path: '/v1/chat/completions', authorization: `Bearer ${KEY}` })
+})
+
+test('a call with wrong arguments comes back with what is wrong, and calls that never end are cut off', async () => {
+  const { model, agent } = await openWithModel()
+  model.follow(
+    {
+      calls: [
+        ['calculate_summary', { bars: 0 }],
+        ['unknown_tool', {}],
+        ['find_instruments', '{"names":'],
+      ],
+    },
+    { calls: [['find_instruments', { names: ['AAPL'] }]] },
+  )
+  await agent.answer(question())
+  const { messages, tools } = model.asked.at(-1)!.body
+  const results = messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
+  expect(results[0]).toContain('bars: ')
+  expect(results.slice(1, 3).join()).toContain('There is no tool')
+  expect(results.slice(1, 3).join()).toContain('no JSON object')
+  expect(results[3]).toContain('"symbol":"AAPL"')
+  expect({ rounds: model.asked.length, tools }).toEqual({ rounds: 9, tools: undefined })
+})
+
+test('key levels count only at prices that were read', async () => {
+  const { model, services, agent } = await openWithModel()
+  model.follow({ calls: [['calculate_summary', {}]] }, (response) => {
+    const [close] = /[\d,]+\.\d\d/.exec(model.asked.at(-1)!.body.messages.at(-1)!.content)!
+    const prices = [Number(close.replace(',', '')), 1.23]
+    const keyLevels = prices.map((price) => ({ price, label: 'Level', kind: 'other' }))
+    const call = {
+      name: 'add_to_answer',
+      arguments: JSON.stringify({ keyLevels, risks: ['A gap.'], followUps: ['Why?'] }),
+    }
+    raw(modelEvent({ content: 'Fine.', tool_calls: [{ id: 'a', function: call }] }))(response)
+  })
+  const turn = await agent.answer(question({ context: chartOf(services, 'AAPL') }))
+  const { keyLevels, risks } = turn.answerSections!
+  expect({ levels: keyLevels.length, risks, next: turn.followUps, asked: model.asked.length }).toEqual({
+    levels: 1,
+    risks: ['A gap.'],
+    next: ['Why?'],
+    asked: 2,
+  })
+})
+
+test.each([
+  { name: 'no space after the colon, CR LF, no end', text: 'data:{"choices":[{"delta":{"content":"Fine."}}]}\r\n\r\n' },
+  { name: 'no stream', text: '{"choices":[{"message":{"content":"Fine."}}]}', type: 'application/json' },
+  {
+    name: 'a comment and a last event without its blank line',
+    text: `: hi\n\n${modelEvent({ content: 'Fine.' }).trim()}`,
+  },
+])('a server may write $name', async ({ text, type = 'text/event-stream' }) => {
+  const { model, agent } = await openWithModel()
+  model.follow(raw(text, { type }))
+  expect((await agent.answer(question())).answer.interpretation).toBe('Fine.')
+})
+
+test('calls may come in pieces and without an index', async () => {
+  const { model, agent } = await openWithModel()
+  const piece = (call: object) => modelEvent({ tool_calls: [call] })
+  const pieces = [
+    { id: 'a', function: { name: 'find_instruments', arguments: '{"na' } },
+    { function: { arguments: 'mes":["AAPL"]}' } },
+    { id: 'b', function: { name: 'find_instruments', arguments: '{"names":["600519.SH"]}' } },
+  ]
+  model.follow(raw(pieces.map(piece).join('')), { text: 'Fine.' })
+  await agent.answer(question())
+  const results = model.asked.at(-1)!.body.messages.filter(({ role }) => role === 'tool')
+  expect(results.map(({ content }) => /"symbol":"([\w.]+)"/.exec(content)?.[1])).toEqual(['AAPL', '600519.SH'])
+})
+
+test.each([
+  { name: 'refuses', reply: raw(`No ${KEY}`, { status: 401 }), becomes: 'CHART_AGENT_MODEL_UNAVAILABLE' },
+  {
+    name: 'sends a page',
+    reply: raw('<!doctype html>', { type: 'text/html' }),
+    becomes: 'CHART_AGENT_MODEL_UNAVAILABLE',
+  },
+  {
+    name: 'breaks off with an error',
+    reply: raw(`${modelEvent({ content: 'Well' })}data: {"error":{"message":"bad key ${KEY}"}}\n\n`),
+    becomes: 'CHART_AGENT_MODEL_UNAVAILABLE',
+  },
+  { name: 'sends endless lines', reply: raw(`data: ${'x'.repeat(10 ** 7)}`), becomes: 'CHART_AGENT_MODEL_UNAVAILABLE' },
+  {
+    name: 'points elsewhere',
+    reply: raw('', { status: 307, Location: 'http://127.0.0.1:1/' }),
+    becomes: 'CHART_AGENT_MODEL_UNAVAILABLE',
+  },
+  {
+    name: 'finds the question too long',
+    reply: raw('{"error":{"code":"context_length_exceeded"}}', { status: 400 }),
+    becomes: 'CHART_AGENT_MODEL_INPUT_BUDGET',
+  },
+  { name: 'holds the answer back', reply: { finish: 'content_filter' }, becomes: 'CHART_AGENT_RETRY_NEW_KEY' },
+])('a server that $name ends the turn with a clear error', async ({ reply, becomes }) => {
+  const warned = vi.spyOn(console, 'warn').mockReturnValue()
+  const { model, agent } = await openWithModel()
+  model.follow(reply)
+  const frames = await agent.ask(question())
+  expect(frames.at(-1)).toMatchObject({ type: 'failed', error: { code: becomes } })
+  expect(JSON.stringify([frames, warned.mock.calls])).not.toContain(KEY)
+})
+
+test('a busy server is asked once more', async () => {
+  const { model, agent } = await openWithModel()
+  model.follow(raw('', { status: 429, 'Retry-After': 0 }), { text: 'Fine.' })
+  expect((await agent.answer(question())).answer.interpretation).toBe('Fine.')
+})
+
+test('a user chooses who answers, and the built-in rules are always there', async () => {
+  const { model, services, agent } = await openWithModel({ KESTRUNE_MODEL_THINKING: '1' })
+  const { models, selectedModelId, thinking } = await agent.call<AgentCapabilities>('/capabilities')
+  expect({ ids: models!.map(({ id }) => id), selectedModelId, thinking }).toEqual({
+    ids: ['small', 'large', 'built-in'],
+    selectedModelId: 'small',
+    thinking: { toggle: true },
+  })
+  const save = (body: object) =>
+    services.outcome('/api/v1/chart-agent/preferences', { method: 'PUT', token: agent.token, body })
+  expect(await save({ modelId: 'gone', thinking: 'off' })).toContain('model_unavailable')
+  expect(await save({ modelId: 'large', thinking: 'on' })).toBe('ok')
+  await agent.answer(question({ thinking: 'on' }))
+  expect(model.asked[0]!.body).toMatchObject({ model: 'large', reasoning_effort: 'high' })
+  const turn = await agent.answer(question({ modelId: 'built-in', context: chartOf(services, 'AAPL') }))
+  expect({ asked: model.asked.length, model: turn.usage['model'] }).toEqual({ asked: 1, model: undefined })
+})
+
+test('earlier turns go along, and the oldest stay away when the model cannot take in all', async () => {
+  const { model, agent } = await openWithModel()
+  model.follow({ text: 'first answer' }, { text: `second ${'long '.repeat(6000)}` }, { text: 'third' })
+  const { conversationId } = await agent.answer(question({ question: 'One?' }))
+  await agent.answer(question({ question: 'Two?', conversationId }))
+  expect(model.asked.at(-1)!.body.messages.map(({ role }) => role)).toEqual(['system', 'user', 'assistant', 'user'])
+  for (const name of ['Three?', 'Four?', 'Five?', 'Six?']) {
+    model.follow({ text: `${name} ${'long '.repeat(6000)}` })
+    await agent.answer(question({ question: name, conversationId }))
+  }
+  const asked = model.asked
+    .at(-1)!
+    .body.messages.filter(({ role }) => role === 'user')
+    .map(({ content }) => content)
+  expect({ last: asked.at(-1), hasFirst: asked.includes('One?') }).toEqual({ last: 'Six?', hasFirst: false })
+})
+
+test('the key is in no file of the data folder', async () => {
+  const { services, agent } = await openWithModel()
+  await agent.answer(question())
+  const { dataFolder } = services.settings
+  await services.stop()
+  for (const file of readdirSync(dataFolder, { recursive: true, withFileTypes: true }))
+    if (file.isFile()) expect(readFileSync(join(file.parentPath, file.name)).includes(KEY), file.name).toBe(false)
+})
+
+test.each([
+  { settings: { KESTRUNE_MODEL_NAME: 'a' }, message: 'KESTRUNE_MODEL_URL' },
+  { settings: { KESTRUNE_MODEL_URL: 'ftp://x', KESTRUNE_MODEL_NAME: 'a' }, message: 'http' },
+  { settings: { KESTRUNE_MODEL_URL: 'http://me:pw@x' }, message: 'KESTRUNE_MODEL_KEY' },
+  { settings: { KESTRUNE_MODEL_URL: 'http://x' }, message: 'KESTRUNE_MODEL_NAME' },
+  {
+    settings: { KESTRUNE_MODEL_URL: 'http://x', KESTRUNE_MODEL_NAME: 'a', KESTRUNE_MODEL_IMAGES: 'b' },
+    message: 'KESTRUNE_MODEL_IMAGES',
+  },
+])('a broken setting ends the start: $message', ({ settings, message }) => {
+  expect(() => readModelSettings(settings)).toThrow(message)
+})

@@ -1,0 +1,183 @@
+import { z } from 'zod'
+import type { Answerer, Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import type { AgentTools } from '#local-services/operations/agent/tools/agentTools.ts'
+import { describeProblems } from '#local-services/operations/agent/tools/describeProblems.ts'
+import { listText } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import type { KeyLevel } from '#packages/core/agent/Turn.ts'
+import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+import { AnswerText } from './AnswerText.ts'
+import { ReadFigures } from './figures.ts'
+import { holdToFacts } from './holdToFacts.ts'
+import type { ModelReply, ModelServer, ToolCall } from './ModelServer.ts'
+import { questionForModel, rulesForModel } from './rulesForModel.ts'
+import { composeMessages, type Talk } from './talk.ts'
+
+const MAX_ROUNDS = 8
+const MAX_CALLS = 24
+const MAX_ANSWER_LENGTH = 32_000
+const MAX_NAMED_FIGURES = 12
+
+const { Turn: TURN } = AGENT_SCHEMA_LIMITS
+
+const UNFOUNDED: Texts = {
+  'zh-CN': '以下数字没有数据来源：{figures}',
+  'zh-TW': '以下數字沒有資料來源：{figures}',
+  en: 'No data was read for: {figures}',
+  ja: '次の数値にはデータの出典がありません：{figures}',
+  ko: '다음 수치는 데이터 출처가 없습니다: {figures}',
+}
+
+/** How the model adds the parts of an answer that aren't text. It reads nothing, so the steps don't show it. */
+const ADDITIONS = 'add_to_answer'
+const additions = z.object({
+  keyLevels: z
+    .array(
+      z.object({
+        price: z.number(),
+        label: z.string().min(1).max(80),
+        kind: z.enum(['support', 'resistance', 'other']),
+      }),
+    )
+    .max(8)
+    .default([])
+    .describe('Prices worth watching, each taken from a result. The user can mark them on the chart.'),
+  risks: z.array(z.string().min(1).max(300)).max(5).default([]).describe('What speaks against the answer.'),
+  followUps: z
+    .array(z.string().min(1).max(120))
+    .max(TURN.followUps.maxItems)
+    .default([])
+    .describe('What the user might ask next.'),
+})
+
+/**
+ * Lets a language model answer: it reads through the same tools as the built-in rules, and writes when it has read
+ * enough. Which figures its answer rests on is worked out here, whatever the model says about them.
+ */
+export function answerByModel(server: ModelServer, model: string): Answerer {
+  return async (answering) => {
+    const { reading, signal } = answering
+    const { request } = reading
+    const read = new ReadFigures()
+    const talk: Talk = {
+      rules: rulesForModel(reading),
+      earlier: reading.earlierTurns().map((turn) => ({ question: turn.question, answer: turn.answer.interpretation })),
+      question: questionForModel(reading),
+      rounds: [],
+    }
+    const tools = describeTools(answering.tools)
+    const toolBytes = Buffer.byteLength(JSON.stringify(tools))
+    if (request.entry?.data) answering.hasOthersWords = true
+    answering.beforeEnd = () => holdAnswer(answering, read)
+    answering.usage = { model }
+
+    let callsLeft = MAX_CALLS
+    for (let round = 1; ; round++) {
+      const isLast = round > MAX_ROUNDS || callsLeft <= 0
+      answering.think(round, isLast ? 'answering' : round === 1 ? 'planning' : 'analyzing')
+      let isFirst = true
+      const text = new AnswerText((piece) => {
+        answering.write(piece, { replaces: isFirst })
+        isFirst = false
+      })
+      const reply = await server.ask(
+        {
+          model,
+          messages: composeMessages(talk, isLast ? 0 : toolBytes),
+          tools: isLast ? [] : tools,
+          isThinking: request.thinking === 'on',
+        },
+        {
+          signal,
+          onText(piece) {
+            text.add(piece)
+            return answering.text.length < MAX_ANSWER_LENGTH
+          },
+        },
+      )
+      text.end()
+      addTokens(answering, reply.tokens)
+      if (reply.calls.length === 0 || isLast) return
+      const results: unknown[] = []
+      for (const call of reply.calls) {
+        results.push(
+          callsLeft-- > 0 ? await runCall(answering, call, read) : { error: 'The limit of calls is reached.' },
+        )
+      }
+      talk.rounds.push({ text: reply.text, calls: reply.calls, results })
+      // Whoever has written an answer and added to it is done.
+      if (reply.text && reply.calls.every(({ name }) => name === ADDITIONS)) return
+    }
+  }
+}
+
+function describeTools(tools: AgentTools): object[] {
+  const all = Object.entries(tools).map(([name, { purpose, args }]) => ({ name, purpose, args: args as z.ZodType }))
+  const last = { name: ADDITIONS, purpose: 'Adds key levels, risks and next questions to the answer.', args: additions }
+  return [...all, last].map(({ name, purpose, args }) => ({
+    type: 'function',
+    function: { name, description: purpose, parameters: z.toJSONSchema(args, { io: 'input' }) },
+  }))
+}
+
+/** Returns what the model reads of the result. */
+async function runCall(answering: Answering, { name, arguments: text }: ToolCall, read: ReadFigures): Promise<unknown> {
+  const args = readArguments(text)
+  if (!args) return { error: 'The arguments are no JSON object.' }
+  if (name === ADDITIONS) return addToAnswer(answering, args, read)
+  const outcome = await answering.call(name, args)
+  if (!outcome.ok) return { error: outcome.reason }
+  const { evidence = [] } = outcome.finding
+  const ids = evidence.map(idOf)
+  read.add(args, undefined)
+  evidence.forEach((item, index) => read.add(item, ids[index]))
+  read.add(outcome.digest, ids[0])
+  return outcome.digest
+}
+
+function readArguments(text: string): Record<string, unknown> | undefined {
+  try {
+    const args: unknown = JSON.parse(text || '{}')
+    return isPlainRecord(args) ? args : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** The bars that a research result rests on have the id that stands for the whole of it. */
+function idOf(item: object): string | undefined {
+  const { id, evidence } = item as { id?: string; evidence?: { id: string } }
+  return id ?? evidence?.id
+}
+
+function addToAnswer(answering: Answering, args: Record<string, unknown>, read: ReadFigures): object {
+  const checked = additions.safeParse(args)
+  if (!checked.success) return { error: describeProblems(checked.error) }
+  const { keyLevels, risks, followUps } = checked.data
+  const levels = keyLevels.flatMap((level): KeyLevel[] => {
+    const evidenceIds = read.sourcesOf({ value: level.price, tolerance: 0, isPercent: false })
+    return evidenceIds?.length ? [{ ...level, evidenceIds, sourceType: 'measurement' }] : []
+  })
+  if (levels.length > 0) answering.addLevels(levels)
+  if (risks.length > 0) answering.addRisks(risks)
+  answering.followUps = followUps
+  return { added: { keyLevels: levels.length, risks: risks.length, followUps: followUps.length } }
+}
+
+function addTokens({ usage }: Answering, tokens: ModelReply['tokens']): void {
+  if (!tokens) return
+  const { inputTokens = 0, outputTokens = 0 } = usage as { inputTokens?: number; outputTokens?: number }
+  Object.assign(usage, { inputTokens: inputTokens + tokens.read, outputTokens: outputTokens + tokens.written })
+}
+
+/** Also runs when the user has stopped the answer: what is kept of it has its sources all the same. */
+function holdAnswer(answering: Answering, read: ReadFigures): void {
+  const { request, language } = answering.reading
+  const { text, unfounded } = holdToFacts(answering.text, read, request.question)
+  answering.text = text
+  if (unfounded.length > 0) {
+    const figures = listText(unfounded.slice(0, MAX_NAMED_FIGURES), language)
+    answering.unknowns.push(fillText(UNFOUNDED[language], { figures }))
+  }
+}

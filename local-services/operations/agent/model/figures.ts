@@ -1,0 +1,85 @@
+// Finds the figures of a text, and tells which of them somebody has read somewhere.
+
+export interface Figure {
+  /** As it is written, with its unit. */
+  text: string
+  /** Without its sign, since "a loss of 3 %" and "−3 %" say the same. */
+  value: number
+  /** Half a unit of its last digit: the rounding that the text allows itself. */
+  tolerance: number
+  isPercent: boolean
+  /** Where it ends in the text. */
+  end: number
+}
+
+const SCALES: [unit: RegExp, scale: number][] = [
+  [/^(?:k|thousand|천)$/i, 1e3],
+  [/^(?:万|萬|만)$/, 1e4],
+  [/^(?:m|mn|million|百万|百萬)$/i, 1e6],
+  [/^(?:亿|億|억)$/, 1e8],
+  [/^(?:b|bn|billion)$/i, 1e9],
+  [/^(?:万亿|萬億|兆|조|t|tn|trillion)$/i, 1e12],
+]
+
+const MONTH = '(?:Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec)[a-z]*\\.?'
+/** Dates, times, spans of time, numbers of a list and digits that belong to a name say no measured value. */
+const YEAR = String.raw`(?:19|20)\d{2}`
+const NO_FIGURE = new RegExp(
+  [
+    String.raw`\b${YEAR}[-/年년]\s?\d{1,2}(?!\d)(?:[-/月월]\s?\d{1,2}[日일]?)?`,
+    String.raw`\b${YEAR}\.\d{1,2}\.\d{1,2}\b`,
+    String.raw`\b${YEAR}\b(?![.,]\d|\s?[%万萬만亿億억])`,
+    String.raw`\d{1,2}[月월]\s?\d{1,2}[日일]?`,
+    String.raw`\d{1,2}:\d{2}(?::\d{2})?`,
+    String.raw`\b${MONTH} \d{1,2}\b`,
+    String.raw`\b\d{1,2} ${MONTH}(?![a-z])`,
+    String.raw`\b\d+(?:\.\d+)?[- ]?(?:trading |calendar )?(?:day|week|month|year|quarter|hour|minute|bar|candle|session)s?\b`,
+    String.raw`\d+(?:\.\d+)?\s?[个個]?(?:交易日|[天日周週月季年根本일주봉]|小[时時]|[时時]間|分[钟鐘足]|개월|년|시간)`,
+    String.raw`^\s*\d+[.)]\s`,
+    String.raw`(?:S&P|CSI|SSE|FTSE|Nasdaq|Nikkei|沪深|滬深|中证|中證|日経|日經)\s?\d+`,
+    String.raw`\b[A-Za-z]+\d+\b`,
+    String.raw`\b\d+\.?[A-Za-z]{2,}\b(?<!mn|bn|tn|illion|thousand)`,
+  ].join('|'),
+  'gm',
+)
+const FIGURE =
+  /(?<![\d.])(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?(?:\s?(%|％|万亿|萬億|百万|百萬|[万萬만亿億억兆조천]|(?:thousand|million|billion|trillion|mn|bn|tn|[KMBT])\b))?/gi
+
+export function figuresIn(text: string): Figure[] {
+  const measured = text.replaceAll(NO_FIGURE, (part) => ' '.repeat(part.length))
+  return [...measured.matchAll(FIGURE)].map((match) => {
+    const [written, whole = '', decimals = '', unit = ''] = match
+    const scale = SCALES.find(([pattern]) => pattern.test(unit))?.[1] ?? 1
+    return {
+      text: written,
+      value: Number(whole.replaceAll(',', '') + decimals) * scale,
+      tolerance: 0.5 * 10 ** -Math.max(0, decimals.length - 1) * scale,
+      isPercent: /[%％]/.test(unit),
+      end: match.index + written.length,
+    }
+  })
+}
+
+/** The figures that were read for an answer, each with the evidence that holds it. */
+export class ReadFigures {
+  private readonly values: { value: number; evidenceId: string | undefined }[] = []
+
+  /** Takes every number of a record, and those in its texts. Without an id they are known, but have no source to show. */
+  add(record: unknown, evidenceId: string | undefined): void {
+    if (typeof record === 'number') this.values.push({ value: Math.abs(record), evidenceId })
+    else if (typeof record === 'string') {
+      for (const { value } of figuresIn(record)) this.values.push({ value, evidenceId })
+    } else if (typeof record === 'object' && record !== null) {
+      for (const part of Object.values(record)) this.add(part, evidenceId)
+    }
+  }
+
+  /** The evidence that holds a figure, rounded as it is written. An empty list: known without a source to show. */
+  sourcesOf({ value, tolerance, isPercent }: Pick<Figure, 'value' | 'tolerance' | 'isPercent'>): string[] | undefined {
+    // The product of a rounding may miss its half by a hair.
+    const isSame = (other: number) => Math.abs(other - value) <= tolerance * (1 + 1e-9)
+    const found = this.values.filter((known) => isSame(known.value) || (isPercent && isSame(known.value * 100)))
+    if (found.length === 0) return undefined
+    return [...new Set(found.flatMap(({ evidenceId }) => evidenceId ?? []))]
+  }
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { AnswerText } from './AnswerText.ts'
+import { ReadFigures } from './figures.ts'
+import { holdToFacts } from './holdToFacts.ts'
+
+function read(): ReadFigures {
+  const figures = new ReadFigures()
+  figures.add({ close: 1712.5, changePercent: -3.456, volume: 123_456, facts: ['12.4亿', '20'] }, 'ref-1')
+  figures.add({ yield: 0.0312, average: 1699.96 }, 'ref-2')
+  figures.add({ bars: 60 }, undefined)
+  return figures
+}
+
+test.each([
+  { name: 'a figure', text: 'It closed at 1,712.50.', held: 'It closed at 1,712.50 [ref-1].' },
+  { name: 'rounded', text: 'About 1,700 on average!', held: 'About 1,700 on average [ref-2]!' },
+  { name: 'units and signs', text: '成交12.3万手，跌3.46%。', held: '成交12.3万手，跌3.46% [ref-1]。' },
+  { name: 'thousands', text: 'Volume was 123K. Then it fell.', held: 'Volume was 123K [ref-1]. Then it fell.' },
+  { name: 'a ratio told as percent', text: 'It yields 3.12%', held: 'It yields 3.12% [ref-2]' },
+  {
+    name: 'two sources in one sentence, once each',
+    text: 'At 1712.5, down 3.5%, above 1,700.0. Good.',
+    held: 'At 1712.5, down 3.5%, above 1,700.0 [ref-1] [ref-2]. Good.',
+  },
+  { name: 'a row of a table', text: '| close | 1712.5 |', held: '| close | 1712.5 [ref-1] |' },
+  { name: 'bold text', text: '**It fell by 3.46%.**', held: '**It fell by 3.46%.** [ref-1]' },
+  { name: 'known without a source', text: 'Over 60 of them.', held: 'Over 60 of them.' },
+  { name: 'figures of the question', text: 'Yes, it passed 1,800.', held: 'Yes, it passed 1,800.' },
+  {
+    name: 'dates, times, spans, names and small numbers',
+    text: '3 rises since 2026-03-05 14:30 (March 12), the 52-week high; 600519.SH, MA120, CSI 300, 15分钟, 3月25日.',
+    held: '3 rises since 2026-03-05 14:30 (March 12), the 52-week high; 600519.SH, MA120, CSI 300, 15分钟, 3月25日.',
+  },
+  { name: 'code', text: '```\nx = 1712.5\n```', held: '```\nx = 1712.5\n```' },
+])('$name', ({ text, held }) => {
+  expect(holdToFacts(text, read(), 'Is it above 1800?')).toEqual({ text: held, unfounded: [] })
+})
+
+test('names figures that were never read, also when they are near', () => {
+  const answer = 'It closed at 1,712.6, and 1,912 is next. That is +11.7%.'
+  expect(holdToFacts(answer, read(), '')).toEqual({ text: answer, unfounded: ['1,712.6', '1,912', '11.7%'] })
+})
+
+test.each([
+  { name: 'references and markers', pieces: ['Up [ref-99].', ' [[block:b1]]'], text: 'Up.' },
+  { name: 'markers in two pieces', pieces: ['Up [re', 'f-1] and [[blo', 'ck:b1]]!'], text: 'Up  and !' },
+  { name: 'a bracket that is none', pieces: ['a [b', '] c', ' [d'], text: 'a [b] c [d' },
+  { name: 'unseen characters', pieces: ['a\u202Eb\u0000\n\tc'], text: 'ab\n\tc' },
+])("takes out of a model's text: $name", ({ pieces, text }) => {
+  let written = ''
+  const answer = new AnswerText((piece) => (written += piece))
+  for (const piece of pieces) answer.add(piece)
+  answer.end()
+  expect(written).toBe(text)
+})

@@ -1,0 +1,47 @@
+import { figuresIn, type ReadFigures } from './figures.ts'
+
+const HIGHEST_FREE_NUMBER = 10
+const FENCE = /^\s*```/
+/** Full stops of all five languages. One between digits is a decimal point. */
+const SENTENCE = /[^.!?。！？]*(?:[.!?](?!\s|$)[^.!?。！？]*)*(?:[.!?。！？]+["'”’)）」』*_]*\s*|$)/g
+const ENDING = /[\s.!?。！？:：|"'”’)）」』]*$/
+/** Left where the model's own references stood. */
+const BLANK_BEFORE_STOP = /^\s+(?=[.!?。！？])/
+
+export interface HeldText {
+  text: string
+  /** Figures that nothing has told the model. */
+  unfounded: string[]
+}
+
+/**
+ * Writes the sources into a model's answer: each sentence ends with the references of its figures. The model has no say
+ * in them. Figures of the question, and small numbers, need none.
+ */
+export function holdToFacts(answer: string, read: ReadFigures, question: string): HeldText {
+  const asked = new Set(figuresIn(question).map(({ value }) => value))
+  const unfounded = new Set<string>()
+  const cite = (sentence: string) => {
+    const ids = new Set<string>()
+    for (const figure of figuresIn(sentence)) {
+      const sources = read.sourcesOf(figure)
+      const isFree = figure.value <= HIGHEST_FREE_NUMBER && Number.isInteger(figure.value) && !figure.isPercent
+      if (isFree || asked.has(figure.value)) continue
+      if (!sources) unfounded.add(figure.text)
+      else if (sources[0] && !sources.some((id) => ids.has(id))) ids.add(sources[0])
+    }
+    if (ids.size === 0) return sentence
+    const end = sentence.search(ENDING)
+    const ending = sentence.slice(end).replace(BLANK_BEFORE_STOP, '')
+    return `${sentence.slice(0, end)} ${[...ids].map((id) => `[${id}]`).join(' ')}${ending}`
+  }
+
+  let isCode = false
+  const lines = answer.split('\n').map((line) => {
+    if (FENCE.test(line)) isCode = !isCode
+    if (isCode || FENCE.test(line)) return line
+    // A row of a table is one statement.
+    return line.trim().startsWith('|') ? cite(line) : line.replaceAll(SENTENCE, cite)
+  })
+  return { text: lines.join('\n'), unfounded: [...unfounded] }
+}

@@ -1,0 +1,76 @@
+import { Failure } from '#local-services/operations/api/failures.ts'
+import type { ModelMessage, ToolCall } from './ModelServer.ts'
+
+/** Every model that may be set takes in 32,768 tokens. A token is counted as three bytes, which no language exceeds. */
+const MAX_INPUT_BYTES = 32_768 * 3
+const MAX_RESULT_BYTES = 12_000
+const MIN_RESULT_BYTES = 500
+const LIST_LENGTHS = [400, 200, 100, 50, 25, 12, 6, 3, 1]
+const MAX_TEXT_LENGTH = 2000
+
+interface Round {
+  /** What the model wrote beside its calls. */
+  text: string
+  calls: readonly ToolCall[]
+  /** What each call has returned. */
+  results: readonly unknown[]
+}
+
+/** All that a model is told in one turn. */
+export interface Talk {
+  rules: string
+  /** Questions and answers of the conversation, the oldest first. */
+  earlier: readonly { question: string; answer: string }[]
+  question: string
+  rounds: Round[]
+}
+
+/**
+ * Writes a talk for the model, within what it can take in: the oldest turns go first, then the rows of long results.
+ * `besides` are the bytes of what is sent along.
+ */
+export function composeMessages(talk: Talk, besides: number): ModelMessage[] {
+  let { earlier } = talk
+  let resultBytes = MAX_RESULT_BYTES
+  for (;;) {
+    const messages = write({ ...talk, earlier }, resultBytes)
+    if (Buffer.byteLength(JSON.stringify(messages)) + besides <= MAX_INPUT_BYTES) return messages
+    if (earlier.length > 0) earlier = earlier.slice(1)
+    else if (talk.rounds.length > 0 && resultBytes > MIN_RESULT_BYTES) resultBytes /= 2
+    else throw new Failure('CHART_AGENT_MODEL_INPUT_BUDGET')
+  }
+}
+
+function write({ rules, earlier, question, rounds }: Talk, resultBytes: number): ModelMessage[] {
+  return [
+    { role: 'system', content: rules },
+    ...earlier.flatMap((turn): ModelMessage[] => [
+      { role: 'user', content: turn.question },
+      { role: 'assistant', content: turn.answer },
+    ]),
+    { role: 'user', content: question },
+    ...rounds.flatMap(({ text, calls, results }): ModelMessage[] => [
+      { role: 'assistant', content: text, calls: [...calls] },
+      ...calls.map(({ id }, index): ModelMessage => {
+        return { role: 'tool', callId: id, content: fitJson(results[index], resultBytes) }
+      }),
+    ]),
+  ]
+}
+
+/** The JSON of a record, with its long lists and texts cut until it fits. Each cut says how much is missing. */
+export function fitJson(record: unknown, maxBytes: number): string {
+  for (const length of LIST_LENGTHS) {
+    const json = JSON.stringify(record, (_, part: unknown) => cut(part, length)) ?? 'null'
+    if (Buffer.byteLength(json) <= maxBytes) return json
+  }
+  return JSON.stringify({ error: 'The result is too long to be read.' })
+}
+
+function cut(part: unknown, length: number): unknown {
+  if (Array.isArray(part) && part.length > length) {
+    return [...part.slice(0, length), `(${part.length - length} more are left out)`]
+  }
+  if (typeof part !== 'string' || part.length <= MAX_TEXT_LENGTH) return part
+  return `${part.slice(0, MAX_TEXT_LENGTH)} (${part.length - MAX_TEXT_LENGTH} more characters are left out)`
+}
