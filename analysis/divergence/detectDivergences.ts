@@ -44,7 +44,8 @@ export function detectDivergences({ config: given, candles, indicatorValues }: D
   return { records }
 }
 
-function detectIndicatorDivergences(
+/** The `indicator` only names the records; the values decide. */
+export function detectIndicatorDivergences(
   bars: BarColumns,
   values: Column,
   indicator: string,

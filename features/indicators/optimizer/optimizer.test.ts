@@ -13,7 +13,7 @@ import {
   calcRsi,
   computeMacd,
   computeMacdLine,
-} from './kernels.ts'
+} from '#chart/indicators/engine/indicatorFormulas.ts'
 import { applyRiskProfile, detectRiskProfile } from './riskProfiles.ts'
 import { runIndicatorOptimization, scalePeriodGroup } from './runIndicatorOptimization.ts'
 import { scoreSignalSharpe } from './scoreSignalSharpe.ts'

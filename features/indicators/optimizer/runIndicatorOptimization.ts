@@ -6,7 +6,7 @@ import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.
 import { smaFullWindow, weightedMeanSeries } from '#packages/core/indicators/series/rolling.ts'
 import { emaSeededWithSmaStrict } from '#packages/core/indicators/series/smoothing.ts'
 import { delay } from '#packages/core/lifetime/abort.ts'
-import { calcBollinger, calcRsi } from './kernels.ts'
+import { calcBollinger, calcRsi } from '#chart/indicators/engine/indicatorFormulas.ts'
 import { scoreSignalSharpe, type PositionRule } from './scoreSignalSharpe.ts'
 
 export const MIN_OPTIMIZATION_BARS = 120

@@ -1,14 +1,19 @@
-// Quick figures on loaded bars, from the chart's own formulas but without its engine and cache. Every series has one
-// entry for each bar, which is NaN while the indicator is not yet defined.
+// The formulas of the chart's indicators on loaded bars, without its engine and cache. Every series has one entry for each
+// bar, which is NaN while the indicator is not yet defined.
 import { oscillatorCalculators } from '#chart/indicators/calculators/oscillators/oscillatorCalculators.ts'
 import { trendSystemCalculators } from '#chart/indicators/calculators/trend/trendSystemCalculators.ts'
 import { bandCalculators } from '#chart/indicators/calculators/volatility/bandCalculators.ts'
 import { createBarColumns, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import { MACD_HISTOGRAM_SCALE } from '#packages/core/indicators/macdHistogramScale.ts'
 import { atrFromFirstBar } from '#packages/core/indicators/series/prices.ts'
+import { smaFullWindow } from '#packages/core/indicators/series/rolling.ts'
 import { rsiSeries } from '#packages/core/indicators/series/smoothing.ts'
 
 type Series<Name extends string> = Record<Name, Column>
+
+export function calcSma(bars: BarColumns, period: number): Column {
+  return smaFullWindow(bars.close, period)
+}
 
 export function computeMacd(
   bars: BarColumns,
