@@ -67,7 +67,7 @@ test('another language changes the texts alone', async () => {
   const japanese = reportOn(WALK, { translate: await loadReportTexts('ja') })
   const figuresOf = (report: object) =>
     JSON.stringify(report, (key, value: unknown) =>
-      ['name', 'description', 'summary', 'signals', 'details', 'priceVsMa'].includes(key) || /Label$/.test(key)
+      ['name', 'description', 'summary', 'signals', 'details', 'priceVsMa'].includes(key) || key.endsWith('Label')
         ? undefined
         : value,
     )

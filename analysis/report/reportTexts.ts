@@ -5,9 +5,9 @@ import type { Locale } from '#app/i18n/locale.ts'
 
 /** What a report is written with. */
 export interface ReportWording {
-  translate(key: string, params?: MessageParams): string
+  translate: (key: string, params?: MessageParams) => string
   /** Writes a price with the decimals of its instrument. */
-  priceText(price: number): string
+  priceText: (price: number) => string
 }
 
 /** A text that is put into words once it is known that it will be shown. */

@@ -50,7 +50,7 @@ interface Side {
   /** The prices of the extremes. */
   outer: Column
   /** How far price went back between two bars. */
-  innermost(first: number, last: number): number
+  innermost: (first: number, last: number) => number
 }
 
 type SideRule = (series: DetectorSeries, side: Side) => Finding[]

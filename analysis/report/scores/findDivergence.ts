@@ -6,9 +6,9 @@ interface Search {
   /** On each side of a pivot, all within those bars. */
   halfWindow: number
   /** Whether a new extreme of the price lacks support at the second bar, compared with the first. */
-  diverges(from: number, to: number, sign: 1 | -1): boolean
+  diverges: (from: number, to: number, sign: 1 | -1) => boolean
   /** Bars that don't count as pivots. */
-  isKnown?(index: number): boolean
+  isKnown?: (index: number) => boolean
 }
 
 export interface Divergence {
