@@ -12,7 +12,7 @@ import type { SessionHost } from './auth/SessionHost.ts'
 import { startSession } from './auth/startSession.ts'
 import { env } from './config/env.ts'
 
-const USER_AGENTS = { browser: 'Mozilla/5.0 (X11; Linux)', desktop: 'Kestrune/3 Electron/1', phone: 'Android' }
+const USER_AGENTS = { browser: 'Mozilla/5.0 (X11; Linux)', desktop: 'Mozilla/5.0 KestruneDesktop/3', phone: 'Android' }
 
 interface SentRequest {
   /** Below `/api/v1/`, without the query. */

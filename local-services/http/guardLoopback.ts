@@ -1,4 +1,5 @@
 import type { Context, MiddlewareHandler } from 'hono'
+import { DESKTOP_CORS_BRIDGE_ORIGIN } from '#packages/core/desktop/serviceOrigins.ts'
 
 const LOOPBACK_HOST = /^(?:127\.0\.0\.1|localhost|\[::1\])(?::(\d+))?$/i
 const HTTP_PORT = 80
@@ -36,7 +37,9 @@ export function refuseForeignLinks(openStarts: readonly string[], refuse: Refuse
   }
 }
 
+/** No web site can send the desktop's origin, since its scheme is not one of the web's. */
 function isPageOrigin(origin: string, isPagePort: (port: number) => boolean): boolean {
+  if (origin === DESKTOP_CORS_BRIDGE_ORIGIN) return true
   const match = origin.startsWith('http://') ? LOOPBACK_HOST.exec(origin.slice('http://'.length)) : null
   return match !== null && isPagePort(Number(match[1] ?? HTTP_PORT))
 }

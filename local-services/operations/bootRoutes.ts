@@ -1,6 +1,6 @@
 // What a page calls before anybody has signed in.
 import { randomUUID } from 'node:crypto'
-import { readList, readRecord, readText } from '#local-services/http/readRequest.ts'
+import { readList, readRecord, readText, type Body } from '#local-services/http/readRequest.ts'
 import { Turns } from '#local-services/http/turns.ts'
 import {
   OPERATIONS_ROUTES as ROUTES,
@@ -17,6 +17,8 @@ declare const KESTRUNE_VERSION: string
 
 const MAX_REPORT_BYTES = 5 * 2 ** 20
 const KEPT_ERROR_RECORDS = 500
+const MAX_CRASH_REPORT_BYTES = 64 * 2 ** 10
+const KEPT_CRASH_REPORTS = 100
 /** Anybody may report, so a longer record is kept as the start of its JSON text. */
 const MAX_RECORD_LENGTH = 32_000
 
@@ -28,6 +30,9 @@ export function addBootRoutes(api: Api, operations: Operations): void {
   // Nobody reads usage figures on one machine, so they are dropped.
   api.open('POST', ROUTES.analytics, () => {})
   api.open('POST', ROUTES.errorReport, (call) => keepReport(operations, call), { maxBodyBytes: MAX_REPORT_BYTES })
+  api.open('POST', ROUTES.crashReport, ({ body }) => keepCrash(operations, body), {
+    maxBodyBytes: MAX_CRASH_REPORT_BYTES,
+  })
 }
 
 async function keepReport({ database, documentsOf }: Operations, { body, context }: Call): Promise<void> {
@@ -39,6 +44,14 @@ async function keepReport({ database, documentsOf }: Operations, { body, context
   database.transaction(() => {
     for (const record of records) docs.put('errorReport', randomUUID(), { environment, release, platform, record })
     docs.keepNewest('errorReport', KEPT_ERROR_RECORDS)
+  })
+}
+
+function keepCrash({ database, documentsOf }: Operations, record: Body): void {
+  const docs = documentsOf(SERVICE_OWNER)
+  database.transaction(() => {
+    docs.put('crashReport', randomUUID(), record)
+    docs.keepNewest('crashReport', KEPT_CRASH_REPORTS)
   })
 }
 

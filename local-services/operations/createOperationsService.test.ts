@@ -70,6 +70,38 @@ test('a wrong value in any field never fails the service', async () => {
   expect(await services.outcome(ROUTES.login, { body })).toBe('401 INVALID_CREDENTIALS')
 })
 
+test('a desktop window’s page may call, after the browser has asked for leave', async () => {
+  const services = await startTestServices()
+  const { token } = await services.register()
+  const ask = async (method: string, more: Record<string, string>) => {
+    const headers = { Origin: 'kestrune://desktop', ...more }
+    const response = await fetch(services.pageOrigin + ROUTES.me, { method, headers })
+    return [
+      response.status,
+      ...['Allow-Origin', 'Allow-Headers'].map((name) => response.headers.get(`Access-Control-${name}`)),
+    ]
+  }
+  const wanted = 'authorization,x-kestrune-expected-user-id'
+  expect([
+    await ask('OPTIONS', { 'Access-Control-Request-Method': 'GET', 'Access-Control-Request-Headers': wanted }),
+    await ask('GET', { Authorization: `Bearer ${token}` }),
+    await ask('GET', {}),
+  ]).toEqual([
+    [204, 'kestrune://desktop', wanted],
+    [200, 'kestrune://desktop', null],
+    [401, 'kestrune://desktop', null],
+  ])
+})
+
+test('the newest 100 crash reports of the desktop are kept, none longer than 64 kB', async () => {
+  const services = await startTestServices()
+  const report = (body: unknown) => services.outcome(ROUTES.crashReport, { body })
+  for (let id = 0; id < 101; id++) await report({ id })
+  expect(await report({ stack: 'x'.repeat(65_536) })).toBe('413 PAYLOAD_TOO_LARGE')
+  const kept = services.operations.documentsOf(SERVICE_OWNER).list<{ id: number }>('crashReport')
+  expect([kept.length, kept[0]!.body.id]).toEqual([100, 1])
+})
+
 test.each(['http://127.0.0.1:1', 'null'])('a page of the origin %s changes nothing', async (origin) => {
   const services = await startTestServices()
   const { token, cookie } = await services.register('web')

@@ -10,6 +10,7 @@ import { addSessionRoutes } from './accounts/sessionRoutes.ts'
 import { addSignInRoutes } from './accounts/signInRoutes.ts'
 import { addAgentRoutes } from './agent/agentRoutes.ts'
 import { addAlertRoutes } from './alerts/alertRoutes.ts'
+import { allowDesktop } from './api/allowDesktop.ts'
 import { Api } from './api/Api.ts'
 import { Failure } from './api/failures.ts'
 import { addBootRoutes } from './bootRoutes.ts'
@@ -71,7 +72,7 @@ export function createOperationsService(operations: Operations, { pageFolder, is
   const app = new Hono()
   const refuse = (context: Context, code: OperationsErrorCode) => new Failure(code).toResponse(context)
   app.use(guardLoopback(isPagePort, refuse))
-  app.use('/api/*', refuseForeignLinks(OPEN_TO_OTHER_SITES, refuse))
+  app.use('/api/*', refuseForeignLinks(OPEN_TO_OTHER_SITES, refuse), allowDesktop)
   const api = new Api(app, operations)
   for (const addFamily of FAMILIES) addFamily(api, operations)
   app.all('/api/*', (context) => context.notFound())

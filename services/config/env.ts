@@ -1,6 +1,6 @@
 import { byEdition } from '#packages/core/markets/edition.ts'
 import { httpOriginOf } from './address.ts'
-import { CONFIGURED_ORIGINS } from './options.ts'
+import { CONFIGURED_ORIGINS, HOST_ORIGINS } from './options.ts'
 import {
   getDefaultOfficialSiteUrl,
   resolveDataKlineOrigin,
@@ -15,7 +15,8 @@ import { isDesktopHost, isNativeShell } from './shell.ts'
 declare const KESTRUNE_VERSION: string
 
 const setting: PageSetting = {
-  pageOrigin: httpOriginOf(globalThis.location?.origin ?? ''),
+  // The address of a desktop page leads nowhere outside its window.
+  pageOrigin: HOST_ORIGINS ? '' : httpOriginOf(globalThis.location?.origin ?? ''),
   shell: isNativeShell() ? 'phone' : isDesktopHost() ? 'desktop' : 'browser',
   configured: CONFIGURED_ORIGINS,
 }
@@ -27,9 +28,9 @@ export const env = {
   OPERATIONS_API_URL: resolveOperationsOrigin(setting),
   MARKET_DATA_URL: resolveMarketDataUrl(setting),
   /** Empty when the configured origin was refused. */
-  DATA_KLINE_URL: resolveDataKlineOrigin(setting),
+  DATA_KLINE_URL: HOST_ORIGINS?.data ?? resolveDataKlineOrigin(setting),
   /** Empty when the configured origin was refused. */
-  DATA_MARKET_URL: resolveDataMarketOrigin(setting),
+  DATA_MARKET_URL: HOST_ORIGINS?.data ?? resolveDataMarketOrigin(setting),
   OFFICIAL_SITE_URL: getDefaultOfficialSiteUrl(setting),
   ENABLE_PUSH_NOTIFICATIONS: true,
   /** The duration in milliseconds. */

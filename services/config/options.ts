@@ -1,4 +1,5 @@
 import { DESKTOP_EDITION } from '#packages/core/desktop/desktopEdition.ts'
+import { readServiceOrigins, SERVICE_ORIGINS_META } from '#packages/core/desktop/serviceOrigins.ts'
 
 /** An empty text is not configured. */
 export interface ConfiguredOrigins {
@@ -15,12 +16,18 @@ export const OFFICIAL_SITE_ORIGIN = `https://${DESKTOP_EDITION.siteDomain}`
 
 const LOCAL_DATA_SERVICE = 'http://127.0.0.1:8020'
 
+/** Where the desktop host runs the services of this page. */
+export const HOST_ORIGINS = readServiceOrigins(
+  globalThis.document?.querySelector?.(`meta[name="${SERVICE_ORIGINS_META}"]`)?.getAttribute('content'),
+)
+
 export const CONFIGURED_ORIGINS: ConfiguredOrigins = {
   // The empty text means the page's own origin.
-  operations: '',
-  marketData: LOCAL_DATA_SERVICE,
+  operations: HOST_ORIGINS?.operations ?? '',
+  marketData: HOST_ORIGINS?.data ?? LOCAL_DATA_SERVICE,
   dataKline: LOCAL_DATA_SERVICE,
   dataMarket: LOCAL_DATA_SERVICE,
-  officialSite: OFFICIAL_SITE_ORIGIN,
+  // The operations service also serves the pages of the site.
+  officialSite: HOST_ORIGINS?.operations ?? OFFICIAL_SITE_ORIGIN,
   desktopDevelopmentSite: '',
 }

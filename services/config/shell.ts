@@ -31,7 +31,7 @@ interface ShellSecureStorage {
 export const DEVICE_ONLY = { sync: false, access: 'afterFirstUnlockThisDeviceOnly' } as const
 
 export function isDesktopHost(userAgent: string | undefined = globalThis.navigator?.userAgent): boolean {
-  return /electron/i.test(userAgent ?? '') && /kestrune/i.test(userAgent ?? '')
+  return userAgent?.includes('KestruneDesktop') ?? false
 }
 
 /** True in a browser and in the phone shell. */

@@ -11,6 +11,7 @@ import {
 import { loadCursor, storeCursor } from '#packages/core/stream/events/storedCursor.ts'
 import { WantedTopics } from '#packages/core/stream/events/WantedTopics.ts'
 import { currentAccessToken, currentUserId } from '#services/auth/credentials.ts'
+import { isDesktopHost } from '#services/config/shell.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import type { PageMessage, WorkerMessage } from './NamespaceEventsHubs.ts'
 
@@ -191,7 +192,8 @@ export class OperationsEventsSharedClient {
 }
 
 function connectEventsWorker(): SharedWorker | undefined {
-  if (typeof SharedWorker === 'undefined') return undefined
+  // The worker calls the origin that it was loaded from, and the desktop's services have another one.
+  if (typeof SharedWorker === 'undefined' || isDesktopHost()) return undefined
   return new SharedWorker(new URL('./OperationsEventsSharedWorker.worker.ts', import.meta.url), {
     type: 'module',
     name: 'OperationsEventsSharedWorker',

@@ -114,7 +114,7 @@ export class Api {
 }
 
 export function tooLarge(limitBytes: number): Failure {
-  return new Failure('PAYLOAD_TOO_LARGE', { details: { limitMiB: Math.floor(limitBytes / MIB) } })
+  return new Failure('PAYLOAD_TOO_LARGE', { details: { limitMiB: Number((limitBytes / MIB).toFixed(2)) } })
 }
 
 async function readCall(context: Context, { readsBody, maxBodyValues }: RouteOptions): Promise<Call> {

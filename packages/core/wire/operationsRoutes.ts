@@ -14,6 +14,8 @@ export const OPERATIONS_ROUTES = {
   analytics: '/api/v1/analytics/track',
   /** POST `ErrorReport`. */
   errorReport: '/api/v1/client-errors/report',
+  /** POST `CrashRecord`, from the desktop host. */
+  crashReport: '/api/v1/client-errors/crash-report',
 
   /** POST `RegistrationRequest` with `phone`: `SessionReply`. */
   registerByPhone: '/api/v1/users/register/phone',

@@ -1,8 +1,6 @@
 import { randomUUID } from 'node:crypto'
+import { DESKTOP_CORS_BRIDGE_ORIGIN } from '#packages/core/desktop/serviceOrigins.ts'
 import type { PageRequest, PageResponse } from '#src/main/shell/Shell.ts'
-
-/** A page loaded from a file has the origin "null". The services know the desktop by this one instead. */
-export const DESKTOP_CORS_BRIDGE_ORIGIN = 'kestrune://desktop'
 
 /** These say who asks and on whose behalf. The host sets them, and what a page has written in them is dropped. */
 const RENDERER_UNTRUSTED_API_HEADERS = [
@@ -38,6 +36,7 @@ export class TrustedApiHeaders {
   prepareTrustedApiRequestHeaders({ url, method, headers, pageId }: PageRequest): Headers<string> {
     if (!isTrustedApiUrl(url, this.trustedOrigins)) return headers
     const own = removeRequestHeaders(headers, RENDERER_UNTRUSTED_API_HEADERS)
+    // A page loaded from a file has this origin, and so has any other program's.
     const origin = readRequestHeader(own, 'Origin').trim().toLowerCase()
     const cleaned = origin === 'null' ? replaceHeader(own, 'Origin', DESKTOP_CORS_BRIDGE_ORIGIN) : own
     if (method.toUpperCase() === 'OPTIONS') return cleaned
