@@ -1,6 +1,7 @@
 import { ArrowLeft } from 'lucide-react'
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { useStore } from 'zustand'
+import { AgentConsentDialog } from '#agent/answers/evidence/AgentConsentDialog.tsx'
 import { ChartAgentAnnouncer } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import { useAgentAvailability } from '#agent/asking/charts/agentChartState.ts'
 import { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
@@ -29,6 +30,8 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
   const conversationKey = useStore(controller.store, ({ conversation }) => conversation.key)
   const title = useStore(controller.store, ({ conversation }) => (conversation.id === null ? '' : conversation.title))
   const isPending = useStore(controller.store, (state) => state.isPending)
+  const isConsentNeeded = useStore(controller.store, (state) => state.isConsentNeeded)
+  const consent = useAgentPolicy(({ policy }) => policy?.consent)
   const { state: charts, blocked } = useAgentAvailability(useAgentPolicy(({ policy }) => policy))
   const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
   const focusInput = useCallback(() => input?.focus(), [input])
@@ -51,6 +54,12 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
       <ReplayGateNotice state={charts} />
       <Conversation controller={controller} isBlocked={blocked} />
       <Composer controller={controller} inputRef={setInput} isBlocked={blocked} bars={bars} />
+      <AgentConsentDialog
+        consent={consent}
+        open={isConsentNeeded}
+        onClose={() => controller.closeConsent()}
+        onAccepted={() => void controller.goOnWithConsent()}
+      />
       <ChartAgentAnnouncer />
     </div>
   )

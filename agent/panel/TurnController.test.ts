@@ -324,3 +324,21 @@ function press(controller: TurnController, label: string): void {
   const buttons = linesOf(controller).flatMap(({ actions = [] }) => actions)
   buttons.find((button) => button.label === label)!.onClick()
 }
+
+test('a question waits for its user to accept the documents, and is then sent by itself', async () => {
+  let required = true
+  const documents = [{ kind: 'AI_DATA_PROCESSING', version: '1', url: '/legal' }]
+  page.answer('chart-agent/capabilities', () =>
+    success({ enabled: true, allowedModes: ['auto'], features: {}, consent: { required, documents } }),
+  )
+  const controller = await openPanel()
+  ask(controller)
+  expect({ ...look(controller), asks: controller.store.getState().isConsentNeeded }).toEqual({
+    ...IN_COMPOSER,
+    asks: true,
+  })
+  required = false
+  void controller.goOnWithConsent()
+  await settle()
+  expect(look(controller)).toEqual(ANSWERED)
+})

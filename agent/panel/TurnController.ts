@@ -57,6 +57,7 @@ export class TurnController extends Owner {
   private skipsClientResearch = false
 
   private readonly conversations = new ConversationModel(this.store)
+  private waitingForConsent: TurnSendRequest = {}
   private readonly answer = new AnswerStream((answerText) => this.store.setState({ answerText }))
   private readonly stop = this.own(
     new TurnStop({
@@ -111,7 +112,7 @@ export class TurnController extends Owner {
       return
     }
     const plan = planTurnSend(request, this.describeState())
-    if (plan.kind === 'refused') this.showRefusal(plan, request.recovery !== undefined)
+    if (plan.kind === 'refused') this.showRefusal(plan, request)
     else void this.sendTurn(plan, request)
   }
 
@@ -155,6 +156,27 @@ export class TurnController extends Owner {
     this.store.setState({ isStoppedBeforeStart: false })
   }
 
+  /** The user has accepted the service's documents, so the question that waited for it is sent. */
+  async goOnWithConsent(): Promise<void> {
+    const request = this.waitingForConsent
+    this.closeConsent()
+    const account = captureAccountScope()
+    await refreshPolicy()
+    const hasQuestion = this.store.getState().question.trim() !== '' || Object.keys(request).length > 0
+    if (account && isAccountScopeCurrent(account) && hasQuestion) this.submitTurn(request)
+  }
+
+  /** The question stays in the composer. */
+  closeConsent(): void {
+    this.waitingForConsent = {}
+    this.store.setState({ isConsentNeeded: false })
+  }
+
+  private askForConsent(request: TurnSendRequest): void {
+    this.waitingForConsent = request
+    this.store.setState({ isConsentNeeded: true })
+  }
+
   private describeState(): TurnSendState {
     const { question, additions, conversation, isUnresolvedHere } = this.store.getState()
     const { policy, policyState, inputLimits } = useAgentPolicy.getState()
@@ -173,10 +195,10 @@ export class TurnController extends Owner {
     }
   }
 
-  private showRefusal({ error, consent, chartChanged }: TurnRefusal, isRecovery: boolean): void {
-    if (consent) this.store.setState({ isConsentNeeded: true })
+  private showRefusal({ error, consent, chartChanged }: TurnRefusal, request: TurnSendRequest): void {
+    if (consent) this.askForConsent(request)
     if (!error) return
-    this.showError({ text: error, ...(isRecovery && { retry: 'replay' }) })
+    this.showError({ text: error, ...(request.recovery && { retry: 'replay' }) })
     if (chartChanged) this.store.setState({ chartChanged: { text: error, ...chartChanged } })
   }
 
@@ -316,7 +338,7 @@ export class TurnController extends Owner {
     } else {
       this.store.setState({ recoveryState })
     }
-    if (flags.consent) this.store.setState({ isConsentNeeded: true })
+    if (flags.consent) this.askForConsent({})
     if (flags.replaceable || flags.consent) void refreshPolicy()
 
     const described = describeAgentError(failure, t('chartAgent.errors.answerUnavailable'))

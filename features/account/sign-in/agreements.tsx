@@ -1,11 +1,9 @@
 // The sentences of the sign-in form that lead to the legal texts.
 import type { ComponentProps } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { SiteLink } from '#app/kit/button/SiteLink.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { LEGAL_PATHS } from '#packages/core/wire/operationsRoutes.ts'
-import { isNativeShell, isWeb } from '#services/config/shell.ts'
-import { buildSiteUrl } from '#services/links/siteLinks.ts'
-import { navigateTo } from '#services/links/openLinks.ts'
 
 const AGREEMENT_LINKS = new Map([
   ['{terms}', { path: LEGAL_PATHS.terms, label: 'configUi.auth.loginAgreementTerms' }],
@@ -38,22 +36,11 @@ function withLinks(sentence: string) {
   })
 }
 
-/** It opens beside the page, so that the form keeps what was entered. The desktop and the phone hand it to a browser. */
 function LegalLink({ path, label }: { path: string; label: string }) {
   const { t } = useI18n()
   return (
-    <a
-      className="auth-form__link"
-      href={buildSiteUrl(path)}
-      target="_blank"
-      rel="noreferrer"
-      onClick={(event) => {
-        if (isWeb() && !isNativeShell()) return
-        event.preventDefault()
-        void navigateTo(path)
-      }}
-    >
+    <SiteLink className="auth-form__link" path={path}>
       {t(label)}
-    </a>
+    </SiteLink>
   )
 }
