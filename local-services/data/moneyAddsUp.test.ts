@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { boardsOf, isMember } from '#local-services/market/catalogue/boards.ts'
-import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
+import { booksOf } from '#local-services/market/companies/Books.ts'
 import { isTraded } from '#local-services/market/catalogue/Instrument.ts'
 import { connectTradesOf } from '#local-services/market/days/connectTrades.ts'
 import { MAINLAND, type ShareDay, type Steps } from '#local-services/market/days/MarketDays.ts'
@@ -37,7 +37,7 @@ function contradictions(shares: readonly ShareDay[]): string[] {
       sumOf(sizes, (size) => size.boughtLots + size.soldLots) * share.lotSize === report.volume,
       `${name}: sizes are not the volume`,
     )
-    check(report.volume < fundamentalsOf(share).floatShares, `${name}: more was traded than floats`)
+    check(report.volume < booksOf(share).sharesOn(report.day).float, `${name}: more was traded than floats`)
     const { buy, sell } = connectTradesOf(at)
     check(Math.min(buy, sell) >= 0 && buy + sell < report.turnover, `${name}: the channel traded too much`)
   }

@@ -1,6 +1,6 @@
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
-import { median, reportFigure } from '#tools/testing/compareSpeed.ts'
+import { compareSpeed, median, reportFigure } from '#tools/testing/compareSpeed.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 import { SimulatedMarket } from './SimulatedMarket.ts'
 
@@ -46,5 +46,17 @@ for (const interval of BAR_INTERVALS) {
     value: median(times),
     goal: 5,
     unit: 'ms',
+  })
+}
+
+const share = sample.find(({ displaySymbol }) => displaySymbol === '600519.SH')!
+for (const interval of ['1d', '1w', '5m'] as const) {
+  const readPage = (adjustment: 'qfq' | 'raw') => () =>
+    JSON.stringify(market.bars(share, { interval, limit: 1000, nowMs, beforeMs: nowMs - 200 * DAY_MS, adjustment }))
+  await compareSpeed({
+    name: `a page of 1,000 forward-adjusted ${interval} bars, as JSON`,
+    goal: 1.2,
+    subject: readPage('qfq'),
+    baseline: readPage('raw'),
   })
 }

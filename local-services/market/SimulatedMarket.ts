@@ -12,6 +12,7 @@ import { readBars, type BarPage, type BarQuery } from './readings/readBars.ts'
 import { readBook, type OrderBook } from './readings/readBook.ts'
 import { readAuction, readDay, type AuctionReport, type DayReport } from './readings/readDay.ts'
 import { readDeltas, readFlow, readTrades, type DeltaPoint, type OrderFlow } from './readings/readFlow.ts'
+import { readExDates, type ExDate } from './readings/readExDates.ts'
 import { readQuote, type MarketQuote } from './readings/readQuote.ts'
 import type { MarketTrade } from './readings/readTrades.ts'
 
@@ -50,6 +51,11 @@ export class SimulatedMarket {
 
   bars(instrument: Instrument, query: BarQuery): BarPage {
     return readBars(this.historyOf(instrument), query)
+  }
+
+  /** The payouts whose ex-dates have opened by now, oldest first. */
+  exDates(instrument: Instrument, nowMs: number): ExDate[] {
+    return readExDates(this.historyOf(instrument), nowMs)
   }
 
   quote(instrument: Instrument, nowMs: number): MarketQuote {

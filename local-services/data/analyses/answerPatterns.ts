@@ -39,7 +39,7 @@ async function readClosedBars(sources: Sources, body: Body, turns: Turns) {
 
   // One more than needed, because the newest may be forming.
   const limit = barsNeededFor(lookback) + 1
-  const { bars } = readSeries(sources, { instrument, instrumentId, interval: timeframe }, { nowMs, limit })
+  const { bars } = readSeries(sources, { instrument, instrumentId, interval: timeframe }, { nowMs, limit, adjustment })
   if (turns.isOver) await turns.next()
   const meta = { symbol, timeframe, adjustment, generatedAt: nowMs }
   return { bars: toColumns(bars.filter(({ isFinal }) => isFinal)), lookback, meta }

@@ -43,7 +43,7 @@ export async function answerResonance(
       if (isAmbiguous) return { error: 'ambiguous_symbol' }
       if (!instrument) return { error: 'not_found' }
       if (!isBarInterval(interval)) return { unsupported: true }
-      const query = { nowMs, limit: RESONANCE_DAILY_LOOKBACK_BARS }
+      const query = { nowMs, limit: RESONANCE_DAILY_LOOKBACK_BARS, adjustment: 'qfq' } as const
       const { bars } = readSeries(sources, { instrument, instrumentId, interval }, query)
       return bars.length < MIN_RESONANCE_BARS ? { error: 'insufficient_history' } : voteOn(bars, config)
     }

@@ -29,8 +29,9 @@ const CONDITIONS: Record<SeriesCondition, (request: BarsRequest) => Change> = {
 
 export function answerBars(sources: Sources, request: BarsRequest, nowMs: number): BarsResponseV3 {
   const { series, adjustment, prepost } = request
-  const { bars, nextBeforeMs } = readPage(sources, request, nowMs)
   const fault = sources.faults.strike('series', isOfSeries(series))
+  const served = fault?.condition === 'adjustmentDegraded' ? ({ ...request, adjustment: 'raw' } as const) : request
+  const { bars, nextBeforeMs } = readPage(sources, served, nowMs)
   const change = fault && CONDITIONS[fault.condition](request)
   return {
     api_version: 'v3',
@@ -43,10 +44,9 @@ export function answerBars(sources: Sources, request: BarsRequest, nowMs: number
       instrument_id: series.instrumentId,
       interval_code: series.interval,
       prepost,
-      // The simulation has no dividends or splits, so adjusted prices equal the raw ones.
       adjustment,
       adjustment_degraded: false,
-      ...describeSeries(sources, series, nowMs),
+      ...describeSeries(sources, request, nowMs),
       has_more: nextBeforeMs !== null,
       next_before_ms: nextBeforeMs,
       ...change?.series,
@@ -54,8 +54,8 @@ export function answerBars(sources: Sources, request: BarsRequest, nowMs: number
   }
 }
 
-function readPage(sources: Sources, { series, fromMs, beforeMs, limit }: BarsRequest, nowMs: number) {
-  const page = readSeries(sources, series, { nowMs, beforeMs, limit })
+function readPage(sources: Sources, { series, adjustment, fromMs, beforeMs, limit }: BarsRequest, nowMs: number) {
+  const page = readSeries(sources, series, { nowMs, beforeMs, limit, adjustment })
   const missing = sources.faults.strike('missingFromHttp', isOfSeries(series))?.startsMs ?? []
   const bars = page.bars.filter(({ startMs }) => startMs >= fromMs && !missing.includes(startMs))
   const oldest = page.bars[0]
@@ -64,11 +64,13 @@ function readPage(sources: Sources, { series, fromMs, beforeMs, limit }: BarsReq
 }
 
 /** The whole series as it stands now, whichever page was asked for. */
-function describeSeries(sources: Sources, series: Series, nowMs: number) {
+function describeSeries(sources: Sources, { series, adjustment }: BarsRequest, nowMs: number) {
   const tail = readSeries(sources, series, { nowMs, limit: 2 }).bars
+  // Each payout lowers all prices before it.
+  const payouts = adjustment === 'qfq' ? sources.market.exDates(series.instrument, nowMs).length : 0
   const completeThroughMs = tail.findLast(({ isFinal }) => isFinal)?.endMs ?? 0
   return {
-    revision: 1 + sources.faults.all('correctedBar', isOfSeries(series)).length,
+    revision: 1 + sources.faults.all('correctedBar', isOfSeries(series)).length + payouts,
     quality: 'complete',
     complete_through_ms: completeThroughMs,
     expected_complete_through_ms: completeThroughMs,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { beijing, COIN, FUTURE, market, SHARE, startDataService } from '#local-services/data/dataService.testing.ts'
 import type { SeriesCondition } from '#local-services/data/faults/Fault.ts'
-import { BAR_INTERVALS, type BarV3 } from '#packages/core/wire/bars.ts'
+import { ADJUSTMENTS, BAR_INTERVALS, type BarV3 } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { StaticBarsFile, StaticBarsManifest, StaticHotFile } from '#packages/core/wire/staticBars.ts'
 
@@ -64,6 +64,17 @@ test.each([
   })
 })
 
+test('a payout raises the revision of the forward-adjusted series alone', async () => {
+  const { bars, clock } = await startDataService(beijing('06-15 09:29:59'))
+  const revisions = async () =>
+    Promise.all(
+      ADJUSTMENTS.map(async (adjustment) => (await bars(SHARE, '1d', { limit: 2, adjustment })).series.revision),
+    )
+  const [forward, ...others] = await revisions()
+  clock.set({ startMs: beijing('06-15 09:30') })
+  expect(await revisions()).toEqual([forward! + 1, ...others])
+})
+
 test('a range includes both its ends and has no earlier page', async () => {
   const { bars } = await startDataService()
   const times = ['03-02 10:00', '03-02 10:05', '03-02 10:10'].map(beijing)
@@ -113,16 +124,23 @@ test.each([
 
   const hotName = manifest.hot_pattern.replace('{version}', manifest.markets[key]!.version)
   const hot = await open<StaticHotFile>(hotName)
-  expect(hot).toMatchObject({ instrument_id: id, interval: '1d', tz_offset_min: 480, adj: { points: [] } })
+  expect(hot).toMatchObject({ instrument_id: id, interval: '1d', tz_offset_min: 480 })
   const cold = await Promise.all(
     Object.values(hot.hist).map((hash) => open<StaticBarsFile>(manifest.cold_pattern.replace('{hash8}', hash))),
   )
   const joined = [...cold, hot].flatMap(({ t, o, h, l, c, v, a }) =>
     t.map((time, i) => [time, o[i], h[i], l[i], c[i], v[i], a[i]]),
   )
-  const closed = (await bars(id, '1d', { limit: 5000 })).bars.slice(0, -1)
+  const closed = (await bars(id, '1d', { limit: 5000, adjustment: 'raw' })).bars.slice(0, -1)
   expect(joined).toEqual(
     closed.map((bar) => [bar.start_ms, bar.open, bar.high, bar.low, bar.close, bar.volume, bar.turnover]),
+  )
+
+  const { points } = hot.adj
+  const adjusted = (await bars(id, '1d', { limit: 5000 })).bars.slice(0, -1)
+  const factorAt = (time: number) => points.findLast(([fromMs]) => fromMs <= time)?.[1] ?? 1
+  expect(joined.map(([time, open]) => open! * (factorAt(time!) / factorAt(Infinity)))).toEqual(
+    adjusted.map((bar) => bar.open),
   )
 
   const early = await ask(`/v5/k/static/hot/${id}/${market.seed}-${beijing('03-03 17:00')}.json`)

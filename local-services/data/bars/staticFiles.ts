@@ -59,9 +59,12 @@ export function hotFile(market: SimulatedMarket, request: FileRequest): StaticHo
   const bars = years.slice(-HOT_YEARS).flatMap(([, ofYear]) => ofYear)
   const { schedule } = instrument
   const { day } = lastClose(schedule, Number(closeMs))
+  const points = market
+    .exDates(instrument, Number(closeMs))
+    .map(({ startMs, factor }): [number, number] => [startMs, factor])
   return {
     ...toFile(instrumentId, bars),
-    adj: { type: isAdjustable(instrument) ? 'qfq' : 'none', points: [], degraded: false },
+    adj: { type: isAdjustable(instrument) ? 'qfq' : 'none', points, degraded: false },
     tz_offset_min: (day * DAY_MS - schedule.dailyBarTime(day)) / MINUTE_MS,
     trade_date: compactDate(day),
     hist: Object.fromEntries(

@@ -134,10 +134,15 @@ function stockOf({ listing: { share } }: Deal): DragonItem['subject'] {
 
 /** The change in percent from the close of the listing's day to that of a later trading day, once it has closed. */
 function returnAfter(market: SimulatedMarket, { listing }: Deal, days: number, nowMs: number): number | undefined {
-  let { day } = listing.report
-  for (let i = 0; i < days; i++) day = MAINLAND.nextTradingDay(day)
-  const later = market.day(listing.share, day, nowMs)
-  return later && roundTo(100 * (later.close / listing.report.close - 1), 2)
+  let [day, growth] = [listing.report.day, 1]
+  for (let i = 0; i < days; i++) {
+    day = MAINLAND.nextTradingDay(day)
+    const report = market.day(listing.share, day, nowMs)
+    if (!report) return undefined
+    // Day by day, since a payout in between is no loss.
+    growth *= report.close / report.previousClose
+  }
+  return roundTo(100 * (growth - 1), 2)
 }
 
 function dealsOf(listings: readonly DragonListing[]): Deal[] {

@@ -22,19 +22,15 @@ export async function answerDailyCloses(
 /** The last close up to that day. A day that has not closed yet counts as not there. */
 function closeOf(market: SimulatedMarket, instrumentId: string, day: Day, nowMs: number): DailyClose {
   const instrument = market.catalogueAt(nowMs).find(instrumentId)
-  const bars = instrument
-    ? market.bars(instrument, { interval: '1d', limit: 3, nowMs, beforeMs: instrument.schedule.dailyBarTime(day + 1) })
-        .bars
-    : []
-  const [before, last] = bars.filter(({ isFinal }) => isFinal).slice(-2)
-  const [bar, previous] = last ? [last, before] : [before, undefined]
-  if (!instrument || !bar) return { instrumentId, state: 'missing', close: null, changePercent: null, barDate: null }
-  const barDay = instrument.schedule.dayOfDailyBar(bar.startMs)
+  const query = { interval: '1d', limit: 3, nowMs, beforeMs: instrument?.schedule.dailyBarTime(day + 1) } as const
+  const bar = instrument && market.bars(instrument, query).bars.findLast(({ isFinal }) => isFinal)
+  const report = bar && market.day(instrument, instrument.schedule.dayOfDailyBar(bar.startMs), nowMs)
+  if (!report) return { instrumentId, state: 'missing', close: null, changePercent: null, barDate: null }
   return {
     instrumentId,
-    state: barDay === day ? 'ok' : 'stale',
-    close: bar.close,
-    changePercent: previous ? roundTo(100 * (bar.close / previous.close - 1), 4) : null,
-    barDate: dateKeyOfDay(barDay),
+    state: report.day === day ? 'ok' : 'stale',
+    close: report.close,
+    changePercent: roundTo(100 * (report.close / report.previousClose - 1), 4),
+    barDate: dateKeyOfDay(report.day),
   }
 }

@@ -31,7 +31,8 @@ export function* quoteShares(market: SimulatedMarket, code: StockMarket, nowMs: 
     if (statusOn(share, catalogue.day) !== 'active') continue
     const quote = market.quote(share, nowMs)
     const { last: price, previousClose, turnover } = quote
-    shares.push({ share, quote, price, turnover, changePct: 100 * (price / previousClose - 1) })
+    const day = share.schedule.tradingDayOf(nowMs)
+    shares.push({ share, day, quote, price, turnover, changePct: 100 * (price / previousClose - 1) })
     yield
   }
   return shares

@@ -2,6 +2,7 @@ import { readSeries, stateOf, type Series, type ServedBar } from '#local-service
 import { isOfSeries } from '#local-services/data/faults/Fault.ts'
 import { quoteOf } from '#local-services/data/quotes.ts'
 import { BAR_ORIGIN, type Sources } from '#local-services/data/Sources.ts'
+import type { ExDate } from '#local-services/market/readings/readExDates.ts'
 import type { MarketEvent } from '#packages/core/wire/stream.ts'
 import { STREAM_OPTIONS } from './options.ts'
 import type { Interest } from './planSubscription.ts'
@@ -42,13 +43,27 @@ export class InstrumentFeed {
    * Each is worked out when it is asked for, so that the caller can pause between them.
    */
   *newsSince(sinceMs: number, nowMs: number): Iterable<News> {
-    for (const series of this.series) yield this.tellBars(series, sinceMs, nowMs)
+    const exDateMs = this.lastExDate(nowMs)?.startMs ?? -Infinity
+    for (const series of this.series) yield this.tellBars(series, sinceMs, nowMs, exDateMs)
     if (this.interest.wantsQuotes) yield { events: this.tellQuote(nowMs), isTooFarBehind: false }
     if (this.trades) yield { events: this.trades.newsSince(sinceMs, nowMs), isTooFarBehind: false }
     this.hasBegun = true
   }
 
-  private tellBars(series: Series, sinceMs: number, nowMs: number): News {
+  /** An ex-date has opened since then, so every adjusted price that a client holds of earlier days has changed. */
+  hasPaidOutSince(sinceMs: number, nowMs: number): boolean {
+    return (this.lastExDate(nowMs)?.openingMs ?? -Infinity) > sinceMs
+  }
+
+  private lastExDate(nowMs: number): ExDate | undefined {
+    return this.sources.market.exDates(this.interest.instrument, nowMs).at(-1)
+  }
+
+  /**
+   * Streamed prices are those that were traded. From the last ex-date on, forward-adjusted ones are the same; a bar that
+   * began before it would spoil an adjusted chart, so clients read that one over HTTP.
+   */
+  private tellBars(series: Series, sinceMs: number, nowMs: number, exDateMs: number): News {
     const bars = this.readBack(series, sinceMs, nowMs)
     const closed = bars.filter(({ isFinal }) => isFinal)
     let told = closed.filter(({ endMs }) => endMs > sinceMs)
@@ -61,7 +76,9 @@ export class InstrumentFeed {
       this.toldForming.set(series, last)
     }
     const missing = this.sources.faults.all('missingFromStream', isOfSeries(series)).flatMap((fault) => fault.startsMs)
-    const events = told.filter(({ startMs }) => !missing.includes(startMs)).map((bar) => toBarEvent(series, bar))
+    const events = told
+      .filter(({ startMs }) => startMs >= exDateMs && !missing.includes(startMs))
+      .map((bar) => toBarEvent(series, bar))
     return { events, isTooFarBehind }
   }
 

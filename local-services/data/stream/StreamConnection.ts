@@ -65,10 +65,12 @@ export class StreamConnection {
       // Only the last event advances the cursor, so that a client cut off before it receives the whole batch again.
       let held: MarketEvent | undefined
       for (const feed of shard.feeds) {
+        const { instrumentId } = feed.interest
+        if (feed.hasPaidOutSince(shard.sentUntilMs, nowMs))
+          this.askForReload({ reason: 'adjustment_changed', instrumentId, shards: [shard.number] })
         let isTooFarBehind = false
         for (const news of feed.newsSince(shard.sentUntilMs, nowMs)) {
           if (news.isTooFarBehind && !isTooFarBehind) {
-            const { instrumentId } = feed.interest
             this.askForReload({ reason: 'cursor_too_old', instrumentId, shards: [shard.number] })
             isTooFarBehind = true
           }

@@ -194,6 +194,29 @@ test.each([
   )
 })
 
+test('when an ex-date opens, a client reloads the share and is sent no bar from before it', async () => {
+  const [evening, opened] = [beijing('06-12 14:59:57'), beijing('06-15 09:30:00')]
+  const subscription = { instrumentIds: [SHARE], channels: ['bar'], intervals: ['1m', '1d', '1w', '1mo'] }
+  const stream = await openStream(await startDataService(evening))
+  const { frames } = await stream.subscribe(subscription)
+  const cursor = envelopesOf(frames).at(-1)!.cursor
+  const notice = { event: 'resync_required', data: { instrumentId: SHARE, action: 'reload_kline' } }
+
+  const open = await stream.moveTo(opened)
+  expect(open[0]).toMatchObject(notice)
+  // The month began before the payout.
+  expect(barsOf(open).map(({ interval }) => interval)).toEqual(['1m', '1d', '1w'])
+  expect((await stream.moveTo(opened + 3000)).map(({ event }) => event)).toEqual(['data', 'data', 'data'])
+
+  const offline = await openStream(await startDataService(opened + 60_000))
+  const resumed = await offline.subscribe({
+    ...subscription,
+    lastCursors: { [marketStreamShardForInstrument(SHARE)]: cursor },
+  })
+  expect(resumed.frames[0]).toMatchObject(notice)
+  expect(outline(resumed.frames.slice(1))).toEqual(['09:30 final', '09:31 forming', '00:00 forming', '00:00 forming'])
+})
+
 test('a clock set back begins another stream', async () => {
   const { stream, frames } = await followCoin()
   const after = await stream.moveTo(today('09:00:07'))

@@ -89,7 +89,10 @@ export interface Instrument {
   isNewListing?: boolean
   industry?: string
   concepts?: string[]
+  /** At the listing. `booksOf` tells how many there are later. */
   sharesOutstanding?: number
+  /** What the company gives its shareholders once a year; nothing when undefined. */
+  dividends?: 'cash' | 'cashAndShares' | undefined
   futures?: FuturesRole
 }
 

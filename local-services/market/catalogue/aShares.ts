@@ -85,9 +85,17 @@ function aShare({ group, market, opened }: Board, codeNumber: number, number: nu
     ...inventCompany(
       symbol,
       industry,
-      { market: 'CN', price: 24, turnover: 5e8, lotSize: 100, firstDay: opened },
+      {
+        market: 'CN',
+        price: 24,
+        turnover: 5e8,
+        lotSize: 100,
+        firstDay: opened,
+        dividends: { payers: 1 / 3, givers: 0.3 },
+      },
       KNOWN[symbol]?.price,
     ),
+    ...(mark && { dividends: undefined }),
     ...ENDED[symbol],
   })
 }

@@ -1,7 +1,7 @@
 // Invented companies. Every trait is a function of the company's symbol, the same under every seed.
 import { hashText, uniform } from '#local-services/market/random.ts'
 import { dayOfDate } from '#packages/core/markets/zones/days.ts'
-import type { Names, PriceModel } from './Instrument.ts'
+import type { Instrument, Names, PriceModel } from './Instrument.ts'
 
 interface Industry extends Names {
   /** The word in a company's name. */
@@ -56,6 +56,8 @@ interface CompanyMarket {
   turnover: number
   lotSize: number
   firstDay?: number
+  /** The part of its companies that pays dividends, and of those, the part that adds new shares too. */
+  dividends?: { payers: number; givers: number }
 }
 
 export function inventCompany(symbol: string, industry: Industry, home: CompanyMarket, knownPrice?: number) {
@@ -76,6 +78,12 @@ export function inventCompany(symbol: string, industry: Industry, home: CompanyM
   return {
     model,
     industry: industry.zh,
+    dividends: dividendsOf(home, knownPrice ? 0 : trait(6), knownPrice ? 1 : trait(7)),
     sharesOutstanding: Math.round((model.dailyLots * Math.sqrt(size)) / SHARES_TRADED_DAILY) * home.lotSize,
   }
+}
+
+function dividendsOf({ dividends }: CompanyMarket, payerLuck: number, giverLuck: number): Instrument['dividends'] {
+  if (!dividends || payerLuck >= dividends.payers) return undefined
+  return giverLuck < dividends.givers ? 'cashAndShares' : 'cash'
 }

@@ -9,6 +9,8 @@ const numbered = (first: number, step: number, digits: number) => (i: number) =>
 /** Four letters that end in Q, as no well-known ticker does. */
 const lettered = (i: number) => `${'BDFHKLMNRSTV'[i % 12]}${'AEIOU'[i % 5]}${'LNRSVXZ'[i % 7]}Q`
 
+const HALF_PAY = { payers: 0.5, givers: 0 }
+
 const MARKETS = {
   HK: {
     count: 40,
@@ -19,6 +21,7 @@ const MARKETS = {
     lotSize: 100,
     price: 45,
     turnover: 6e8,
+    dividends: HALF_PAY,
   },
   US: {
     count: 60,
@@ -29,6 +32,7 @@ const MARKETS = {
     lotSize: 1,
     price: 110,
     turnover: 8e8,
+    dividends: HALF_PAY,
   },
   JP: {
     count: 12,

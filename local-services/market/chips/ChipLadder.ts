@@ -8,6 +8,8 @@ interface TradedDay {
   low: number
   close: number
   volume: number
+  /** The shares that could be traded that day. */
+  floatShares: number
 }
 
 /**
@@ -23,13 +25,12 @@ export class ChipLadder {
   constructor(
     private readonly lowest: number,
     highest: number,
-    private readonly floatShares: number,
   ) {
     this.rungs = new Float64Array(Math.ceil(Math.log(highest / lowest) / STEP) + 2)
   }
 
-  add({ high, low, close, volume }: TradedDay): void {
-    const traded = this.all === 0 ? 1 : clamp(volume / this.floatShares, 0, 0.95)
+  add({ high, low, close, volume, floatShares }: TradedDay): void {
+    const traded = this.all === 0 ? 1 : clamp(volume / floatShares, 0, 0.95)
     this.weight /= this.all === 0 ? 1 : 1 - traded
     const [first, last] = [this.rungAt(low), this.rungAt(high)]
     const peak = this.rungAt((high + low + close) / 3)

@@ -1,9 +1,12 @@
 import { boardsOf, isMember, type Board, type BoardKind } from '#local-services/market/catalogue/boards.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { booksOf } from '#local-services/market/companies/Books.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
 
 /** How a share stands at some time of a day. */
 export interface ShareStanding {
   share: Instrument
+  day: Day
   price: number
   /** In percent, from the previous close. */
   changePct: number
@@ -21,8 +24,8 @@ export interface BoardStanding<Member extends ShareStanding = ShareStanding> {
   leader: Member
 }
 
-export function marketCapOf({ share, price }: ShareStanding): number {
-  return price * (share.sharesOutstanding ?? 0)
+export function marketCapOf({ share, day, price }: ShareStanding): number {
+  return price * booksOf(share).sharesOn(day).total
 }
 
 /** Sums the shares of a market up by its boards, the strongest board first. A board without any of them is left out. */

@@ -1,4 +1,4 @@
-import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
+import { booksOf } from '#local-services/market/companies/Books.ts'
 import {
   changeOf,
   isPublished,
@@ -144,5 +144,5 @@ function movementOf(at: ShareDay, averageChange: number, before: readonly Earlie
 }
 
 function turnoverRateOf({ share, report }: ShareDay): number {
-  return (100 * report.volume) / fundamentalsOf(share).floatShares
+  return (100 * report.volume) / booksOf(share).sharesOn(report.day).float
 }

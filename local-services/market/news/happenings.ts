@@ -113,7 +113,8 @@ function* standingsAt(market: SimulatedMarket, shares: readonly Instrument[], ti
   for (const share of shares) {
     // A tick shows from its start on, and the next one starts just then.
     const { last, previousClose, volume, turnover } = market.quote(share, timeMs - 1)
-    if (volume > 0) standings.push({ share, price: last, changePct: 100 * (last / previousClose - 1), turnover })
+    const day = share.schedule.tradingDayOf(timeMs)
+    if (volume > 0) standings.push({ share, day, price: last, changePct: 100 * (last / previousClose - 1), turnover })
     yield
   }
   return standings
@@ -168,6 +169,6 @@ function summarize(
   }
 }
 
-function stateOf(share: Instrument, { previousClose }: DayReport, price: number, turnover: number): ShareStanding {
-  return { share, price, changePct: 100 * (price / previousClose - 1), turnover }
+function stateOf(share: Instrument, { day, previousClose }: DayReport, price: number, turnover: number): ShareStanding {
+  return { share, day, price, changePct: 100 * (price / previousClose - 1), turnover }
 }

@@ -3,6 +3,7 @@ import { bell, hashText, mix, uniform, wave } from '#local-services/market/rando
 import { inferPriceLimitPct, limitHistoryOf } from '#packages/core/markets/priceLimits.ts'
 import { isWeekend, type Day } from '#packages/core/markets/zones/days.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import type { Payout } from '#local-services/market/companies/Books.ts'
 import type { PricesAndLots } from './Figures.ts'
 
 /** The share of its distance from the reference price that the price recovers each day. */
@@ -30,6 +31,8 @@ export class DailyWalk {
   private readonly keys: { own: number; market: number; sector: number }
   private readonly limitPctAt: ((timeMs: number) => number) | undefined
   private close: number
+  /** How many shares there are of each one at the listing. Each is worth the less, and the more of them are traded. */
+  private shareCount = 1
   /** +1 or −1 after a day at a limit. */
   private limitRun = 0
   private daysWalked = 0
@@ -55,6 +58,13 @@ export class DailyWalk {
     }
   }
 
+  /** Lowers the last close by what is paid out before the next day opens, and returns it. */
+  payOut({ cash, newShares }: Payout): number {
+    this.shareCount *= 1 + newShares
+    this.close = Math.max(1, Math.round((this.close - cash / this.instrument.tickSize) / (1 + newShares)))
+    return this.close
+  }
+
   /** Returns the next day's bar without its turnover, which depends on the contract's own prices and size. */
   next(day: Day): PricesAndLots {
     const { model, schedule } = this.instrument
@@ -64,7 +74,8 @@ export class DailyWalk {
     const deviation = model.volatility * mood * (isShort ? SUNDAY.move : 1)
     const surprise = this.surpriseOn(day)
     const previous = this.close
-    const move = deviation * surprise + (PULL * (this.issuePrice - previous)) / ((this.issuePrice + previous) / 2)
+    const usual = this.issuePrice / this.shareCount
+    const move = deviation * surprise + (PULL * (usual - previous)) / ((usual + previous) / 2)
     const gap =
       schedule.dayKind === 'utc' && !isShort ? 0 : GAP_SHARE * (move * uniform(key, 1) + deviation * bell(key, 2))
 
@@ -81,7 +92,8 @@ export class DailyWalk {
     const low = Math.min(open, close, toPrice(Math.min(open, close) / previous - 1 - wick(5)))
 
     const activity = isLocked ? 0.25 : 0.45 + 0.35 * Math.min(8, (high - low) / previous / deviation)
-    const lots = model.dailyLots * mood * activity * (0.75 + 0.5 * uniform(key, 6)) * (isShort ? SUNDAY.volume : 1)
+    const usualLots = model.dailyLots * this.shareCount * (isShort ? SUNDAY.volume : 1)
+    const lots = usualLots * mood * activity * (0.75 + 0.5 * uniform(key, 6))
     this.close = close
     this.limitRun = run
     this.daysWalked++

@@ -1,5 +1,6 @@
 import { busiestMonth, expiryDay, volumeShare } from '#local-services/market/catalogue/deliveryMonths.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { booksOf } from '#local-services/market/companies/Books.ts'
 import { hashText, mix, uniform, wave } from '#local-services/market/random.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { DailyWalk, type PriceLimits } from './DailyWalk.ts'
@@ -21,6 +22,15 @@ const FLOW = {
   chance: 0.25,
 }
 
+/** The first day after a payout. */
+interface ExDay {
+  index: number
+  /** The last close, lowered by the payout, in ticks. */
+  previousClose: number
+  /** All payouts up to this one, by which prices from here on are multiplied to continue those of the first day. */
+  factor: number
+}
+
 /**
  * The price history of one instrument, including the part of today that has not happened yet. It extends the daily
  * series with a `DailyWalk` as far as it is asked, and builds a `DayPath` for a day that is read within the day.
@@ -37,6 +47,8 @@ export class PriceHistory {
   private lastClose = 0
   private readonly flowKey: number
   private lastPath: { index: number; path: DayPath } | undefined
+  /** The payouts so far, oldest first. */
+  readonly exDays: ExDay[] = []
 
   constructor(
     readonly instrument: Instrument,
@@ -53,10 +65,11 @@ export class PriceHistory {
 
   /** The index of the last trading day up to `day`; −1 before the first. */
   indexUpTo(day: Day): number {
-    const { schedule, listedDay, lastDay } = this.instrument
+    const { schedule, listedDay, lastDay, dividends } = this.instrument
     while (this.walkedUntil < Math.min(day, lastDay)) {
       const next = ++this.walkedUntil
       if (!schedule.isTradingDay(next)) continue
+      if (dividends) this.payOut(next)
       const figures = this.walk.next(next)
       if (next >= listedDay) this.addDay(next, this.asContract(figures, next))
     }
@@ -86,10 +99,18 @@ export class PriceHistory {
     return path
   }
 
+  /** What the prices of a day are multiplied by to continue those of the first day, as if nothing had been paid out. */
+  factorAt(index: number): number {
+    return this.exDays.findLast((exDay) => exDay.index <= index)?.factor ?? 1
+  }
+
   /**
-   * Returns the previous day's close in ticks. Before the first day it is the issue price, or a future's first open.
+   * Returns the previous day's close in ticks, lowered by what has been paid out since. Before the first day it is the
+   * issue price, or a future's first open.
    */
   closeBefore(index: number): number {
+    const exDay = this.exDays.findLast((known) => known.index <= index)
+    if (exDay?.index === index) return exDay.previousClose
     if (index > 0) return this.days.figuresAt(index - 1).close
     return this.instrument.futures && this.days.length > 0 ? this.days.figuresAt(0).open : this.walk.issuePrice
   }
@@ -151,6 +172,15 @@ export class PriceHistory {
       close: price(close),
       lots: Math.ceil(lots * volumeShare(month, day)),
     }
+  }
+
+  private payOut(day: Day): void {
+    const payout = booksOf(this.instrument).payoutOn(day)
+    if (!payout) return
+    const previousClose = this.walk.payOut(payout)
+    const factor = ((this.exDays.at(-1)?.factor ?? 1) * this.lastClose) / previousClose
+    this.exDays.push({ index: this.days.length, previousClose, factor })
+    this.lastClose = previousClose
   }
 
   private addDay(day: Day, figures: PricesAndLots): void {

@@ -4,8 +4,16 @@ import type { PriceHistory } from '#local-services/market/prices/PriceHistory.ts
 import { barsOfDay } from '#packages/core/markets/bar-grid/barGrid.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { CALENDAR_PERIODS, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
-import type { BarInterval } from '#packages/core/wire/bars.ts'
-import { lastBegunDay, lastTickMs, revealedDay, revealedUntil, toPrices, type MarketBar } from './MarketBar.ts'
+import type { Adjustment, BarInterval } from '#packages/core/wire/bars.ts'
+import {
+  lastBegunDay,
+  lastTickMs,
+  revealedDay,
+  revealedUntil,
+  toPrices,
+  type MarketBar,
+  type Prices,
+} from './MarketBar.ts'
 
 const INTRADAY_MINUTES = {
   '1m': 1,
@@ -30,6 +38,13 @@ export interface BarQuery {
   limit: number
   /** Only bars that start before this time are read. */
   beforeMs?: number
+  /**
+   * Bars are unadjusted without one. A payout makes no step in adjusted prices: "qfq" keeps the newest ones as they were
+   * traded, and "hfq" the oldest. Volume and turnover are always those that were traded.
+   */
+  adjustment?: Adjustment | undefined
+  /** The time whose prices "qfq" keeps; `nowMs`, unless another is given. */
+  adjustedToMs?: number | undefined
 }
 
 export interface BarPage {
@@ -40,9 +55,21 @@ export interface BarPage {
 
 export function readBars(history: PriceHistory, query: BarQuery): BarPage {
   const { interval } = query
+  const scaleAt = scalesOf(history, query)
   return isPeriod(interval)
-    ? readPeriods(history, interval, query)
-    : readIntraday(history, INTRADAY_MINUTES[interval], query)
+    ? readPeriods(history, interval, query, scaleAt)
+    : readIntraday(history, INTRADAY_MINUTES[interval], query, scaleAt)
+}
+
+/** What the prices of the day at an index are multiplied by. */
+type ScaleAt = (index: number) => number
+
+const UNADJUSTED: ScaleAt = () => 1
+
+function scalesOf(history: PriceHistory, { adjustment = 'raw', nowMs, adjustedToMs = nowMs }: BarQuery): ScaleAt {
+  if (adjustment === 'raw') return UNADJUSTED
+  const kept = adjustment === 'qfq' ? history.factorAt(lastBegunDay(history, adjustedToMs)) : 1
+  return (index) => history.factorAt(index) / kept
 }
 
 function isPeriod(interval: BarInterval): interval is Period {
@@ -53,6 +80,7 @@ function readIntraday(
   history: PriceHistory,
   minutes: number,
   { nowMs, limit, beforeMs = Infinity }: BarQuery,
+  scaleAt: ScaleAt,
 ): BarPage {
   const { schedule, futures } = history.instrument
   const lastStartMs = Math.min(nowMs, beforeMs - 1)
@@ -63,19 +91,26 @@ function readIntraday(
     const windows = schedule.windowsOf(day)
     const { starts, ends } = barsOfDay(schedule, day, minutes)
     const path = history.pathAt(index)
+    const scale = scaleAt(index)
     const openInterest = futures ? history.openInterestAt(index) : null
     for (let i = starts.findLastIndex((startMs) => startMs <= lastStartMs); i >= 0; i--) {
       if (newestFirst.length >= limit) return { bars: newestFirst.reverse(), hasMore: true }
       const [startMs, endMs] = [starts[i]!, ends[i]!]
       const untilMs = Math.min(endMs, revealedUntil(nowMs))
       const span = { startMs, endMs, index, ticks: ticksBetween(windows, startMs, untilMs), openInterest }
-      newestFirst.push(toBar(history, path.between(startMs, untilMs)!, span, nowMs))
+      const prices = scaled(toPrices(history, path.between(startMs, untilMs)!), scale)
+      newestFirst.push(toBar(history, prices, span, nowMs))
     }
   }
   return { bars: newestFirst.reverse(), hasMore: false }
 }
 
-function readPeriods(history: PriceHistory, period: Period, { nowMs, limit, beforeMs = Infinity }: BarQuery): BarPage {
+function readPeriods(
+  history: PriceHistory,
+  period: Period,
+  { nowMs, limit, beforeMs = Infinity }: BarQuery,
+  scaleAt: ScaleAt,
+): BarPage {
   const { schedule } = history.instrument
   const startOf = (day: Day) => (period === '1d' ? day : periodStartDay(day, period))
   const newestFirst: MarketBar[] = []
@@ -85,7 +120,9 @@ function readPeriods(history: PriceHistory, period: Period, { nowMs, limit, befo
     const first = history.days.indexUpTo(firstDay - 1) + 1
     const startMs = schedule.dailyBarTime(firstDay)
     if (startMs < beforeMs)
-      newestFirst.push(sumDays(history, { first, last, startMs, holds: (day) => startOf(day) === firstDay }, nowMs))
+      newestFirst.push(
+        sumDays(history, { first, last, startMs, holds: (day) => startOf(day) === firstDay }, nowMs, scaleAt),
+      )
     last = first - 1
   }
   return { bars: newestFirst.reverse(), hasMore: last >= 0 }
@@ -98,10 +135,21 @@ interface DayRange {
   holds: (day: Day) => boolean
 }
 
-function sumDays(history: PriceHistory, { first, last, startMs, holds }: DayRange, nowMs: number): MarketBar {
+function sumDays(
+  history: PriceHistory,
+  { first, last, startMs, holds }: DayRange,
+  nowMs: number,
+  scaleAt: ScaleAt,
+): MarketBar {
   const { schedule, futures } = history.instrument
-  let [figures, ticks] = [undefined as Figures | undefined, 0]
+  let [figures, ticks, scale] = [undefined as Figures | undefined, 0, scaleAt(first)]
+  let beforePayout: Prices | undefined
   for (let index = first; index <= last; index++) {
+    if (figures && scaleAt(index) !== scale) {
+      beforePayout = joined(beforePayout, scaled(toPrices(history, figures), scale))
+      figures = undefined
+      scale = scaleAt(index)
+    }
     figures = extend(figures, revealedDay(history, index, nowMs))
     ticks += ticksBetween(schedule.windowsOf(history.days.dayAt(index)), -Infinity, revealedUntil(nowMs))
   }
@@ -110,12 +158,30 @@ function sumDays(history: PriceHistory, { first, last, startMs, holds }: DayRang
   const endMs = schedule.windowsOf(closingDay).at(-1)!.endMs
   const bar = toBar(
     history,
-    figures!,
+    joined(beforePayout, scaled(toPrices(history, figures!), scale)),
     { startMs, endMs, index: last, ticks, openInterest: futures ? history.openInterestAt(last) : null },
     nowMs,
   )
   if (futures && bar.isFinal) bar.settle = history.toPrice(history.settlementAt(last))
   return bar
+}
+
+function scaled(prices: Prices, scale: number): Prices {
+  if (scale === 1) return prices
+  const { open, high, low, close } = prices
+  return { ...prices, open: open * scale, high: high * scale, low: low * scale, close: close * scale }
+}
+
+function joined(earlier: Prices | undefined, later: Prices): Prices {
+  if (!earlier) return later
+  return {
+    open: earlier.open,
+    high: Math.max(earlier.high, later.high),
+    low: Math.min(earlier.low, later.low),
+    close: later.close,
+    volume: earlier.volume + later.volume,
+    turnover: earlier.turnover + later.turnover,
+  }
 }
 
 interface BarSpan {
@@ -129,12 +195,11 @@ interface BarSpan {
 
 function toBar(
   history: PriceHistory,
-  figures: Figures,
+  { open, high, low, close, volume, turnover }: Prices,
   { startMs, endMs, index, ticks, openInterest }: BarSpan,
   nowMs: number,
 ): MarketBar {
   const isFinal = endMs <= nowMs
-  const { open, high, low, close, volume, turnover } = toPrices(history, figures)
   const updatedAtMs = isFinal ? endMs : lastTickMs(history, index, nowMs)
   return {
     startMs,

@@ -4,18 +4,16 @@ import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import type { Candle, LimitFlag } from '#packages/core/bars/Candle.ts'
 import { priceScaleOfTick } from '#packages/core/instruments/prices/resolvePriceScale.ts'
 import { barsOfDay } from '#packages/core/markets/bar-grid/barGrid.ts'
-import { inferPriceLimitPct, limitHistoryOf } from '#packages/core/markets/priceLimits.ts'
 import { dayOfDate, type Day } from '#packages/core/markets/zones/days.ts'
 import { periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 import { instantOnDay, zonedDay, zonedMinute } from '#packages/core/markets/zones/zoneOffset.ts'
+import type { Adjustment } from '#packages/core/wire/bars.ts'
 import type { DrillTimeframe } from '#packages/core/wire/drills.ts'
 
 /** The trading days after a question, for its review. */
 export const FUTURE_DAYS = 20
 /** A Monday. Every question's first day of trading lies in this week, so that its dates tell nothing. */
 const SHOWN_WEEK = dayOfDate(2001, 1, 8)
-/** Reaches back over the longest holiday, to the close before the first day read. */
-const DAYS_TO_PREVIOUS_CLOSE = 30
 const VIEW_YEARS = 2
 const INTRADAY_MINUTES = new Map<DrillTimeframe, number>([
   ['15m', 15],
@@ -31,6 +29,8 @@ export interface StoredQuestion {
   /** The last day that the user sees before trading. */
   anchorDay: Day
   lastDay: Day
+  /** Questions from before there were payouts name none, and are unadjusted. */
+  adjustment?: Adjustment
   /** Bars are always read as of this moment, or a later correction would move them from under old fills. */
   dealtAtMs: number
 }
@@ -102,11 +102,27 @@ export class Question {
     // The market never tells what happens at `nowMs` or later, but shows a tick from its start on.
     const nowMs = Math.min(untilMs - 1, this.stored.dealtAtMs)
     const limit = this.countBars(interval, fromMs, untilMs)
-    const { bars } = this.market.bars(this.instrument, { interval, nowMs, limit, beforeMs: untilMs })
-    const flagOf = this.limitFlags(interval, fromMs, untilMs)
-    return bars
-      .filter(({ startMs }) => startMs >= fromMs)
-      .map((bar) => toCandle(bar, Math.min(bar.endMs, untilMs), flagOf(bar)))
+    const { adjustment, dealtAtMs: adjustedToMs } = this.stored
+    const query = { interval, nowMs, limit, beforeMs: untilMs, adjustment, adjustedToMs }
+    const toTick = (price: number) => Math.round(price * this.priceScale) / this.priceScale
+    return this.market
+      .bars(this.instrument, query)
+      .bars.filter(({ startMs }) => startMs >= fromMs)
+      .map((bar) => {
+        const { startMs: time, open, high, low, close, volume, turnover } = bar
+        const limitFlag = interval === '1w' ? undefined : this.limitFlagOf(bar, interval, nowMs)
+        return {
+          time,
+          endTime: Math.min(bar.endMs, untilMs),
+          open: toTick(open),
+          high: toTick(high),
+          low: toTick(low),
+          close: toTick(close),
+          volume,
+          turnover,
+          ...(limitFlag && { limitFlag }),
+        }
+      })
   }
 
   /** An upper bound. The market works out every bar that it is asked for, so a generous one would take seconds. */
@@ -122,28 +138,15 @@ export class Question {
     return count
   }
 
-  /** Tells which bars closed at their day's price limit. */
-  private limitFlags(
-    interval: DrillTimeframe,
-    fromMs: number,
-    untilMs: number,
-  ): (bar: MarketBar) => LimitFlag | undefined {
-    const { assetClass, displaySymbol, names, schedule, tickSize } = this.instrument
-    if (assetClass !== 'cn-stock' || interval === '1w') return () => undefined
-    const limit = this.countBars('1d', fromMs, untilMs) + DAYS_TO_PREVIOUS_CLOSE
-    const query = { interval: '1d', nowMs: untilMs - 1, limit } as const
-    const days = this.market.bars(this.instrument, query).bars
-    const previousCloses = new Map(days.map(({ startMs }, index) => [startMs, days[index - 1]?.close]))
-    const limitAt = limitHistoryOf(displaySymbol, names.zh, inferPriceLimitPct(displaySymbol))
-    const ticks = (price: number) => Math.round(price / tickSize)
-    return ({ startMs, close }) => {
-      const dayMs = schedule.dailyBarTime(schedule.tradingDayOf(startMs))
-      const [previousClose, percent] = [previousCloses.get(dayMs), Math.round(100 * limitAt(dayMs))]
-      if (!previousClose || percent === 0) return undefined
-      const limit = (sign: 1 | -1) => Math.round((ticks(previousClose) * (100 + sign * percent)) / 100)
-      if (ticks(close) === limit(1)) return 'up'
-      return ticks(close) === limit(-1) ? 'down' : undefined
-    }
+  /** Tells whether a bar closed at its day's price limit, in the prices that were traded. */
+  private limitFlagOf({ startMs }: MarketBar, interval: DrillTimeframe, nowMs: number): LimitFlag | undefined {
+    const { market, instrument, stored } = this
+    const day = instrument.schedule.tradingDayOf(startMs)
+    const { limits, high, low } = market.day(instrument, day, stored.dealtAtMs) ?? {}
+    if (!limits || (high !== limits.up && low !== limits.down)) return undefined
+    const [traded] = market.bars(instrument, { interval, nowMs, limit: 1, beforeMs: startMs + 1 }).bars
+    if (traded!.close === limits.up) return 'up'
+    return traded!.close === limits.down ? 'down' : undefined
   }
 
   private startOf(day: Day): number {
@@ -164,9 +167,4 @@ export class Question {
     const time = isDaily ? schedule.dailyBarTime(schedule.dayOfDailyBar(bar.time) + this.shiftDays) : moveTime(bar.time)
     return { ...bar, time, endTime: moveTime(bar.endTime!) }
   }
-}
-
-function toCandle(bar: MarketBar, endTime: number, limitFlag: LimitFlag | undefined): Candle {
-  const { startMs: time, open, high, low, close, volume, turnover } = bar
-  return { time, endTime, open, high, low, close, volume, turnover, ...(limitFlag && { limitFlag }) }
 }

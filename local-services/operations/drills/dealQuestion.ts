@@ -5,6 +5,7 @@ import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { getEdition } from '#packages/core/markets/edition.ts'
 import { boardOfCode } from '#packages/core/markets/priceLimits.ts'
 import { periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
+import type { Adjustment } from '#packages/core/wire/bars.ts'
 import type { DrillBoard } from '#packages/core/wire/drills.ts'
 import { FUTURE_DAYS, type StoredQuestion } from './Question.ts'
 
@@ -22,6 +23,7 @@ interface Wish {
   board: DrillBoard
   days: number
   nowMs: number
+  adjustment: Adjustment
 }
 
 /**
@@ -30,7 +32,7 @@ interface Wish {
  */
 export function* dealQuestion(
   market: SimulatedMarket,
-  { board, days, nowMs }: Wish,
+  { board, days, nowMs, adjustment }: Wish,
 ): Generator<undefined, StoredQuestion | undefined> {
   const candidates = candidatesOf(market.catalogueAt(nowMs), board)
   for (let attempt = 0; attempt < MAX_ATTEMPTS && candidates.length > 0; attempt++) {
@@ -52,6 +54,7 @@ export function* dealQuestion(
       firstDay: periodStartDay(dayAt(anchor - SHOWN_DAYS), '1w'),
       anchorDay: dayAt(anchor),
       lastDay: dayAt(anchor + days),
+      adjustment,
       dealtAtMs: nowMs,
     }
   }

@@ -94,10 +94,11 @@ function toCandles(
   { instrument, adjustment }: StaticPageRequest,
 ): Candle[] {
   const points = adjustment === 'raw' ? [] : adj.points
-  const divisor = (lists.scale ?? 1) * (adjustment === 'qfq' ? (points.at(-1)?.[1] ?? 1) : 1)
+  const kept = adjustment === 'qfq' ? (points.at(-1)?.[1] ?? 1) : 1
   return lists.t.map((time, i) => {
     const factor = points.findLast(([fromMs]) => fromMs <= time)?.[1] ?? 1
-    const price = (list: number[]) => (list[i]! * factor) / divisor
+    // In the service's order of steps, so that its own bars of these days are exactly the same.
+    const price = (list: number[]) => (list[i]! / (lists.scale ?? 1)) * (factor / kept)
     const endTime = barCloseTime(instrument, '1d', time)
     return {
       time,

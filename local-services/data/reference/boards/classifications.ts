@@ -8,7 +8,7 @@ import { readText } from '#local-services/http/readRequest.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
 import { boardsOf } from '#local-services/market/catalogue/boards.ts'
 import { INDUSTRIES } from '#local-services/market/catalogue/companies.ts'
-import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
+import { booksOf } from '#local-services/market/companies/Books.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import { hashText, wave } from '#local-services/market/random.ts'
@@ -98,7 +98,7 @@ export const indexWeights: Dataset = (request) => {
   return marketRows(closeMinute, ({ day, shares }) => {
     const members = shares
       .filter(({ share }) => has(share))
-      .map(({ share, report }) => ({ share, value: report.close * fundamentalsOf(share).floatShares }))
+      .map(({ share, report }) => ({ share, value: report.close * booksOf(share).sharesOn(day).float }))
       .sort((a, b) => b.value - a.value)
       .slice(skip, count && skip + count)
     const all = members.reduce((sum, { value }) => sum + value, 0)

@@ -3,7 +3,8 @@
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate } from '#local-services/data/dates.ts'
 import type { InstrumentDay } from '#local-services/data/reference/rowsByDay.ts'
-import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
+import { booksOf } from '#local-services/market/companies/Books.ts'
+import { valueCompany } from '#local-services/market/companies/valuation.ts'
 import type { DayReport } from '#local-services/market/readings/readDay.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { boardOf } from './listings.ts'
@@ -36,28 +37,27 @@ export function dailyBasicRow(at: InstrumentDay) {
   const report = reportOf(at)
   if (!report) return undefined
   const { close, volume } = report
-  const { earnings, sales, bookValue, floatShares, freeShares } = fundamentalsOf(at.instrument)
-  const totalShares = at.instrument.sharesOutstanding ?? 0
+  const value = valueCompany(at.instrument, at.day, close)
+  const { total, float, free } = value.shares
   const usualVolume = averageVolumeBefore(at)
   return {
     ...keyOf(at),
     close,
-    turnover_rate: percent(volume, floatShares),
-    turnover_rate_f: percent(volume, freeShares),
+    turnover_rate: percent(volume, float),
+    turnover_rate_f: percent(volume, free),
     volume_ratio: usualVolume && rounded(volume / usualVolume),
-    pe: rounded(close / earnings),
-    pe_ttm: rounded(close / earnings),
-    pb: rounded(close / bookValue),
-    ps: rounded(close / sales),
-    ps_ttm: rounded(close / sales),
-    // The simulation pays no dividends.
-    dv_ratio: null,
-    dv_ttm: null,
-    total_share: totalShares / TEN_THOUSAND,
-    float_share: floatShares / TEN_THOUSAND,
-    free_share: freeShares / TEN_THOUSAND,
-    total_mv: rounded((close * totalShares) / TEN_THOUSAND),
-    circ_mv: rounded((close * floatShares) / TEN_THOUSAND),
+    pe: roundedOrNull(value.priceEarnings),
+    pe_ttm: roundedOrNull(value.priceEarningsTtm),
+    pb: roundedOrNull(value.priceBook),
+    ps: roundedOrNull(value.priceSales),
+    ps_ttm: roundedOrNull(value.priceSalesTtm),
+    dv_ratio: rounded(value.dividendYield),
+    dv_ttm: rounded(value.dividendYield),
+    total_share: total / TEN_THOUSAND,
+    float_share: float / TEN_THOUSAND,
+    free_share: free / TEN_THOUSAND,
+    total_mv: rounded(value.marketValue / TEN_THOUSAND),
+    circ_mv: rounded((close * float) / TEN_THOUSAND),
   }
 }
 
@@ -96,7 +96,7 @@ export function screenerRow(at: InstrumentDay): ReferenceRow | undefined {
 export function auctionRow(at: InstrumentDay): ReferenceRow | undefined {
   const auction = at.market.auction(at.instrument, at.day, at.nowMs)
   if (!auction) return undefined
-  const { floatShares } = fundamentalsOf(at.instrument)
+  const { float } = booksOf(at.instrument).sharesOn(at.day)
   const usualVolume = averageVolumeBefore(at)
   return {
     ...keyOf(at),
@@ -104,9 +104,9 @@ export function auctionRow(at: InstrumentDay): ReferenceRow | undefined {
     pre_close: auction.previousClose,
     vol: auction.volume,
     amount: auction.turnover,
-    turnover_rate: percent(auction.volume, floatShares),
+    turnover_rate: percent(auction.volume, float),
     volume_ratio: usualVolume && rounded((auction.volume * SESSION_MINUTES) / usualVolume),
-    float_share: floatShares / TEN_THOUSAND,
+    float_share: float / TEN_THOUSAND,
   }
 }
 
@@ -140,6 +140,10 @@ function averageVolumeBefore(at: InstrumentDay): number | null {
 
 function percent(part: number, whole: number): number {
   return rounded((100 * part) / whole)
+}
+
+function roundedOrNull(value: number | undefined): number | null {
+  return value === undefined ? null : rounded(value)
 }
 
 function rounded(value: number): number {

@@ -4,7 +4,7 @@ import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate } from '#local-services/data/dates.ts'
 import { sumOfSeats } from '#local-services/data/dragon-tiger/toListing.ts'
 import { marketRows } from '#local-services/data/reference/marketRows.ts'
-import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
+import { booksOf } from '#local-services/market/companies/Books.ts'
 import { PUBLISHED_AT } from '#local-services/market/days/MarketDays.ts'
 import type { DragonListing } from '#local-services/market/dragon-tiger/DragonLists.ts'
 import type { Seat } from '#local-services/market/dragon-tiger/shareOutSeats.ts'
@@ -29,7 +29,7 @@ export const topList = rowsOfListings((listing) => {
       net_amount: buy - sell,
       net_rate: percentOf(buy - sell, turnover),
       amount_rate: percentOf(buy + sell, turnover),
-      float_values: Math.round(report.close * fundamentalsOf(share).floatShares),
+      float_values: Math.round(report.close * booksOf(share).sharesOn(report.day).float),
       reason: listing.reason,
     },
   ]

@@ -4,7 +4,7 @@ import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { compactDate } from '#local-services/data/dates.ts'
 import { marketRows, type PublishedDay } from '#local-services/data/reference/marketRows.ts'
 import type { InstrumentDay } from '#local-services/data/reference/rowsByDay.ts'
-import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
+import { booksOf } from '#local-services/market/companies/Books.ts'
 import { connectTradesOf, isInConnect } from '#local-services/market/days/connectTrades.ts'
 import {
   isPublished,
@@ -96,7 +96,7 @@ export const exchangeTotals = marketRows(MAINLAND.profile.weeklySchedule.mon.at(
       ts_name: name,
       exchange,
       com_count: listed.length,
-      total_mv: total(({ share, report }) => report.close * (share.sharesOutstanding ?? 0)),
+      total_mv: total(({ share, report }) => report.close * booksOf(share).sharesOn(report.day).total),
       float_mv: roundTo(floatValueOf(listed) / YI, 4),
       amount: total(({ report }) => report.turnover),
       vol: total(({ report }) => report.volume),
@@ -184,5 +184,5 @@ function countMoves(shares: readonly ShareDay[]) {
 }
 
 function floatValueOf(shares: readonly ShareDay[]): number {
-  return shares.reduce((sum, { share, report }) => sum + report.close * fundamentalsOf(share).floatShares, 0)
+  return shares.reduce((sum, { share, report }) => sum + report.close * booksOf(share).sharesOn(report.day).float, 0)
 }

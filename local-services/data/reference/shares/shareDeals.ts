@@ -1,6 +1,6 @@
 // Margin trading and block trades. Both come out in the evening of their day.
 import type { InstrumentDay } from '#local-services/data/reference/rowsByDay.ts'
-import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
+import { booksOf } from '#local-services/market/companies/Books.ts'
 import { isPublished, MAINLAND, PUBLISHED_AT } from '#local-services/market/days/MarketDays.ts'
 import { BRANCHES, pick } from '#local-services/market/dragon-tiger/seats.ts'
 import { hashText, mix, uniform, wave } from '#local-services/market/random.ts'
@@ -19,7 +19,7 @@ export function marginRow(at: InstrumentDay): ReferenceRow | undefined {
   const report = isPublished(at.day, PUBLISHED_AT.moneyFlow, at.nowMs) ? reportOf(at) : undefined
   if (!report) return undefined
   const { instrument, day } = at
-  const { floatShares } = fundamentalsOf(instrument)
+  const { float: floatShares } = booksOf(instrument).sharesOn(day)
   const key = hashText(`${instrument.displaySymbol} margin`)
   const levelOn = (series: number, on: Day) => 1 + MARGIN.swing * wave(mix(key, series), on, MARGIN.span)
   const owedOn = (on: Day) => Math.round(floatShares * instrument.model.referencePrice * MARGIN.owed * levelOn(1, on))

@@ -1,4 +1,5 @@
-// Datasets that need the whole life of a share. They take `ts_code`, and dates like the daily tables.
+// Datasets that need the whole life of a share. They take `ts_code`, and dates like the daily tables. They are worked out
+// on prices without the steps of payouts, and each row's prices are then those of its own day.
 import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
 import { toColumns } from '#local-services/data/bars/Series.ts'
 import { compactDate } from '#local-services/data/dates.ts'
@@ -9,9 +10,9 @@ import {
   type DatasetRequest,
 } from '#local-services/data/reference/Dataset.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
-import { fundamentalsOf } from '#local-services/market/catalogue/fundamentals.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { ChipLadder } from '#local-services/market/chips/ChipLadder.ts'
+import { booksOf } from '#local-services/market/companies/Books.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
@@ -28,15 +29,17 @@ const LEAST_CHIPS_PERCENT = 0.01
 interface ShareLife {
   request: DatasetRequest
   share: Instrument
-  /** Every day that has closed, oldest first. */
+  /** Every day that has closed, oldest first, in backward-adjusted prices. */
   bars: MarketBar[]
+  /** What a day's prices were multiplied by. */
+  factorOf: (bar: MarketBar) => number
   /** The day of a bar, and whether it was asked for. */
   dayOf: (bar: MarketBar) => Day
   isAsked: (bar: MarketBar) => boolean
 }
 
 /** The indicators of the charts, with their usual parameters, beside the valuations of the same day. */
-export const technicalFactors = fromWholeLife(function* ({ request, share, bars, dayOf, isAsked }) {
+export const technicalFactors = fromWholeLife(function* ({ request, share, bars, factorOf, dayOf, isAsked }) {
   const columns = toColumns(bars)
   const valuesOf = (type: string, params = {}) =>
     indicatorEngine.calculate(type, columns, params, share.displaySymbol).values
@@ -45,22 +48,23 @@ export const technicalFactors = fromWholeLife(function* ({ request, share, bars,
   yield undefined
   for (let i = bars.length - 1; i >= 0; i--) {
     if (!isAsked(bars[i]!)) continue
-    const at = (series: ArrayLike<number> | undefined) => {
-      const value = series?.[i] ?? NaN
+    const at = (series: ArrayLike<number> | undefined, divisor = 1) => {
+      const value = (series?.[i] ?? NaN) / divisor
       return Number.isNaN(value) ? null : roundTo(value, 4)
     }
+    const factor = factorOf(bars[i]!)
     yield {
       ...dailyBasicRow({ market: request.market, instrument: share, day: dayOf(bars[i]!), nowMs: request.nowMs }),
-      macd_dif: at(macd!['dif']),
-      macd_dea: at(macd!['dea']),
-      macd: at(macd!['histogram']),
+      macd_dif: at(macd!['dif'], factor),
+      macd_dea: at(macd!['dea'], factor),
+      macd: at(macd!['histogram'], factor),
       kdj_k: at(kdj!['k']),
       kdj_d: at(kdj!['d']),
       kdj_j: at(kdj!['j']),
       ...Object.fromEntries(rsi.map(({ period, series }) => [`rsi_${period}`, at(series)])),
-      boll_upper: at(boll!['upper']),
-      boll_mid: at(boll!['middle']),
-      boll_lower: at(boll!['lower']),
+      boll_upper: at(boll!['upper'], factor),
+      boll_mid: at(boll!['middle'], factor),
+      boll_lower: at(boll!['lower'], factor),
       cci: at(cci!['cci']),
     }
   }
@@ -74,14 +78,15 @@ export const chipPerformance = fromWholeLife(function* (life) {
     lowest = Math.min(lowest, bar.low)
     highest = Math.max(highest, bar.high)
     if (!life.isAsked(bar)) continue
-    const costs = [5, 15, 50, 85, 95].map((part) => [`cost_${part}pct`, roundTo(ladder.priceBelow(part / 100), 2)])
+    const priceOf = (adjusted: number) => roundTo(adjusted / life.factorOf(bar), 2)
+    const costs = [5, 15, 50, 85, 95].map((part) => [`cost_${part}pct`, priceOf(ladder.priceBelow(part / 100))])
     rows.push({
       ts_code: life.share.displaySymbol,
       trade_date: compactDate(life.dayOf(bar)),
-      his_low: lowest,
-      his_high: highest,
+      his_low: priceOf(lowest),
+      his_high: priceOf(highest),
       ...Object.fromEntries(costs),
-      weight_avg: roundTo(ladder.average(), 2),
+      weight_avg: priceOf(ladder.average()),
       winner_rate: roundTo(100 * ladder.partBelow(bar.close), 2),
     })
     yield undefined
@@ -100,7 +105,7 @@ export const chipDistribution = fromWholeLife(function* (life) {
         : {
             ts_code: life.share.displaySymbol,
             trade_date: compactDate(life.dayOf(bar)),
-            price: roundTo(price, 2),
+            price: roundTo(price / life.factorOf(bar), 2),
             percent: roundTo(100 * part, 2),
           },
     )
@@ -108,12 +113,13 @@ export const chipDistribution = fromWholeLife(function* (life) {
   }
 })
 
-function* climb({ share, bars }: ShareLife): Iterable<{ bar: MarketBar; ladder: ChipLadder }> {
+function* climb({ share, bars, dayOf }: ShareLife): Iterable<{ bar: MarketBar; ladder: ChipLadder }> {
   if (bars.length === 0) return
   const [lowest, highest] = [Math.min(...bars.map(({ low }) => low)), Math.max(...bars.map(({ high }) => high))]
-  const ladder = new ChipLadder(lowest, highest, fundamentalsOf(share).floatShares)
+  const ladder = new ChipLadder(lowest, highest)
+  const books = booksOf(share)
   for (const bar of bars) {
-    ladder.add(bar)
+    ladder.add({ ...bar, floatShares: books.sharesOn(dayOf(bar)).float })
     yield { bar, ladder }
   }
 }
@@ -130,11 +136,13 @@ function fromWholeLife(rowsOf: (life: ShareLife) => Iterable<ReferenceRow | unde
     const first = only ?? readDay(query, 'start_date') ?? last - DEFAULT_SPAN_DAYS
     function* rows() {
       for (const share of shares) {
-        const page = market.bars(share, { interval: '1d', limit: WHOLE_LIFE, nowMs })
+        const page = market.bars(share, { interval: '1d', limit: WHOLE_LIFE, nowMs, adjustment: 'hfq' })
+        const exDates = market.exDates(share, nowMs)
+        const factorOf = (bar: MarketBar) => exDates.findLast(({ startMs }) => startMs <= bar.startMs)?.factor ?? 1
         const dayOf = (bar: MarketBar) => MAINLAND.dayOfDailyBar(bar.startMs)
         const isAsked = (bar: MarketBar) => dayOf(bar) >= first && dayOf(bar) <= last
         yield undefined
-        yield* rowsOf({ request, share, bars: page.bars.filter(({ isFinal }) => isFinal), dayOf, isAsked })
+        yield* rowsOf({ request, share, bars: page.bars.filter(({ isFinal }) => isFinal), factorOf, dayOf, isAsked })
       }
     }
     return { rows: rows(), range: { first, last } }

@@ -36,7 +36,11 @@ test.each(['600519.SH', '00700.HK', 'RB9999.SHF', 'BTC/USDT'])(
       )
       const shown = [...page.bars, ...(page.liveCandle ? [page.liveCandle] : [])]
       const range = { fromMs: shown[0]!.time, toMs: shown.at(-1)!.time }
-      const read = await moment.barsBetween(instrument, timeframe, range, { lead: 5, turns: new Turns() })
+      const read = await moment.barsBetween(instrument, timeframe, range, {
+        adjustment: 'qfq',
+        lead: 5,
+        turns: new Turns(),
+      })
       expect(read!.bars.map(({ startMs, high, low, close }) => ({ time: startMs, high, low, close }))).toEqual(
         shown.map(({ time, high, low, close }) => ({ time, high, low, close })),
       )

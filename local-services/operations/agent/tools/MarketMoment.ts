@@ -2,6 +2,7 @@ import type { Turns } from '#local-services/http/turns.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
+import type { BarPage, BarQuery } from '#local-services/market/readings/readBars.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import { barAt } from '#packages/core/markets/bar-grid/barGrid.ts'
@@ -9,7 +10,7 @@ import { intradayTimeframeMinutes } from '#packages/core/markets/bar-grid/intrad
 import type { SessionWindow } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { sourceIntervalOf } from '#packages/core/markets/timeframes/baseTimeframeOf.ts'
 import { CUSTOM_TIMEFRAME_PREFIX } from '#packages/core/markets/timeframes/customTimeframe.ts'
-import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
+import { isBarInterval, type Adjustment, type BarInterval } from '#packages/core/wire/bars.ts'
 
 const BARS_PER_PAGE = 500
 /** More than any chart shows at once. */
@@ -26,7 +27,7 @@ export class MarketMoment {
 
   constructor(
     private readonly market: SimulatedMarket,
-    clockMs: number,
+    private readonly clockMs: number,
     replayCutoffMs = Infinity,
   ) {
     this.endMs = Math.min(clockMs, replayCutoffMs)
@@ -39,7 +40,7 @@ export class MarketMoment {
   }
 
   newestBars(instrument: Instrument, interval: BarInterval, limit: number): MarketBar[] {
-    return this.market.bars(instrument, { interval, nowMs: this.nowMs, limit }).bars
+    return this.read(instrument, { interval, limit }).bars
   }
 
   /**
@@ -50,7 +51,7 @@ export class MarketMoment {
     instrument: Instrument,
     timeframe: string,
     { fromMs, toMs }: BarRange,
-    { lead, turns }: { lead: number; turns: Turns },
+    { adjustment, lead, turns }: { adjustment: Adjustment; lead: number; turns: Turns },
   ): Promise<{ leading: MarketBar[]; bars: MarketBar[] } | undefined> {
     const interval = sourceIntervalOf(timeframe)
     const isCustom = timeframe.startsWith(CUSTOM_TIMEFRAME_PREFIX)
@@ -63,7 +64,7 @@ export class MarketMoment {
     while (first >= 0 && first < lead * partsPerBar && hasMore && read.length < MAX_BARS) {
       if (turns.isOver) await turns.next()
       const beforeMs = read[0]?.startMs ?? untilMs
-      const page = this.market.bars(instrument, { interval, nowMs: this.nowMs, limit: BARS_PER_PAGE, beforeMs })
+      const page = this.read(instrument, { interval, adjustment, limit: BARS_PER_PAGE, beforeMs })
       read = [...page.bars, ...read]
       hasMore = page.hasMore
       first = read.findIndex(({ startMs }) => startMs >= fromMs)
@@ -76,6 +77,11 @@ export class MarketMoment {
 
   isClosed(bar: MarketBar): boolean {
     return bar.endMs <= this.endMs
+  }
+
+  /** A replay too shows its bars in the prices of today. */
+  private read(instrument: Instrument, query: Omit<BarQuery, 'nowMs' | 'adjustedToMs'>): BarPage {
+    return this.market.bars(instrument, { ...query, nowMs: this.nowMs, adjustedToMs: this.clockMs })
   }
 }
 

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isAdjustable } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
@@ -90,13 +91,14 @@ function chooseSubject(
   const recent = isBarInterval(interval) ? markets.newestBars(instrument, interval, bars) : []
   if (recent.length === 0) throw new ToolRefusal('no_bars')
   const range = { fromMs: recent[0]!.startMs, toMs: recent.at(-1)!.startMs }
-  return { instrument, instrumentId, interval, adjustment: 'raw', source: 'named', rangeKind: 'recent', range }
+  const adjustment = isAdjustable(instrument) ? 'qfq' : 'raw'
+  return { instrument, instrumentId, interval, adjustment, source: 'named', rangeKind: 'recent', range }
 }
 
 async function summarize(subject: Subject, reading: Reading): Promise<BarSummary> {
-  const { instrument, interval, range } = subject
+  const { instrument, interval, adjustment, range } = subject
   const { markets, turns } = reading
-  const read = await markets.barsBetween(instrument, interval, range, { lead: LONGEST_PERIOD, turns })
+  const read = await markets.barsBetween(instrument, interval, range, { adjustment, lead: LONGEST_PERIOD, turns })
   if (!read) throw new ToolRefusal('unsupported_timeframe')
   const { leading, bars } = read
   if (bars.length === 0) throw new ToolRefusal('no_bars')

@@ -5,6 +5,7 @@ import { toColumns } from '#local-services/data/bars/Series.ts'
 import { market } from '#local-services/data/dataService.testing.ts'
 import { statusOn } from '#local-services/market/catalogue/Instrument.ts'
 import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
+import type { ExDate } from '#local-services/market/readings/readExDates.ts'
 import {
   instrumentOf,
   openAlerts,
@@ -242,4 +243,33 @@ for i = 1 to 900000
   await alerts.tickUntil(START_MS + 3 * MINUTE_MS)
   expect((await alerts.rules())[0]!.lastEvaluationStatus).toBe('error')
   expect(runs).toHaveBeenCalledOnce()
+})
+
+test.each([
+  { name: 'live', steps: 1 },
+  { name: 'caught up in one go', steps: 0 },
+])('over an ex-date, an alert on an average sees no fall, $name', async ({ steps }) => {
+  const symbol = '000001.SZ'
+  const instrument = instrumentOf(symbol)
+  const [{ openingMs }] = market.exDates(instrument, Date.parse('2026-12-01T00:00:00Z')).slice(-1) as [ExDate]
+  const [fromMs, untilMs] = [openingMs - 18.7 * HOUR_MS, openingMs + 20 * MINUTE_MS]
+  const { bars } = market.bars(instrument, { interval: '1m', nowMs: untilMs, limit: 1400, adjustment: 'qfq' })
+  const closed = bars.filter(({ isFinal }) => isFinal)
+  const { ma20 } = indicatorEngine.calculate('MA', toColumns(closed), { periods: [20] }).values
+  const isBelow = (index: number) => closed[index]!.close <= ma20![index]!
+  const crossings = closed
+    .filter(({ endMs }, index) => endMs > fromMs && isBelow(index) && !isBelow(index - 1))
+    .map(({ endMs }) => endMs)
+  // In traded prices, the first minute lies far below the average of the evening before.
+  expect(crossings).not.toContain(openingMs + MINUTE_MS)
+
+  const alerts = await openAlerts(fromMs)
+  const params = { indicatorType: 'MA', indicatorKey: 'ma20', indicatorParams: { periods: [20] }, subject: 'close' }
+  await alerts.sync([
+    ruleOf('below', 'indicator', { timeframe: '1m', operator: 'crossing_down', ...params }, { symbol }),
+  ])
+  for (const { endMs } of steps ? closed.filter((bar) => bar.endMs > fromMs) : []) await alerts.jumpTo(endMs)
+  await alerts.jumpTo(untilMs)
+  const expected = steps ? crossings : crossings.slice(0, 1)
+  expect(await alerts.hitTimes()).toEqual({ below: expected })
 })

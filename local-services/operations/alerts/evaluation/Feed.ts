@@ -11,6 +11,7 @@ import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.
 import { intradayTimeframeMinutes } from '#packages/core/markets/bar-grid/intradayTimeframeMinutes.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
+import type { Adjustment } from '#packages/core/wire/bars.ts'
 
 /** The closed bars that an indicator is computed on. */
 export const HISTORY_BARS = 1000
@@ -40,6 +41,8 @@ export class Feed {
   private readonly series = new Map<AlertTimeframe, ClosedBars>()
   /** The time that the rules are being brought up to. Bars are read that far at once. */
   horizonMs = 0
+  /** When ex-dates opened, as far as they are known at `untilMs`. */
+  private exDates = { untilMs: NaN, openingsMs: [] as number[] }
 
   constructor(
     private readonly market: SimulatedMarket,
@@ -54,24 +57,43 @@ export class Feed {
     return this.quote!
   }
 
-  bars(interval: AlertTimeframe, nowMs: number, limit: number): MarketBar[] {
-    return this.market.bars(this.instrument, { interval, nowMs, limit }).bars
+  /** In the prices that were traded, like the quotes. */
+  bars(interval: AlertTimeframe, nowMs: number, limit: number, adjustment?: Adjustment): MarketBar[] {
+    return this.market.bars(this.instrument, { interval, nowMs, limit, adjustment }).bars
   }
 
-  /** The result holds the history that a check at `atMs` needs, and every bar that closes up to the horizon. */
+  /**
+   * The result holds the history that a check at `atMs` needs, and every bar that closes up to the horizon or the next
+   * ex-date. Its prices are forward-adjusted, or a payout would pass for a fall.
+   */
   closedBars(timeframe: AlertTimeframe, atMs: number): ClosedBars {
     let series = this.series.get(timeframe)
-    const untilMs = Math.max(atMs, this.horizonMs)
-    if (series && atMs < series.fromMs) series = undefined
+    const [lastPayoutMs, nextPayoutMs] = this.payoutsAround(atMs)
+    const untilMs = Math.max(atMs, Math.min(this.horizonMs, nextPayoutMs - 1))
+    if (series && (atMs < series.fromMs || series.untilMs < lastPayoutMs)) series = undefined
     if (series && !this.hasClosedSince(series, untilMs)) return series
     const limit = HISTORY_BARS + 1 + barsWithin(untilMs - atMs, timeframe)
-    // A closed bar never changes, so only the newer ones are read.
+    // Between two ex-dates a closed bar never changes, so only the newer ones are read.
     const unread = series ? Math.min(limit, 2 + barsWithin(untilMs - series.untilMs, timeframe)) : limit
-    const newer = this.bars(timeframe, untilMs, unread)
+    const newer = this.bars(timeframe, untilMs, unread, 'qfq')
     const known = series?.bars.filter(({ startMs }) => startMs < newer[0]!.startMs) ?? []
     series = new ClosedBars([...known, ...newer].slice(-limit), atMs, untilMs)
     this.series.set(timeframe, series)
     return series
+  }
+
+  /** The openings of the ex-dates before and after a time, as far as the horizon shows them. */
+  private payoutsAround(atMs: number): [lastMs: number, nextMs: number] {
+    const untilMs = Math.max(atMs, this.horizonMs)
+    if (this.exDates.untilMs !== untilMs) {
+      const openingsMs = this.market.exDates(this.instrument, untilMs).map(({ openingMs }) => openingMs)
+      this.exDates = { untilMs, openingsMs }
+    }
+    const { openingsMs } = this.exDates
+    return [
+      openingsMs.findLast((openingMs) => openingMs <= atMs) ?? -Infinity,
+      openingsMs.find((openingMs) => openingMs > atMs) ?? Infinity,
+    ]
   }
 
   private hasClosedSince({ nextCloseMs, untilMs }: ClosedBars, atMs: number): boolean {

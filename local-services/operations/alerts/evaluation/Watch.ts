@@ -144,7 +144,9 @@ export class ConditionsWatch extends Watch<ConditionsPlan> {
   private async momentsOfChange(untilMs: number, turns: Turns): Promise<number[]> {
     const { feed, checkedUntilMs: fromMs, plan } = this
     const moments = plan.conditions.flatMap(({ timeframe }) =>
-      timeframe ? feed.closedBars(timeframe, fromMs).endsMs : [],
+      timeframe
+        ? feed.bars(timeframe, untilMs, barsWithin(untilMs - fromMs, timeframe) + 1).map(({ endMs }) => endMs)
+        : [],
     )
     const onQuote = plan.conditions.filter(({ sideOf }) => sideOf)
     let before = feed.quoteAt(fromMs)

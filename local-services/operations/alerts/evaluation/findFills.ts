@@ -33,7 +33,8 @@ export function findFills(request: FillsRequest): FillsReply {
   const { seed, timeframe: interval, atMs, storedAtMs } = request
   if (market?.seed !== seed) market = new SimulatedMarket(seed)
   const instrument = market.catalogueAt(atMs).find(request.instrumentId)!
-  const read = (nowMs: number, limit: number) => market!.bars(instrument, { interval, nowMs, limit }).bars
+  const read = (nowMs: number, limit: number) =>
+    market!.bars(instrument, { interval, nowMs, limit, adjustment: 'qfq' }).bars
   const firstMs = read(Math.min(storedAtMs, atMs), HISTORY_BARS)[0]?.startMs ?? -Infinity
   const bars = read(atMs, HISTORY_BARS + barsWithin(Math.max(0, atMs - storedAtMs), interval))
 
