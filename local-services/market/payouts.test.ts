@@ -37,7 +37,7 @@ test('a third of the A-shares and half of the shares of Hong Kong and New York p
 
   const exDays = payers.flatMap((share) => exDaysOf(share).map(({ day }) => ({ share, day })))
   const months = new Set(exDays.map(({ day }) => new Date(day * DAY_MS).getUTCMonth() + 1))
-  expect([...months].sort()).toEqual([5, 6, 7])
+  expect([...months].sort((a, b) => a - b)).toEqual([5, 6, 7])
   const years = exDays.map(({ share, day }) => `${share.displaySymbol} ${new Date(day * DAY_MS).getUTCFullYear()}`)
   expect(new Set(years).size).toBe(years.length)
 })

@@ -5,7 +5,6 @@ import { roundTo } from '#packages/core/math/roundTo.ts'
 import { inventTraits, type CompanyTraits } from './inventTraits.ts'
 import {
   closeQuarter,
-  lastDayOfQuarter,
   openingBalance,
   quarterNumberOf,
   yearOfQuarter,
