@@ -92,12 +92,12 @@ export function listedStocks(): StockInfo[] {
   return instruments.flatMap((instrument) => catalogInstrumentToStockInfo(toCatalogInstrument(instrument, day)) ?? [])
 }
 
-/** The newest bars as the simulated market has them now, past the service and every cache. */
+/** The newest bars as the simulated market has them now, past the service and every cache, adjusted as charts are. */
 export function marketBars({ instrumentId }: StockInfo, interval: BarInterval, limit: number, beforeMs?: number) {
   const nowMs = Date.now()
   const instrument = market.catalogueAt(nowMs).find(instrumentId!)!
   return market
-    .bars(instrument, { interval, limit, nowMs, beforeMs })
+    .bars(instrument, { interval, limit, nowMs, beforeMs, adjustment: 'qfq' })
     .bars.map(({ startMs, ...bar }) => figuresOf({ ...bar, time: startMs }))
 }
 

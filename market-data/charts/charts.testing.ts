@@ -1,6 +1,7 @@
 // The charts' data runtime over the real workspace store and the real data service, on a fake clock. No chart is
 // drawn, so nothing writes streamed bars or quotes into the sessions unless a test does.
 import { onTestFinished, vi } from 'vitest'
+import { market } from '#local-services/data/dataService.testing.ts'
 import { connectDataService, figuresOf, listedStock, marketBars, pass } from '#market-data/dataService.testing.ts'
 import { installRealtimeReconnectNotifier } from '#market-data/live/installRealtimeReconnectNotifier.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
@@ -95,10 +96,12 @@ export function closedBars(count: number, chartId = 'chart-0') {
   }
 }
 
-/** Gives backward-adjusted pages the prices of a stock that has paid out a lot. The simulated ones never do. */
+/** Gives the newest bars of backward-adjusted pages so many times the traded prices. Simulated companies pay out less. */
 export function adjustBackwardBy(factor: number) {
   return ({ series, bars }: BarsResponseV3) => {
     if (series.adjustment !== 'hfq') return
-    for (const bar of bars) for (const field of ['open', 'high', 'low', 'close'] as const) bar[field] *= factor
+    const instrument = market.catalogueAt(Date.now()).find(series.instrument_id)!
+    const more = factor / (market.exDates(instrument, Date.now()).at(-1)?.factor ?? 1)
+    for (const bar of bars) for (const field of ['open', 'high', 'low', 'close'] as const) bar[field] *= more
   }
 }

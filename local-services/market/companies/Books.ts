@@ -3,14 +3,7 @@ import { mix, uniform } from '#local-services/market/random.ts'
 import { dateOfDay, dayOfDate, type Day } from '#packages/core/markets/zones/days.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { inventTraits, type CompanyTraits } from './inventTraits.ts'
-import {
-  closeQuarter,
-  openingBalance,
-  quarterNumberOf,
-  yearOfQuarter,
-  type Balance,
-  type Quarter,
-} from './Quarter.ts'
+import { closeQuarter, openingBalance, quarterNumberOf, yearOfQuarter, type Balance, type Quarter } from './Quarter.ts'
 
 /** What a company gives its shareholders on an ex-date, for each share. */
 export interface Payout {
