@@ -5,6 +5,7 @@ import { page, userEvent } from 'vitest/browser'
 import { localeStore } from '#app/i18n/i18n.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
+import type { GpuAccelerationState } from '#packages/core/desktop/HostBridge.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { registerShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
@@ -97,4 +98,17 @@ test('a drawing conflict is resolved only after a confirmation that still applie
   await confirm()
   await expect.element(page.getByText('The cloud changed again')).toBeVisible()
   expect(resolveDrawingSyncConflict.mock.calls).toEqual([['SZ:000001', 'remote']])
+})
+
+test('a desktop window can do without the graphics card from its next start on', async () => {
+  const state: GpuAccelerationState = { crashCount: 3, disabled: true, disabledBy: 'auto', updatedAt: '' }
+  const set = vi.fn(async (isEnabled: boolean) => ({ ...state, disabled: !isEnabled, disabledBy: null }))
+  vi.stubGlobal('desktopBridge', { gpuAccelerationGet: async () => state, gpuAccelerationSet: set })
+  await show('appearance')
+  const control = page.getByRole('switch', { name: 'Hardware acceleration' })
+  await expect.element(page.getByText(/repeated crashes/)).toBeVisible()
+  await control.click()
+  await expect.element(control).toBeChecked()
+  expect(set.mock.calls).toEqual([[true]])
+  vi.unstubAllGlobals()
 })

@@ -4,6 +4,7 @@ import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { ExitGuardDialog } from '#features/account/exit/ExitGuardDialog.tsx'
+import { CLOSE_REQUEST_EVENT, type CloseRequest } from '#packages/core/desktop/closeRequest.ts'
 import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { WindowControls } from './WindowControls.tsx'
 
@@ -35,6 +36,19 @@ test.each([
   await expect
     .poll(() => [...document.querySelectorAll('.window-controls button')].map(({ ariaLabel }) => ariaLabel))
     .toEqual(labels)
+})
+
+test('the system’s button asks the same question, once, and hears that the window stays', async () => {
+  const host = await openWindow(false)
+  unsavedContentRegistry.register('draft', 'A script')
+  onTestFinished(() => unsavedContentRegistry.unregister('draft'))
+  const refuse = vi.fn()
+  const ask = () =>
+    dispatchEvent(new CustomEvent(CLOSE_REQUEST_EVENT, { cancelable: true, detail: { refuse } satisfies CloseRequest }))
+  expect([ask(), ask()]).toEqual([false, false])
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect.poll(() => refuse.mock.calls.length).toBe(2)
+  expect(host.closeWindow).not.toHaveBeenCalled()
 })
 
 test('closing asks about unsaved work first', async () => {

@@ -6,6 +6,8 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import { guardedClose } from '#features/account/exit/guardedExit.ts'
+import { CLOSE_REQUEST_EVENT, type CloseRequest } from '#packages/core/desktop/closeRequest.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 type WindowOperation = 'minimizeWindow' | 'maximizeWindow' | 'closeWindow'
@@ -26,6 +28,7 @@ const log = createLogger('TitleBar')
 export function WindowControls({ isMac }: { isMac: boolean }) {
   const { t } = useI18n()
   const isMaximized = useIsMaximized()
+  useEffect(() => listen(window, CLOSE_REQUEST_EVENT, answerCloseRequest), [])
   const [enlarge, shrink] = isMac ? [LOOKS.enterFullscreen, LOOKS.exitFullscreen] : [LOOKS.maximize, LOOKS.restore]
   const close = <WindowButton look={LOOKS.close} onClick={closeWindow} />
   return (
@@ -49,15 +52,32 @@ export async function callWindow(name: WindowOperation): Promise<void> {
   }
 }
 
-async function closeWindow(): Promise<void> {
-  try {
-    await guardedClose(() => callWindow('closeWindow'))
-  } catch (error) {
-    log.warn('The window could not be closed.', error)
-  }
+let closing: Promise<boolean> | undefined
+
+/** Resolves with false when the window stays. Whoever asks again while the user still decides gets the same answer. */
+function closeWindow(): Promise<boolean> {
+  closing ??= guardedClose(() => callWindow('closeWindow'))
+    .catch((error) => {
+      log.warn('The window could not be closed.', error)
+      return false
+    })
+    .finally(() => (closing = undefined))
+  return closing
 }
 
-function WindowButton({ look: [icon, tooltipKey, labelKey], onClick }: { look: Look; onClick: () => Promise<void> }) {
+/** The system's button and the program's end pass the title bar by, and lead to the same question. */
+function answerCloseRequest(event: CustomEvent<CloseRequest>): void {
+  event.preventDefault()
+  void closeWindow().then((isClosed) => isClosed || event.detail.refuse())
+}
+
+function WindowButton({
+  look: [icon, tooltipKey, labelKey],
+  onClick,
+}: {
+  look: Look
+  onClick: () => Promise<unknown>
+}) {
   const { t } = useI18n()
   return (
     <Tooltip content={t(tooltipKey)} placement="bottom">

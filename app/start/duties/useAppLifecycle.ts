@@ -87,6 +87,8 @@ function useInterfaceZoom(): void {
   useLayoutEffect(() => {
     const zoom = uiZoom / 100
     document.documentElement.style.setProperty('zoom', String(zoom))
+    // Lengths that the browser gives, such as those of the system's title bar, have to be divided by it.
+    document.documentElement.style.setProperty('--ks-ui-zoom', String(zoom))
     document.documentElement.setAttribute('data-ui-zoom', String(uiZoom))
     eventBus.emit('app:ui-zoom-change', { uiZoom, zoom })
   }, [uiZoom])

@@ -9,6 +9,7 @@ import { THEMES } from '#packages/core/theme/themes.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { UI_ZOOM_OPTIONS } from '#state/workspace/ui/uiSlice.ts'
 import { DrawingSyncConflictChooser } from './DrawingSyncConflictChooser.tsx'
+import { GpuAccelerationItem } from './GpuAccelerationItem.tsx'
 import { LanguageSection } from './LanguageSection.tsx'
 import { OptionTiles } from './OptionTiles.tsx'
 
@@ -53,6 +54,7 @@ export function AppearanceTab() {
             onChange={(event) => setUiZoom(Number(event.target.value))}
           />
         </SettingItem>
+        <GpuAccelerationItem />
       </SettingsSection>
       <ChartColorSection />
       <LanguageSection />
