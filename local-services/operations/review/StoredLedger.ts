@@ -1,7 +1,7 @@
 import type { JsonPiece } from '#local-services/http/replyInPieces.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
-import { INITIAL_CAPITAL_ID, type CapitalEntry } from '#packages/core/review/ledger/capital.ts'
+import { INITIAL_CAPITAL_ID, toDeposit, type CapitalEntry } from '#packages/core/review/ledger/capital.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { joinHolding, withDerivedFields } from '#packages/core/review/ledger/joinHolding.ts'
 import type { HoldingVersion } from '#packages/core/wire/review.ts'
@@ -72,8 +72,10 @@ export class StoredLedger {
       .toReversed()
   }
 
-  saveCapital(entry: CapitalEntry): void {
-    this.refuseCleared(entry.id, entry.ts)
+  saveCapital(sent: CapitalEntry, { isMoved = false } = {}): void {
+    this.refuseCleared(sent.id, sent.ts)
+    const hasInitial = isMoved && this.docs.get(CAPITAL, INITIAL_CAPITAL_ID) !== undefined
+    const entry = hasInitial ? toDeposit(sent) : sent
     const known = this.docs.get<StoredCapital>(CAPITAL, entry.id)?.body
     if (known && 'isDeleted' in known) return
     this.docs.put<StoredCapital>(CAPITAL, entry.id, entry)

@@ -97,7 +97,8 @@ export function addReviewRoutes(api: Api, { now }: Operations): void {
 
   api.signedIn('PUT', `${root}/capital/:id`, (call) => {
     const entry = readCapitalEntry(readFilledText('id', call.params['id']), call.body['entry'], latestDateAt(now()))
-    return once(call, () => ledgerOf(call).saveCapital(entry))
+    const isMoved = call.body['isMoved'] === true
+    return once(call, () => ledgerOf(call).saveCapital(entry, { isMoved }))
   })
 
   api.signedIn('DELETE', `${root}/capital/:id`, (call) =>

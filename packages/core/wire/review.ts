@@ -43,6 +43,8 @@ export interface HoldingWrite extends ReviewWrite {
 
 export interface CapitalWrite extends ReviewWrite {
   entry: CapitalEntry
+  /** An initial capital that a guest had set. Where the account has its own, this one becomes a deposit. */
+  isMoved?: boolean
 }
 
 export interface CompletionWrite extends ReviewWrite {

@@ -36,6 +36,11 @@ export interface CapitalTimelineRow {
   balanceAfter: number
 }
 
+/** What becomes of a guest's initial capital in an account that has one: the sum of both stays what it was. */
+export function toDeposit(initial: CapitalEntry): CapitalEntry {
+  return { ...initial, id: `cap-${initial.ts}-guest`, type: initial.amount < 0 ? 'withdraw' : 'deposit' }
+}
+
 type MovingHolding = Pick<Holding, 'symbol' | 'name' | 'market' | 'trades' | 'deletedAt'>
 
 /** Every movement of cash, oldest first. `initialNote` stands beside the initial capital. */

@@ -1,0 +1,4 @@
+export default {
+  pendingSync: 'Some changes are saved on this device and still have to be synced',
+  ledgerCleared: 'The holdings ledger was cleared on another device, and its records were removed here too',
+}

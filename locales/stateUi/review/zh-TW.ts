@@ -1,0 +1,4 @@
+export default {
+  pendingSync: '部分修改尚未同步，已儲存在本機',
+  ledgerCleared: '持股帳本已在另一台裝置上清空，本機的舊紀錄也隨之移除',
+}

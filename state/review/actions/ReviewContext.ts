@@ -1,0 +1,11 @@
+import type { StoreApi } from 'zustand'
+import type { DayLoader } from '#state/review/loadDay.ts'
+import type { ReviewOutbox } from '#state/review/outbox/ReviewOutbox.ts'
+import type { ReviewWorkspaceState } from '#state/review/ReviewState.ts'
+
+/** What the actions work with. */
+export interface ReviewContext {
+  store: StoreApi<ReviewWorkspaceState>
+  outbox: ReviewOutbox
+  days: DayLoader
+}

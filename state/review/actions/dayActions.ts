@@ -1,0 +1,248 @@
+import { t } from '#app/i18n/i18n.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { changeBetween, namesOfChange } from '#packages/core/records/partialChange.ts'
+import { upperText } from '#packages/core/records/trimmedText.ts'
+import { EMPTY_REVIEW_NOTES, type NoteKey, type ReviewSession } from '#packages/core/review/records/ReviewDay.ts'
+import {
+  EMPTY_REVIEW_WORKFLOW,
+  MAX_MEMO_LENGTH,
+  normalizeReviewWorkflow,
+  WORKFLOW_PLAN,
+  type BattlePlanItem,
+  type ReviewWorkflow,
+} from '#packages/core/review/records/ReviewWorkflow.ts'
+import { addWatchItemToList, cut, reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
+import { entryIds } from '#state/review/outbox/ReviewOutboxEntry.ts'
+import { activeWatchItems, type ReviewActions } from '#state/review/ReviewState.ts'
+import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
+import type { ReviewContext } from './ReviewContext.ts'
+import { freshWorkflow } from './viewActions.ts'
+
+const MAX_WATCH_NOTE_LENGTH = 50
+const PLAN_TEXT_LENGTHS = { priceLevel: 80, condition: 200, reason: 200 } as const
+const PLAN_TEXTS = Object.keys(PLAN_TEXT_LENGTHS) as (keyof typeof PLAN_TEXT_LENGTHS)[]
+
+type DayActions = Pick<
+  ReviewActions,
+  | 'updateNote'
+  | 'appendNote'
+  | 'removeNoteLinesByPrefix'
+  | 'updateWorkflow'
+  | 'toggleMarketCheck'
+  | 'upsertWatchItem'
+  | 'upsertWatchItems'
+  | 'removeWatchItem'
+  | 'updateWatchItemNote'
+  | 'removeAllWatchItems'
+  | 'carryWatchItemsFromDate'
+  | 'upsertBattlePlanItem'
+  | 'removeBattlePlanItem'
+  | 'setBattleMemo'
+  | 'completeReview'
+  | 'reopenReview'
+>
+
+/** Everything that belongs to the date under review, but for the holdings' reviews. */
+export function createDayActions({ store, outbox }: ReviewContext): DayActions {
+  const { getState: get, setState: set } = store
+
+  const noteOf = (key: NoteKey) => get().notesByDate[get().reviewDate]?.[key] ?? ''
+
+  function updateNote(key: NoteKey, text: string): void {
+    const { notesByDate, reviewDate, reviewMarket: market } = get()
+    const notes = notesByDate[reviewDate] ?? EMPTY_REVIEW_NOTES
+    set({ notesByDate: { ...notesByDate, [reviewDate]: { ...notes, [key]: text } }, lastSavedAt: Date.now() })
+    const id = entryIds.note(reviewDate, key, market)
+    const owed = outbox.ofKind('note').find((entry) => entry.id === id)
+    const origin = { madeFrom: owed?.madeFrom ?? notes[key], series: owed?.series ?? crypto.randomUUID() }
+    outbox.write({ kind: 'note', id, reviewDate, market, noteKey: key, content: text, ...origin })
+  }
+
+  /** It always saves, even when nothing has changed. */
+  function updateWorkflow(edit: (workflow: ReviewWorkflow) => ReviewWorkflow): void {
+    const state = get()
+    const { workflowByDate, reviewDate, reviewMarket: market } = state
+    const before = workflowByDate[reviewDate] ?? EMPTY_REVIEW_WORKFLOW
+    const workflow = normalizeReviewWorkflow(edit(before))
+    set({ workflowByDate: { ...workflowByDate, [reviewDate]: workflow }, lastSavedAt: Date.now() })
+    // The service knows nothing of a workflow that was only opened.
+    const known = isSameJson(before, freshWorkflow(state)) ? EMPTY_REVIEW_WORKFLOW : before
+    const names = namesOfChange(changeBetween(known, workflow, WORKFLOW_PLAN))
+    const id = entryIds.workflow(reviewDate, market)
+    const owed = outbox.ofKind('workflow').find((entry) => entry.id === id)
+    const changed = [...new Set([...(owed?.changed ?? []), ...names])]
+    outbox.write({ kind: 'workflow', id, reviewDate, market, workflow, changed })
+  }
+
+  const updateWatchItems = (edit: (items: WatchItem[]) => WatchItem[]) =>
+    updateWorkflow((workflow) => ({ ...workflow, watchItems: edit(workflow.watchItems) }))
+
+  function updateSession(edit: (session: ReviewSession) => ReviewSession): void {
+    const { sessionsByDate, reviewDate } = get()
+    const session = sessionsByDate[reviewDate]
+    if (session) set({ sessionsByDate: { ...sessionsByDate, [reviewDate]: edit(session) } })
+  }
+
+  return {
+    updateNote,
+    updateWorkflow,
+
+    appendNote(key, line) {
+      flushPendingNoteEdits()
+      const text = noteOf(key)
+      updateNote(key, text && !text.endsWith('\n') ? `${text}\n${line}` : text + line)
+    },
+
+    removeNoteLinesByPrefix(key, given) {
+      const prefix = given.trim()
+      if (!prefix) return
+      flushPendingNoteEdits()
+      const text = noteOf(key)
+      const isMeant = (line: string) => line.trim() === prefix || line.trim().startsWith(`${prefix} `)
+      const lines = text.split('\n').filter((line) => !isMeant(line))
+      const rest = lines
+        .join('\n')
+        .replaceAll(/\n{3,}/g, '\n\n')
+        .trim()
+      if (rest !== text) updateNote(key, rest)
+    },
+
+    toggleMarketCheck: (key) =>
+      updateWorkflow((workflow) => {
+        const { [key]: isTicked, ...others } = workflow.marketChecks
+        return { ...workflow, marketChecks: isTicked ? others : { ...others, [key]: true } }
+      }),
+
+    upsertWatchItem: (input) => updateWatchItems((items) => addWatchItemToList(items, input)),
+    upsertWatchItems: (inputs) =>
+      updateWatchItems((items) => inputs.reduce((list, input) => addWatchItemToList(list, input), items)),
+    removeWatchItem: (symbol) => updateWatchItems((items) => withItem(items, symbol, { status: 'removed' })),
+    updateWatchItemNote: (symbol, note) =>
+      updateWatchItems((items) => withItem(items, symbol, { note: cut(note, MAX_WATCH_NOTE_LENGTH) })),
+
+    removeAllWatchItems() {
+      const { workflowByDate, reviewDate } = get()
+      const hasItems = activeWatchItems(workflowByDate[reviewDate]?.watchItems ?? []).length > 0
+      const updatedAt = Date.now()
+      updateWorkflow((workflow) => ({
+        ...workflow,
+        watchItems: workflow.watchItems.map((item) =>
+          item.status === 'removed' ? item : { ...item, status: 'removed', updatedAt },
+        ),
+        watchCarryFromDate: 'cleared',
+        completedAt: hasItems ? null : workflow.completedAt,
+      }))
+      if (!hasItems) return
+      set({ selectedStockSymbol: '', selectedStockCandidate: null })
+      updateSession((session) => ({ ...session, status: 'draft', completedAt: null, updatedAt }))
+    },
+
+    carryWatchItemsFromDate(date) {
+      const earlier = get().workflowByDate[date]
+      if (!earlier) return
+      const sourceLabel = t('residualUi.review.carriedFromYesterday')
+      const carried = activeWatchItems(normalizeReviewWorkflow(earlier).watchItems).toReversed()
+      updateWorkflow((workflow) => ({
+        ...workflow,
+        watchItems: carried.reduce(
+          (items, { id: _id, status: _status, stage: _stage, newsEventIds: _news, ...item }) =>
+            addWatchItemToList(
+              items,
+              { ...item, sourceLabel: item.sourceLabel ?? sourceLabel, carriedFromDate: date },
+              { reactivateRemoved: false },
+            ),
+          workflow.watchItems,
+        ),
+        watchCarryFromDate: date,
+      }))
+    },
+
+    upsertBattlePlanItem(symbol, patch) {
+      const key = reviewSymbolKey(symbol)
+      if (!key) return
+      const texts = PLAN_TEXTS.flatMap((name) =>
+        name in patch ? [[name, cut(patch[name], PLAN_TEXT_LENGTHS[name])]] : [],
+      )
+      const name = cut(patch.name, 120)
+      const market = cut(patch.market, 20)
+      const given = {
+        ...(patch.stance && { stance: patch.stance }),
+        ...(Object.fromEntries(texts) as Partial<BattlePlanItem>),
+        ...(name && { name }),
+        ...(market && { market }),
+        updatedAt: Date.now(),
+      }
+      updateWorkflow((workflow) => {
+        const items = workflow.battlePlanItems
+        const isSame = (item: BattlePlanItem) => reviewSymbolKey(item.symbol) === key
+        if (items.some(isSame)) {
+          return { ...workflow, battlePlanItems: items.map((item) => (isSame(item) ? { ...item, ...given } : item)) }
+        }
+        const own = upperText(symbol) || key
+        const added = {
+          id: `battle:${key}`,
+          symbol: own,
+          name: own,
+          market: '',
+          stance: 'observe',
+          order: items.length,
+        }
+        return { ...workflow, battlePlanItems: [...items, { ...added, ...given } as BattlePlanItem] }
+      })
+    },
+
+    removeBattlePlanItem: (symbol) =>
+      updateWorkflow((workflow) => ({
+        ...workflow,
+        battlePlanItems: workflow.battlePlanItems.filter(
+          (item) => reviewSymbolKey(item.symbol) !== reviewSymbolKey(symbol),
+        ),
+      })),
+
+    setBattleMemo: (text) =>
+      updateWorkflow((workflow) => ({ ...workflow, battleMemo: text.slice(0, MAX_MEMO_LENGTH) || null })),
+
+    completeReview(payload) {
+      const { reviewDate, reviewMarket: market, sessionsByDate, snapshotsByDate } = get()
+      const { completedAt } = payload
+      const clientMutationId = `review-${reviewDate}-${Date.now()}-${Math.random().toString(36).slice(2, 9).padEnd(7, '0')}`
+      const known = sessionsByDate[reviewDate]
+      const version = (known?.currentSnapshotVersion ?? 0) + 1
+      const session: ReviewSession = {
+        id: known?.id ?? `session-${reviewDate}`,
+        reviewDate,
+        status: 'completed',
+        completedAt,
+        currentSnapshotVersion: version,
+        createdAt: known?.createdAt ?? completedAt,
+        updatedAt: completedAt,
+      }
+      const id = `snapshot-${clientMutationId}`
+      const snapshot = { id, reviewDate, version, clientMutationId, payload, createdAt: completedAt }
+      set({
+        sessionsByDate: { ...sessionsByDate, [reviewDate]: session },
+        snapshotsByDate: { ...snapshotsByDate, [reviewDate]: snapshot },
+      })
+      updateWorkflow((workflow) => ({ ...workflow, completedAt }))
+      set({ lastSavedAt: completedAt })
+      const entryId = entryIds.completeReview(clientMutationId)
+      outbox.write({ kind: 'completeReview', id: entryId, reviewDate, market, clientMutationId, payload })
+      return clientMutationId
+    },
+
+    reopenReview() {
+      const { reviewDate, reviewMarket: market } = get()
+      updateSession((session) => ({ ...session, status: 'draft', completedAt: null, updatedAt: Date.now() }))
+      updateWorkflow((workflow) => ({ ...workflow, completedAt: null }))
+      const ts = outbox.nextStamp()
+      const id = entryIds.reopenReview(reviewDate, ts, market)
+      outbox.write({ kind: 'reopenReview', id, reviewDate, market }, { ts })
+    },
+  }
+}
+
+function withItem(items: readonly WatchItem[], symbol: string, patch: Partial<WatchItem>): WatchItem[] {
+  const key = reviewSymbolKey(symbol)
+  const updatedAt = Date.now()
+  return items.map((item) => (reviewSymbolKey(item.symbol) === key ? { ...item, ...patch, updatedAt } : item))
+}

@@ -1,0 +1,57 @@
+import { create, type StoreApi, type UseBoundStore } from 'zustand'
+import type { apiRequest } from '#services/http/apiRequest.ts'
+import type { PersistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { createDayActions } from './actions/dayActions.ts'
+import { createLedgerActions } from './actions/ledgerActions.ts'
+import type { ReviewContext } from './actions/ReviewContext.ts'
+import { createViewActions } from './actions/viewActions.ts'
+import { DayLoader } from './loadDay.ts'
+import { createReviewApi } from './outbox/reviewApi.ts'
+import { ReviewOutbox } from './outbox/ReviewOutbox.ts'
+import { createReviewFields, type ReviewFields, type ReviewWorkspaceState } from './ReviewState.ts'
+import { ReviewStorage } from './storage/ReviewStorage.ts'
+
+interface Surroundings {
+  persistence: PersistenceManager
+  request: typeof apiRequest
+  isSignedIn: () => boolean
+  /** Lets one tab at a time write. The browser's own lock unless given. */
+  lock?: ConstructorParameters<typeof ReviewStorage>[2]
+}
+
+export interface ReviewWorkspace {
+  useStore: UseBoundStore<StoreApi<ReviewWorkspaceState>>
+  storage: ReviewStorage
+  outbox: ReviewOutbox
+  /** Forgets everything of a user who leaves. What is stored stays. */
+  reset(): void
+}
+
+/** The review with its storage and its way to the service. A page has one, tests may open several. */
+export function createReviewWorkspace({ persistence, request, isSignedIn, lock }: Surroundings): ReviewWorkspace {
+  const useStore = create<ReviewWorkspaceState>()(() => createReviewFields() as ReviewWorkspaceState)
+  const fields = useStore as unknown as StoreApi<ReviewFields>
+  const api = createReviewApi(request)
+  const outbox = new ReviewOutbox(fields, api, isSignedIn)
+  const days = new DayLoader(fields, api, outbox, isSignedIn)
+  const storage = new ReviewStorage(fields, persistence, lock)
+  const context: ReviewContext = { store: useStore, outbox, days }
+  useStore.setState({
+    ...createViewActions(context),
+    ...createDayActions(context),
+    ...createLedgerActions(context),
+    replayOutbox: () => outbox.replayOutbox(),
+    hydrateFromCloud: () => days.hydrateFromCloud(),
+    hydrateWorkflowDate: (date) => days.hydrateWorkflowDate(date),
+  })
+  return {
+    useStore,
+    storage,
+    outbox,
+    reset() {
+      days.cancel()
+      storage.reset()
+      outbox.resetReviewSync()
+    },
+  }
+}

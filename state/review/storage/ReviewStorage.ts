@@ -1,0 +1,221 @@
+import type { StoreApi } from 'zustand'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { changeBetween, withChange, type PartialChange } from '#packages/core/records/partialChange.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
+import { createReviewFields, type ReviewFields } from '#state/review/ReviewState.ts'
+import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
+import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
+import type { PersistenceManager } from '#state/persistence/PersistenceManager.ts'
+import {
+  differsFromStored,
+  fieldsOfRecord,
+  readStoredReview,
+  REVIEW_RECORD_PLAN,
+  toReviewRecord,
+  toStoredReview,
+  type ReviewRecord,
+} from './reviewRecord.ts'
+
+export const REVIEW_STORAGE_KEY = 'review-workspace-storage'
+export const UNSAVED_KEY = 'review-unsaved:'
+const LAST_WRITER_KEY = 'review-last-writer'
+const LOCK_NAME = 'review-workspace'
+
+/** Writing a large ledger takes some 20 ms, so it waits for a pause. What is unsaved until then is kept apart. */
+const WRITE_DELAY_MS = 1000
+const LONGEST_WRITE_DELAY_MS = 10_000
+
+type Lock = (work: () => Promise<void>) => Promise<void>
+
+const log = createLogger('Review')
+
+/**
+ * Keeps the review on this device, for every user separately.
+ *
+ * All tabs share one record. A tab writes only what it has changed itself into the record as it is stored at that moment,
+ * and takes in what the others have changed. What it has not written yet stands in a small entry of its own, which is
+ * stored at once, so nothing is lost when the page closes or crashes right after a change.
+ */
+export class ReviewStorage {
+  /** What is stored, as far as this tab knows. Undefined until it has been read for the current user. */
+  private base: ReviewRecord | undefined
+  private context: NamespaceContext | undefined
+  /** What the tab began with, before anything was read. */
+  private blank: ReviewRecord
+  private readonly tabId = crypto.randomUUID()
+  /** Names the last write of this tab. While no other tab has written since, nothing has to be read first. */
+  private lastWriteId: string | undefined
+  /** Unsaved changes of closed tabs, which the next write takes along. */
+  private leftovers: { name: string; text: string }[] = []
+  private readonly timer = new Timer()
+  private firstUnwrittenMs = Infinity
+  private readonly queue = new SerialQueue()
+  private isTakingIn = false
+
+  constructor(
+    private readonly store: StoreApi<ReviewFields>,
+    private readonly persistence: PersistenceManager,
+    private readonly lock: Lock = lockAcrossTabs,
+  ) {
+    this.blank = toReviewRecord(store.getState())
+    store.subscribe((state, before) => {
+      if (!this.isTakingIn && differsFromStored(state, before)) this.noteChange()
+    })
+    if (typeof document !== 'undefined') {
+      listen(document, 'visibilitychange', () => document.hidden && this.timer.isPending && void this.write())
+    }
+  }
+
+  /** For a change of user: nothing of the one who leaves may stay in memory. */
+  reset(): void {
+    this.base = undefined
+    this.context = undefined
+    this.leftovers = []
+    this.timer.clear()
+    this.takeIn(createReviewFields())
+    this.blank = toReviewRecord(this.store.getState())
+  }
+
+  /** Reads the record of the current user, or takes in what other tabs have changed since. */
+  read(): Promise<void> {
+    return this.queue.run(() => this.readRecord())
+  }
+
+  /** Resolves when everything up to now is stored, or could not be. */
+  async flush(): Promise<void> {
+    if (this.timer.isPending) await this.write()
+    await this.queue.run(() => {})
+  }
+
+  private async readRecord(): Promise<void> {
+    const context = this.persistence.captureNamespaceContext()
+    const stored = await this.load(context)
+    this.persistence.assertNamespaceContext(context)
+    if (this.base && this.context === context) return this.takeInOthers(this.base, stored ?? this.base)
+    this.context = context
+    this.base = stored ?? toReviewRecord(createReviewFields())
+    this.leftovers = this.findLeftovers(context)
+    const record = this.leftovers.reduce((current, { text }) => applyUnsaved(current, text), this.base)
+    // Somebody may have recorded a trade before the record was there.
+    const early = changeBetween(this.blank, toReviewRecord(this.store.getState()), REVIEW_RECORD_PLAN)
+    this.takeIn(fieldsOfRecord(early ? (withChange(record, early, REVIEW_RECORD_PLAN) as ReviewRecord) : record))
+    if (early || this.leftovers.length > 0) this.noteChange()
+  }
+
+  private noteChange(): void {
+    const { base, context } = this
+    if (!base || !context || !this.persistence.isCurrent(context)) return
+    this.keepUnsaved(context, changeBetween(base, toReviewRecord(this.store.getState()), REVIEW_RECORD_PLAN))
+    const nowMs = Date.now()
+    this.firstUnwrittenMs = Math.min(this.firstUnwrittenMs, nowMs)
+    const latestMs = this.firstUnwrittenMs + LONGEST_WRITE_DELAY_MS
+    this.timer.start(Math.min(WRITE_DELAY_MS, latestMs - nowMs), () => void this.write())
+  }
+
+  private write(): Promise<void> {
+    const { context } = this
+    this.timer.clear()
+    this.firstUnwrittenMs = Infinity
+    return this.queue
+      .run(() => this.lock(() => (context ? this.writeChanges(context) : Promise.resolve())))
+      .catch((error) => {
+        if (!(error instanceof NamespaceChangedError)) log.warn('The review could not be stored.', error)
+      })
+  }
+
+  private async writeChanges(context: NamespaceContext): Promise<void> {
+    const { persistence, base, leftovers } = this
+    persistence.assertNamespaceContext(context)
+    if (!base) return
+    const { entries } = persistence.storage
+    const own = toReviewRecord(this.store.getState())
+    const lastWriter = entries.get(this.entryName(context, LAST_WRITER_KEY))
+    let joined = own
+    if (!this.lastWriteId || lastWriter !== this.lastWriteId) {
+      const stored = (await this.load(context)) ?? base
+      const change = changeBetween(base, own, REVIEW_RECORD_PLAN)
+      joined = change ? (withChange(stored, change, REVIEW_RECORD_PLAN) as ReviewRecord) : stored
+    }
+    await persistence.persist(REVIEW_STORAGE_KEY, toStoredReview(joined), { context, throwOnError: true })
+    persistence.assertNamespaceContext(context)
+    this.lastWriteId = crypto.randomUUID()
+    entries.set(this.entryName(context, LAST_WRITER_KEY), this.lastWriteId)
+    for (const { name, text } of leftovers) if (entries.get(name) === text) entries.remove(name)
+    this.leftovers = this.leftovers.filter((leftover) => !leftovers.includes(leftover))
+    this.takeInOthers(own, joined)
+  }
+
+  /** `known` is what this tab had, and `stored` what has become of it. Parts that are equal keep their identity. */
+  private takeInOthers(known: ReviewRecord, stored: ReviewRecord): void {
+    const { context } = this
+    const theirs =
+      known === stored ? undefined : changeBetween(known, { ...stored, view: known.view }, REVIEW_RECORD_PLAN)
+    this.base = theirs ? (withChange(known, theirs, REVIEW_RECORD_PLAN) as ReviewRecord) : known
+    const current = toReviewRecord(this.store.getState())
+    if (theirs) {
+      const { view, ...joined } = withChange(current, theirs, REVIEW_RECORD_PLAN) as ReviewRecord
+      this.takeIn(fieldsOfRecord({ ...joined, view: current.view }))
+    }
+    if (context) {
+      this.keepUnsaved(context, changeBetween(this.base, toReviewRecord(this.store.getState()), REVIEW_RECORD_PLAN))
+    }
+  }
+
+  private takeIn(fields: Partial<ReviewFields>): void {
+    this.isTakingIn = true
+    try {
+      this.store.setState(fields)
+    } finally {
+      this.isTakingIn = false
+    }
+  }
+
+  private keepUnsaved(context: NamespaceContext, change: PartialChange | undefined): void {
+    const { entries } = this.persistence.storage
+    const name = this.entryName(context, UNSAVED_KEY + this.tabId)
+    try {
+      if (change) entries.set(name, JSON.stringify(change))
+      else if (entries.get(name) !== null) entries.remove(name)
+    } catch (error) {
+      // The page's store is full. The record itself may still find room in the database.
+      log.warn('Unsaved changes of the review could not be kept apart.', error)
+    }
+  }
+
+  private findLeftovers(context: NamespaceContext): { name: string; text: string }[] {
+    const { entries } = this.persistence.storage
+    const prefix = this.entryName(context, UNSAVED_KEY)
+    return entries
+      .names()
+      .filter((name) => name.startsWith(prefix))
+      .flatMap((name) => {
+        const text = entries.get(name)
+        return text === null ? [] : { name, text }
+      })
+  }
+
+  private async load(context: NamespaceContext): Promise<ReviewRecord | undefined> {
+    const stored = await this.persistence.load(REVIEW_STORAGE_KEY, { context, throwOnError: true })
+    return readStoredReview(stored)
+  }
+
+  private entryName(context: NamespaceContext, key: string): string {
+    return KEY_PREFIX + this.persistence.getNamespacedKey(key, context)
+  }
+}
+
+/** Applies what a tab had kept apart. */
+export function applyUnsaved(record: ReviewRecord, text: string): ReviewRecord {
+  const change = parseJson(text)
+  return isRecord(change) ? (withChange(record, change, REVIEW_RECORD_PLAN) as ReviewRecord) : record
+}
+
+/** Keeps another tab from writing between this one's read and write. */
+function lockAcrossTabs(work: () => Promise<void>): Promise<void> {
+  const locks = typeof document === 'undefined' ? undefined : navigator.locks
+  return locks ? locks.request(LOCK_NAME, work) : work()
+}

@@ -1,0 +1,191 @@
+/**
+ * The review as it is compared and joined between tabs. Whatever market a tab shows, the days of every market stand side
+ * by side here, so that two tabs on different markets don't write over each other.
+ */
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
+import type { ChangePlan } from '#packages/core/records/partialChange.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import type { Holding } from '#packages/core/review/ledger/Holding.ts'
+import { HOLDING_PLAN } from '#packages/core/review/ledger/joinHolding.ts'
+import { normalizeHolding } from '#packages/core/review/ledger/normalizeHolding.ts'
+import { normalizeReviewPreferences } from '#packages/core/review/records/ReviewPreferences.ts'
+import {
+  normalizeReviewWorkflow,
+  normalizeStockCandidate,
+  WORKFLOW_PLAN,
+} from '#packages/core/review/records/ReviewWorkflow.ts'
+import {
+  DEFAULT_REVIEW_MARKET,
+  isReviewMarket,
+  isReviewStepAvailable,
+  REVIEW_MARKETS,
+  REVIEW_STEP_IDS,
+  reviewMarketToday,
+  type ReviewMarket,
+} from '#packages/core/review/reviewMarkets.ts'
+import type { ReviewOutboxEntry } from '#state/review/outbox/ReviewOutboxEntry.ts'
+import { createReviewFields, NO_DAYS, type MarketDays, type ReviewFields } from '#state/review/ReviewState.ts'
+import {
+  marketDaysOf,
+  normalizeMarketArchive,
+  persistedMarketArchive,
+  readMarketDays,
+  withNewestDates,
+} from './marketArchive.ts'
+
+export const REVIEW_STORAGE_VERSION = 12
+/** Sector ids have changed their meaning with this version. */
+const SECTOR_IDS_VERSION = 7
+/** Before this version there was one market, and no archive. */
+const MARKETS_VERSION = 12
+
+/** Which day a tab shows. Each tab keeps its own, and the one that was stored last opens in the next. */
+const VIEW_FIELDS = [
+  'reviewMarket',
+  'reviewDate',
+  'notesDate',
+  'activeStep',
+  'selectedSectorKind',
+  'selectedSectorId',
+  'selectedStockCandidate',
+] as const satisfies (keyof ReviewFields)[]
+
+const SHARED_FIELDS = ['holdings', 'initialCapital', 'capitalLedger', 'preferences', 'outbox'] as const
+
+const STORED_FIELDS: readonly (keyof ReviewFields)[] = [
+  ...VIEW_FIELDS,
+  ...SHARED_FIELDS,
+  ...(Object.keys(NO_DAYS) as (keyof MarketDays)[]),
+  'marketArchive',
+]
+
+type View = Pick<ReviewFields, (typeof VIEW_FIELDS)[number]>
+type Shared = Pick<ReviewFields, (typeof SHARED_FIELDS)[number]>
+
+export interface ReviewRecord extends Shared {
+  view: View
+  /** The dates that the other markets showed last. */
+  archivedDates: Partial<Record<ReviewMarket, { reviewDate: string; notesDate: string }>>
+  markets: Partial<Record<ReviewMarket, MarketDays>>
+}
+
+const BY_DATE: ChangePlan = { each: 'whole' }
+
+export const REVIEW_RECORD_PLAN: ChangePlan = {
+  each: 'whole',
+  except: {
+    holdings: { items: HOLDING_PLAN, newest: 'first' },
+    capitalLedger: { items: 'whole', newest: 'first' },
+    outbox: { items: 'whole', newest: 'last' },
+    preferences: { each: 'whole' },
+    markets: {
+      each: {
+        each: BY_DATE,
+        except: {
+          notesByDate: { each: { each: 'whole' } },
+          workflowByDate: { each: WORKFLOW_PLAN },
+          holdingReviewsByDate: { each: { items: 'whole', newest: 'last' } },
+        },
+      },
+    },
+  },
+}
+
+export function toReviewRecord(state: ReviewFields): ReviewRecord {
+  const { reviewMarket, marketArchive, holdings, initialCapital, capitalLedger, preferences, outbox } = state
+  const markets: ReviewRecord['markets'] = {}
+  const archivedDates: ReviewRecord['archivedDates'] = {}
+  for (const [market, { reviewDate, notesDate, ...days }] of Object.entries(marketArchive)) {
+    markets[market as ReviewMarket] = days
+    archivedDates[market as ReviewMarket] = { reviewDate, notesDate }
+  }
+  markets[reviewMarket] = marketDaysOf(state)
+  const view = Object.fromEntries(VIEW_FIELDS.map((field) => [field, state[field]])) as View
+  return { view, archivedDates, markets, holdings, initialCapital, capitalLedger, preferences, outbox }
+}
+
+/** Whether anything differs that is stored. */
+export function differsFromStored(state: ReviewFields, before: ReviewFields): boolean {
+  return STORED_FIELDS.some((field) => state[field] !== before[field])
+}
+
+/** The fields that a record gives to a tab which shows `view`. */
+export function fieldsOfRecord(record: ReviewRecord, view = record.view): Partial<ReviewFields> {
+  const { archivedDates, markets, holdings, initialCapital, capitalLedger, preferences, outbox } = record
+  const marketArchive: ReviewFields['marketArchive'] = {}
+  for (const [name, days] of Object.entries(markets)) {
+    const market = name as ReviewMarket
+    if (market === view.reviewMarket) continue
+    const today = reviewMarketToday(Date.now(), market)
+    marketArchive[market] = { ...days, ...(archivedDates[market] ?? { reviewDate: today, notesDate: today }) }
+  }
+  const days = markets[view.reviewMarket] ?? NO_DAYS
+  return { ...view, ...days, marketArchive, holdings, initialCapital, capitalLedger, preferences, outbox }
+}
+
+/** The form in which the review is stored. */
+export function toStoredReview(record: ReviewRecord): { state: Partial<ReviewFields>; version: number } {
+  const { marketArchive = {}, ...fields } = fieldsOfRecord(record)
+  const days = withNewestDates(record.markets[record.view.reviewMarket] ?? NO_DAYS)
+  return {
+    state: { ...fields, ...days, marketArchive: persistedMarketArchive(marketArchive) },
+    version: REVIEW_STORAGE_VERSION,
+  }
+}
+
+/** Undefined when nothing is stored. */
+export function readStoredReview(value: unknown): ReviewRecord | undefined {
+  const { state, version } = fieldsOf(value)
+  if (state === undefined) return undefined
+  const migrated = migrateStoredReview(fieldsOf(state), isFiniteNumber(version) ? version : 0)
+  return toReviewRecord(withOfferedMarket({ ...createReviewFields(), ...migrated }))
+}
+
+/** Brings what any version has stored into the present form. */
+export function migrateStoredReview(stored: Record<string, unknown>, version: number): Partial<ReviewFields> {
+  const { activeStep, selectedSectorKind, selectedSectorId, reviewMarket, initialCapital } = stored
+  const hasMarkets = version >= MARKETS_VERSION
+  const today = reviewMarketToday()
+  const reviewDate = trimmedText(stored['reviewDate']) || today
+  const days = readMarketDays(stored)
+  const workflows = Object.entries(days.workflowByDate).map(([date, flow]) => [date, normalizeReviewWorkflow(flow)])
+  return {
+    ...days,
+    workflowByDate: Object.fromEntries(workflows) as MarketDays['workflowByDate'],
+    reviewDate,
+    notesDate: trimmedText(stored['notesDate']) || reviewDate,
+    activeStep: isOneOf(activeStep, REVIEW_STEP_IDS) ? activeStep : 'stock',
+    holdings: (listOf(stored['holdings']) as Holding[]).map((holding) => normalizeHolding(holding)),
+    initialCapital: isFiniteNumber(initialCapital) ? initialCapital : 0,
+    selectedSectorKind: selectedSectorKind === 'concept' ? 'concept' : 'industry',
+    selectedSectorId: version < SECTOR_IDS_VERSION ? '' : trimmedText(selectedSectorId),
+    selectedStockCandidate: normalizeStockCandidate(stored['selectedStockCandidate']),
+    capitalLedger: listOf(stored['capitalLedger']) as ReviewFields['capitalLedger'],
+    reviewMarket: hasMarkets && isReviewMarket(reviewMarket) ? reviewMarket : DEFAULT_REVIEW_MARKET,
+    marketArchive: hasMarkets ? normalizeMarketArchive(stored['marketArchive']) : {},
+    outbox: (listOf(stored['outbox']) as ReviewOutboxEntry[]).map(withMarket),
+    preferences: normalizeReviewPreferences(stored['preferences']),
+  }
+}
+
+/** Another edition may have stored a market that this one doesn't offer. Its days wait in the archive. */
+export function withOfferedMarket(state: ReviewFields): ReviewFields {
+  if (REVIEW_MARKETS.includes(state.reviewMarket)) return state
+  const market = REVIEW_MARKETS[0] ?? DEFAULT_REVIEW_MARKET
+  const { [market]: own, ...others } = state.marketArchive
+  const { reviewDate, notesDate } = state
+  const today = reviewMarketToday(Date.now(), market)
+  return {
+    ...state,
+    ...NO_DAYS,
+    ...(own ?? { reviewDate: today, notesDate: today }),
+    reviewMarket: market,
+    marketArchive: { ...others, [state.reviewMarket]: { ...marketDaysOf(state), reviewDate, notesDate } },
+    activeStep: isReviewStepAvailable(market, state.activeStep) ? state.activeStep : 'market',
+  }
+}
+
+function withMarket(entry: ReviewOutboxEntry): ReviewOutboxEntry {
+  return 'reviewDate' in entry && !entry.market ? { ...entry, market: DEFAULT_REVIEW_MARKET } : entry
+}

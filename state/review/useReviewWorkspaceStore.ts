@@ -1,0 +1,24 @@
+import { isSignedIn } from '#services/auth/credentials.ts'
+import { apiRequest } from '#services/http/apiRequest.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { registerUserStore } from '#state/persistence/userStores.ts'
+import { createReviewWorkspace } from './createReviewWorkspace.ts'
+
+const workspace = createReviewWorkspace({ persistence: persistenceManager, request: apiRequest, isSignedIn })
+
+/**
+ * The daily review: its window, the reviews of each market and date, the holdings and the capital ledger. It loads with
+ * the first screen that shows any of it, which never waits for the service.
+ */
+export const useReviewWorkspaceStore = workspace.useStore
+
+registerUserStore({
+  ...useReviewWorkspaceStore,
+  setState: () => workspace.reset(),
+  persist: { rehydrate: () => workspace.storage.read() },
+})
+
+/** Resolves when no write to the service is under way, which clearing the ledger has to wait for. */
+export function whenReviewWritesEnd(): Promise<void> {
+  return workspace.outbox.settle()
+}
