@@ -12,8 +12,11 @@ const workspace = createReviewWorkspace({ persistence: persistenceManager, reque
  */
 export const useReviewWorkspaceStore = workspace.useStore
 
+const { getState, getInitialState, subscribe } = useReviewWorkspaceStore
 registerUserStore({
-  ...useReviewWorkspaceStore,
+  getState,
+  getInitialState,
+  subscribe,
   setState: () => workspace.reset(),
   persist: { rehydrate: () => workspace.storage.read() },
 })

@@ -3,7 +3,7 @@ export class Turns {
   private readonly last = new Map<string, Promise<unknown>>()
 
   run<Result>(keys: readonly string[], work: () => Promise<Result>): Promise<Result> {
-    const earlier = keys.map((key) => this.last.get(key))
+    const earlier = keys.flatMap((key) => this.last.get(key) ?? [])
     const result = Promise.all(earlier).then(work)
     const ended = result.then(
       () => {},

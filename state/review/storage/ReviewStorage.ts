@@ -157,8 +157,7 @@ export class ReviewStorage {
     this.base = theirs ? (withChange(known, theirs, REVIEW_RECORD_PLAN) as ReviewRecord) : known
     const current = toReviewRecord(this.store.getState())
     if (theirs) {
-      const { view, ...joined } = withChange(current, theirs, REVIEW_RECORD_PLAN) as ReviewRecord
-      this.takeIn(fieldsOfRecord({ ...joined, view: current.view }))
+      this.takeIn(fieldsOfRecord(withChange(current, theirs, REVIEW_RECORD_PLAN) as ReviewRecord))
     }
     if (context) {
       this.keepUnsaved(context, changeBetween(this.base, toReviewRecord(this.store.getState()), REVIEW_RECORD_PLAN))
