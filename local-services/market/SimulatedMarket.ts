@@ -13,7 +13,7 @@ import { readBook, type OrderBook } from './readings/readBook.ts'
 import { readAuction, readDay, type AuctionReport, type DayReport } from './readings/readDay.ts'
 import { readDeltas, readFlow, readTrades, type DeltaPoint, type OrderFlow } from './readings/readFlow.ts'
 import { readExDates, type ExDate } from './readings/readExDates.ts'
-import { readQuote, type MarketQuote } from './readings/readQuote.ts'
+import { readLimits, readQuote, type MarketQuote } from './readings/readQuote.ts'
 import type { MarketTrade } from './readings/readTrades.ts'
 
 const DEFAULT_SEED = 20_260_105
@@ -60,6 +60,10 @@ export class SimulatedMarket {
 
   quote(instrument: Instrument, nowMs: number): MarketQuote {
     return readQuote(this.historyOf(instrument), nowMs)
+  }
+
+  limits(instrument: Instrument, nowMs: number): { up: number; down: number } | undefined {
+    return readLimits(this.historyOf(instrument), nowMs)
   }
 
   day(instrument: Instrument, day: Day, nowMs: number): DayReport | undefined {

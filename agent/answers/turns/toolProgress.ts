@@ -2,6 +2,7 @@ import { chartAgentRegistry } from '#agent/registry/chartAgentRegistry.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { AgentStreamEvent, ThinkingPhase } from '#packages/core/agent/AgentStreamEvent.ts'
 import { TOOL_STATES, type ResearchResult, type ToolStep, type Turn } from '#packages/core/agent/Turn.ts'
+import { toolTextKey } from '#packages/core/agent/toolTexts.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
 
 /** A tool as the user sees it: the service tells of its start, and later of its outcome. */
@@ -32,7 +33,7 @@ export interface Progress {
 
 const FAILED_STATES = ['failed', 'rejected']
 /** What was asked for has no data. That is no failure of the tool. */
-const DATA_GAPS = ['no_bars']
+const DATA_GAPS = ['no_bars', 'no_data']
 
 /** What a turn has done so far, or nothing when there is nothing to tell. */
 export function progressOf(input: ProgressInput): Progress | undefined {
@@ -67,7 +68,7 @@ export function progressOf(input: ProgressInput): Progress | undefined {
 }
 
 export function toolLabel(name: string): string {
-  return textOr(`chartAgent.progress.tool.${name}`, 'chartAgent.progress.genericStep')
+  return textOr(toolTextKey(name), 'chartAgent.progress.genericStep')
 }
 
 export function thinkingLabel(phase: ThinkingPhase): string {

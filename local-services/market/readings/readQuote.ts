@@ -66,6 +66,13 @@ export function readQuote(history: PriceHistory, nowMs: number): MarketQuote {
   }
 }
 
+/** The limits of the day that is under way or was the last. Only A-shares have any. */
+export function readLimits(history: PriceHistory, nowMs: number): { up: number; down: number } | undefined {
+  const index = lastBegunDay(history, nowMs)
+  const limits = index < 0 ? undefined : history.limitsAt(index)
+  return limits && { up: history.toPrice(limits.up), down: history.toPrice(limits.down) }
+}
+
 function untraded(history: PriceHistory, index: number, asOfMs: number, auctionPrice: number | null): MarketQuote {
   const previousClose = history.toPrice(history.closeBefore(index))
   return {

@@ -21,7 +21,7 @@ export function describeCapabilities(agent: Agent, { catalogue, docs, language }
   return {
     enabled: true,
     allowedModes: ALLOWED_MODES,
-    features: { entries: true, replayCutoff: true, chartScope: true, modelSelection: true },
+    features: { entries: true, replayCutoff: true, chartScope: true, answerBlocks: true, modelSelection: true },
     inputLimits: DEFAULT_INPUT_LIMITS,
     chartScope: scopeOf(catalogue),
     ...models,

@@ -6,6 +6,8 @@ export default {
   tool: {
     calculate_summary: 'Read the prices',
     find_instruments: 'Find the instruments',
+    compare_instruments: 'Compare the instruments',
+    read_indicator: 'Read the indicator',
   },
   thinking: {
     planning: 'Planning',
@@ -46,5 +48,8 @@ export default {
   error: {
     unknown_instrument: 'Not listed',
     unsupported_timeframe: 'No such timeframe',
+    unknown_indicator: 'No such indicator',
+    unknown_board: 'No such sector',
+    dataset_unavailable: 'Not available yet',
   },
 }

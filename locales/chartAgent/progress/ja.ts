@@ -6,6 +6,8 @@ export default {
   tool: {
     calculate_summary: '価格を取得',
     find_instruments: '銘柄を検索',
+    compare_instruments: '銘柄を比較',
+    read_indicator: 'インジケーターを読み取り',
   },
   thinking: {
     planning: '計画',
@@ -45,5 +47,8 @@ export default {
   error: {
     unknown_instrument: '銘柄なし',
     unsupported_timeframe: '時間足に非対応',
+    unknown_indicator: '該当する指標なし',
+    unknown_board: '該当するセクターなし',
+    dataset_unavailable: '未対応',
   },
 }

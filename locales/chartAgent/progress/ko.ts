@@ -6,6 +6,8 @@ export default {
   tool: {
     calculate_summary: '시세 확인',
     find_instruments: '종목 검색',
+    compare_instruments: '종목 비교',
+    read_indicator: '지표 읽기',
   },
   thinking: {
     planning: '계획',
@@ -45,5 +47,8 @@ export default {
   error: {
     unknown_instrument: '종목 없음',
     unsupported_timeframe: '주기 미지원',
+    unknown_indicator: '없는 지표',
+    unknown_board: '없는 섹터',
+    dataset_unavailable: '아직 제공되지 않음',
   },
 }

@@ -6,6 +6,8 @@ export default {
   tool: {
     calculate_summary: '读取行情',
     find_instruments: '查找标的',
+    compare_instruments: '对比标的',
+    read_indicator: '读取指标',
   },
   thinking: {
     planning: '规划',
@@ -45,5 +47,8 @@ export default {
   error: {
     unknown_instrument: '找不到标的',
     unsupported_timeframe: '周期不支持',
+    unknown_indicator: '没有这个指标',
+    unknown_board: '没有这个板块',
+    dataset_unavailable: '暂未提供',
   },
 }

@@ -6,6 +6,8 @@ export default {
   tool: {
     calculate_summary: '讀取行情',
     find_instruments: '尋找標的',
+    compare_instruments: '比較標的',
+    read_indicator: '讀取指標',
   },
   thinking: {
     planning: '規劃',
@@ -45,5 +47,8 @@ export default {
   error: {
     unknown_instrument: '找不到標的',
     unsupported_timeframe: '週期不支援',
+    unknown_indicator: '沒有這個指標',
+    unknown_board: '沒有這個板塊',
+    dataset_unavailable: '暫未提供',
   },
 }

@@ -15,6 +15,12 @@ import type {
 } from '#local-services/operations/agent/tools/agentTools.ts'
 import { describeProblems } from '#local-services/operations/agent/tools/describeProblems.ts'
 import { MAX_DELTA_LENGTH, type ThinkingPhase } from '#packages/core/agent/AgentStreamEvent.ts'
+import { blockSlotOf, isValidAnswerBlock, type AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
+import { parseAnswerSurface } from '#packages/core/agent/blocks/parseAnswerSurface.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import type { BlockDraft } from '#local-services/operations/agent/blocks/draftBlock.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
+import { isKnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import { EVIDENCE_ID_PREFIX } from '#packages/core/agent/contract.ts'
 import type {
   AnswerFact,
@@ -25,6 +31,8 @@ import type {
   Turn,
 } from '#packages/core/agent/Turn.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+
+const MAX_BLOCKS = AGENT_SCHEMA_LIMITS.Turn.answerBlocks.maxItems
 
 const log = createLogger('Agent')
 
@@ -50,11 +58,13 @@ export class Answering {
   followUps: string[] = []
   readonly clarifications: TargetClarification[] = []
   readonly evidence: Pick<Turn, EvidenceList> = {}
+  readonly blocks: AnswerBlock[] = []
   readonly steps: ToolStep[] = []
   /** Whether a tool has read anything that other people wrote. */
   hasOthersWords = false
   readonly reading: Reading
   private pieceCount = 0
+  private placedBlockCount = 0
   private evidenceCount = 0
 
   constructor(
@@ -92,6 +102,13 @@ export class Answering {
   think(round: number, phase: ThinkingPhase): void {
     this.signal.throwIfAborted()
     this.live.emit({ type: 'thinking', round, phase })
+  }
+
+  /** Gives the blocks of the tools that have run since the last call their place: here, below the text so far. */
+  writeBlocks(): void {
+    const slots = this.blocks.slice(this.placedBlockCount).map(({ slot }) => slot)
+    this.placedBlockCount = this.blocks.length
+    if (slots.length > 0) this.write(`\n\n${slots.join('\n\n')}`)
   }
 
   /** Runs a tool as a step that the user sees. Its evidence joins the answer. Undefined when the tool could not do it. */
@@ -140,11 +157,25 @@ export class Answering {
     const checked = tool.args.safeParse(args)
     if (!checked.success) throw new ToolRefusal('invalid_arguments', describeProblems(checked.error))
     const finding = await tool.run(checked.data, this.reading)
-    const { evidence = [], clarifications = [] } = finding
-    if (gives) (this.evidence[gives] as unknown[] | undefined) = [...(this.evidence[gives] ?? []), ...evidence]
+    const { evidence = [], blocks = [], clarifications = [] } = finding
+    const sound = gives === 'analysisEvidence' ? evidence.filter(isSoundEvidence) : evidence
+    if (gives) (this.evidence[gives] as unknown[] | undefined) = [...(this.evidence[gives] ?? []), ...sound]
+    for (const draft of blocks) this.addBlock(draft)
     this.clarifications.push(...clarifications)
     this.hasOthersWords ||= hasOthersWords
     return finding
+  }
+
+  /** The page receives a block before the marker that places it. What comes after the last possible one is left out. */
+  private addBlock(draft: BlockDraft): void {
+    if (this.blocks.length === MAX_BLOCKS) return
+    const id = `b${this.blocks.length + 1}`
+    const block = { id, slot: blockSlotOf(id), ...draft }
+    if (!isValidAnswerBlock(block) || !parseAnswerSurface(block.a2ui)) {
+      return log.error(`A block of the type ${draft.blockType} broke its format`)
+    }
+    this.blocks.push(block)
+    this.live.emit({ type: 'answer_block', block })
   }
 
   private finish(step: ToolStep): void {
@@ -152,4 +183,11 @@ export class Answering {
     this.steps.push(step)
     this.live.emit({ type: 'tool_finished', toolName, state, errorCode })
   }
+}
+
+/** What the page would not show is not stored either. */
+function isSoundEvidence(item: unknown): boolean {
+  const isSound = isKnownEvidence(item)
+  if (!isSound) log.error('A piece of evidence broke its format', { kind: fieldsOf(item)['kind'] })
+  return isSound
 }

@@ -3,12 +3,17 @@ import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
 import { tellEntry } from './tellEntry.ts'
-import { course, findTopic, TOPICS, type Topic } from './topics.ts'
+import type { AboutMarket, Topic } from './Topic.ts'
+import { course, findTopic, TOPICS } from './topics.ts'
 import { BEYOND_FIGURES, holdsAny } from './words.ts'
 
 const MAX_FOLLOW_UPS = AGENT_SCHEMA_LIMITS.Turn.followUps.maxItems
 /** A longer list of instruments would not read as an answer any more. */
 const MAX_INSTRUMENTS = 3
+const MAX_COMPARED = 6
+const MAX_PARTS = 4
+/** A comma in a number has no space after it. */
+const CLAUSE_END = /[;；。！？!?，\n]|[,.](?=\s)/
 
 const NO_MODEL: Texts = {
   'zh-CN': '这里没有设置语言模型，所以只能回答图表上的数字。',
@@ -48,50 +53,113 @@ const UNCLEAR: Texts = {
 /** Answers without a model and without a network: a question's words lead to a topic, and templates tell its figures. */
 export const answerByRules: Answerer = async (answering) => {
   const { request, language } = answering.reading
-  const topic = findTopic(request.question)
   const entry = request.entry?.data && tellEntry(request.entry.data, language)
   if (entry) {
     answering.hasOthersWords = true
     answering.write(`${entry}\n\n`)
   }
-  const { instrumentIds, isUnderstood } = await findInstrumentIds(answering)
-  if (instrumentIds.length === 0 && answering.clarifications.length > 0) {
-    // Figures of the chart would look like an answer about the one that was meant.
-    return answering.write(UNCLEAR[language])
-  }
-  if (entry && !topic && instrumentIds.length === 0) return answering.write(NO_MODEL[language])
-  if (instrumentIds.length === 0 && !request.context) {
-    answering.write(NO_CHART[language])
-    answering.followUps = EXAMPLE_SYMBOLS.map((symbol) => fillText(NAMED_EXAMPLE[language], { symbol }))
-    return
+  const parts = partsOf(request.question)
+  let subject: Subject = { instrumentIds: [], isUnderstood: false }
+  for (const [index, part] of parts.entries()) {
+    if (index > 0) answering.write('\n\n')
+    const earlierIds = subject.instrumentIds
+    const next = await findSubject(answering, part)
+    // "And how does it …" goes on about what was named before.
+    if (next.instrumentIds.length > 0 || index === 0) subject = next
+    if (next.isUnclear) {
+      // Figures of the chart would look like an answer about the one that was meant.
+      answering.write(UNCLEAR[language])
+      if (parts.length === 1) return
+      continue
+    }
+    if (isAboutMarket(part.topic)) {
+      await part.topic.answerMarket(answering)
+      continue
+    }
+    if (entry && !part.topic && subject.instrumentIds.length === 0) return answering.write(NO_MODEL[language])
+    if (subject.instrumentIds.length === 0 && !request.context) {
+      answering.write(NO_CHART[language])
+      answering.followUps = EXAMPLE_SYMBOLS.map((symbol) => fillText(NAMED_EXAMPLE[language], { symbol }))
+      return
+    }
+    await answerAbout(answering, part.topic ?? course, subject.instrumentIds, earlierIds)
   }
 
-  await answerEach(answering, topic ?? course, instrumentIds)
-  if ((!topic && !isUnderstood) || holdsAny(request.question, BEYOND_FIGURES)) {
+  const [{ topic }] = parts
+  if ((!topic && !subject.isUnderstood) || holdsAny(request.question, BEYOND_FIGURES)) {
     answering.write(`\n\n${NO_MODEL[language]}`)
   }
   // These ask about the chart, so after an answer about something else they would mislead.
-  if (instrumentIds.length === 0) answering.followUps = examplesBeside(topic ?? course, language)
+  if (request.context && subject.instrumentIds.length === 0) {
+    answering.followUps = examplesBeside(topic ?? course, language)
+  }
 }
 
-/**
- * What the question names, by its mentions or in its words; nothing when it is about the chart. `isUnderstood` tells
- * whether it says nothing more than that.
- */
-async function findInstrumentIds(answering: Answering): Promise<{ instrumentIds: string[]; isUnderstood: boolean }> {
+interface QuestionPart {
+  text: string
+  topic: Topic | undefined
+}
+
+/** "How does … stand, how does it compare with …, and which industries gain?" asks three things. */
+function partsOf(question: string): [QuestionPart, ...QuestionPart[]] {
+  const parts: QuestionPart[] = []
+  for (const text of question.split(CLAUSE_END).filter((clause) => clause.trim())) {
+    const topic = findTopic(text)
+    const last = parts.at(-1)
+    // A clause that asks nothing by itself belongs to its neighbour, as in a list of names.
+    if (last && (!topic || !last.topic || topic === last.topic)) {
+      last.text += ` ${text}`
+      last.topic ??= topic
+    } else parts.push({ text, topic })
+  }
+  const [first, ...others] = parts
+  // One thing may be asked in many clauses, and then their punctuation belongs to names and numbers.
+  return first && others.length > 0
+    ? [first, ...others.slice(0, MAX_PARTS - 1)]
+    : [{ text: question, topic: findTopic(question) }]
+}
+
+interface Subject {
+  /** What a part of the question names, by its mentions or in its words; nothing when it is about the chart. */
+  instrumentIds: string[]
+  /** Whether it says nothing more than that. */
+  isUnderstood: boolean
+  /** It names something, and nobody knows what. */
+  isUnclear?: boolean
+}
+
+async function findSubject(answering: Answering, { text, topic }: QuestionPart): Promise<Subject> {
   const { request, markets } = answering.reading
-  const { presetTarget, mentions = [], question } = request
-  const { names, rest } = namesInQuestion(question, markets.catalogue)
+  const { presetTarget, mentions = [] } = request
+  if (isAboutMarket(topic)) return { instrumentIds: [], isUnderstood: true }
+  const limit = topic && 'answerTogether' in topic ? MAX_COMPARED : MAX_INSTRUMENTS
+  const { names, rest } = namesInQuestion(text, markets.catalogue)
   const isUnderstood = rest === ''
   const mentioned = mentions.filter(({ kind }) => kind === 'instrument').map(({ id }) => id)
   const chosen = presetTarget ? [presetTarget.instrumentId] : mentioned
-  if (chosen.length > 0) return { instrumentIds: chosen.slice(0, MAX_INSTRUMENTS), isUnderstood }
-  const instruments =
-    names.length > 0 ? await answering.use('find_instruments', { names: names.slice(0, MAX_INSTRUMENTS) }) : []
-  return { instrumentIds: (instruments ?? []).map(({ instrumentId }) => instrumentId), isUnderstood }
+  if (chosen.length > 0) return { instrumentIds: chosen.slice(0, limit), isUnderstood }
+  const unclearBefore = answering.clarifications.length
+  const found = names.length > 0 ? await answering.use('find_instruments', { names: names.slice(0, limit) }) : []
+  const instrumentIds = (found ?? []).map(({ instrumentId }) => instrumentId)
+  const isUnclear = instrumentIds.length === 0 && answering.clarifications.length > unclearBefore
+  return { instrumentIds, isUnderstood, isUnclear }
 }
 
-async function answerEach(answering: Answering, topic: Topic, instrumentIds: string[]): Promise<void> {
+async function answerAbout(
+  answering: Answering,
+  topic: Exclude<Topic, AboutMarket>,
+  instrumentIds: string[],
+  earlierIds: string[],
+): Promise<void> {
+  if ('answerTogether' in topic) {
+    const { context } = answering.reading.request
+    const chartIds = context ? [context.instrumentId] : []
+    return topic.answerTogether(
+      answering,
+      instrumentIds.length > 0 ? instrumentIds : chartIds,
+      earlierIds.length > 0 ? earlierIds : chartIds,
+    )
+  }
   if (instrumentIds.length === 0) return topic.answer(answering, undefined)
   for (const [index, instrumentId] of instrumentIds.entries()) {
     if (index > 0) answering.write('\n\n')
@@ -99,8 +167,14 @@ async function answerEach(answering: Answering, topic: Topic, instrumentIds: str
   }
 }
 
+function isAboutMarket(topic: Topic | undefined): topic is Topic & AboutMarket {
+  return topic !== undefined && 'answerMarket' in topic
+}
+
+/** The topics that follow in the table, so that going on from answer to answer leads through all of them. */
 function examplesBeside(answered: Topic, language: Language): string[] {
-  return TOPICS.filter((topic) => topic !== answered)
+  const next = TOPICS.indexOf(answered) + 1
+  return [...TOPICS.slice(next), ...TOPICS.slice(0, next - 1)]
     .map(({ example }) => example[language])
     .slice(0, MAX_FOLLOW_UPS)
 }

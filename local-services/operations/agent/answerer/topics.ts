@@ -2,6 +2,8 @@ import type { BarSummary } from '#local-services/operations/agent/tools/calculat
 import { tellLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import type { Answering } from './Answering.ts'
+import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
+import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
 import {
   joinSentences,
   tellAverages,
@@ -11,6 +13,7 @@ import {
   tellRange,
   tellVolume,
 } from './tellSummary.ts'
+import type { Topic } from './Topic.ts'
 import { anyWordOf, holdsAny } from './words.ts'
 
 const UNREADABLE: Texts = {
@@ -19,19 +22,6 @@ const UNREADABLE: Texts = {
   en: 'These bars could not be read, so there are no figures to tell.',
   ja: 'このローソク足を読み取れないため、お伝えできる数字がありません。',
   ko: '이 봉을 읽을 수 없어 알려 드릴 수치가 없습니다.',
-}
-
-/**
- * Something that can be asked without a language model. The first row one of whose words stands in the question answers
- * it, so a row with special words stands above one with general words.
- */
-export interface Topic {
-  /** With "|" between them. */
-  words: Texts
-  /** Offered as a next question, and leads to this topic again. */
-  example: Texts
-  /** Writes the answer. `instrumentId` is an instrument that the question names; without one it is about the chart. */
-  answer(answering: Answering, instrumentId: string | undefined): Promise<void>
 }
 
 const volume: Topic = {
@@ -89,15 +79,13 @@ const levels: Topic = {
 }
 
 /** How the chart, the selected bars or a named instrument stands. The tool chooses the selection when there is one. */
-export const course: Topic = {
+export const course = {
   words: {
-    'zh-CN':
-      '怎么样|如何|怎样|走势|行情|表现|现价|价格|股价|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|选中|这段|这几根|概况|总结',
-    'zh-TW':
-      '怎麼樣|如何|怎樣|走勢|行情|表現|現價|價格|股價|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|選取|這段|這幾根|概況|總結',
-    en: 'stand|stands|standing|doing|chart look|it look|this look|trend|price|summary|summarize|overview|performed|gained|lost|selected|selection|these bars|happened here',
-    ja: 'どう|値動き|推移|トレンド|価格|株価|現在値|概要|状況|選択|この区間',
-    ko: '어때|어떤가요|추세|흐름|가격|주가|현재가|시세|요약|선택한|이 구간',
+    'zh-CN': '怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|选中|这段|这几根|概况|总结',
+    'zh-TW': '怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|選取|這段|這幾根|概況|總結',
+    en: 'stand|stands|standing|doing|chart look|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars|happened here',
+    ja: 'どう|値動き|推移|トレンド|概要|状況|選択|この区間',
+    ko: '어때|어떤가요|추세|흐름|요약|선택한|이 구간',
   },
   example: {
     'zh-CN': '这张图表走势如何？',
@@ -106,11 +94,23 @@ export const course: Topic = {
     ja: 'このチャートの推移はどうですか？',
     ko: '이 차트의 흐름은 어때요?',
   },
-  answer: (answering, instrumentId) =>
+  answer: (answering: Answering, instrumentId: string | undefined) =>
     tellOf(answering, instrumentId, [tellMove, tellRange, tellLastMove], { hasLevels: true }),
-}
+} satisfies Topic
 
-export const TOPICS: readonly Topic[] = [volume, averages, levels, course]
+/** From special words to general ones. */
+export const TOPICS: readonly Topic[] = [
+  comparisonTopic,
+  limitTopic,
+  sectorTopic,
+  overviewTopic,
+  indicatorTopic,
+  volume,
+  averages,
+  levels,
+  quoteTopic,
+  course,
+]
 
 const patterns = new Map(TOPICS.map((topic) => [topic, anyWordOf(topic.words)]))
 

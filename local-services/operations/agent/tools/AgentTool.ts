@@ -4,6 +4,7 @@ import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { TargetClarification, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import type { BlockDraft } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import type { MarketMoment } from './MarketMoment.ts'
 
 /** The lists of a turn that hold what its answer rests on. */
@@ -28,6 +29,8 @@ export interface AgentTool<Arguments = unknown, Data = unknown, List extends Evi
 export interface Finding<Data, List extends EvidenceList = EvidenceList> {
   data: Data
   evidence?: NonNullable<Turn[List]>[number][]
+  /** Tables and charts of what was read. The answerer chooses their place in the text. */
+  blocks?: BlockDraft[]
   /** Names in the question that fit no instrument, or several. The user is asked which one was meant. */
   clarifications?: TargetClarification[]
 }

@@ -39,6 +39,14 @@ export class MarketMoment {
     return this.market.catalogueAt(this.nowMs)
   }
 
+  /**
+   * Asks one of the functions that serve the charts and panels, so that an answer has their figures. It must read the
+   * markets as of the time that it is given.
+   */
+  read<Result>(ask: (market: SimulatedMarket, nowMs: number) => Result): Result {
+    return ask(this.market, this.nowMs)
+  }
+
   newestBars(instrument: Instrument, interval: BarInterval, limit: number): MarketBar[] {
     return this.read(instrument, { interval, limit }).bars
   }

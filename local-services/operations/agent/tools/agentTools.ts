@@ -1,11 +1,23 @@
 import type { z } from 'zod'
 import { calculateSummary } from './calculateSummary.ts'
+import { compareInstruments } from './compareInstruments.ts'
 import { findInstruments } from './findInstruments.ts'
+import { readLimitPool } from './market/readLimitPool.ts'
+import { readMarketOverview } from './market/readMarketOverview.ts'
+import { readSector } from './market/readSector.ts'
+import { readIndicator } from './readIndicator.ts'
+import { readQuotes } from './readQuotes.ts'
 
 /** Everything that reads something for an answer. The page finds the texts of a step under the same names. */
 export const AGENT_TOOLS = {
   find_instruments: findInstruments,
   calculate_summary: calculateSummary,
+  read_realtime_quote: readQuotes,
+  compare_instruments: compareInstruments,
+  read_indicator: readIndicator,
+  read_market_overview: readMarketOverview,
+  read_sector: readSector,
+  read_limit_pool: readLimitPool,
 }
 
 export type AgentTools = typeof AGENT_TOOLS

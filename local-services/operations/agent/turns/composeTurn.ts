@@ -41,7 +41,7 @@ export function composeTurn(
   { isStopped }: { isStopped: boolean },
 ): Turn {
   const { question, mode, context, entry } = request
-  const { text, facts, evidence, sections, steps, followUps, clarifications, reading } = answering
+  const { text, facts, evidence, blocks, sections, steps, followUps, clarifications, reading } = answering
   const unknowns = isStopped ? [...answering.unknowns, STOPPED[reading.language]] : [...answering.unknowns]
   const onChart = evidence.researchResults?.find(({ target }) => target.source === 'current_chart')
   const turn = fitFrame(
@@ -58,6 +58,7 @@ export function composeTurn(
       evidence: onChart?.evidence ?? {},
       usage: answering.usage,
       answerSections: sections,
+      answerBlocks: listOrNone(blocks),
       ...evidence,
       toolSteps: steps,
       followUps: listOrNone(followUps),
@@ -77,11 +78,16 @@ function listOrNone<Item>(items: Item[]): Item[] | undefined {
   return items.length > 0 ? items : undefined
 }
 
-/** The page accepts no longer frame. The longest pieces of evidence go first, and the text never. */
+/** The page accepts no longer frame. The longest tables and charts go first, and the text never. */
 function fitFrame(turn: Turn): Turn {
   let excess = JSON.stringify(turn).length - (MAX_FRAME_LENGTH - FRAME_MARGIN)
   if (excess <= 0) return turn
-  const lists: EvidenceList[] = ['analysisEvidence', 'datasetEvidence', 'researchResults']
+  const lists: (EvidenceList | 'answerBlocks')[] = [
+    'analysisEvidence',
+    'datasetEvidence',
+    'researchResults',
+    'answerBlocks',
+  ]
   const longestFirst = lists
     .flatMap((list) => (turn[list] ?? []).map((item) => ({ item, length: JSON.stringify(item).length })))
     .toSorted((a, b) => b.length - a.length)

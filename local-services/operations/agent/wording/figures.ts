@@ -45,12 +45,17 @@ export function percentText(percent: number): string {
   return `${formatFixed(Math.abs(percent), PERCENT_DECIMALS)}%`
 }
 
-export function volumeText({ market, displaySymbol }: Instrument, volume: number, language: Language): string {
-  const unit = volumeUnitOf(market, displaySymbol)
-  const amount = unit === 'mainlandShares' ? volume / SHARES_PER_LOT : volume
+export function volumeText(instrument: Instrument, volume: number, language: Language): string {
+  const { unit, amount } = countVolume(instrument, volume)
   // Lots are whole, and only an average has a fraction.
   const isWhole = unit !== 'none' && amount < WAN
   return fillText(UNITS[unit][language], { amount: formatMagnitude(isWhole ? Math.round(amount) : amount, language) })
+}
+
+/** A volume as the chart counts it: mainland shares in lots. */
+export function countVolume({ market, displaySymbol }: Instrument, volume: number) {
+  const unit = volumeUnitOf(market, displaySymbol)
+  return { unit, amount: unit === 'mainlandShares' ? volume / SHARES_PER_LOT : volume }
 }
 
 /** "5, 10, and 20" in English, "5、10、20" in Chinese. */

@@ -1,0 +1,33 @@
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import type { Answering } from './Answering.ts'
+
+interface Wording {
+  /** With "|" between them. */
+  words: Texts
+  /** Offered as a next question, and leads to this topic again. */
+  example: Texts
+}
+
+/** Writes the answer. `instrumentId` is an instrument that the question names; without one it is about the chart. */
+interface AboutEach {
+  answer(answering: Answering, instrumentId: string | undefined): Promise<void>
+}
+
+/**
+ * Writes about all instruments of the question at once: those that it names, else the chart's. `earlierIds` are those
+ * that were spoken of before them.
+ */
+interface AboutAll {
+  answerTogether(answering: Answering, instrumentIds: string[], earlierIds: string[]): Promise<void>
+}
+
+/** Needs neither a chart nor an instrument. */
+export interface AboutMarket {
+  answerMarket(answering: Answering): Promise<void>
+}
+
+/**
+ * Something that can be asked without a language model. The first row one of whose words stands in the question answers
+ * it, so a row with special words stands above one with general words.
+ */
+export type Topic = Wording & (AboutEach | AboutAll | AboutMarket)

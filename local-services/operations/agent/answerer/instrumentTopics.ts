@@ -1,0 +1,202 @@
+// Questions about the price, the indicators and the peers of an instrument.
+import { statusOn } from '#local-services/market/catalogue/Instrument.ts'
+import type { QuotedInstrument } from '#local-services/operations/agent/tools/readQuotes.ts'
+import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import type { Answering } from './Answering.ts'
+import type { Topic } from './Topic.ts'
+
+const UNREADABLE: Texts = {
+  'zh-CN': '暂时读取不到这些数据。',
+  'zh-TW': '暫時讀取不到這些資料。',
+  en: 'This data could not be read.',
+  ja: 'このデータを読み取れませんでした。',
+  ko: '이 데이터를 읽을 수 없습니다.',
+}
+
+const QUOTE = {
+  trading: {
+    'zh-CN': '{name}现价 {last}，较前一交易日 {change} {ref}。',
+    'zh-TW': '{name}現價 {last}，較前一交易日 {change} {ref}。',
+    en: '{name} is at {last}, {change} on the day {ref}.',
+    ja: '{name}の現在値は{last}、前日比{change}です {ref}。',
+    ko: '{name} 종목은 현재 {last}, 전일 대비 {change}입니다 {ref}.',
+  },
+  suspended: {
+    'zh-CN': '{name}停牌中，最后价格为 {last} {ref}。',
+    'zh-TW': '{name}暫停交易中，最後價格為 {last} {ref}。',
+    en: '{name} is suspended. Its last price was {last} {ref}.',
+    ja: '{name}は売買停止中です。最後の価格は{last}です {ref}。',
+    ko: '{name} 종목은 거래정지 상태입니다. 마지막 가격은 {last}입니다 {ref}.',
+  },
+} satisfies Record<string, Texts>
+
+export const quoteTopic: Topic = {
+  words: {
+    'zh-CN': '现价|最新价|报价|股价|价格|多少钱',
+    'zh-TW': '現價|最新價|報價|股價|價格|多少錢',
+    en: 'price|prices|quote|quotes|trading at|how much is',
+    ja: '現在値|株価|価格|気配',
+    ko: '현재가|시세|가격|주가',
+  },
+  example: {
+    'zh-CN': '现价是多少？',
+    'zh-TW': '現價是多少？',
+    en: 'What is the latest price?',
+    ja: '現在値はいくらですか？',
+    ko: '현재가는 얼마인가요?',
+  },
+  async answerTogether(answering, instrumentIds) {
+    const { language, markets } = answering.reading
+    const quoted = await answering.use('read_realtime_quote', { instrumentIds })
+    if (!quoted) return answering.write(UNREADABLE[language])
+    answering.write(quoted.map((one) => tellQuote(one, markets.catalogue.day, language)).join('\n'))
+    answering.writeBlocks()
+  },
+}
+
+function tellQuote(
+  { instrument, quote, changePercent, evidenceId }: QuotedInstrument,
+  day: number,
+  language: Language,
+) {
+  const isTraded = statusOn(instrument, day) === 'active'
+  return fillText(QUOTE[isTraded ? 'trading' : 'suspended'][language], {
+    name: nameIn(instrument, language),
+    last: priceText(instrument, quote.last),
+    change: changePercent === null ? '—' : changeText(changePercent),
+    ref: `[${evidenceId}]`,
+  })
+}
+
+const COMPARED: Texts = {
+  'zh-CN': '最近 {days} 个共同交易日里，{list} {ref}。',
+  'zh-TW': '最近 {days} 個共同交易日裡，{list} {ref}。',
+  en: 'Over the last {days} trading days that they share: {list} {ref}.',
+  ja: '共通する直近{days}取引日の騰落率は、{list}です {ref}。',
+  ko: '최근 공통 거래일 {days}일 동안의 등락률은 {list}입니다 {ref}.',
+}
+
+const LEFT_OUT: Texts = {
+  'zh-CN': '{name}近期没有交易，无法对比。',
+  'zh-TW': '{name}近期沒有交易，無法比較。',
+  en: '{name} has not traded lately, so it can’t be compared.',
+  ja: '{name}は最近取引がないため、比較できません。',
+  ko: '{name} 종목은 최근 거래가 없어 비교할 수 없습니다.',
+}
+
+const NEEDS_TWO: Texts = {
+  'zh-CN': '请说出要对比的另一个标的。',
+  'zh-TW': '請說出要比較的另一個標的。',
+  en: 'Name the other instrument to compare with.',
+  ja: '比較する相手の銘柄を指定してください。',
+  ko: '비교할 다른 종목을 알려 주세요.',
+}
+
+export const comparisonTopic: Topic = {
+  words: {
+    'zh-CN': '对比|相比|比较|比起来|谁更强|跑赢|跑输',
+    'zh-TW': '對比|相比|比較|比起來|誰更強|跑贏|跑輸',
+    en: 'compare|compares|compared|comparison|versus|vs|against|outperform|outperformed|stronger than|weaker than',
+    ja: '比較|比べ|どちらが強い',
+    ko: '비교|대비해|보다 강',
+  },
+  example: {
+    'zh-CN': '和沪深300相比如何？',
+    'zh-TW': '和滬深300相比如何？',
+    en: 'How does it compare with SPY?',
+    ja: 'SPYと比較するとどうですか？',
+    ko: 'SPY와 비교하면 어때요?',
+  },
+  async answerTogether(answering, instrumentIds, earlierIds) {
+    const { language } = answering.reading
+    // "How does it compare with …" names only the other one.
+    const compared = instrumentIds.length === 1 ? [...earlierIds, ...instrumentIds] : instrumentIds
+    if (new Set(compared).size < 2) return answering.write(NEEDS_TWO[language])
+    const found = await answering.use('compare_instruments', { instrumentIds: compared })
+    if (!found) return answering.write(UNREADABLE[language])
+    const nameOf = ({ instrument }: (typeof found.compared)[number]) => nameIn(instrument, language)
+    const growth = found.compared.flatMap((one) =>
+      one.returnPct === null ? [] : `${nameOf(one)} ${changeText(one.returnPct)}`,
+    )
+    const told = fillText(COMPARED[language], {
+      days: found.days.length,
+      list: listText(growth, language),
+      ref: `[${found.evidenceId}]`,
+    })
+    const leftOut = found.compared
+      .filter(({ closes }) => !closes)
+      .map((one) => fillText(LEFT_OUT[language], { name: nameOf(one) }))
+    answering.write([told, ...leftOut].join('\n'))
+    answering.writeBlocks()
+  },
+}
+
+const INDICATOR: Texts = {
+  'zh-CN': '{name}最近一根已收盘K线的 {indicator}：{list} {ref}。',
+  'zh-TW': '{name}最近一根已收盤K棒的 {indicator}：{list} {ref}。',
+  en: '{indicator} of {name} on its last closed bar: {list} {ref}.',
+  ja: '{name}の直近の確定足での{indicator}は、{list}です {ref}。',
+  ko: '{name} 종목의 마지막 마감 봉 기준 {indicator}: {list} {ref}.',
+}
+
+const NO_VALUES: Texts = {
+  'zh-CN': 'K线太少，还算不出 {indicator}。',
+  'zh-TW': 'K棒太少，還算不出 {indicator}。',
+  en: 'There are too few bars for {indicator}.',
+  ja: 'ローソク足が少なく、{indicator}はまだ計算できません。',
+  ko: '봉이 적어 {indicator} 값을 아직 계산할 수 없습니다.',
+}
+
+/** What people call an indicator, beside its type. */
+const INDICATOR_NAMES: Record<string, string> = { 布林: 'BOLL', 布林带: 'BOLL', 布林線: 'BOLL', 布林通道: 'BOLL' }
+const WORD = /[a-z]{2,12}|布林(?:带|線|通道)?/gi
+
+export const indicatorTopic: Topic = {
+  words: {
+    'zh-CN': 'MACD|RSI|KDJ|BOLL|布林带|布林|CCI|WILLR|OBV|DMI|指标',
+    'zh-TW': '布林通道|布林線|指標',
+    en: 'bollinger|indicator|stochastic',
+    ja: 'インジケーター|ボリンジャー',
+    ko: '지표|볼린저',
+  },
+  example: {
+    'zh-CN': 'MACD 是多少？',
+    'zh-TW': 'MACD 是多少？',
+    en: 'What does MACD say?',
+    ja: 'MACDはどうですか？',
+    ko: 'MACD는 어때요?',
+  },
+  async answer(answering, instrumentId) {
+    const { language, request } = answering.reading
+    const indicatorId = findIndicator(request.question)
+    const found = await answering.use('read_indicator', { indicatorId, instrumentId })
+    if (!found) return answering.write(UNREADABLE[language])
+    const last = found.lines.flatMap(({ name, values }) => {
+      const value = values.at(-1)
+      return value === null || value === undefined ? [] : `${name} ${withRealMinus(formatPlainNumber(value, 3))}`
+    })
+    if (last.length === 0) return answering.write(fillText(NO_VALUES[language], { indicator: found.indicatorId }))
+    answering.write(
+      fillText(INDICATOR[language], {
+        name: nameIn(found.series.instrument, language),
+        indicator: found.indicatorId,
+        list: listText(last, language),
+        ref: `[${found.evidenceId}]`,
+      }),
+    )
+    answering.writeBlocks()
+  },
+}
+
+function findIndicator(question: string): string {
+  const types = (question.match(WORD) ?? []).map((word) => INDICATOR_NAMES[word] ?? word.toUpperCase())
+  if (/bollinger|ボリンジャー|볼린저/i.test(question)) types.push('BOLL')
+  return types.find((type) => getIndicatorMeta(type)) ?? 'MACD'
+}
+
+export function tellUnreadable(answering: Answering): void {
+  answering.write(UNREADABLE[answering.reading.language])
+}

@@ -1,0 +1,177 @@
+// Questions about a whole market: its breadth, its boards, and the shares at their price limits.
+import { changeText, listText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
+import { tellUnreadable } from './instrumentTopics.ts'
+import type { Topic } from './Topic.ts'
+
+const NAMED_BOARDS = 3
+const YI = WAN * WAN
+
+const BREADTH = {
+  withLimits: {
+    'zh-CN':
+      'A股目前 {up} 只上涨，{down} 只下跌，其中涨停 {limitUp} 只，跌停 {limitDown} 只；成交额 {turnover} {ref}。',
+    'zh-TW':
+      'A股目前 {up} 檔上漲，{down} 檔下跌，其中漲停 {limitUp} 檔，跌停 {limitDown} 檔；成交金額 {turnover} {ref}。',
+    en: 'Among the A-shares, {up} are up and {down} are down; {limitUp} stand at the upper limit and {limitDown} at the lower one. Turnover is {turnover} {ref}.',
+    ja: '中国A株は値上がり{up}銘柄、値下がり{down}銘柄で、ストップ高は{limitUp}、ストップ安は{limitDown}です。売買代金は{turnover}です {ref}。',
+    ko: '중국 A주는 상승 {up}개, 하락 {down}개이며 상한가 {limitUp}개, 하한가 {limitDown}개입니다. 거래대금은 {turnover}입니다 {ref}.',
+  },
+  plain: {
+    'zh-CN': '目前 {up} 只股票上涨，{down} 只下跌；成交额 {turnover} {ref}。',
+    'zh-TW': '目前 {up} 檔股票上漲，{down} 檔下跌；成交金額 {turnover} {ref}。',
+    en: '{up} shares are up and {down} are down. Turnover is {turnover} {ref}.',
+    ja: '値上がり{up}銘柄、値下がり{down}銘柄です。売買代金は{turnover}です {ref}。',
+    ko: '상승 {up}개, 하락 {down}개입니다. 거래대금은 {turnover}입니다 {ref}.',
+  },
+} satisfies Record<string, Texts>
+
+export const overviewTopic: Topic = {
+  words: {
+    'zh-CN': '大盘|市场概况|整个市场|全市场|市场情绪|涨跌家数|今天市场',
+    'zh-TW': '大盤|市場概況|整個市場|全市場|市場情緒|漲跌家數|今天市場',
+    en: 'the market|whole market|market overview|market breadth|breadth|stock market',
+    ja: '市場全体|市場の概況|地合い|相場全体',
+    ko: '시장 전체|시장 상황|증시|장세',
+  },
+  example: {
+    'zh-CN': '今天大盘怎么样？',
+    'zh-TW': '今天大盤怎麼樣？',
+    en: 'How is the market today?',
+    ja: '今日の市場全体はどうですか？',
+    ko: '오늘 증시는 어때요?',
+  },
+  async answerMarket(answering) {
+    const { language } = answering.reading
+    const breadth = await answering.use('read_market_overview', {})
+    if (!breadth) return tellUnreadable(answering)
+    const { up, down, limitUp, limitDown, turnover, evidenceId } = breadth
+    const template = limitUp === null || limitDown === null ? BREADTH.plain : BREADTH.withLimits
+    const figures = { up, down, limitUp: limitUp ?? 0, limitDown: limitDown ?? 0 }
+    answering.write(
+      fillText(template[language], {
+        ...figures,
+        turnover: formatMagnitude(turnover, language),
+        ref: `[${evidenceId}]`,
+      }),
+    )
+    answering.writeBlocks()
+  },
+}
+
+const BOARDS: Texts = {
+  'zh-CN': '涨幅居前：{best}；跌幅居前：{worst} {ref}。',
+  'zh-TW': '漲幅居前：{best}；跌幅居前：{worst} {ref}。',
+  en: 'Strongest: {best}. Weakest: {worst} {ref}.',
+  ja: '上位は{best}、下位は{worst}です {ref}。',
+  ko: '상위는 {best}, 하위는 {worst}입니다 {ref}.',
+}
+
+const FLOWS: Texts = {
+  'zh-CN': '{date} 净流入最多的是{name}，{amount} {ref}。',
+  'zh-TW': '{date} 淨流入最多的是{name}，{amount} {ref}。',
+  en: 'On {date}, most money flowed into {name}: {amount} yuan {ref}.',
+  ja: '{date}の純流入が最も多かったのは{name}で、{amount}元です {ref}。',
+  ko: '{date} 순유입이 가장 많은 곳은 {name}: {amount}위안 {ref}.',
+}
+
+const CONCEPTS = /概念|concept|theme|テーマ|테마/i
+
+export const sectorTopic: Topic = {
+  words: {
+    'zh-CN': '行业|板块|概念|热点',
+    'zh-TW': '產業|板塊|概念|類股|熱點',
+    en: 'industry|industries|sector|sectors|concept|concepts|theme|themes',
+    ja: '業種|セクター|テーマ',
+    ko: '업종|섹터|테마',
+  },
+  example: {
+    'zh-CN': '哪些行业在涨？',
+    'zh-TW': '哪些產業在漲？',
+    en: 'Which industries gain?',
+    ja: '値上がりしている業種は？',
+    ko: '어떤 업종이 오르나요?',
+  },
+  async answerMarket(answering) {
+    const { language, request } = answering.reading
+    const kind = CONCEPTS.test(request.question) ? 'concept' : 'industry'
+    const found = await answering.use('read_sector', { kind })
+    if (!found) return tellUnreadable(answering)
+    const tell = (boards: typeof found.boards) =>
+      listText(
+        boards.map(({ board, changePct }) => `${nameIn(board, language)} ${changeText(changePct)}`),
+        language,
+      )
+    const { boards, flows, evidenceId } = found
+    const told = fillText(BOARDS[language], {
+      best: tell(boards.slice(0, NAMED_BOARDS)),
+      worst: tell(boards.slice(-NAMED_BOARDS).toReversed()),
+      ref: `[${evidenceId}]`,
+    })
+    const [most] = flows?.topInflow ?? []
+    const flow =
+      flows && most
+        ? fillText(FLOWS[language], {
+            date: flows.tradeDates[0]!,
+            name: most.name,
+            amount: formatMagnitude(most.netAmountYi * YI, language),
+            ref: `[${flows.id}]`,
+          })
+        : ''
+    answering.write([told, flow].filter(Boolean).join('\n'))
+    answering.writeBlocks()
+  },
+}
+
+const LIMITS = {
+  up: {
+    'zh-CN': '{date} 有 {count} 只 A股涨停，最长连板 {streak} 天 {ref}。',
+    'zh-TW': '{date} 有 {count} 檔 A股漲停，最長連板 {streak} 天 {ref}。',
+    en: 'A-shares that closed at the upper limit on {date}: {count}. Longest run in days: {streak} {ref}.',
+    ja: '{date}のA株のストップ高は{count}銘柄、最長の連続日数は{streak}日です {ref}。',
+    ko: '{date} A주 상한가는 {count}개, 가장 긴 연속 일수는 {streak}일입니다 {ref}.',
+  },
+  down: {
+    'zh-CN': '{date} 有 {count} 只 A股跌停 {ref}。',
+    'zh-TW': '{date} 有 {count} 檔 A股跌停 {ref}。',
+    en: 'A-shares that closed at the lower limit on {date}: {count} {ref}.',
+    ja: '{date}のA株のストップ安は{count}銘柄です {ref}。',
+    ko: '{date} A주 하한가는 {count}개입니다 {ref}.',
+  },
+} satisfies Record<string, Texts>
+
+const DOWN = /跌停|limit.?down|ストップ安|하한가/i
+
+export const limitTopic: Topic = {
+  words: {
+    'zh-CN': '涨停|跌停|连板|炸板',
+    'zh-TW': '漲停|跌停|連板|炸板',
+    en: 'limit up|limit-up|limit down|limit-down|price limit|price limits',
+    ja: 'ストップ高|ストップ安',
+    ko: '상한가|하한가',
+  },
+  example: {
+    'zh-CN': '今天哪些股票涨停？',
+    'zh-TW': '今天哪些股票漲停？',
+    en: 'Which stocks are limit up?',
+    ja: 'ストップ高の銘柄は？',
+    ko: '상한가 종목은 무엇인가요?',
+  },
+  async answerMarket(answering) {
+    const { language, request } = answering.reading
+    const side = DOWN.test(request.question) ? 'down' : 'up'
+    const pool = await answering.use('read_limit_pool', { side })
+    if (!pool) return tellUnreadable(answering)
+    answering.write(
+      fillText(LIMITS[side][language], {
+        date: dateKeyOfDay(pool.day),
+        count: pool.count,
+        streak: pool.longestStreak,
+        ref: `[${pool.evidenceId}]`,
+      }),
+    )
+    answering.writeBlocks()
+  },
+}

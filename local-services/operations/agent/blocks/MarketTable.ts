@@ -1,0 +1,168 @@
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { changeText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { term, type Term } from '#local-services/operations/agent/wording/terms.ts'
+import type { Language } from '#local-services/operations/api/languages.ts'
+import type { AnswerFormat, AnswerTableData } from '#packages/core/agent/blocks/answerData.ts'
+import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
+import {
+  REFERENCE_LIMITS,
+  type ReferenceColumn,
+  type ReferenceSection,
+} from '#packages/core/agent/evidence/referenceEvidence.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
+import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
+import { cutText, draftBlock, tableText, type BlockDraft } from './draftBlock.ts'
+
+const LABEL_LENGTH = AGENT_SCHEMA_LIMITS.AnswerTableData.columns.items.properties.label.maxLength
+const MAX_TEXT_ROWS = 30
+
+/** What the cells of a column are. Percentages are percentages: 5 is 5 %. */
+type Form = 'text' | 'instrument' | 'date' | 'time' | 'price' | 'percent' | 'change' | 'amount' | 'count' | 'number'
+
+interface FormTraits {
+  block: AnswerTableData['columns'][number]['kind']
+  format?: AnswerFormat
+  section: ReferenceColumn['kind']
+}
+
+const FORMS: Record<Form, FormTraits> = {
+  text: { block: 'text', section: 'text' },
+  instrument: { block: 'instrument', section: 'instrument' },
+  date: { block: 'date', section: 'datetime' },
+  time: { block: 'text', section: 'datetime' },
+  price: { block: 'number', format: { style: 'price' }, section: 'number' },
+  percent: { block: 'number', format: { style: 'percent', digits: 2 }, section: 'percent' },
+  change: {
+    block: 'number',
+    format: { style: 'percent', digits: 2, signed: true, tone: 'sign' },
+    section: 'percent',
+  },
+  amount: { block: 'number', format: { style: 'amount' }, section: 'number' },
+  count: { block: 'number', format: { style: 'count' }, section: 'number' },
+  number: { block: 'number', format: { style: 'plain' }, section: 'number' },
+}
+
+export interface MarketColumn {
+  key: string
+  label: Term | { text: string }
+  form: Form
+}
+
+/** An instrument stands in a column of that form. The row can then open it. */
+export type MarketCell = string | number | null | undefined | Instrument
+
+/** Rows that an answer shows as a block, and gives as its evidence. */
+export interface MarketTable {
+  columns: readonly MarketColumn[]
+  rows: readonly (readonly MarketCell[])[]
+  /** How many rows there were, when these are not all of them. */
+  total?: number
+}
+
+interface TableBlock {
+  title: string
+  sources: BlockDraft['sources']
+  language: Language
+  notes?: AnswerBlock['serverNotes']
+}
+
+export function tableBlock(
+  { columns, rows, total = rows.length }: MarketTable,
+  { title, sources, language, notes = [] }: TableBlock,
+): BlockDraft {
+  const labels = columns.map(({ label }) => labelText(label, language))
+  const table: AnswerTableData = {
+    columns: columns.map(({ key, form }, i) => {
+      const { block: kind, format } = FORMS[form]
+      return { key, label: cutText(labels[i]!, LABEL_LENGTH), kind, ...(format && { format }) }
+    }),
+    rows: rows.map((row) => row.map(plainCell)),
+    instruments: rows.map((row) => row.find(isInstrument)?.instrumentId ?? null),
+    rowsTotal: total,
+  }
+  const hasInstruments = table.instruments.some(Boolean)
+  return draftBlock({
+    type: 'table',
+    title,
+    sources,
+    components: [
+      {
+        component: 'DataTable',
+        data: { path: '/table' },
+        sortable: rows.length > 1,
+        rowAction: hasInstruments ? 'open_instrument' : 'none',
+      },
+    ],
+    data: { table },
+    text: tableText(
+      labels,
+      rows.slice(0, MAX_TEXT_ROWS).map((row) => row.map((cell, i) => cellText(cell, columns[i]!.form, row, language))),
+    ),
+    notes: [
+      ...notes,
+      ...(total > rows.length ? [{ code: 'rows_truncated' as const, rowsShown: rows.length, rowsTotal: total }] : []),
+    ],
+  })
+}
+
+/** The same rows as a part of reference evidence. */
+export function tableSection(
+  { columns, rows, total = rows.length }: MarketTable,
+  { id, title, language }: { id: string; title: string; language: Language },
+): ReferenceSection {
+  return {
+    id,
+    title,
+    totalRows: total,
+    metrics: [],
+    columns: columns.map(({ key, label, form }) => ({
+      // The page finds the prices by this, and writes them with as many decimals as they need.
+      key: form === 'price' && !key.endsWith('price') ? `${key}_price` : key,
+      label: labelText(label, language),
+      kind: FORMS[form].section,
+      ...(FORMS[form].section === 'percent' && { unit: '%' }),
+    })),
+    rows: rows.slice(0, REFERENCE_LIMITS.rows.maxItems).map((row) =>
+      row.map((cell) => {
+        const plain = plainCell(cell)
+        return typeof plain === 'string' ? cutText(plain, REFERENCE_LIMITS.cell.maxLength) : plain
+      }),
+    ),
+  }
+}
+
+function labelText(label: MarketColumn['label'], language: Language): string {
+  return typeof label === 'string' ? term(label, language) : label.text
+}
+
+function plainCell(cell: MarketCell): string | number | null {
+  if (isInstrument(cell)) return cell.instrumentId
+  if (typeof cell === 'number') return Number.isFinite(cell) ? cell : null
+  return cell ?? null
+}
+
+function cellText(cell: MarketCell, form: Form, row: readonly MarketCell[], language: Language): string {
+  if (isInstrument(cell)) return `${nameIn(cell, language)} ${cell.displaySymbol}`
+  if (typeof cell === 'string') return cell
+  if (cell === null || cell === undefined || !Number.isFinite(cell)) return '—'
+  switch (form) {
+    case 'price': {
+      const instrument = row.find(isInstrument)
+      return instrument ? priceText(instrument, cell) : formatPlainNumber(cell, 2)
+    }
+    case 'change':
+      return changeText(cell)
+    case 'percent':
+      return `${formatPlainNumber(cell, 2)}%`
+    case 'amount':
+      return formatMagnitude(cell, language)
+    default:
+      return formatPlainNumber(cell, 2)
+  }
+}
+
+function isInstrument(cell: MarketCell): cell is Instrument {
+  return isRecord(cell)
+}

@@ -1,0 +1,44 @@
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
+import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
+import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
+import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
+import { ToolRefusal, type Reading } from './AgentTool.ts'
+
+/** The bars that a tool reads. */
+export interface ChosenSeries {
+  instrument: Instrument
+  interval: BarInterval
+  adjustment: AgentChartContext['adjustment']
+}
+
+/** What a tool was asked for, else what the chart shows. A timeframe that has no bars of its own becomes the daily one. */
+export function chooseSeries(
+  wanted: { instrumentId?: string | undefined; interval?: string | undefined },
+  { request: { context }, markets }: Reading,
+): ChosenSeries {
+  const id = wanted.instrumentId ?? context?.instrumentId
+  const instrument = id === undefined ? undefined : markets.catalogue.find(id)
+  if (!instrument) throw new ToolRefusal('unknown_instrument')
+  if (wanted.interval !== undefined && !isBarInterval(wanted.interval)) throw new ToolRefusal('unsupported_timeframe')
+  const onChart = context && markets.catalogue.find(context.instrumentId) === instrument ? context : undefined
+  const interval = wanted.interval ?? onChart?.interval
+  return {
+    instrument,
+    interval: isBarInterval(interval) ? interval : '1d',
+    adjustment: onChart?.adjustment ?? 'raw',
+  }
+}
+
+export function isDailyOrLonger(interval: string): boolean {
+  return getMinutes(interval) >= MINUTES_PER_DAY
+}
+
+/** The date by which the chart names a bar: 2026-03-05. */
+export function dateOfBar({ instrument: { schedule }, interval }: ChosenSeries, { startMs }: MarketBar): string {
+  const day = isDailyOrLonger(interval) ? schedule.dayOfDailyBar(startMs) : zonedDay(startMs, schedule.profile.timezone)
+  return dateKeyOfDay(day)
+}

@@ -1,0 +1,89 @@
+import { afterAll, expect, test } from 'vitest'
+import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
+import { TestServices } from '#local-services/services.testing.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { answerBlockToTable } from '#agent/answers/turns/answerBlockToTable.ts'
+import type { EvidenceKind, EvidenceOf } from '#packages/core/agent/evidence/analysisEvidence.ts'
+import { toolTextKey } from '#packages/core/agent/toolTexts.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { MarketOverviewReply } from '#packages/core/wire/marketBoards.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import type { QuoteSnapshotResponseV3 } from '#packages/core/wire/quotes.ts'
+import { AGENT_TOOLS } from './agentTools.ts'
+
+const services = await TestServices.open()
+// A Thursday morning. Two questions about a living market would get different figures.
+services.clock.set({ startMs: Date.parse('2026-12-24T10:31:07+08:00'), speed: 0 })
+const agent = new AgentClient(services, await services.register())
+afterAll(() => services.close())
+
+const SHARE = 'cn.stock.sse.600519'
+
+async function readData<Reply>(path: string, body?: object): Promise<Reply> {
+  const response = await fetch(services.dataOrigin + path, {
+    method: body ? 'POST' : 'GET',
+    headers: { Authorization: `Bearer ${agent.token}` },
+    ...(body && { body: JSON.stringify(body) }),
+  })
+  return (await response.json()) as Reply
+}
+
+function evidenceOf<Kind extends EvidenceKind>(turn: Turn, kind: Kind): EvidenceOf<Kind> {
+  return turn.analysisEvidence!.find((item) => item.kind === kind) as unknown as EvidenceOf<Kind>
+}
+
+test('a price is that of the quotes, in the text, in its evidence and on its card', async () => {
+  const turn = await agent.answer(question({ question: 'What is the price of 600519.SH?' }))
+  const { quotes } = await readData<QuoteSnapshotResponseV3>(DATA_ROUTES.quotes, { instrumentIds: [SHARE] })
+  const { last, previousClose } = quotes[0]!
+  const [row] = evidenceOf(turn, 'realtime_quote').quotes
+  expect(row).toMatchObject({ last, changePct: expect.closeTo(100 * (last! / previousClose! - 1), 6) })
+  expect(turn.answer.interpretation).toContain(`is at ${last!.toFixed(2)}`)
+  expect(answerBlockToTable(turn.answerBlocks![0]!).rows).toContainEqual(['last', last])
+})
+
+test('breadth and boards are those of the market overview', async () => {
+  const turn = await agent.answer(question({ question: 'How is the market today, and which industries gain?' }))
+  const overview = await readData<MarketOverviewReply>(`${DATA_ROUTES.marketOverview}?market=CN&lang=en`)
+  const [breadth, boards] = turn.answerBlocks!.map((block) => answerBlockToTable(block).rows)
+  expect(breadth).toEqual(
+    expect.arrayContaining([
+      ['up', overview.breadth.rise],
+      ['down', overview.breadth.fall],
+      ['flat', overview.breadth.flat],
+    ]),
+  )
+  const changesOf = (changes: number[]) => changes.map((change) => change.toFixed(2))
+  expect(changesOf(boards!.map(([, change]) => change as number))).toEqual(
+    changesOf(overview.industries.map(({ change_pct: change }) => change)),
+  )
+})
+
+test('instruments are compared on the days that they share, in whatever market', async () => {
+  const turn = await agent.answer(question({ question: 'Compare 600519.SH, AAPL and BTC' }))
+  const { rows, benchmarkInstrumentId, scopeNote } = evidenceOf(turn, 'symbol_comparison')
+  expect(rows).toHaveLength(3)
+  expect(rows[0]).toMatchObject({ instrumentId: benchmarkInstrumentId, relativeStrength: 1 })
+  expect(scopeNote).toContain('currency')
+  const { header, rows: days } = answerBlockToTable(turn.answerBlocks![1]!)
+  expect(header).toHaveLength(4)
+  expect(days.every(([date]) => ![0, 6].includes(new Date(date as string).getUTCDay()))).toBe(true)
+})
+
+test('three questions in one sentence get three answers, the second about what the first has named', async () => {
+  const asked = 'How does 600519.SH stand today, how does it compare with 000001.SZ, and which industries gain?'
+  const context = chartOf(services, 'BTC/USDT')
+  const turn = await agent.answer(question({ question: asked, context }))
+  expect(evidenceOf(turn, 'symbol_comparison').symbols.map(({ displaySymbol }) => displaySymbol)).toEqual([
+    '600519.SH',
+    '000001.SZ',
+  ])
+  expect(turn.answerBlocks!.every(({ slot }) => turn.answer.interpretation.includes(slot))).toBe(true)
+})
+
+test('every tool has its name on the page', async () => {
+  await speak('en')
+  const nameless = Object.keys(AGENT_TOOLS).filter((name) => t(toolTextKey(name)) === toolTextKey(name))
+  expect(nameless).toEqual([])
+})

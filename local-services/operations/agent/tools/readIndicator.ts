@@ -1,0 +1,137 @@
+import { z } from 'zod'
+import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
+import { toColumns } from '#local-services/data/bars/Series.ts'
+import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
+import {
+  cutText,
+  draftBlock,
+  sourceOf,
+  tableText,
+  type BlockDraft,
+} from '#local-services/operations/agent/blocks/draftBlock.ts'
+import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { sourceName, term } from '#local-services/operations/agent/wording/terms.ts'
+import type { Language } from '#local-services/operations/api/languages.ts'
+import type { IndicatorValuesEvidence } from '#packages/core/agent/evidence/instrumentEvidence.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { defineTool, ToolRefusal } from './AgentTool.ts'
+import { chooseSeries, dateOfBar, isDailyOrLonger, type ChosenSeries } from './chosenSeries.ts'
+
+const { AnswerChartData: CHART } = AGENT_SCHEMA_LIMITS
+/** Enough for the slowest of the usual parameters to settle. */
+const READ_BARS = 500
+const KEPT_POINTS = 30
+const SHOWN_BARS = 90
+const SHORT_NAME = /^[a-z]{1,3}\d*$/
+
+export interface IndicatorReading {
+  series: ChosenSeries
+  indicatorId: string
+  params: IndicatorParams
+  /** One value for each closed bar; null while the indicator warms up. */
+  lines: { name: string; values: (number | null)[] }[]
+  evidenceId: string
+}
+
+const args = z.object({
+  indicatorId: z.string().max(32).describe('A type of the catalogue: MACD, RSI, KDJ, BOLL, CCI and others.'),
+  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
+  interval: z.string().max(16).optional().describe('1m to 12h, 1d, 1w, 1mo, 1q or 1y.'),
+  params: z.record(z.string().max(32), z.number()).optional().describe('Other than the usual ones.'),
+})
+
+export const readIndicator = defineTool({
+  purpose: 'The values of a technical indicator on the closed bars of an instrument.',
+  args,
+  gives: 'analysisEvidence',
+  hasOthersWords: false,
+  run(wanted: z.output<typeof args>, reading) {
+    const { markets, language } = reading
+    const series = chooseSeries(wanted, reading)
+    const meta = getIndicatorMeta(wanted.indicatorId.toUpperCase())
+    if (!meta) throw new ToolRefusal('unknown_indicator')
+    const { instrument, interval, adjustment } = series
+    const bars = markets.newestBars(instrument, interval, READ_BARS).filter((bar) => markets.isClosed(bar))
+    if (bars.length === 0) throw new ToolRefusal('no_bars')
+
+    const params = { ...meta.defaultParams, ...wanted.params }
+    const { values } = indicatorEngine.calculate(meta.type, toColumns(bars), params, instrument.displaySymbol)
+    const lines = Object.entries(values).map(([key, column]) => ({
+      name: lineName(key),
+      values: Array.from(column, (value) => (Number.isFinite(value) ? value : null)),
+    }))
+    const evidence: IndicatorValuesEvidence = {
+      id: reading.newEvidenceId(),
+      kind: 'indicator_values',
+      source: DATA_ROUTES.bars,
+      quality: lines.some((line) => line.values.at(-1) !== null) ? 'complete' : 'partial',
+      instrumentId: instrument.instrumentId,
+      indicatorId: meta.type,
+      params,
+      interval,
+      adjustment,
+      retrievedAt: reading.retrievedAt,
+      series: lines.map((line) => ({
+        name: line.name,
+        points: bars.slice(-KEPT_POINTS).map((bar, i) => ({
+          date: dateOfBar(series, bar),
+          barMs: bar.startMs,
+          value: line.values.slice(-KEPT_POINTS)[i]!,
+        })),
+      })),
+    }
+    const data: IndicatorReading = { series, indicatorId: meta.type, params, lines, evidenceId: evidence.id }
+    const isEmpty = lines.every((line) => line.values.every((value) => value === null))
+    const sources = [sourceOf(evidence, sourceName('bars', language), reading.retrievedAt)]
+    return { data, evidence: [evidence], blocks: isEmpty ? [] : [drawLines(data, bars, sources, language)] }
+  },
+})
+
+function drawLines(
+  { series, indicatorId, lines }: IndicatorReading,
+  bars: MarketBar[],
+  sources: BlockDraft['sources'],
+  language: Language,
+): BlockDraft {
+  const shownBars = bars.slice(-SHOWN_BARS)
+  const shown = lines
+    .filter(({ values }) => values.slice(-SHOWN_BARS).some((value) => value !== null))
+    .slice(0, CHART.series.maxItems)
+  const isDated = isDailyOrLonger(series.interval)
+  return draftBlock({
+    type: 'chart',
+    title: `${nameIn(series.instrument, language)} ${indicatorId}`,
+    sources,
+    components: [{ component: 'SeriesChart', data: { path: '/chart' }, kind: 'line' }],
+    data: {
+      chart: {
+        x: {
+          kind: isDated ? 'date' : 'time',
+          values: shownBars.map((bar) => (isDated ? dateOfBar(series, bar) : bar.startMs)),
+        },
+        series: shown.map(({ name, values }) => ({
+          name: cutText(name, CHART.series.items.properties.name.maxLength),
+          role: 'value',
+          format: { style: 'price' },
+          values: values.slice(-SHOWN_BARS),
+        })),
+      },
+    },
+    text: tableText(
+      [indicatorId, term('last', language)],
+      shown.map(({ name, values }) => [
+        name,
+        withRealMinus(formatPlainNumber(values.findLast((value) => value !== null) ?? 0, 3)),
+      ]),
+    ),
+  })
+}
+
+/** "DIF" and "K" as traders write them, "Upper" for a word. */
+function lineName(key: string): string {
+  return SHORT_NAME.test(key) ? key.toUpperCase() : key.charAt(0).toUpperCase() + key.slice(1)
+}

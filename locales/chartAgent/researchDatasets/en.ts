@@ -1,0 +1,4 @@
+export default {
+  toolDiscover: 'Find research datasets',
+  toolRead: 'Read research dataset',
+}

@@ -1,0 +1,4 @@
+export default {
+  toolDiscover: '研究データを探す',
+  toolRead: '研究データを読み取る',
+}
