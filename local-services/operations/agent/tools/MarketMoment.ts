@@ -47,8 +47,9 @@ export class MarketMoment {
     return ask(this.market, this.nowMs)
   }
 
-  newestBars(instrument: Instrument, interval: BarInterval, limit: number): MarketBar[] {
-    return this.read(instrument, { interval, limit }).bars
+  /** In the prices of the time unless an adjustment is given. Whatever judges how a price has moved needs one. */
+  newestBars(instrument: Instrument, interval: BarInterval, limit: number, adjustment?: Adjustment): MarketBar[] {
+    return this.bars(instrument, { interval, limit, adjustment }).bars
   }
 
   /**
@@ -72,7 +73,7 @@ export class MarketMoment {
     while (first >= 0 && first < lead * partsPerBar && hasMore && read.length < MAX_BARS) {
       if (turns.isOver) await turns.next()
       const beforeMs = read[0]?.startMs ?? untilMs
-      const page = this.read(instrument, { interval, adjustment, limit: BARS_PER_PAGE, beforeMs })
+      const page = this.bars(instrument, { interval, adjustment, limit: BARS_PER_PAGE, beforeMs })
       read = [...page.bars, ...read]
       hasMore = page.hasMore
       first = read.findIndex(({ startMs }) => startMs >= fromMs)
@@ -88,7 +89,7 @@ export class MarketMoment {
   }
 
   /** A replay too shows its bars in the prices of today. */
-  private read(instrument: Instrument, query: Omit<BarQuery, 'nowMs' | 'adjustedToMs'>): BarPage {
+  private bars(instrument: Instrument, query: Omit<BarQuery, 'nowMs' | 'adjustedToMs'>): BarPage {
     return this.market.bars(instrument, { ...query, nowMs: this.nowMs, adjustedToMs: this.clockMs })
   }
 }

@@ -29,7 +29,7 @@ export function chooseSeries(
   return {
     instrument,
     interval: isBarInterval(interval) ? interval : '1d',
-    adjustment: onChart?.adjustment ?? 'raw',
+    adjustment: onChart?.adjustment ?? 'qfq',
   }
 }
 

@@ -96,7 +96,7 @@ export const compareInstruments = defineTool({
 /** An instrument that did not trade lately has no common days with the others, and must not leave them without any. */
 function readCommonDays(instruments: Instrument[], count: number, { markets }: Reading) {
   const closesOf = (instrument: Instrument) => {
-    const bars = markets.newestBars(instrument, '1d', count + SPARE_DAYS).filter((bar) => markets.isClosed(bar))
+    const bars = markets.newestBars(instrument, '1d', count + SPARE_DAYS, 'qfq').filter((bar) => markets.isClosed(bar))
     return new Map(bars.map(({ startMs, close }) => [instrument.schedule.dayOfDailyBar(startMs), close]))
   }
   const all = instruments.map((instrument) => ({ instrument, closes: closesOf(instrument) }))

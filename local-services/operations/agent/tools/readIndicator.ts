@@ -55,7 +55,7 @@ export const readIndicator = defineTool({
     const meta = getIndicatorMeta(wanted.indicatorId.toUpperCase())
     if (!meta) throw new ToolRefusal('unknown_indicator')
     const { instrument, interval, adjustment } = series
-    const bars = markets.newestBars(instrument, interval, READ_BARS).filter((bar) => markets.isClosed(bar))
+    const bars = markets.newestBars(instrument, interval, READ_BARS, adjustment).filter((bar) => markets.isClosed(bar))
     if (bars.length === 0) throw new ToolRefusal('no_bars')
 
     const params = { ...meta.defaultParams, ...wanted.params }
