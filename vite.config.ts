@@ -204,7 +204,7 @@ export default defineConfig({
       'zustand/vanilla',
     ],
   },
-  builder: {}, // builds both environments
+  builder: {}, // builds every environment
   environments: {
     // The code editor is one file of 4 MB, which loads only when it is opened. The benches watch the first scripts.
     client: {
@@ -212,6 +212,18 @@ export default defineConfig({
         outDir: 'dist/page',
         chunkSizeWarningLimit: 4500,
         rolldownOptions: { output: { codeSplitting: { groups: FILE_GROUPS } } },
+      },
+    },
+    // One script, which the desktop shell runs in every document of its windows.
+    bridge: {
+      consumer: 'client',
+      build: {
+        outDir: 'dist/bridge',
+        copyPublicDir: false,
+        rolldownOptions: {
+          input: { bridge: 'src/main/shell/browser/page/main.ts' },
+          output: { format: 'iife', entryFileNames: '[name].js' },
+        },
       },
     },
     ssr: {

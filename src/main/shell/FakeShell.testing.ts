@@ -25,7 +25,7 @@ import type {
 /** A shell without windows: a test plays the page and the system, and reads what the host asked for. */
 export class FakeShell extends EventEmitter<ShellEvents> implements Shell {
   name = ''
-  icon: Icon = []
+  icon: Shell['icon'] = (edge) => ({ width: edge, height: edge, pixels: new Uint8Array(edge * edge * 4) })
   version = '1.2.3'
   packaged = false
   userDataDir = mkdtempSync(join(tmpdir(), 'kestrune-desktop-'))

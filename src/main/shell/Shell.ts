@@ -11,7 +11,7 @@ import type { EventEmitter } from 'node:events'
 export interface Shell extends EventEmitter<ShellEvents> {
   /** The program's name and icon, for its windows and the system's lists of programs. They take effect with `start`. */
   name: string
-  icon: Icon
+  icon: (edge: number) => Bitmap
   readonly version: string
   /** Whether the program runs from an installed package, and not from a development checkout. */
   readonly packaged: boolean

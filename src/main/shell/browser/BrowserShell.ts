@@ -1,0 +1,307 @@
+import { EventEmitter } from 'node:events'
+import { mkdirSync, readFileSync } from 'node:fs'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import type {
+  Bitmap,
+  Box,
+  Icon,
+  MenuItem,
+  Notice,
+  RequestHooks,
+  Sender,
+  Shell,
+  ShellEvents,
+  ShellWindow,
+  StartOptions,
+  Tray,
+  WindowOptions,
+} from '../Shell.ts'
+import { openLink } from '../system/openLink.ts'
+import { systemFetch } from '../system/systemFetch.ts'
+import { XWindows } from '../system/XWindows.ts'
+import { BrowserProcess } from './BrowserProcess.ts'
+import { BrowserWindow, type WindowHost } from './BrowserWindow.ts'
+import { InstanceLock } from './InstanceLock.ts'
+import { APP_ORIGIN, launchApp } from './installedApp.ts'
+import { KnownDisplays } from './KnownDisplays.ts'
+import { PageAddresses } from './PageAddresses.ts'
+import { PageFiles } from './PageFiles.ts'
+import { PageTraffic } from './PageTraffic.ts'
+
+type Reply = (from: Sender, ...args: unknown[]) => unknown
+
+export interface BrowserShellOptions {
+  /** The path of the installed browser. */
+  program: string
+  userDataDir: string
+  rendererFolder: string
+  /** The built script of `page/main.ts`. */
+  linkScriptFile: string
+  version: string
+  packaged: boolean
+  /** For tests, which have no display, and go on when the program ends. */
+  headless?: boolean
+  endProcess?: (code: number) => void
+}
+
+/** The browser reports neither the moves of a window nor changes of the displays. */
+const WATCH_INTERVAL_MS = 1000
+/** A browser that ends sooner than this after its start can't run here at all. */
+const MIN_RUN_MS = 60_000
+
+const GRANTED = ['microphone', 'local-network-access', 'loopback-network', 'local-network']
+/** Whatever else a page could ask the user for. */
+const DENIED = ['camera', 'geolocation', 'notifications', 'midi', 'clipboard-read', 'idle-detection', 'local-fonts']
+
+const log = createLogger('Shell')
+
+/** Shows the program's windows with the Chromium, Chrome or Edge that the user has installed. */
+export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
+  name = 'Kestrune'
+  icon = emptyIcon
+  readonly version: string
+  readonly packaged: boolean
+  readonly userDataDir: string
+  readonly rendererFolder: string
+  readonly fetch = systemFetch
+
+  readonly #lock: InstanceLock
+  readonly #files: PageFiles
+  readonly #addresses: PageAddresses
+  readonly #displays: KnownDisplays
+  readonly #handlers = new Map<string, Reply>()
+  readonly #listeners = new Map<string, Reply>()
+  readonly #windows = new Set<BrowserWindow>()
+
+  #startOptions?: StartOptions
+  #hooks?: RequestHooks
+  #running?: { browser: BrowserProcess; traffic: PageTraffic; host: WindowHost; sinceMs: number }
+  #watch?: NodeJS.Timeout
+  #lastId = 0
+  #isQuitting = false
+  /** Windows open one after the other, since the browser doesn't say which page belongs to which wish. */
+  #opening: Promise<unknown> = Promise.resolve()
+  #takePage?: (sessionId: string, targetId: string) => void
+
+  constructor(private readonly options: BrowserShellOptions) {
+    super()
+    this.version = options.version
+    this.packaged = options.packaged
+    this.userDataDir = options.userDataDir
+    this.rendererFolder = options.rendererFolder
+    mkdirSync(this.userDataDir, { recursive: true, mode: 0o700 })
+    this.#lock = new InstanceLock(options.userDataDir)
+    this.#files = new PageFiles(options.rendererFolder)
+    this.#addresses = new PageAddresses(options.rendererFolder)
+    this.#displays = new KnownDisplays(options.userDataDir)
+  }
+
+  get displays() {
+    return this.#displays.list
+  }
+
+  get systemLocale(): string | undefined {
+    return Intl.DateTimeFormat().resolvedOptions().locale
+  }
+
+  lockInstance(argv: string[]): Promise<boolean> {
+    return this.#lock.take(argv, (other) => this.emit('second-instance', other))
+  }
+
+  /** Links of a scheme lead to installed programs only, and this one runs from its folder. */
+  registerScheme(): void {}
+
+  async start(options: StartOptions): Promise<void> {
+    this.#startOptions = options
+    this.#files.meta = options.pageMeta ?? {}
+    await this.#startBrowser(options.gpu)
+    this.#watch = setInterval(() => void this.#refresh(), WATCH_INTERVAL_MS)
+  }
+
+  async createWindow(options: WindowOptions): Promise<ShellWindow> {
+    const id = ++this.#lastId
+    const window = new BrowserWindow(id, id, options)
+    this.#windows.add(window)
+    window.on('closed', () => this.#forget(window))
+    await this.#open(window)
+    // The caller first gets the window, and then its page's messages.
+    setImmediate(() => window.load())
+    return window
+  }
+
+  windowOfPage(pageId: number): BrowserWindow | undefined {
+    return [...this.#windows].find((window) => window.pageId === pageId)
+  }
+
+  handle(channel: string, reply: Reply): void {
+    this.#handlers.set(channel, reply)
+  }
+
+  onMessage(channel: string, listener: Reply): void {
+    this.#listeners.set(channel, listener)
+  }
+
+  hookRequests(hooks: RequestHooks): void {
+    this.#hooks = hooks
+    this.#files.policy = hooks.csp
+    void this.#running?.traffic.follow(hooks)
+  }
+
+  /** Chromium's own keys do what the entries would. */
+  setMenu(): void {}
+
+  createTray(_icon: Icon, _items: MenuItem[]): Tray | undefined {
+    return undefined
+  }
+
+  notify(_notice: Notice): boolean {
+    return false
+  }
+
+  async messageBox(window: ShellWindow, { message, detail }: Box): Promise<void> {
+    await window.evaluate(`alert(${JSON.stringify(`${message}\n\n${detail}`)})`)
+  }
+
+  openExternal(url: string): Promise<void> {
+    return openLink(url)
+  }
+
+  quit(): void {
+    if (this.#isQuitting) return
+    this.#isQuitting = true
+    this.emit('before-quit')
+    if (this.#windows.size === 0) return this.exit(0)
+    for (const window of this.#windows) window.askToClose()
+  }
+
+  exit(code: number): void {
+    const { browser } = this.#running ?? {}
+    this.#running = undefined
+    clearInterval(this.#watch)
+    this.#lock.release()
+    // The browser saves what the pages have stored before it ends.
+    const { endProcess = process.exit } = this.options
+    void Promise.resolve(browser?.close()).finally(() => endProcess(code))
+  }
+
+  async #startBrowser(gpu: boolean) {
+    const { lang, proxy, userAgentSuffix } = this.#startOptions!
+    const { program, userDataDir: folder, headless } = this.options
+    const [browser, systemWindows] = await Promise.all([
+      BrowserProcess.start({ program, folder, gpu, lang, proxy, headless }),
+      headless ? undefined : XWindows.connect(),
+    ])
+    const tools = browser.devTools.browser
+    const traffic = new PageTraffic(tools, this.#files, {
+      identity: this,
+      find: (frameId) => [...this.#windows].find((window) => window.targetId === frameId),
+      refuseLink: (pageId, url) => this.#refuseLink(pageId, url),
+    })
+    const host: WindowHost = {
+      linkScript: readFileSync(this.options.linkScriptFile, 'utf8'),
+      userAgent: `${browser.userAgent} ${userAgentSuffix}`,
+      lang,
+      browser: tools,
+      systemWindows,
+      processId: browser.processId,
+      toFileAddress: (url) => this.#addresses.toFile(url),
+      answer: async (channel, from, args) => {
+        const reply = this.#handlers.get(channel)
+        if (!reply) throw new Error(`No handler registered for '${channel}'`)
+        return reply(from, ...args)
+      },
+      hear: (channel, from, args) => this.#listeners.get(channel)?.(from, ...args),
+      refuseLink: (pageId, url) => this.#refuseLink(pageId, url),
+    }
+    this.#running = { browser, traffic, host, sinceMs: Date.now() }
+    void browser.ended.then((code) => this.#recover(browser, code))
+
+    tools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const { targetId, openerId } = targetInfo
+      if (this.#takePage && !openerId) return this.#takePage(sessionId, targetId)
+      // A link to a new window, or the browser's own key for one. `Page.windowOpen` has told the link's address.
+      void tools.send('Target.closeTarget', { targetId }).catch(() => {})
+    })
+    tools.on('Target.detachedFromTarget', ({ sessionId }) => browser.devTools.endSession(sessionId))
+    tools.on('Target.targetDestroyed', ({ targetId }) => {
+      if (this.#running?.browser !== browser) return
+      for (const window of this.#windows) if (window.targetId === targetId) window.destroy()
+    })
+    const permit = (setting: 'granted' | 'denied') => (name: string) =>
+      tools.send('Browser.setPermission', { origin: APP_ORIGIN, permission: { name }, setting }).catch(() => {})
+    await Promise.all([
+      traffic.follow(this.#hooks),
+      tools.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] }),
+      tools.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'page' }],
+      }),
+      ...GRANTED.map(permit('granted')),
+      ...DENIED.map(permit('denied')),
+    ])
+  }
+
+  /** Shows a window in the browser that runs now, at the place that the window has or wants. */
+  #open(window: BrowserWindow): Promise<void> {
+    const open = async () => {
+      const { browser, host } = this.#running!
+      const attached = new Promise<void>((resolve, reject) => {
+        this.#takePage = (sessionId, targetId) => {
+          this.#takePage = undefined
+          window.attach(host, browser.devTools.session(sessionId), targetId).then(resolve, reject)
+        }
+      })
+      await Promise.all([launchApp(host.browser, this.#addresses.toApp(window.options.url)), attached])
+      this.#displays.take(await window.readDisplays())
+      await window.place(this.displays)
+    }
+    const opened = this.#opening.then(open)
+    this.#opening = opened.catch(() => {})
+    return opened
+  }
+
+  #refuseLink(pageId: number, url: string) {
+    const window = this.windowOfPage(pageId)
+    if (window) this.emit('open-link', window, url)
+  }
+
+  #forget(window: BrowserWindow) {
+    this.#windows.delete(window)
+    if (this.#windows.size > 0) return
+    if (this.#isQuitting) this.exit(0)
+    else this.emit('window-all-closed')
+  }
+
+  async #refresh() {
+    const windows = [...this.#windows]
+    await Promise.all(windows.map((window) => window.refreshBounds())).catch(() => {})
+    const screens = await windows[0]?.readDisplays().catch(() => undefined)
+    if (screens && this.#displays.take(screens)) this.emit('display-removed')
+  }
+
+  /** The browser has ended by itself. A graphics driver may have done it, so the next one goes without. */
+  async #recover(browser: BrowserProcess, exitCode: number) {
+    if (this.#running?.browser !== browser) return
+    const ranMs = Date.now() - this.#running.sinceMs
+    this.emit('child-gone', { type: 'browser', reason: 'crashed', exitCode })
+    try {
+      if (ranMs < MIN_RUN_MS && !this.#startOptions!.gpu) throw new Error('The browser ends again and again.')
+      this.#startOptions!.gpu = false
+      await this.#startBrowser(false)
+      for (const window of this.#windows) {
+        await this.#open(window)
+        window.load()
+      }
+    } catch (error) {
+      log.error(messageOf(error))
+      this.exit(1)
+    }
+  }
+}
+
+function emptyIcon(edge: number): Bitmap {
+  return { width: edge, height: edge, pixels: new Uint8Array(edge * edge * 4) }
+}

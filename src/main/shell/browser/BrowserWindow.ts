@@ -1,0 +1,418 @@
+import { EventEmitter } from 'node:events'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import type { Bounds, Display, Sender, ShellWindow, Size, WindowEvents, WindowOptions, WindowState } from '../Shell.ts'
+import type { XWindows } from '../system/XWindows.ts'
+import type { DevToolsSession } from './DevTools.ts'
+import { RECEIVER_KEY, SEND_BINDING, type PageMessage, type ShellMessage } from './linkMessages.ts'
+import { readMessage, writeMessage } from './messageText.ts'
+import type { WindowTraffic } from './PageTraffic.ts'
+
+/** What a window needs of the shell, as long as one browser runs. */
+export interface WindowHost {
+  /** The script that links each document to the shell, as `page/main.ts` is built. */
+  linkScript: string
+  userAgent: string
+  lang: string | undefined
+  browser: DevToolsSession
+  processId: number
+  systemWindows: XWindows | undefined
+  /** The address by which the host's services know a page. */
+  toFileAddress(address: string): string
+  answer(channel: string, from: Sender, args: unknown[]): Promise<unknown>
+  hear(channel: string, from: Sender, args: unknown[]): void
+  refuseLink(pageId: number, url: string): void
+}
+
+interface BrowserBounds {
+  left?: number
+  top?: number
+  width?: number
+  height?: number
+  windowState?: ShownState
+}
+
+type ShownState = Exclude<WindowState, 'hidden'>
+
+interface Context {
+  frameId: string
+  uniqueId: string
+}
+
+/** A page's longest message, in characters. A whole workspace with its scripts takes a tenth of it. */
+const MAX_MESSAGE_LENGTH = 64 * 1024 * 1024
+/** The page answers a wish to close at once, unless it hangs. */
+const CLOSE_ANSWER_MS = 3000
+/** A page that crashes again sooner than this stays away, until the user reloads it. */
+const MIN_RUN_BEFORE_RELOAD_MS = 60_000
+
+const log = createLogger('Shell')
+
+/** A browser window with one page, and the page's end of the messages. It outlives the browser, which may crash. */
+export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWindow, WindowTraffic {
+  /** Resolves when the host knows the window, and the page may load. */
+  readonly opened: Promise<void>
+  load!: () => void
+  bounds: Bounds
+  normalBounds: Bounds
+  state: WindowState = 'normal'
+  isFocused = false
+  isDestroyed = false
+  /** What a hidden or minimised window returns to. */
+  #shownState: WindowState = 'normal'
+  /** Hidden by the window manager, and not just minimised for want of one. */
+  #isWithdrawn = false
+  #isReady = false
+  /** Runs while the page's answer to the wish to close is awaited. */
+  #closeAnswer?: NodeJS.Timeout
+  #isClosing = false
+
+  #host?: WindowHost
+  #page?: DevToolsSession
+  #targetId = ''
+  #browserWindowId = 0
+  #systemWindow?: number
+  readonly #contexts = new Map<number, Context>()
+  /** The document that has said hello last. */
+  #linked?: Context
+  #url = ''
+  #isReloading = false
+  #hasRetriedLink = false
+  #lastCrashMs = 0
+
+  constructor(
+    readonly id: number,
+    readonly pageId: number,
+    readonly options: WindowOptions,
+  ) {
+    super()
+    this.opened = new Promise((resolve) => (this.load = resolve))
+    this.bounds = this.normalBounds = { x: 0, y: 0, ...options.minSize, ...options.bounds }
+  }
+
+  get targetId(): string {
+    return this.#targetId
+  }
+
+  get pageUrl(): string {
+    return this.#host?.toFileAddress(this.#url) ?? ''
+  }
+
+  /** Links a page that waits for it. The page's first document may load only after this has resolved. */
+  async attach(host: WindowHost, page: DevToolsSession, targetId: string): Promise<void> {
+    this.#host = host
+    this.#page = page
+    this.#targetId = targetId
+    this.#contexts.clear()
+    this.#listen(page)
+    const { userAgent, lang, linkScript } = host
+    const acceptLanguage = lang && { acceptLanguage: lang }
+    const windowArguments = `const KESTRUNE_WINDOW_ARGS = ${JSON.stringify(this.options.args)};`
+    await Promise.all([
+      page.send('Page.enable'),
+      page.send('Runtime.enable'),
+      page.send('Inspector.enable'),
+      page.send('Runtime.addBinding', { name: SEND_BINDING }),
+      page.send('Page.addScriptToEvaluateOnNewDocument', { source: `{${windowArguments}${linkScript}}` }),
+      page.send('Emulation.setUserAgentOverride', { userAgent, ...acceptLanguage }),
+      ...(lang ? [page.send('Emulation.setLocaleOverride', { locale: lang.replaceAll('-', '_') })] : []),
+      page.send('Runtime.runIfWaitingForDebugger'),
+    ])
+  }
+
+  /** Reads place and state, which the browser doesn't report by itself. */
+  async refreshBounds(): Promise<void> {
+    if (this.isDestroyed || !this.#host) return
+    const { windowId, bounds } = await this.#host.browser.send('Browser.getWindowForTarget', {
+      targetId: this.#targetId,
+    })
+    this.#browserWindowId = windowId
+    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds
+    this.#takeBounds({ x: left, y: top, width, height }, windowState)
+  }
+
+  async readDisplays(): Promise<Display[]> {
+    const { screenInfos } = await this.#page!.send('Emulation.getScreenInfos')
+    const displays = screenInfos.map((screen) => ({
+      isPrimary: screen.isPrimary,
+      bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
+      workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
+    }))
+    const [primary, others] = [displays.filter((one) => one.isPrimary), displays.filter((one) => !one.isPrimary)]
+    return [...primary, ...others].map(({ bounds, workArea }) => ({ bounds, workArea }))
+  }
+
+  /** Moves a window that has just opened to where it was, or where the host wants it. */
+  async place(displays: readonly Display[]): Promise<void> {
+    const wanted = this.#isReady ? this.normalBounds : this.options.bounds
+    await this.refreshBounds()
+    if (!wanted || this.state !== 'normal') return
+    const { x, y, ...size } = wanted
+    const isVisible = x !== undefined && y !== undefined && displays.some(({ bounds }) => isWithin(x, y, bounds))
+    this.setBounds(isVisible ? wanted : size)
+  }
+
+  send(channel: string, ...args: unknown[]): void {
+    this.#post('push', channel, args)
+  }
+
+  async evaluate(code: string): Promise<unknown> {
+    if (!this.#page) throw new Error('The window has no page.')
+    const { result, exceptionDetails } = await this.#page.send('Runtime.evaluate', {
+      expression: code,
+      awaitPromise: true,
+      returnByValue: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+
+  setBounds({ x, y, width, height }: Partial<Bounds>): void {
+    const { minSize } = this.options
+    this.#write({
+      left: x,
+      top: y,
+      width: width && Math.max(width, minSize.width),
+      height: height && Math.max(height, minSize.height),
+    })
+  }
+
+  setState(state: WindowState): void {
+    if (state === this.state) return
+    const systemWindows = this.#host?.systemWindows
+    if (state === 'hidden') {
+      this.#isWithdrawn = Boolean(systemWindows && this.#systemWindow)
+      if (this.#isWithdrawn) systemWindows!.hide(this.#systemWindow!)
+      else this.#write({ windowState: 'minimized' })
+    } else {
+      if (this.#isWithdrawn) systemWindows!.show(this.#systemWindow!)
+      this.#isWithdrawn = false
+      this.#write({ windowState: state })
+    }
+    this.#takeState(state)
+  }
+
+  show(): void {
+    if (this.state === 'hidden' || this.state === 'minimized') this.setState(this.#shownState)
+  }
+
+  focus(): void {
+    void this.#page?.send('Page.bringToFront').catch(() => {})
+    if (this.#systemWindow) void this.#host?.systemWindows?.activate(this.#systemWindow)
+  }
+
+  setOnTop(isOnTop: boolean): boolean {
+    if (!this.#systemWindow) return false
+    void this.#host?.systemWindows?.mark(this.#systemWindow, '_NET_WM_STATE_ABOVE', isOnTop)
+    return true
+  }
+
+  flash(isFlashing: boolean): void {
+    if (!this.#systemWindow) return
+    void this.#host?.systemWindows?.mark(this.#systemWindow, '_NET_WM_STATE_DEMANDS_ATTENTION', isFlashing)
+  }
+
+  setTitle(title: string): void {
+    void this.evaluate(`document.title = ${JSON.stringify(title)}`).catch(() => {})
+  }
+
+  close(): void {
+    if (this.isDestroyed || this.#isClosing) return
+    const listeners = this.listeners('close') as (() => unknown)[]
+    // Every listener hears of it, also after one that keeps the window.
+    if (listeners.map((listener) => listener()).includes(false)) return
+    this.#isClosing = true
+    this.#page?.send('Page.close').catch(() => this.destroy())
+  }
+
+  /** Has the page ask about unsaved work, and closes the window when it has nothing against it. */
+  askToClose(): void {
+    if (this.isDestroyed || this.#closeAnswer) return
+    if (!this.#linked) return this.close()
+    this.#closeAnswer = setTimeout(() => this.#takeCloseAnswer('free'), CLOSE_ANSWER_MS)
+    this.#post('close')
+  }
+
+  /** The browser's window is gone. */
+  destroy(): void {
+    if (this.isDestroyed) return
+    this.isDestroyed = true
+    clearTimeout(this.#closeAnswer)
+    this.emit('closed')
+  }
+
+  #listen(page: DevToolsSession) {
+    const isTop = (frameId: string) => frameId === this.#targetId
+
+    page.on('Runtime.executionContextCreated', ({ context }) => {
+      const { frameId, isDefault } = (context.auxData ?? {}) as { frameId?: string; isDefault?: boolean }
+      if (frameId && isDefault) this.#contexts.set(context.id, { frameId, uniqueId: context.uniqueId })
+    })
+    page.on('Runtime.executionContextDestroyed', ({ executionContextId }) => this.#contexts.delete(executionContextId))
+    page.on('Runtime.executionContextsCleared', () => this.#contexts.clear())
+    page.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      const context = this.#contexts.get(executionContextId)
+      if (name === SEND_BINDING && context && isTop(context.frameId)) this.#take(payload, context)
+    })
+
+    page.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+      if (!isTop(frameId) || /sameDocument/i.test(navigationType)) return
+      this.#isReloading = true
+      this.emit('navigated', this.#host!.toFileAddress(url))
+    })
+    page.on('Page.frameNavigated', ({ frame }) => {
+      if (!isTop(frame.id)) return
+      this.#isReloading = false
+      this.#linked = undefined
+      this.#url = frame.url + (frame.urlFragment ?? '')
+      if (frame.unreachableUrl) this.emit('load-failed', `${frame.unreachableUrl} can't be reached.`)
+    })
+    page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (isTop(frameId)) this.#url = url
+    })
+    page.on('Page.domContentEventFired', () => void this.#becomeReady())
+    page.on('Page.loadEventFired', () => this.emit('loaded'))
+
+    page.on('Page.windowOpen', ({ url }) => this.#host!.refuseLink(this.pageId, url))
+    page.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return
+      // A reload or the shell's own closing goes on. Otherwise the user has pressed the system's close button.
+      const accept = this.#isReloading || this.#isClosing
+      void page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
+      if (!accept) this.askToClose()
+    })
+    page.on('Inspector.targetCrashed', () => this.#recover())
+  }
+
+  async #becomeReady() {
+    if (!this.#linked) {
+      // Seen once: a document that ran without the link. A reload has always mended it.
+      if (!this.#hasRetriedLink) await this.#page?.send('Page.reload').catch(() => {})
+      this.#hasRetriedLink = true
+      return
+    }
+    this.#hasRetriedLink = false
+    // The browser asks before closing only a page that the user has touched. This counts as a touch.
+    await this.#page?.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
+    await this.refreshBounds().catch(() => {})
+    this.#systemWindow ??= await this.#findSystemWindow()
+    if (!this.#isReady) this.emit('ready')
+    this.#isReady = true
+  }
+
+  async #findSystemWindow(): Promise<number | undefined> {
+    const windows = (await this.#host?.systemWindows?.listOf(this.#host.processId)) ?? []
+    return windows.at(-1)
+  }
+
+  #recover() {
+    this.#linked = undefined
+    this.emit('page-gone', { reason: 'crashed', exitCode: 1 })
+    const now = Date.now()
+    if (now - this.#lastCrashMs > MIN_RUN_BEFORE_RELOAD_MS) void this.#page?.send('Page.reload').catch(() => {})
+    this.#lastCrashMs = now
+  }
+
+  #take(text: string, context: Context) {
+    if (text.length > MAX_MESSAGE_LENGTH) return
+    const message = readMessage(text) as PageMessage
+    const from: Sender = { pageId: this.pageId, pageUrl: this.pageUrl, frameUrl: this.pageUrl }
+    switch (message[0]) {
+      case 'hello':
+        this.#linked = context
+        break
+      case 'request': {
+        const [, id, channel, args] = message
+        this.#host!.answer(channel, from, args).then(
+          (value) => this.#reply(context, ['reply', id, value]),
+          (error: unknown) =>
+            this.#reply(context, ['failure', id, error instanceof Error ? error.message : String(error)]),
+        )
+        break
+      }
+      case 'message':
+        this.#host!.hear(message[1], from, message[2])
+        break
+      case 'link':
+        this.#host!.refuseLink(this.pageId, message[1])
+        break
+      case 'focus':
+        this.isFocused = message[1]
+        this.emit(message[1] ? 'focus' : 'blur')
+        break
+      case 'resize':
+        void this.refreshBounds().catch(() => {})
+        break
+      case 'close':
+        this.#takeCloseAnswer(message[1])
+        break
+    }
+  }
+
+  #takeCloseAnswer(answer: 'taken' | 'free' | 'refused') {
+    clearTimeout(this.#closeAnswer)
+    this.#closeAnswer = undefined
+    if (answer === 'free') this.close()
+    if (answer === 'refused') this.emit('close-refused')
+  }
+
+  #reply(to: Context, message: ShellMessage) {
+    let text: string
+    try {
+      text = writeMessage(message)
+    } catch (error) {
+      // The handler's value can't be copied. The page must hear something, or it would wait for ever.
+      text = writeMessage(['failure', message[1], String(error)])
+    }
+    this.#evaluateIn(to, text)
+  }
+
+  /** A page without a link hears nothing, as one that hasn't loaded yet. */
+  #post(...message: ShellMessage) {
+    if (this.#linked) this.#evaluateIn(this.#linked, writeMessage(message))
+  }
+
+  #evaluateIn({ uniqueId }: Context, text: string) {
+    const expression = `globalThis[Symbol.for(${JSON.stringify(RECEIVER_KEY)})](${JSON.stringify(text)})`
+    // The document may have gone meanwhile, and whoever waited in it too.
+    void this.#page?.send('Runtime.evaluate', { expression, uniqueContextId: uniqueId }).catch(() => {})
+  }
+
+  #write(bounds: BrowserBounds) {
+    void this.#host?.browser
+      .send('Browser.setWindowBounds', { windowId: this.#browserWindowId, bounds })
+      .catch((error) => log.warn(messageOf(error)))
+  }
+
+  #takeBounds(next: Bounds, windowState: ShownState) {
+    const { minSize } = this.options
+    const last = this.bounds
+    this.bounds = next
+    // A window that was hidden for want of a better way looks minimised, and the user may bring it back.
+    if (this.state !== 'hidden' || (!this.#isWithdrawn && windowState !== 'minimized')) this.#takeState(windowState)
+    if (this.state !== 'normal') return
+    this.normalBounds = next
+    if (isTooSmall(next, minSize)) this.setBounds(next)
+    if (last.width !== next.width || last.height !== next.height) this.emit('resize')
+    if (last.x !== next.x || last.y !== next.y) this.emit('move')
+  }
+
+  #takeState(state: WindowState) {
+    const before = this.state
+    if (state === before) return
+    this.state = state
+    if (state !== 'hidden' && state !== 'minimized') this.#shownState = state
+    const isLarge = (some: WindowState) => some === 'maximized' || some === 'fullscreen'
+    if (isLarge(state) && !isLarge(before)) this.emit('maximize')
+    if (state === 'normal' && isLarge(before)) this.emit('unmaximize')
+    if (state === 'hidden' || state === 'minimized') this.emit('hide')
+  }
+}
+
+function isTooSmall({ width, height }: Size, minSize: Size): boolean {
+  return width < minSize.width || height < minSize.height
+}
+
+function isWithin(x: number, y: number, bounds: Bounds): boolean {
+  return x >= bounds.x && x < bounds.x + bounds.width && y >= bounds.y && y < bounds.y + bounds.height
+}

@@ -1,0 +1,30 @@
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { InstanceLock } from './InstanceLock.ts'
+
+function createLock(folder: string) {
+  const lock = new InstanceLock(folder)
+  onTestFinished(() => lock.release())
+  return lock
+}
+
+test.each([
+  { name: 'a short folder', folder: '' },
+  { name: 'a folder too long for a socket', folder: 'x'.repeat(120) },
+])('of many that start at once in $name, one is first and hears of the others', async ({ folder }) => {
+  const root = mkdtempSync(join(tmpdir(), `kestrune-${folder}`))
+  const hear = vi.fn()
+  const starts = Array.from({ length: 12 }, (_, index) => createLock(root).take([`--start=${index}`], hear))
+  const first = (await Promise.all(starts)).flatMap((isFirst, index) => (isFirst ? [index] : []))
+  expect(first).toHaveLength(1)
+  await expect.poll(() => hear.mock.calls.length).toBe(11)
+})
+
+test('what a killed instance has left keeps nobody out', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'kestrune-'))
+  writeFileSync(join(folder, 'instance.lock'), '')
+  writeFileSync(join(folder, 'instance.sock'), '')
+  expect(await createLock(folder).take([], () => {})).toBe(true)
+})

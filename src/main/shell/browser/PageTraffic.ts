@@ -1,0 +1,133 @@
+import type { PageRequest, RequestHooks } from '../Shell.ts'
+import type { DevToolsSession } from './DevTools.ts'
+import { APP_ORIGIN, INSTALL_PATH, readInstallFile, type AppIdentity } from './installedApp.ts'
+import type { PageAnswer, PageFiles } from './PageFiles.ts'
+
+/** The window whose top frame or workers send a request. */
+export interface WindowTraffic {
+  pageId: number
+  /** Resolves when the window's page may load its first document. */
+  opened: Promise<unknown>
+}
+
+interface Surroundings {
+  identity: AppIdentity
+  find(frameId: string): WindowTraffic | undefined
+  /** A window's page wanted to leave the program. */
+  refuseLink(pageId: number, url: string): void
+}
+
+type Paused = Parameters<Parameters<typeof onPaused>[1]>[0]
+
+/**
+ * Every request that concerns the program pauses here: the files of its own page, which come from the disk; documents of
+ * any other address, which are refused; and calls to the services, whose headers the host rewrites in both directions.
+ */
+export class PageTraffic {
+  #hooks?: RequestHooks
+
+  constructor(
+    private readonly browser: DevToolsSession,
+    private readonly files: PageFiles,
+    private readonly surroundings: Surroundings,
+  ) {
+    onPaused(browser, (request) => void this.#treat(request).catch(() => {}))
+  }
+
+  async follow(hooks: RequestHooks | undefined): Promise<void> {
+    this.#hooks = hooks
+    const services = [...(hooks?.origins ?? [])].map((origin) => ({ urlPattern: `${origin}/*` }))
+    await this.browser.send('Fetch.enable', {
+      patterns: [
+        { urlPattern: `${APP_ORIGIN}/*` },
+        { urlPattern: '*', resourceType: 'Document' },
+        ...services,
+        ...services.map((service) => ({ ...service, requestStage: 'Response' as const })),
+      ],
+    })
+  }
+
+  async #treat(paused: Paused): Promise<unknown> {
+    const { requestId, request, frameId, resourceType } = paused
+    const { origin, pathname } = new URL(request.url)
+    const window = this.surroundings.find(frameId)
+    if (resourceType === 'Document') await window?.opened
+    if (origin === APP_ORIGIN) return this.#answer(requestId, pathname)
+    if (resourceType === 'Document') return this.#refuse(paused, window)
+    if (window && this.#hooks?.origins.has(origin)) return this.#rewrite(paused, window, this.#hooks)
+    return this.#letPass(paused)
+  }
+
+  async #answer(requestId: string, path: string) {
+    const { status, headers, body } = await this.#read(path)
+    await this.browser.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: status,
+      responseHeaders: toList(headers),
+      body: body.toString('base64'),
+    })
+  }
+
+  async #read(path: string): Promise<PageAnswer> {
+    return path.startsWith(INSTALL_PATH) ? readInstallFile(path, this.surroundings.identity) : this.files.read(path)
+  }
+
+  async #refuse({ requestId, request, redirectedRequestId }: Paused, window: WindowTraffic | undefined) {
+    await this.browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    // A redirect is the server's doing and not the user's, who would wonder about a page that opens.
+    if (window && !redirectedRequestId) this.surroundings.refuseLink(window.pageId, request.url)
+  }
+
+  async #rewrite(paused: Paused, { pageId }: WindowTraffic, hooks: RequestHooks) {
+    const { requestId, request, responseStatusCode, responseHeaders = [], responseErrorReason } = paused
+    const { url, method } = request
+    if (responseErrorReason) return this.#letPass(paused)
+    if (responseStatusCode === undefined) {
+      const headers = hooks.request({ url, method, pageId, headers: this.#withoutOrigin(request.headers) })
+      return this.browser.send('Fetch.continueRequest', { requestId, headers: toList(headers) })
+    }
+    const headers = hooks.response({ url, pageId, headers: collect(responseHeaders) })
+    return this.browser.send('Fetch.continueResponse', {
+      requestId,
+      responseCode: responseStatusCode,
+      responseHeaders: Object.entries(headers).flatMap(([name, values]) =>
+        values.map((value) => ({ name, value: isAllowedOrigin(name) && value === 'null' ? APP_ORIGIN : value })),
+      ),
+    })
+  }
+
+  /** The host's services know the page as a file, whose origin is "null". */
+  #withoutOrigin(headers: PageRequest['headers']): PageRequest['headers'] {
+    const isOwnOrigin = ([name, value]: [string, string]) => name.toLowerCase() === 'origin' && value === APP_ORIGIN
+    return Object.fromEntries(
+      Object.entries(headers).map((header) => (isOwnOrigin(header) ? [header[0], 'null'] : header)),
+    )
+  }
+
+  async #letPass({ requestId, responseStatusCode }: Paused) {
+    await this.browser.send(responseStatusCode === undefined ? 'Fetch.continueRequest' : 'Fetch.continueResponse', {
+      requestId,
+    })
+  }
+}
+
+function onPaused(
+  browser: DevToolsSession,
+  listener: (request: Parameters<Parameters<typeof browser.on<'Fetch.requestPaused'>>[1]>[0]) => void,
+) {
+  browser.on('Fetch.requestPaused', listener)
+}
+
+function toList(headers: Record<string, string>) {
+  return Object.entries(headers).map(([name, value]) => ({ name, value }))
+}
+
+function collect(headers: { name: string; value: string }[]): Record<string, string[]> {
+  const collected: Record<string, string[]> = {}
+  for (const { name, value } of headers) (collected[name] ??= []).push(value)
+  return collected
+}
+
+function isAllowedOrigin(name: string): boolean {
+  return name.toLowerCase() === 'access-control-allow-origin'
+}
