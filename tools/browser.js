@@ -9,7 +9,11 @@ const NAMES = [FASTEST_BROWSER, 'chromium', 'chromium-browser', 'google-chrome',
 
 /** The browser that the tests drive: the one that BROWSER_PATH names, or the best one on PATH. */
 export function findBrowser() {
+  return process.env['BROWSER_PATH'] || findProgram(...NAMES)
+}
+
+/** The first of these programs that lies on PATH. */
+export function findProgram(/** @type {string[]} */ ...names) {
   const folders = (process.env['PATH'] ?? '').split(delimiter)
-  const candidates = NAMES.flatMap((name) => folders.map((folder) => join(folder, name)))
-  return process.env['BROWSER_PATH'] || candidates.find((path) => existsSync(path))
+  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find((path) => existsSync(path))
 }

@@ -2,8 +2,19 @@
 // Plain JavaScript without packages, because it runs before they are installed.
 import { execSync, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
-import { FASTEST_BROWSER, findBrowser } from './browser.js'
+import { FASTEST_BROWSER, findBrowser, findProgram } from './browser.js'
 import { whenChanged } from './whenChanged.js'
+
+/**
+ * What the tests of the desktop window need, by the names of their packages: a browser that has windows, and a display,
+ * a window manager and a message bus for the one test that looks at them.
+ */
+const DESKTOP_PROGRAMS = {
+  chromium: ['chromium-browser', 'google-chrome', 'google-chrome-stable'],
+  xvfb: ['Xvfb'],
+  openbox: [],
+  dbus: ['dbus-daemon'],
+}
 
 const run = (/** @type {string} */ command) => execSync(command, { stdio: 'inherit' })
 
@@ -11,7 +22,11 @@ await whenChanged('node_modules/.installed', [readFileSync('package-lock.json')]
 if (process.argv[2] === 'browser') installBrowser()
 
 function installBrowser() {
-  const missing = [...(findBrowser() ? [] : [FASTEST_BROWSER]), ...(hasChineseFont() ? [] : ['fonts-noto-cjk'])]
+  const missing = [
+    ...(findBrowser() ? [] : [FASTEST_BROWSER]),
+    ...(hasChineseFont() ? [] : ['fonts-noto-cjk']),
+    ...Object.entries(DESKTOP_PROGRAMS).flatMap(([name, names]) => (findProgram(name, ...names) ? [] : [name])),
+  ]
   if (missing.length > 0 && process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
     run('apt-get update')
     run(`apt-get -o DPkg::Lock::Timeout=300 install -y --no-install-recommends fontconfig ${missing.join(' ')}`)

@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { StartOptions } from '../Shell.ts'
+import type { StartOptions } from '#src/main/shell/Shell.ts'
 import { DevTools } from './DevTools.ts'
 
 export interface ProcessOptions extends Pick<StartOptions, 'gpu' | 'lang' | 'proxy'> {
@@ -15,6 +15,14 @@ export interface ProcessOptions extends Pick<StartOptions, 'gpu' | 'lang' | 'pro
   /** For tests, which have no display. */
   headless?: boolean
 }
+
+export interface BrowserEnd {
+  exitCode: number
+  /** It ended by a fault of its own, and nobody has killed it. */
+  hasCrashed: boolean
+}
+
+const CRASH_SIGNALS: NodeJS.Signals[] = ['SIGABRT', 'SIGBUS', 'SIGFPE', 'SIGILL', 'SIGSEGV', 'SIGTRAP']
 
 /**
  * A browser whose host was killed needs a moment to notice. Until it has ended, a new one on the same profile gives way
@@ -44,14 +52,17 @@ const PREFERENCES = {
 export class BrowserProcess {
   readonly devTools: DevTools
   /** Resolves when the process has ended, by itself or not. */
-  readonly ended: Promise<number>
+  readonly ended: Promise<BrowserEnd>
 
   userAgent = ''
 
   private constructor(private readonly child: ChildProcess) {
     const [input, output] = child.stdio.slice(3) as unknown as [Writable, Readable]
     this.devTools = new DevTools(input, output)
-    this.ended = once(child, 'exit').then(([code]) => (code as number | null) ?? 1)
+    this.ended = once(child, 'exit').then(([code, signal]) => ({
+      exitCode: (code as number | null) ?? 1,
+      hasCrashed: CRASH_SIGNALS.includes(signal as NodeJS.Signals) || (process.platform === 'win32' && code !== 0),
+    }))
   }
 
   static async start(options: ProcessOptions): Promise<BrowserProcess> {

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from 'vite'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import type { Sender, ShellWindow, WindowEvents } from '../Shell.ts'
+import type { Sender, ShellWindow, WindowEvents } from '#src/main/shell/Shell.ts'
 import { BrowserShell } from './BrowserShell.ts'
 import { findDesktopBrowser } from './findDesktopBrowser.ts'
 
@@ -129,4 +129,65 @@ test('a page reaches the host through its bridge, and knows what the host has to
   await window.evaluate(`void desktopBridge.onMaximizeChange((isMaximized) => { globalThis.heard = isMaximized })`)
   window.send('window:maximizeChange', true)
   await expect.poll(() => window.evaluate('globalThis.heard')).toBe(true)
+})
+
+test("calls to the services carry the host's headers, and other documents never load", async () => {
+  const seen: (string | undefined)[] = []
+  const service = createServer((request, response) => {
+    const { origin } = request.headers
+    seen.push(`${request.method} ${origin} ${String(request.headers['x-origin'])}`)
+    const allowed = { 'Access-Control-Allow-Origin': origin, 'Access-Control-Allow-Headers': 'authorization' }
+    response.writeHead(200, allowed).end('answer')
+  })
+  await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void service.close())
+  const origin = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
+  const { shell, openWindow } = await openShell({ origins: [origin] })
+  const links = vi.fn()
+  shell.on('open-link', (_window, url) => links(url))
+  const window = await openWindow()
+
+  const call = `fetch('${origin}/x', { headers: { authorization: 'a' } }).then((reply) => reply.text())`
+  expect(await window.evaluate(call)).toBe('answer')
+  expect(seen).toEqual(['OPTIONS kestrune://desktop null', 'GET kestrune://desktop null'])
+
+  for (const url of [`${origin}/page`, 'https://kestrune.example/', 'mailto:a@b.example', 'file:///etc/hostname']) {
+    await window.evaluate(`{ const link = document.createElement('a'); link.href = '${url}'; link.click() }`)
+  }
+  await window.evaluate(`void open('https://kestrune.example/new')`)
+  await expect.poll(() => links.mock.calls.flat()).toContain('https://kestrune.example/new')
+  expect(links.mock.calls.flat().slice(0, 3)).toEqual([
+    `${origin}/page`,
+    'https://kestrune.example/',
+    'mailto:a@b.example',
+  ])
+  expect(await window.evaluate('document.title')).toBe('Test')
+})
+
+test('a quit ends when the page wants to stay, and a second one closes', async () => {
+  const { shell, ended, openWindow } = await openShell()
+  const quits = vi.fn()
+  shell.on('before-quit', quits)
+  const window = await openWindow()
+  await window.evaluate('void (globalThis.unsaved = true)')
+  const refused = happens(window, 'close-refused')
+  shell.quit()
+  await refused
+  expect({ isDestroyed: window.isDestroyed, ended: ended.mock.calls }).toEqual({ isDestroyed: false, ended: [] })
+
+  await window.evaluate('void (globalThis.unsaved = false)')
+  shell.quit()
+  await expect.poll(() => ended.mock.calls).toEqual([[0]])
+  expect({ quits: quits.mock.calls.length, isDestroyed: window.isDestroyed }).toEqual({ quits: 2, isDestroyed: true })
+})
+
+test('the windows come back when the browser has crashed', async () => {
+  const { shell, openWindow } = await openShell()
+  const window = await openWindow()
+  await window.evaluate(`localStorage.setItem('kept', 'yes')`)
+  const gone = new Promise((resolve) => shell.once('child-gone', resolve))
+  const loaded = gone.then(() => happens(window, 'loaded'))
+  shell.killBrowser()
+  await loaded
+  expect(await window.evaluate('typeof desktopBridge.storeGet')).toBe('function')
 })

@@ -16,11 +16,11 @@ import type {
   StartOptions,
   Tray,
   WindowOptions,
-} from '../Shell.ts'
-import { openLink } from '../system/openLink.ts'
-import { systemFetch } from '../system/systemFetch.ts'
-import { XWindows } from '../system/XWindows.ts'
-import { BrowserProcess } from './BrowserProcess.ts'
+} from '#src/main/shell/Shell.ts'
+import { openLink } from '#src/main/shell/system/openLink.ts'
+import { systemFetch } from '#src/main/shell/system/systemFetch.ts'
+import { XWindows } from '#src/main/shell/system/XWindows.ts'
+import { BrowserProcess, type BrowserEnd } from './BrowserProcess.ts'
 import { BrowserWindow, type WindowHost } from './BrowserWindow.ts'
 import { InstanceLock } from './InstanceLock.ts'
 import { APP_ORIGIN, launchApp } from './installedApp.ts'
@@ -47,7 +47,7 @@ export interface BrowserShellOptions {
 
 /** The browser reports neither the moves of a window nor changes of the displays. */
 const WATCH_INTERVAL_MS = 1000
-/** A browser that ends sooner than this after its start can't run here at all. */
+/** A browser that ends again sooner than this can't run here at all. */
 const MIN_RUN_MS = 60_000
 
 const GRANTED = ['microphone', 'local-network-access', 'loopback-network', 'local-network']
@@ -76,7 +76,9 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
 
   #startOptions?: StartOptions
   #hooks?: RequestHooks
-  #running?: { browser: BrowserProcess; traffic: PageTraffic; host: WindowHost; sinceMs: number }
+  #running?: { browser: BrowserProcess; traffic: PageTraffic; host: WindowHost }
+  #graphicsProcessId?: number
+  #lastRecoveryMs = -Infinity
   #watch?: NodeJS.Timeout
   #lastId = 0
   #isQuitting = false
@@ -124,6 +126,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     const window = new BrowserWindow(id, id, options)
     this.#windows.add(window)
     window.on('closed', () => this.#forget(window))
+    window.on('close-refused', () => this.#stay())
     await this.#open(window)
     // The caller first gets the window, and then its page's messages.
     setImmediate(() => window.load())
@@ -175,13 +178,18 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     for (const window of this.#windows) window.askToClose()
   }
 
+  /** For tests: what a crash of the browser does. */
+  killBrowser(): void {
+    this.#running?.browser.kill()
+  }
+
   exit(code: number): void {
     const { browser } = this.#running ?? {}
     this.#running = undefined
     clearInterval(this.#watch)
     this.#lock.release()
     // The browser saves what the pages have stored before it ends.
-    const { endProcess = process.exit } = this.options
+    const { endProcess = (status: number) => process.exit(status) } = this.options
     void Promise.resolve(browser?.close()).finally(() => endProcess(code))
   }
 
@@ -214,14 +222,19 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
       hear: (channel, from, args) => this.#listeners.get(channel)?.(from, ...args),
       refuseLink: (pageId, url) => this.#refuseLink(pageId, url),
     }
-    this.#running = { browser, traffic, host, sinceMs: Date.now() }
-    void browser.ended.then((code) => this.#recover(browser, code))
+    this.#running = { browser, traffic, host }
+    void browser.ended.then((end) => this.#recover(browser, end))
 
     tools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const { targetId, openerId } = targetInfo
       if (this.#takePage && !openerId) return this.#takePage(sessionId, targetId)
-      // A link to a new window, or the browser's own key for one. `Page.windowOpen` has told the link's address.
+      // A link to a new window, or the browser's own key for one. `Page.windowOpen` has told the link's address. The page
+      // behind it waits until the new one runs.
       void tools.send('Target.closeTarget', { targetId }).catch(() => {})
+      void browser.devTools
+        .session(sessionId)
+        .send('Runtime.runIfWaitingForDebugger')
+        .catch(() => {})
     })
     tools.on('Target.detachedFromTarget', ({ sessionId }) => browser.devTools.endSession(sessionId))
     tools.on('Target.targetDestroyed', ({ targetId }) => {
@@ -268,6 +281,13 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     if (window) this.emit('open-link', window, url)
   }
 
+  /** A quit ends with the first page that wants to stay. */
+  #stay() {
+    if (!this.#isQuitting) return
+    this.#isQuitting = false
+    this.emit('quit-refused')
+  }
+
   #forget(window: BrowserWindow) {
     this.#windows.delete(window)
     if (this.#windows.size > 0) return
@@ -277,24 +297,37 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
 
   async #refresh() {
     const windows = [...this.#windows]
+    if (this.#running) await this.#watchGraphics(this.#running.browser).catch(() => {})
     await Promise.all(windows.map((window) => window.refreshBounds())).catch(() => {})
     const screens = await windows[0]?.readDisplays().catch(() => undefined)
     if (screens && this.#displays.take(screens)) this.emit('display-removed')
   }
 
-  /** The browser has ended by itself. A graphics driver may have done it, so the next one goes without. */
-  async #recover(browser: BrowserProcess, exitCode: number) {
+  /** The browser starts a new process for its graphics when the old one has crashed, and says nothing of it. */
+  async #watchGraphics(browser: BrowserProcess) {
+    const { processInfo } = await browser.devTools.browser.send('SystemInfo.getProcessInfo')
+    const id = processInfo.find(({ type }) => type === 'GPU')?.id
+    const last = this.#graphicsProcessId
+    this.#graphicsProcessId = id
+    if (last !== undefined && last !== id) this.emit('child-gone', { type: 'GPU', reason: 'crashed', exitCode: 1 })
+  }
+
+  /** The browser has ended by itself. It crashes when its graphics have crashed thrice, so the next one goes without. */
+  async #recover(browser: BrowserProcess, { exitCode, hasCrashed }: BrowserEnd) {
     if (this.#running?.browser !== browser) return
-    const ranMs = Date.now() - this.#running.sinceMs
-    this.emit('child-gone', { type: 'browser', reason: 'crashed', exitCode })
+    this.#graphicsProcessId = undefined
+    this.emit('child-gone', {
+      type: hasCrashed ? 'GPU' : 'browser',
+      reason: hasCrashed ? 'crashed' : 'killed',
+      exitCode,
+    })
     try {
-      if (ranMs < MIN_RUN_MS && !this.#startOptions!.gpu) throw new Error('The browser ends again and again.')
-      this.#startOptions!.gpu = false
-      await this.#startBrowser(false)
-      for (const window of this.#windows) {
-        await this.#open(window)
-        window.load()
-      }
+      const now = performance.now()
+      if (now - this.#lastRecoveryMs < MIN_RUN_MS) throw new Error('The browser ends again and again.')
+      this.#lastRecoveryMs = now
+      this.#startOptions!.gpu &&= !hasCrashed
+      await this.#startBrowser(this.#startOptions!.gpu)
+      for (const window of this.#windows) await this.#open(window)
     } catch (error) {
       log.error(messageOf(error))
       this.exit(1)

@@ -1,8 +1,17 @@
 import { EventEmitter } from 'node:events'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import type { Bounds, Display, Sender, ShellWindow, Size, WindowEvents, WindowOptions, WindowState } from '../Shell.ts'
-import type { XWindows } from '../system/XWindows.ts'
+import type {
+  Bounds,
+  Display,
+  Sender,
+  ShellWindow,
+  Size,
+  WindowEvents,
+  WindowOptions,
+  WindowState,
+} from '#src/main/shell/Shell.ts'
+import type { XWindows } from '#src/main/shell/system/XWindows.ts'
 import type { DevToolsSession } from './DevTools.ts'
 import { RECEIVER_KEY, SEND_BINDING, type PageMessage, type ShellMessage } from './linkMessages.ts'
 import { readMessage, writeMessage } from './messageText.ts'

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseJson } from '#packages/core/records/parseJson.ts'
-import type { Display } from '../Shell.ts'
+import type { Display } from '#src/main/shell/Shell.ts'
 
 /**
  * The displays, as they were seen last. Only a page can see them, and the host wants to know them before the first window

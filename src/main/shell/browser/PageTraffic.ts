@@ -1,4 +1,4 @@
-import type { PageRequest, RequestHooks } from '../Shell.ts'
+import type { PageRequest, RequestHooks } from '#src/main/shell/Shell.ts'
 import type { DevToolsSession } from './DevTools.ts'
 import { APP_ORIGIN, INSTALL_PATH, readInstallFile, type AppIdentity } from './installedApp.ts'
 import type { PageAnswer, PageFiles } from './PageFiles.ts'

@@ -1,5 +1,5 @@
-import type { Bitmap } from '../Shell.ts'
-import { writePng } from '../system/writePng.ts'
+import type { Bitmap } from '#src/main/shell/Shell.ts'
+import { writePng } from '#src/main/shell/system/writePng.ts'
 import type { DevToolsSession } from './DevTools.ts'
 import type { PageAnswer } from './PageFiles.ts'
 

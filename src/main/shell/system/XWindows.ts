@@ -1,5 +1,4 @@
-import { promisify } from 'node:util'
-import type { Client } from 'x11'
+import type { Client, Display } from 'x11'
 
 /** What the window manager's protocol calls the sender of such a request: the user, by a program of theirs. */
 const FROM_USER = 2
@@ -26,7 +25,9 @@ export class XWindows {
     if (!process.env['DISPLAY']) return undefined
     const { default: x11 } = await import('x11')
     try {
-      const { client, screen } = await promisify(x11.createClient)()
+      const { client, screen } = await new Promise<Display>((resolve, reject) => {
+        x11.createClient((error, display) => (error ? reject(error) : resolve(display)))
+      })
       // A window that has just gone is no reason to end the program, and neither is a display that has.
       client.on('error', () => {})
       return new XWindows(

@@ -1,5 +1,5 @@
 import { crc32, deflateSync } from 'node:zlib'
-import type { Bitmap } from '../Shell.ts'
+import type { Bitmap } from '#src/main/shell/Shell.ts'
 
 const SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex')
 /** Eight bits for each of red, green, blue and alpha; the rest of the header is the only value that the format knows. */

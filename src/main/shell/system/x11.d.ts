@@ -1,6 +1,6 @@
 /** The part of the package that `XWindows.ts` uses. It has no types of its own. */
 declare module 'x11' {
-  interface Display {
+  export interface Display {
     client: Client
     screen: { root: number }[]
   }

@@ -1,7 +1,12 @@
 import { CLOSE_REQUEST_EVENT, type CloseRequest } from '#packages/core/desktop/closeRequest.ts'
 import type { PageLink } from '#src/main/shell/PageLink.ts'
-import { RECEIVER_KEY, SEND_BINDING, type PageMessage, type ShellMessage } from '../linkMessages.ts'
-import { readMessage, writeMessage } from '../messageText.ts'
+import {
+  RECEIVER_KEY,
+  SEND_BINDING,
+  type PageMessage,
+  type ShellMessage,
+} from '#src/main/shell/browser/linkMessages.ts'
+import { readMessage, writeMessage } from '#src/main/shell/browser/messageText.ts'
 
 type Globals = Record<string | symbol, unknown>
 
@@ -32,7 +37,7 @@ export function linkToShell(args: readonly string[]): PageLink {
         settle(message[1])?.reject(new Error(message[2]))
         break
       case 'push':
-        for (const listener of [...(listeners.get(message[1]) ?? [])]) reportErrors(() => listener(...message[2]))
+        for (const listener of listeners.get(message[1]) ?? []) reportErrors(() => listener(...message[2]))
         break
       case 'close':
         send('close', askToClose(() => send('close', 'refused')) ? 'taken' : 'free')
