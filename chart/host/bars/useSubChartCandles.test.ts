@@ -1,9 +1,11 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
-import { closedBars, openCharts, sessionOf, SETTLE_MS } from '#market-data/charts/charts.testing.ts'
+import { announceStreamBar } from '#market-data/charts/chartEvents.ts'
+import { closedBars, itemOf, openCharts, sessionOf, SETTLE_MS } from '#market-data/charts/charts.testing.ts'
 import { getDatafeed } from '#market-data/charts/DefaultDatafeedAdapter.ts'
-import { listedStock, pass } from '#market-data/dataService.testing.ts'
+import { beijing, listedStock, pass } from '#market-data/dataService.testing.ts'
 import { marketDataErrorMessage } from '#market-data/facade/MarketDataError.ts'
+import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { workspace } from '#state/workspace/workspace.testing.ts'
@@ -31,6 +33,28 @@ test('an inactive chart waits while the active one loads, and does not load agai
   expect(shown).toEqual(market)
   expect(await countReads(() => workspace().setActiveChartIndex(1))).toBe(0)
 })
+
+test.each([MINUTE_MS, 2 * SECOND_MS])(
+  'charts loaded %i ms before an ex-date opens show none of the old prices after it, although the stream is lively',
+  async (leadMs) => {
+    const openingMs = beijing('06-15 09:30')
+    const { stock } = await openCharts({ nowMs: openingMs - leadMs })
+    workspace().setChartLayout({ rows: 1, cols: 2 })
+    workspace().setChartSymbolAt(1, stock)
+    workspace().setChartTimeframeOverride(1, '1w')
+    const loader = new SubChartLoader('chart-1', getDatafeed())
+    onTestFinished(() => loader.dispose())
+    await pass(leadMs - SECOND_MS)
+    for (let passedMs = 0; passedMs <= 5 * SECOND_MS; passedMs += SECOND_MS) {
+      for (const chartId of ['chart-0', 'chart-1']) announceStreamBar(itemOf(chartId))
+      await pass(SECOND_MS)
+    }
+    for (const chartId of ['chart-0', 'chart-1']) {
+      const { shown, market } = closedBars(100, chartId)
+      expect(shown, chartId).toEqual(market)
+    }
+  },
+)
 
 test('two reconnections within half a minute reload it once', async () => {
   const { countReads } = await openSecondChart()

@@ -4,6 +4,7 @@ import { isOfSeries, type SeriesName } from '#local-services/data/faults/Fault.t
 import type { Sources } from '#local-services/data/Sources.ts'
 import type { SseOutlet } from '#local-services/http/SseOutlet.ts'
 import {
+  ADJUSTMENT_CHANGED,
   WS_PROTOCOL_VERSION,
   type MarketEvent,
   type MarketResyncRequest,
@@ -67,7 +68,7 @@ export class StreamConnection {
       for (const feed of shard.feeds) {
         const { instrumentId } = feed.interest
         if (feed.hasPaidOutSince(shard.sentUntilMs, nowMs))
-          this.askForReload({ reason: 'adjustment_changed', instrumentId, shards: [shard.number] })
+          this.askForReload({ reason: ADJUSTMENT_CHANGED, instrumentId, shards: [shard.number] })
         let isTooFarBehind = false
         for (const news of feed.newsSince(shard.sentUntilMs, nowMs)) {
           if (news.isTooFarBehind && !isTooFarBehind) {

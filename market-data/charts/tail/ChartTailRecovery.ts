@@ -17,12 +17,15 @@ import { addChartFeedListener } from '#market-data/charts/quotes/freePollingStor
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import type { ConnectionState } from '#market-data/live/StreamState.ts'
 import { canonicalSymbolKey, symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { normalizeInstrumentId } from '#packages/core/instruments/instrumentId.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { ADJUSTMENT_CHANGED, type MarketResyncRequest } from '#packages/core/wire/stream.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { refreshChartTail, type TailRefreshOptions } from './refreshChartTail.ts'
 import { createTailBackfillController } from './TailBackfillController.ts'
 
@@ -70,6 +73,7 @@ export class ChartTailRecovery extends Owner {
     this.own(watchChartDataItems((items) => this.serve(items)))
     this.own(realtimeDataManager.addStateListener((state) => this.followStream(state)))
     this.own(addChartFeedListener((symbolKey) => this.refreshPolled(symbolKey)))
+    this.own(eventBus.on('market:v2-resync-required', (request) => this.followPayout(request)))
     this.hear<StreamBarEvent>(STREAM_BAR_EVENT, (chart) => (chart.streamBarAt = Date.now()))
     this.hear<KlineGapEvent>(BAR_GAP_EVENT, (chart, event) => this.recoverGap(chart, event))
     this.hear<AuthoritativeKlineRefreshEvent>(AUTHORITATIVE_REFRESH_EVENT, (chart, event) => this.reread(chart, event))
@@ -130,6 +134,15 @@ export class ChartTailRecovery extends Owner {
     // The service also corrects bars while the market is closed.
     const isDue = reason === 'provider-correction' ? !isReplayChart(chart.item.chartId) : isLive(chart.item)
     if (isDue) void this.refresh(chart, { force: true })
+  }
+
+  /** The refresh finds a chart's earlier bars in the prices from before the payout, and has that chart load anew. */
+  private followPayout({ reason, instrumentId }: MarketResyncRequest): void {
+    if (reason !== ADJUSTMENT_CHANGED) return
+    for (const chart of this.charts) {
+      if (normalizeInstrumentId(chart.item.symbol.instrumentId) === instrumentId && isLive(chart.item))
+        void this.refresh(chart, { force: true })
+    }
   }
 
   private refreshPolled(symbolKey: string): void {

@@ -169,6 +169,9 @@ export interface MarketStreamFreshnessStatus {
   retryAfterMs?: number
 }
 
+/** A payout has changed the adjusted prices of an instrument. */
+export const ADJUSTMENT_CHANGED = 'adjustment_changed'
+
 export interface MarketResyncRequest {
   reason: string
   /** Without an instrument, every subscription reloads. */
