@@ -152,7 +152,10 @@ async function timeDataRoutes(): Promise<void> {
   for (const dataset of ['news', 'anns_d'])
     await time(`a year of ${dataset}`, `${DATA.reference}/${dataset}?start_date=20251201&end_date=20261221&limit=500`)
   const codes = listOf(20, (i) => `${600519 + 7 * i}.SH`).join()
-  for (const dataset of ['stk_factor', 'cyq_perf', 'cyq_chips'])
+  const wholeLives =
+    'stk_factor cyq_perf cyq_chips income balancesheet cashflow fina_indicator forecast express dividend share_float ' +
+    'top10_holders top10_floatholders stk_holdertrade stk_holdernumber'
+  for (const dataset of wholeLives.split(' '))
     await time(`${dataset} of 20 shares`, `${DATA.reference}/${dataset}?ts_code=${codes}`)
   for (const dataset of 'board_momentum fut_holding fut_wsr fut_weekly_detail index_daily?ts_code=NHCI.NH'.split(' '))
     await time(dataset, `${DATA.reference}/${dataset}`)

@@ -17,6 +17,7 @@ import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwa
 import { queryReferenceDataset, referenceMetaOf } from '#market-data/reference/referenceClient.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { provideFinancialReaders } from '#scripts/run/requests/loadPineFinancialData.ts'
 import { readScriptShareLink } from '#scripts/gallery/scriptShareLanding.ts'
 import { captureLandingAttribution } from '#services/attribution/installAttribution.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
@@ -79,6 +80,7 @@ const STARTS: (() => unknown)[] = [
   installRealtimeReconnectNotifier,
   startTradingCalendars,
   startInstrumentNames,
+  startFinancialReaders,
   () => new CrossWindowChartSync(chartSyncManager),
   startFeatureUsageFlusher,
   startUpdatesLater,
@@ -102,6 +104,17 @@ function startInstrumentNames(): Release {
     }),
     eventBus.on('operations:connected', () => void retryFailedPrefetches()),
   )
+}
+
+/** Few scripts ask for company accounts, so their readers are loaded with the first that does. */
+function startFinancialReaders(): void {
+  const loadFacade = async () => (await import('#market-data/facade/MarketDataFacade.ts')).MarketDataFacade
+  provideFinancialReaders({
+    fetchFinaIndicatorsWithFallback: async (symbol, count) =>
+      (await loadFacade()).fetchFinaIndicatorsWithFallback(symbol, count),
+    fetchIncomeStatementsWithFallback: async (symbol, count) =>
+      (await loadFacade()).fetchIncomeStatementsWithFallback(symbol, count),
+  })
 }
 
 function startTradingCalendars(): Promise<void> {

@@ -1,4 +1,22 @@
 import {
+  fetchHolderNumbersWithFallback,
+  fetchHolderTradesWithFallback,
+  fetchShareFloatsWithFallback,
+  fetchTop10FloatHoldersWithFallback,
+  fetchTop10HoldersWithFallback,
+} from '#market-data/reference/companies/holders.ts'
+import {
+  fetchBalanceSheetsWithFallback,
+  fetchCashFlowStatementsWithFallback,
+  fetchDividendWithFallback,
+  fetchExpressWithFallback,
+  fetchFinaIndicatorBatch,
+  fetchFinaIndicatorsWithFallback,
+  fetchForecastWithFallback,
+  fetchHkFinaWithFallback,
+  fetchIncomeStatementsWithFallback,
+} from '#market-data/reference/companies/statements.ts'
+import {
   fetchFuturesHoldingRanksWithFallback,
   fetchFuturesSettleInfoWithFallback,
   fetchFuturesWarehouseStocksWithFallback,
@@ -72,6 +90,21 @@ export const MarketDataFacade = {
   getNearestMarketSnapshotFailureRemainingMs,
   fetchQuoteSnapshots,
   fetchQuoteSnapshotsWithMeta,
+
+  fetchBalanceSheetsWithFallback,
+  fetchCashFlowStatementsWithFallback,
+  fetchDividendWithFallback,
+  fetchExpressWithFallback,
+  fetchFinaIndicatorBatch,
+  fetchFinaIndicatorsWithFallback,
+  fetchForecastWithFallback,
+  fetchHkFinaWithFallback,
+  fetchHolderNumbersWithFallback,
+  fetchHolderTradesWithFallback,
+  fetchIncomeStatementsWithFallback,
+  fetchShareFloatsWithFallback,
+  fetchTop10FloatHoldersWithFallback,
+  fetchTop10HoldersWithFallback,
 
   fetchBlockTradesWithFallback,
   fetchChipDistWithFallback,

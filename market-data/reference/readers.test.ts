@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
-import { beijing, connectDataService, within } from '#market-data/dataService.testing.ts'
+import { beijing, connectDataService, pass, within } from '#market-data/dataService.testing.ts'
 import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { newsApi } from './news/newsApi.ts'
 
 const MOUTAI: StockInfo = { code: '600519', name: '', market: 'SH', type: 'stock' }
@@ -33,6 +34,19 @@ test('every reader finds the columns that the service sends', async () => {
         chips: read.fetchChipPerfWithFallback(MOUTAI, '20260220'),
         distribution: read.fetchChipDistWithFallback(MOUTAI),
         factors: read.fetchStockFactorWithFallback(MOUTAI, 20),
+        income: read.fetchIncomeStatementsWithFallback(MOUTAI),
+        balance: read.fetchBalanceSheetsWithFallback(MOUTAI),
+        cash: read.fetchCashFlowStatementsWithFallback(MOUTAI),
+        ratios: read.fetchFinaIndicatorsWithFallback(MOUTAI),
+        hongKong: read.fetchHkFinaWithFallback({ code: '00700', name: '', market: 'HK', type: 'stock' }),
+        forecasts: read.fetchForecastWithFallback({ ...MOUTAI, code: '600533' }),
+        expresses: read.fetchExpressWithFallback(MOUTAI),
+        dividends: read.fetchDividendWithFallback(MOUTAI),
+        unlocks: read.fetchShareFloatsWithFallback(MOUTAI),
+        holders: read.fetchTop10HoldersWithFallback(MOUTAI),
+        floatHolders: read.fetchTop10FloatHoldersWithFallback(MOUTAI),
+        holderTrades: read.fetchHolderTradesWithFallback(MOUTAI),
+        holderCounts: read.fetchHolderNumbersWithFallback(MOUTAI),
         connect: read.fetchHsgtFlowWithFallback('20260220', '20260303'),
         top10: read.fetchLatestHsgtTop10WithFallback().then((top) => top!.items),
         totals: read.fetchMarketDailyInfoWithFallback('SSE', '20260227', '20260303'),
@@ -54,7 +68,7 @@ test('every reader finds the columns that the service sends', async () => {
     ),
   )
   /** Columns that the simulation leaves empty on purpose. */
-  const EMPTY = new Set(['pd', 'tradingFeeRate', 'buy', 'sell', 'netAmount', 'roe', 'listDate', 'dvRatio', 'dvTtm'])
+  const EMPTY = new Set(['pd', 'tradingFeeRate', 'buy', 'sell', 'netAmount', 'roe', 'listDate'])
   const faults = answers.flatMap(([name, rows]) => {
     if (!rows[0]) return `${name}: no rows`
     return Object.entries(rows[0]).flatMap(([field, value]) =>
@@ -109,4 +123,49 @@ test.each([
   answerDatasets((dataset) => (failing.includes(dataset) ? 'fails' : undefined))
   const items = await within(0, newsApi.fetchNewsFeed('all', 200))
   expect(new Set(items.map(({ source }) => source))).toEqual(new Set(left))
+})
+
+test('of two forecasts for a period the later one counts, and a balance without cash takes its funds', async () => {
+  answerDatasets((dataset) => {
+    if (dataset === 'balancesheet') return [{ end_date: '20241231', money_funds: 5 }]
+    if (dataset !== 'forecast') return undefined
+    return ['20241015', '20250120', '20241201'].map((ann_date) => ({ ann_date, end_date: '20241231' }))
+  })
+  const read = MarketDataFacade
+  const [forecasts, balances] = await within(
+    0,
+    Promise.all([read.fetchForecastWithFallback(MOUTAI), read.fetchBalanceSheetsWithFallback(MOUTAI)]),
+  )
+  expect(forecasts.map(({ annDate }) => annDate)).toEqual(['20250120'])
+  expect(balances.map(({ moneyCap }) => moneyCap)).toEqual([5])
+})
+
+test('a holder count has a change only where there is an earlier one, and the larger of two holders comes first', async () => {
+  answerDatasets((dataset) => {
+    if (dataset === 'top10_holders') return [3.1, 7.5].map((hold_ratio) => ({ end_date: '20241231', hold_ratio }))
+    const counts = { '20240930': 0, '20240630': 800, '20241231': 1000 }
+    return Object.entries(counts).map(([end_date, holder_num]) => ({ end_date, holder_num }))
+  })
+  const read = MarketDataFacade
+  const [counts, holders] = await within(
+    0,
+    Promise.all([read.fetchHolderNumbersWithFallback(MOUTAI), read.fetchTop10HoldersWithFallback(MOUTAI)]),
+  )
+  expect(counts.map(({ holderNumChange }) => holderNumChange)).toEqual([null, -800, null])
+  expect(holders.map(({ holdRatio }) => holdRatio)).toEqual([7.5, 3.1])
+})
+
+test('the ratios of a list are read once for each company, and outlast a failed read', async () => {
+  const service = answerDatasets(() => undefined)
+  const codes = ['600519.SH', '', '600519.SH', '000001.SZ']
+  const readBatch = () => within(0, MarketDataFacade.fetchFinaIndicatorBatch(codes))
+  const first = await readBatch()
+  expect([...first.keys()].sort()).toEqual(['000001', '000001.SZ', '600519', '600519.SH'])
+  expect(service.requestsTo('/')).toHaveLength(2)
+  expect(first.get('600519')).toMatchObject({ eps: expect.any(Number), bps: null })
+
+  await pass(HOUR_MS)
+  service.cutNetwork()
+  expect(await readBatch()).toEqual(first)
+  expect(service.requestsTo('/')).toHaveLength(4)
 })

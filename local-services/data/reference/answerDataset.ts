@@ -16,6 +16,23 @@ import {
   tradingSchedule,
 } from '#local-services/data/reference/calendars/calendars.ts'
 import { outputSeries, priceSeries, releaseSchedule } from '#local-services/data/reference/calendars/macroTables.ts'
+import {
+  dividends,
+  holderCounts,
+  holderTrades,
+  shareFloats,
+  topFloatHolders,
+  topHolders,
+} from '#local-services/data/reference/companies/holders.ts'
+import {
+  balanceSheets,
+  cashFlowStatements,
+  expressReports,
+  financialIndicators,
+  forecasts,
+  hongKongIndicators,
+  incomeStatements,
+} from '#local-services/data/reference/companies/statements.ts'
 import { COMMODITY_INDEX_SUFFIX, commodityIndexDaily } from '#local-services/data/reference/futures/commodityIndex.ts'
 import {
   goldExchangeDaily,
@@ -88,6 +105,19 @@ const DATASETS: ReadonlyMap<string, Dataset> = new Map(
     stk_factor: technicalFactors,
     cyq_perf: chipPerformance,
     cyq_chips: chipDistribution,
+    income: incomeStatements,
+    balancesheet: balanceSheets,
+    cashflow: cashFlowStatements,
+    fina_indicator: financialIndicators,
+    hk_fina_indicator: hongKongIndicators,
+    forecast: forecasts,
+    express: expressReports,
+    dividend: dividends,
+    share_float: shareFloats,
+    top10_holders: topHolders,
+    top10_floatholders: topFloatHolders,
+    stk_holdertrade: holderTrades,
+    stk_holdernumber: holderCounts,
     margin_detail: rowsByDay('cn-stock', marginRow),
     block_trade: rowsByDay('cn-stock', blockTradeRow),
     index_classify: industryTable,
@@ -109,9 +139,8 @@ const DATASETS: ReadonlyMap<string, Dataset> = new Map(
 
 /** Clients ask for these datasets, but the service does not provide them. They get 501 instead of 404. */
 const UNSERVED_DATASETS = new Set(
-  `balancesheet cashflow dividend express fina_indicator forecast hk_fina_indicator income infoway_dividend_payout
-  infoway_earning_status infoway_earnings infoway_revenue infoway_security_intelligence infoway_statistics
-  infoway_symbol_info share_float stk_holdernumber stk_holdertrade top10_floatholders top10_holders`.split(/\s+/),
+  `infoway_dividend_payout infoway_earning_status infoway_earnings infoway_revenue infoway_security_intelligence
+  infoway_statistics infoway_symbol_info`.split(/\s+/),
 )
 
 export function answerDataset(dataset: string, request: DatasetRequest): WithLazyList<ReferenceReply, 'rows'> {

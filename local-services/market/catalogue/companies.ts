@@ -40,7 +40,7 @@ export function conceptsOf(number: number, concepts: Names[]): string[] {
 }
 
 /** The lists' lengths have no common factor, so 667 numbers give different names. */
-export function inventName(number: number, { trade }: Industry): Names {
+export function inventName(number: number, { trade }: Pick<Industry, 'trade'>): Names {
   const first = FIRST_SYLLABLES[number % FIRST_SYLLABLES.length]!
   const second = SECOND_SYLLABLES[number % SECOND_SYLLABLES.length]!
   return { zh: first.zh + second.zh + trade.zh, en: `${first.en}${second.en} ${trade.en}` }

@@ -1,6 +1,7 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { mix, uniform } from '#local-services/market/random.ts'
 import { dateOfDay, dayOfDate, type Day } from '#packages/core/markets/zones/days.ts'
+import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { inventTraits, type CompanyTraits } from './inventTraits.ts'
 import { closeQuarter, openingBalance, quarterNumberOf, yearOfQuarter, type Balance, type Quarter } from './Quarter.ts'
@@ -33,6 +34,9 @@ export interface Unlock {
   day: Day
   part: number
 }
+
+/** Reports and notices come out in the evening, in minutes after midnight of the company's own market. */
+const ANNOUNCED_AT = 18 * 60
 
 /** When the report on each quarter may come out, from one day to another. The one on the fourth is that of the year. */
 const REPORTING = [
@@ -99,6 +103,21 @@ export class Books {
     return this.tradingDayUpTo(dayOfDate(year, month, from + Math.floor(this.chance(21, number) * (to - from))))
   }
 
+  isAnnounced(day: Day, nowMs: number): boolean {
+    return nowMs >= instantOnDay(day, ANNOUNCED_AT, this.company.schedule.profile.timezone)
+  }
+
+  /** The quarters whose reports are out, newest first. */
+  reportedQuarters(nowMs: number): Quarter[] {
+    const quarters: Quarter[] = []
+    const newest = quarterNumberOf(this.company.schedule.tradingDayOf(nowMs)) - 1
+    for (let number = newest; number >= this.firstNumber; number--) {
+      if (quarters.length > 0 || this.isAnnounced(this.announcedDay(number), nowMs))
+        quarters.push(this.quarter(number)!)
+    }
+    return quarters
+  }
+
   /** The newest quarter whose report came out before a day; undefined until there is one. */
   lastReportedBefore(day: Day): Quarter | undefined {
     let number = quarterNumberOf(day) - 1
@@ -134,7 +153,7 @@ export class Books {
     const total = Math.round(this.company.sharesOutstanding! * this.sharesPerFirstShare(day))
     const locked = this.unlocks.reduce((sum, unlock) => (unlock.day > day ? sum + unlock.part : sum), 0)
     const float = Math.round(total * (1 - locked))
-    return { total, float, free: Math.round(float * (0.5 + 0.4 * this.chance(22, 0))) }
+    return { total, float, free: Math.round(float * (0.35 + 0.4 * this.chance(22, 0))) }
   }
 
   private addQuarter(): void {

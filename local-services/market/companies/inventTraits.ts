@@ -26,6 +26,7 @@ export interface CompanyTraits {
 const ANCHOR_YEAR = 2026
 /** The return on equity of an average company. Its industry's margin goes with it. */
 const USUAL_RETURN = 0.1
+const MIN_PRICE_TO_BOOK = 0.5
 const TROUBLED = { share: 0.12, returnOnEquity: 0.045, priceToBook: 1.6 }
 
 /** Invented like the company itself, and the same under every seed. */
@@ -46,7 +47,7 @@ export function inventTraits(company: Instrument): CompanyTraits {
 
   const priceToBook = isTroubled
     ? TROUBLED.priceToBook
-    : returnOnEquity * industry.priceEarnings * (0.7 + 0.6 * trait(6))
+    : Math.max(MIN_PRICE_TO_BOOK, returnOnEquity * industry.priceEarnings * (0.7 + 0.6 * trait(6)))
   const { year } = dateOfDay(listedDay)
   const growth = 1 + returnOnEquity * (1 - paidOut)
   const usualValue = sharesOutstanding * model.referencePrice
