@@ -10,7 +10,7 @@ import {
   type Quarter,
 } from '#local-services/market/companies/Quarter.ts'
 import { hashText, mix, uniform } from '#local-services/market/random.ts'
-import { dayOfDate, type Day } from '#packages/core/markets/zones/days.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { isMainland, rowsOfCompanies, type CompanyRequest } from './rowsOfCompanies.ts'
