@@ -8,6 +8,8 @@ export default {
     find_instruments: 'Find the instruments',
     compare_instruments: 'Compare the instruments',
     read_indicator: 'Read the indicator',
+    read_timeframes: 'Read the timeframes',
+    analyze_structure: 'Analyze the structure',
   },
   thinking: {
     planning: 'Planning',

@@ -8,6 +8,8 @@ export default {
     find_instruments: '銘柄を検索',
     compare_instruments: '銘柄を比較',
     read_indicator: 'インジケーターを読み取り',
+    read_timeframes: '各時間足を読み取り',
+    analyze_structure: '構造を分析',
   },
   thinking: {
     planning: '計画',

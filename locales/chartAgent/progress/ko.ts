@@ -8,6 +8,8 @@ export default {
     find_instruments: '종목 검색',
     compare_instruments: '종목 비교',
     read_indicator: '지표 읽기',
+    read_timeframes: '주기별 읽기',
+    analyze_structure: '구조 분석',
   },
   thinking: {
     planning: '계획',

@@ -8,6 +8,8 @@ export default {
     find_instruments: '查找标的',
     compare_instruments: '对比标的',
     read_indicator: '读取指标',
+    read_timeframes: '读取各周期',
+    analyze_structure: '分析结构',
   },
   thinking: {
     planning: '规划',

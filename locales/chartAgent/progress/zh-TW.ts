@@ -8,6 +8,8 @@ export default {
     find_instruments: '尋找標的',
     compare_instruments: '比較標的',
     read_indicator: '讀取指標',
+    read_timeframes: '讀取各週期',
+    analyze_structure: '分析結構',
   },
   thinking: {
     planning: '規劃',

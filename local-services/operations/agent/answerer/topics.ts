@@ -13,6 +13,7 @@ import {
   tellRange,
   tellVolume,
 } from './tellSummary.ts'
+import { structureTopic, timeframesTopic } from './structureTopic.ts'
 import type { Topic } from './Topic.ts'
 import { anyWordOf, holdsAny } from './words.ts'
 
@@ -94,8 +95,14 @@ export const course = {
     ja: 'このチャートの推移はどうですか？',
     ko: '이 차트의 흐름은 어때요?',
   },
-  answer: (answering: Answering, instrumentId: string | undefined) =>
-    tellOf(answering, instrumentId, [tellMove, tellRange, tellLastMove], { hasLevels: true }),
+  async answer(answering: Answering, instrumentId: string | undefined) {
+    await tellOf(answering, instrumentId, [tellMove, tellRange, tellLastMove], { hasLevels: true })
+    // The chart itself stands beside the answer. Another instrument is shown here.
+    if (instrumentId === undefined) return
+    await answering.use('read_realtime_quote', { instrumentIds: [instrumentId] })
+    await answering.use('analyze_structure', { instrumentId })
+    answering.writeBlocks()
+  },
 } satisfies Topic
 
 /** From special words to general ones. */
@@ -104,6 +111,8 @@ export const TOPICS: readonly Topic[] = [
   limitTopic,
   sectorTopic,
   overviewTopic,
+  timeframesTopic,
+  structureTopic,
   indicatorTopic,
   volume,
   averages,

@@ -1,4 +1,5 @@
 import type { z } from 'zod'
+import { analyzeStructure } from './analyzeStructure.ts'
 import { calculateSummary } from './calculateSummary.ts'
 import { compareInstruments } from './compareInstruments.ts'
 import { findInstruments } from './findInstruments.ts'
@@ -7,6 +8,7 @@ import { readMarketOverview } from './market/readMarketOverview.ts'
 import { readSector } from './market/readSector.ts'
 import { readIndicator } from './readIndicator.ts'
 import { readQuotes } from './readQuotes.ts'
+import { readTimeframes } from './readTimeframes.ts'
 
 /** Everything that reads something for an answer. The page finds the texts of a step under the same names. */
 export const AGENT_TOOLS = {
@@ -15,6 +17,8 @@ export const AGENT_TOOLS = {
   read_realtime_quote: readQuotes,
   compare_instruments: compareInstruments,
   read_indicator: readIndicator,
+  read_timeframes: readTimeframes,
+  analyze_structure: analyzeStructure,
   read_market_overview: readMarketOverview,
   read_sector: readSector,
   read_limit_pool: readLimitPool,

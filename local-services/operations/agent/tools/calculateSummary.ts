@@ -6,12 +6,10 @@ import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { tellFacts } from '#local-services/operations/agent/wording/tellFacts.ts'
 import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import type { MarketDataEvidence, ResearchTarget } from '#packages/core/agent/Turn.ts'
-import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
-import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import { isBarInterval } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
-import type { MarketMoment } from './MarketMoment.ts'
+import { lastTradedUntil } from './chosenSeries.ts'
 
 /** Those of the chart's moving averages, unless the user has chosen others. */
 export const AVERAGE_PERIODS = [5, 10, 20, 60]
@@ -159,14 +157,6 @@ function describeEvidence(subject: Subject, bars: MarketBar[], reading: Reading)
     readiness: 'ready',
     quality: 'complete',
   }
-}
-
-/** The end of the bar, or of what it holds by now when that end still lies ahead. */
-function lastTradedUntil(markets: MarketMoment, instrument: Instrument, interval: string, bar: MarketBar): number {
-  if (markets.isClosed(bar)) return bar.endMs
-  if (getMinutes(interval) < MINUTES_PER_DAY) return markets.endMs
-  const { schedule } = instrument
-  return schedule.windowsOf(schedule.lastOpenedDay(markets.endMs)).at(-1)!.endMs
 }
 
 function sumOf(values: number[]): number {

@@ -1,3 +1,4 @@
+import { isAdjustable } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
@@ -7,6 +8,7 @@ import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
 import { ToolRefusal, type Reading } from './AgentTool.ts'
+import type { MarketMoment } from './MarketMoment.ts'
 
 /** The bars that a tool reads. */
 export interface ChosenSeries {
@@ -29,7 +31,7 @@ export function chooseSeries(
   return {
     instrument,
     interval: isBarInterval(interval) ? interval : '1d',
-    adjustment: onChart?.adjustment ?? 'qfq',
+    adjustment: onChart?.adjustment ?? (isAdjustable(instrument) ? 'qfq' : 'raw'),
   }
 }
 
@@ -41,4 +43,16 @@ export function isDailyOrLonger(interval: string): boolean {
 export function dateOfBar({ instrument: { schedule }, interval }: ChosenSeries, { startMs }: MarketBar): string {
   const day = isDailyOrLonger(interval) ? schedule.dayOfDailyBar(startMs) : zonedDay(startMs, schedule.profile.timezone)
   return dateKeyOfDay(day)
+}
+
+/** The end of the bar, or of what it holds by now when that end still lies ahead. */
+export function lastTradedUntil(
+  markets: MarketMoment,
+  { schedule }: Instrument,
+  interval: string,
+  bar: MarketBar,
+): number {
+  if (markets.isClosed(bar)) return bar.endMs
+  if (!isDailyOrLonger(interval)) return markets.endMs
+  return schedule.windowsOf(schedule.lastOpenedDay(markets.endMs)).at(-1)!.endMs
 }

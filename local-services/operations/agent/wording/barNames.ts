@@ -45,3 +45,22 @@ function barName(timeframe: string, language: Language): string {
   const isHours = minutes % MINUTES_PER_HOUR === 0
   return fillText((isHours ? HOUR_BARS : MINUTE_BARS)[language], { n: isHours ? minutes / MINUTES_PER_HOUR : minutes })
 }
+
+const MINUTES: Texts = { 'zh-CN': '{n}分', 'zh-TW': '{n}分', en: '{n} min', ja: '{n}分足', ko: '{n}분봉' }
+const HOURS: Texts = { 'zh-CN': '{n}小时', 'zh-TW': '{n}小時', en: '{n} h', ja: '{n}時間足', ko: '{n}시간봉' }
+const LONG_TIMEFRAMES: typeof LONG_BARS = {
+  '1d': { 'zh-CN': '日线', 'zh-TW': '日線', en: 'Daily', ja: '日足', ko: '일봉' },
+  '1w': { 'zh-CN': '周线', 'zh-TW': '週線', en: 'Weekly', ja: '週足', ko: '주봉' },
+  '1mo': { 'zh-CN': '月线', 'zh-TW': '月線', en: 'Monthly', ja: '月足', ko: '월봉' },
+  '1q': { 'zh-CN': '季线', 'zh-TW': '季線', en: 'Quarterly', ja: '四半期足', ko: '분기봉' },
+  '1y': { 'zh-CN': '年线', 'zh-TW': '年線', en: 'Yearly', ja: '年足', ko: '연봉' },
+}
+
+/** A timeframe as the chart's toolbar calls it. */
+export function timeframeName(timeframe: BarInterval, language: Language): string {
+  const long = (LONG_TIMEFRAMES as Partial<Record<string, Texts>>)[timeframe]
+  if (long) return long[language]
+  const minutes = intradayTimeframeMinutes(timeframe) ?? 1
+  const isHours = minutes % MINUTES_PER_HOUR === 0
+  return fillText((isHours ? HOURS : MINUTES)[language], { n: isHours ? minutes / MINUTES_PER_HOUR : minutes })
+}

@@ -1,0 +1,137 @@
+// Questions about how several timeframes of an instrument stand together.
+import type { StructureReading } from '#local-services/operations/agent/tools/analyzeStructure.ts'
+import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
+import { listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { term } from '#local-services/operations/agent/wording/terms.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import type { TrendDirection } from '#packages/core/agent/evidence/instrumentEvidence.ts'
+import type { BarInterval } from '#packages/core/wire/bars.ts'
+import type { StructureAnalysisV2 } from '#packages/core/agent/evidence/structureEvidence.ts'
+import { tellUnreadable } from './instrumentTopics.ts'
+import { joinSentences } from './tellSummary.ts'
+import type { Topic } from './Topic.ts'
+
+const DIRECTIONS = {
+  up: { 'zh-CN': '向上', 'zh-TW': '向上', en: 'up', ja: '上向き', ko: '상승' },
+  down: { 'zh-CN': '向下', 'zh-TW': '向下', en: 'down', ja: '下向き', ko: '하락' },
+  sideways: { 'zh-CN': '震荡', 'zh-TW': '震盪', en: 'sideways', ja: '横ばい', ko: '횡보' },
+  unknown: { 'zh-CN': '不明', 'zh-TW': '不明', en: 'unknown', ja: '不明', ko: '알 수 없음' },
+} satisfies Record<string, Texts>
+
+const TRENDS: Texts = {
+  'zh-CN': '{name}各周期的方向：{list} {ref}。',
+  'zh-TW': '{name}各週期的方向：{list} {ref}。',
+  en: '{name} by timeframe: {list} {ref}.',
+  ja: '{name}の時間足ごとの方向は、{list}です {ref}。',
+  ko: '{name} 종목의 주기별 방향: {list} {ref}.',
+}
+
+const STRENGTH: Texts = {
+  'zh-CN': '{timeframe}强度 {score}（满分 100，50 为中性）。',
+  'zh-TW': '{timeframe}強度 {score}（滿分 100，50 為中性）。',
+  en: '{timeframe} strength is {score} of 100, where 50 is neutral.',
+  ja: '{timeframe}の強さは100点中{score}点です（50が中立）。',
+  ko: '{timeframe} 강도는 100점 만점에 {score}점입니다(50이 중립).',
+}
+
+const LEVELS: Texts = {
+  'zh-CN': '最近的关键位：{list}。',
+  'zh-TW': '最近的關鍵價位：{list}。',
+  en: 'Nearest levels: {list}.',
+  ja: '直近の節目は、{list}です。',
+  ko: '가장 가까운 가격대: {list}.',
+}
+
+export const timeframesTopic: Topic = {
+  words: {
+    'zh-CN': '多周期|各周期|不同周期|周期共振',
+    'zh-TW': '多週期|各週期|不同週期|週期共振',
+    en: 'timeframes|time frames|multi-timeframe',
+    ja: '複数の時間足|各時間足|マルチタイムフレーム',
+    ko: '여러 주기|주기별',
+  },
+  example: {
+    'zh-CN': '各周期的方向一致吗？',
+    'zh-TW': '各週期的方向一致嗎？',
+    en: 'Do the timeframes agree?',
+    ja: '各時間足の方向は揃っていますか？',
+    ko: '주기별 방향이 일치하나요?',
+  },
+  async answer(answering, instrumentId) {
+    const { language } = answering.reading
+    const found = await answering.use('read_timeframes', { instrumentId })
+    if (!found) return tellUnreadable(answering)
+    answering.write(
+      fillText(TRENDS[language], {
+        name: nameIn(found.instrument, language),
+        list: listText(
+          found.timeframes.map(({ interval, trend }) => tellTrend(interval, trend, language)),
+          language,
+        ),
+        ref: `[${found.timeframes[0]!.evidenceId}]`,
+      }),
+    )
+    answering.writeBlocks()
+  },
+}
+
+export const structureTopic: Topic = {
+  words: {
+    'zh-CN': '结构',
+    'zh-TW': '結構',
+    en: 'structure',
+    ja: '構造',
+    ko: '구조',
+  },
+  example: {
+    'zh-CN': '分析这张图表的结构',
+    'zh-TW': '分析這張圖表的結構',
+    en: 'Analyze the structure of this chart',
+    ja: 'このチャートの構造を分析して',
+    ko: '이 차트의 구조를 분석해 줘',
+  },
+  async answer(answering, instrumentId) {
+    const { language } = answering.reading
+    const found = await answering.use('analyze_structure', { instrumentId })
+    if (!found) return tellUnreadable(answering)
+    answering.write(tellStructure(found, language))
+    if (instrumentId === undefined) answering.addLevels(tellKeyLevels(found.evidence, language))
+    answering.writeBlocks()
+  },
+}
+
+function tellTrend(interval: BarInterval, trend: TrendDirection, language: Language): string {
+  const timeframe = timeframeName(interval, language)
+  return `${language === 'en' ? timeframe.toLowerCase() : timeframe} ${DIRECTIONS[trend][language]}`
+}
+
+function tellStructure({ evidence, series: { instrument } }: StructureReading, language: Language): string {
+  const { timeframes, strength, levels, timeframeSet, id } = evidence
+  const trends = timeframes.map(({ interval, direction }) => tellTrend(interval, direction, language))
+  const nearest = (['resistance', 'support'] as const).flatMap((kind) => {
+    const level = levels
+      .filter((one) => one.kind === kind)
+      .toSorted((a, b) => Math.abs(a.distancePct) - Math.abs(b.distancePct))[0]
+    return level ? `${term(kind, language)} ${priceText(instrument, level.price)}` : []
+  })
+  const list = listText(trends, language)
+  const timeframe = timeframeName(timeframeSet.primary, language)
+  return joinSentences(
+    [
+      fillText(TRENDS[language], { name: nameIn(instrument, language), list, ref: `[${id}]` }),
+      strength ? fillText(STRENGTH[language], { timeframe, score: strength.score }) : '',
+      nearest.length > 0 ? fillText(LEVELS[language], { list: listText(nearest, language) }) : '',
+    ],
+    language,
+  )
+}
+
+function tellKeyLevels({ levels, id }: StructureAnalysisV2, language: Language) {
+  return levels.map(({ kind, price, sources }) => ({
+    price,
+    label: sources.join(language === 'en' || language === 'ko' ? ', ' : '、'),
+    kind,
+    evidenceIds: [id],
+    sourceType: 'measurement' as const,
+  }))
+}

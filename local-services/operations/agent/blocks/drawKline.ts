@@ -1,0 +1,112 @@
+import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
+import type { ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
+import { nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { term } from '#local-services/operations/agent/wording/terms.ts'
+import type { Language } from '#local-services/operations/api/languages.ts'
+import type { AnswerKlineData } from '#packages/core/agent/blocks/answerData.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import { bindTo, cutText, draftBlock, tableText, type BlockDraft } from './draftBlock.ts'
+
+const { AnswerKlineData: KLINE } = AGENT_SCHEMA_LIMITS
+const SHOWN_BARS = 120
+
+/** The timeframes that the page can draw, under the names that they have there. */
+const PERIODS: Partial<Record<string, AnswerKlineData['period']>> = {
+  '15m': '15m',
+  '1h': '60m',
+  '1d': '1d',
+  '1w': '1w',
+  '1mo': '1mo',
+}
+
+type Tone = AnswerKlineData['overlay']['lines'][number]['tone']
+
+export interface KlineDrawing {
+  series: ChosenSeries
+  /** Oldest first. */
+  bars: MarketBar[]
+  evidenceId: string
+  sources: BlockDraft['sources']
+  language: Language
+  /** The most important first. */
+  lines?: { label: string; price: number; tone: Tone; field: string }[]
+  /** One value for each bar. */
+  averages?: { name: string; tone: Tone; values: (number | null)[] }[]
+  marks?: { bar: MarketBar; label: string; isAbove: boolean; tone: Tone }[]
+  /** Shapes through points of time and price. */
+  paths?: { points: { timeMs: number; price: number }[]; tone: Tone }[]
+}
+
+/** Candles with what there is to point at. Undefined for a timeframe or an adjustment that the page has no name for. */
+export function drawKline(drawing: KlineDrawing): BlockDraft | undefined {
+  const { series, bars, evidenceId, sources, language, lines = [], averages = [], marks = [], paths = [] } = drawing
+  const { instrument, interval, adjustment } = series
+  const period = PERIODS[interval]
+  const shown = bars.slice(-SHOWN_BARS)
+  if (!period || adjustment === 'hfq' || shown.length === 0) return undefined
+  const bound = bindTo(evidenceId)
+  const name = nameIn(instrument, language)
+  const firstMs = shown[0]!.startMs
+  const labels = [...lines].toSorted((a, b) => b.price - a.price)
+  return draftBlock({
+    type: 'kline_overlay',
+    title: name,
+    sources,
+    components: [{ component: 'KlineOverlay', data: { path: '/kline' } }],
+    data: {
+      kline: {
+        instrumentId: instrument.instrumentId,
+        name: cutText(name, KLINE.name.maxLength),
+        period,
+        adjust: adjustment === 'qfq' ? 'qfq' : 'none',
+        evidenceId,
+        bars: shown.map(({ startMs: time, open, high, low, close, volume }) => ({
+          time,
+          open,
+          high,
+          low,
+          close,
+          volume,
+        })),
+        series: averages.map(({ name: label, tone, values }) => ({
+          name: cutText(label, KLINE.series.items.properties.name.maxLength),
+          evidenceId,
+          sourceColumn: 'close',
+          tone,
+          values: values.slice(-SHOWN_BARS),
+        })),
+        overlay: {
+          lines: lines.map(({ label, price, tone, field }, i) => ({
+            price: bound(price, field),
+            label: cutText(label, KLINE.overlay.properties.lines.items.properties.label.maxLength),
+            tone,
+            dash: 'dash',
+            rank: Math.min(9, i + 1),
+          })),
+          zones: [],
+          marks: marks
+            .filter(({ bar }) => bar.startMs >= firstMs)
+            .map(({ bar, label, isAbove, tone }) => ({
+              time: bar.startMs,
+              side: isAbove ? 'above' : 'below',
+              tone,
+              label: cutText(label, KLINE.overlay.properties.marks.items.properties.label.maxLength),
+            })),
+          labels: [],
+          paths: paths.flatMap(({ points, tone }) => {
+            const visible = points.filter(({ timeMs }) => timeMs >= firstMs)
+            if (visible.length < 2) return []
+            return { tone, points: visible.map(({ timeMs, price }) => ({ time: timeMs, price: bound(price, 'path') })) }
+          }),
+        },
+      },
+    },
+    text: tableText(
+      [name, term('last', language)],
+      [
+        [term('close', language), priceText(instrument, shown.at(-1)!.close)],
+        ...labels.map(({ label, price }) => [label, priceText(instrument, price)]),
+      ],
+    ),
+  })
+}
