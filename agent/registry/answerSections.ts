@@ -13,12 +13,14 @@ import type { AnswerFact, AnswerSections, KeyLevel, MarketDataEvidence, Turn } f
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
+import { isValidAnalysisEvidence } from './chartAgentRegistry.ts'
 
 /** The slot in the composed text where the ladder of key levels stands. */
 export const KEY_LEVELS_SLOT = 'key-levels'
 
 const MAX = { conclusion: 4000, levelLabel: 120, text: 2000, source: 300, keyLevels: 12, items: 20 }
-const LEVEL_KINDS = ['support', 'resistance', 'other']
+/** In the order in which they are read. */
+const LEVEL_KINDS = ['resistance', 'support', 'other'] as const
 const SOURCE_TYPES = ['inference', 'measurement', undefined]
 const CLOSE_LABELS = Object.values(LATEST_CLOSE_LABELS) as string[]
 /** A text with headings of its own has its order already. */
@@ -63,6 +65,30 @@ export function latestCloseFromFacts({ context, researchResults = [], answer }: 
     .find((price) => price > 0)
 }
 
+export interface KeyLevelGroup {
+  kind: KeyLevel['kind']
+  label: string
+  /** The distance is in percent of the reference price, and absent without one. */
+  levels: (KeyLevel & { distancePct?: number })[]
+}
+
+/** Resistances, supports and the rest, each with the level first that price would meet first. */
+export function groupKeyLevels(levels: readonly KeyLevel[], referencePrice?: number): KeyLevelGroup[] {
+  return LEVEL_KINDS.flatMap((kind) => {
+    const own = levels
+      .filter((level) => level.kind === kind)
+      .map((level) => {
+        const distancePct = referencePrice ? ((level.price - referencePrice) / referencePrice) * 100 : undefined
+        return distancePct === undefined ? level : { ...level, distancePct }
+      })
+    const sign = kind === 'support' ? -1 : 1
+    const rank = ({ price, distancePct }: KeyLevelGroup['levels'][number]) =>
+      distancePct === undefined ? sign * price : Math.abs(distancePct)
+    own.sort((a, b) => rank(a) - rank(b))
+    return own.length > 0 ? { kind, label: t(`chartAgent.answer.level.${kind}`), levels: own } : []
+  })
+}
+
 /** The answer as one markdown text. The ladder of key levels and the reasons follow what the answer says itself. */
 export function composeAnswerText({ answer: { interpretation } }: Turn, sections: AnswerSections | undefined): string {
   if (!sections || STRUCTURED_TEXT.test(interpretation)) return interpretation
@@ -95,7 +121,7 @@ export interface AnswerAsOf {
 export function answerAsOf(turn: Turn): AnswerAsOf | undefined {
   const { datasetEvidence = [], webEvidence = [], analysisEvidence = [] } = turn
   const market = marketEvidenceOf(turn)
-  const others = [...datasetEvidence, ...webEvidence, ...analysisEvidence]
+  const others = [...datasetEvidence, ...webEvidence, ...analysisEvidence.filter(isValidAnalysisEvidence)]
   const asOf = barsAsOf(market, turn) ?? datasetAsOf(datasetEvidence) ?? retrievedAsOf([...market, ...webEvidence])
   if (!asOf) return undefined
   return {

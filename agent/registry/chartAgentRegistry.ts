@@ -2,8 +2,10 @@
 import type { ComponentType } from 'react'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
+import type { ClientResearchSnapshot } from '#packages/core/agent/clientResearch.ts'
+import { isKnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import type { AnalysisEvidence } from '#packages/core/agent/Turn.ts'
-import type { ClientResearchSnapshot, TurnRequest, TurnRequestExtras } from '#packages/core/agent/TurnRequest.ts'
+import type { TurnRequest, TurnRequestExtras } from '#packages/core/agent/TurnRequest.ts'
 
 type EvidenceValidator = (item: AnalysisEvidence) => boolean
 type EvidenceRenderer = ComponentType<{ turnId: string; item: AnalysisEvidence }>
@@ -49,6 +51,11 @@ export const chartAgentRegistry = {
 /** Says how an item of this kind is checked. Without a validator, evidence of an unknown kind isn't shown. */
 export function registerEvidenceValidator(kind: string, validator: EvidenceValidator): void {
   register(chartAgentRegistry.evidenceValidators, 'evidence validator', kind, validator)
+}
+
+/** Whether a card may show the item. Kinds that the page has always known need no validator. */
+export function isValidAnalysisEvidence(item: AnalysisEvidence): boolean {
+  return isKnownEvidence(item) || chartAgentRegistry.evidenceValidators.get(item.kind)?.(item) === true
 }
 
 /** Gives the card that shows evidence of this kind. */

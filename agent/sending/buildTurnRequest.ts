@@ -2,10 +2,10 @@ import { getLocale } from '#app/i18n/i18n.ts'
 import { collectRequestExtras } from '#agent/registry/chartAgentRegistry.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
+import type { ClientResearchSnapshot } from '#packages/core/agent/clientResearch.ts'
 import type {
   AgentEntry,
   Attachment,
-  ClientResearchSnapshot,
   Mention,
   PineFix,
   StructureChoice,

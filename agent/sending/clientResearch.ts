@@ -2,22 +2,11 @@
 import { chartAgentRegistry } from '#agent/registry/chartAgentRegistry.ts'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
-import type { ClientResearchSnapshot, TurnMode } from '#packages/core/agent/TurnRequest.ts'
+import { RESEARCH_RESULT_KIND_BY_TOOL, type ClientResearchSnapshot } from '#packages/core/agent/clientResearch.ts'
+import type { TurnMode } from '#packages/core/agent/TurnRequest.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 const log = createLogger('ClientResearch')
-
-/** The kind of result that each tool gives. */
-const RESULT_KINDS: Record<string, string> = {
-  CHANLUN: 'chanlun',
-  SMC: 'smc',
-  DOW_THEORY: 'dow_theory',
-  MAIN_FORCE: 'main_force',
-  RESONANCE: 'resonance',
-  DIVERGENCE_PANEL: 'divergence',
-  VOLUME_PROFILE: 'volume_profile',
-  PATTERNS: 'patterns',
-}
 
 /** During a replay nothing is collected: the analyses may have seen bars that the agent must not know. */
 export function collectClientResearchForSend(
@@ -37,9 +26,14 @@ export function clientResearchCovers(research: ClientResearchSnapshot | undefine
   if (!research || tools.length === 0) return false
   return tools.every(
     (name) =>
-      research.tools.some(({ tool, state }) => tool === name && state === 'open') &&
-      (!RESULT_KINDS[name] || research.results.some(({ kind }) => kind === RESULT_KINDS[name])),
+      research.tools.some(({ tool, state }) => tool === name && state === 'open') && hasResultsOf(name, research),
   )
+}
+
+/** A tool without results of its own only has to be open. */
+function hasResultsOf(tool: string, { results }: ClientResearchSnapshot): boolean {
+  const kinds: Partial<Record<string, string>> = RESEARCH_RESULT_KIND_BY_TOOL
+  return !kinds[tool] || results.some(({ kind }) => kind === kinds[tool])
 }
 
 /** An analysis that fails must not keep the question from being asked. */

@@ -3,7 +3,8 @@ import { chartAgentRegistry, registerRequestExtra } from '#agent/registry/chartA
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
 import { sampleContext, sampleRequest, sampleTurn } from '#packages/core/agent/samples.testing.ts'
-import type { ClientResearchSnapshot, Mention } from '#packages/core/agent/TurnRequest.ts'
+import type { ClientResearchSnapshot } from '#packages/core/agent/clientResearch.ts'
+import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { chartsOfTest } from './charts.testing.ts'
 import { planTurnSend } from './planTurnSend.ts'
@@ -208,7 +209,16 @@ const research: ClientResearchSnapshot = {
   interval: '1d',
   capturedAtMs: 1,
   tools: [{ tool: 'SMC', state: 'open' }],
-  results: [{ kind: 'smc', fromMs: 1, toMs: 2, notes: 'x'.repeat(1500) }],
+  results: [
+    {
+      kind: 'smc',
+      engine: 'x'.repeat(1500),
+      fromMs: 1,
+      toMs: 2,
+      barCount: 2,
+      data: { trend: 'neutral', structureBreaks: [], orderBlocks: [], fairValueGaps: [], liquidity: [] },
+    },
+  ],
 }
 
 test('the results of the analyses go with a question when they fit, are wanted and are accepted', () => {

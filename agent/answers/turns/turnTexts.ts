@@ -1,5 +1,6 @@
-import { answerAsOf, KEY_LEVELS_SLOT } from '#agent/registry/answerSections.ts'
+import { answerAsOf, groupKeyLevels, KEY_LEVELS_SLOT, latestCloseFromFacts } from '#agent/registry/answerSections.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
@@ -13,15 +14,28 @@ export function turnNotes({ answer, researchResults = [], stopped }: Turn): stri
 
 /** The answer as it is put on the clipboard: without markers, and with the moment that it is about. */
 export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections | undefined): string {
-  const levels = (sections?.keyLevels ?? []).map(({ price, label }) => `- ${price} ${label}`).join('\n')
   const answer = text
-    .replace(`[[${KEY_LEVELS_SLOT}]]`, levels && `${t('chartAgent.answer.keyLevels')}\n${levels}`)
+    .replace(`[[${KEY_LEVELS_SLOT}]]`, writeKeyLevels(turn, sections))
     .replaceAll(
       /\[\[block:(\w+)\]\]/g,
       (_, id) => turn.answerBlocks?.find((block) => block.id === id)?.fallbackText ?? '',
     )
     .replaceAll(/ ?\[ref-[\w-]+\]/g, '')
   return [answer.trim(), copyFooter(turn)].filter(Boolean).join('\n\n')
+}
+
+/** As lists, since a text has no ladder. Each level is told with its distance from the latest close. */
+function writeKeyLevels(turn: Turn, sections: AnswerSections | undefined): string {
+  const groups = groupKeyLevels(sections?.keyLevels ?? [], latestCloseFromFacts(turn))
+  const lines = groups.flatMap(({ label: heading, levels }) => [
+    heading,
+    ...levels.map(({ price, label, distancePct }) =>
+      ['-', price, label, distancePct !== undefined && `(${formatChartPercent(distancePct)})`]
+        .filter(Boolean)
+        .join(' '),
+    ),
+  ])
+  return lines.length > 0 ? [t('chartAgent.answer.keyLevels'), ...lines].join('\n') : ''
 }
 
 /** Says in a copied text which chart it is about, and up to when its figures reach. */

@@ -12,6 +12,7 @@ export default {
   level: {
     support: 'Support',
     resistance: 'Resistance',
+    other: 'Other',
   },
   levelSource: {
     inference: 'inferred',

@@ -12,6 +12,7 @@ export default {
   level: {
     support: '支持線',
     resistance: '抵抗線',
+    other: 'その他',
   },
   levelSource: {
     inference: '推定',

@@ -12,6 +12,7 @@ export default {
   level: {
     support: '지지선',
     resistance: '저항선',
+    other: '기타',
   },
   levelSource: {
     inference: '추정',

@@ -12,6 +12,7 @@ export default {
   level: {
     support: '支撑',
     resistance: '阻力',
+    other: '其他',
   },
   levelSource: {
     inference: '推断',

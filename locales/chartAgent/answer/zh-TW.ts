@@ -12,6 +12,7 @@ export default {
   level: {
     support: '支撐',
     resistance: '壓力',
+    other: '其他',
   },
   levelSource: {
     inference: '推斷',

@@ -1,5 +1,6 @@
 import type { AgentChartContext, BarRange } from './AgentChartContext.ts'
 import type { AgentAction } from './AgentAction.ts'
+import type { CitedResearchResult } from './clientResearch.ts'
 import type { AnswerBlock } from './blocks/AnswerBlock.ts'
 import type { Attachment, EntryKind, TurnMode } from './TurnRequest.ts'
 
@@ -204,7 +205,7 @@ export interface Turn {
   webEvidence?: WebEvidence[]
   analysisEvidence?: AnalysisEvidence[]
   /** What the page has computed and sent, as the answer has used it. */
-  clientResearch?: Record<string, unknown>[]
+  clientResearch?: CitedResearchResult[]
   toolSteps?: ToolStep[]
   followUps?: string[]
   targetClarifications?: TargetClarification[]

@@ -1,4 +1,5 @@
-import type { AgentChartContext, BarRange } from './AgentChartContext.ts'
+import type { AgentChartContext } from './AgentChartContext.ts'
+import type { ClientResearchSnapshot } from './clientResearch.ts'
 import type { TURN_PRESETS } from './contract.ts'
 
 export const TURN_MODES = ['auto', 'pine_indicator', 'pine_strategy', 'pine_run', 'mark_key_levels'] as const
@@ -90,16 +91,6 @@ export interface StructureChoice {
   primary: string
 }
 
-/** Results of the analyses that the page has computed itself. */
-export interface ClientResearchSnapshot {
-  chartId: string
-  instrumentId: string
-  interval: string
-  capturedAtMs: number
-  tools: { tool: string; state: string }[]
-  results: ({ kind: string } & BarRange & Record<string, unknown>)[]
-}
-
 /** What registered producers may add to a request. The issue that sends a field gives it its type. */
 export interface TurnRequestExtras {
   userDrawings?: unknown
@@ -145,6 +136,7 @@ export interface TurnRequest extends TurnRequestExtras {
   /** The turn whose key levels are to be drawn. */
   sourceTurnId?: string
   indicators?: Record<string, unknown>
+  /** What the page's own analyses show on the chart. */
   clientResearch?: ClientResearchSnapshot
   origin?: TurnOrigin
   /** A locale of the page, such as "zh-TW". */

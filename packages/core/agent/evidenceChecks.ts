@@ -18,6 +18,7 @@ import {
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { ADJUSTMENTS, isBarRange } from './AgentChartContext.ts'
+import { areCitedResearchResults } from './clientResearch.ts'
 import { AGENT_SCHEMA_LIMITS } from './schemaLimits.ts'
 import { RESEARCH_TOOLS, type DatasetEvidence, type ResearchResult, type Turn, type WebEvidence } from './Turn.ts'
 
@@ -45,7 +46,8 @@ const hasResearchFields = recordOf({
   unknowns: itemsOf(isText),
 })
 
-const EVIDENCE_FIELDS = [
+/** The pieces of evidence that one result of a research tool may have. */
+export const RESEARCH_EVIDENCE_FIELDS = [
   'evidence',
   'newsEvidence',
   'fundamentalEvidence',
@@ -67,7 +69,7 @@ export function validateResearchResults(list: unknown, context: unknown): list i
     const { instrumentId, interval, adjustment, fromMs, toMs } = target
     const targetKey = JSON.stringify([instrumentId, interval, adjustment, fromMs, toMs])
     const ids = new Set<string>()
-    for (const field of EVIDENCE_FIELDS) {
+    for (const field of RESEARCH_EVIDENCE_FIELDS) {
       const item = result[field]
       if (item === undefined) continue
       if (!isPlainRecord(item) || !isFilledText(item.id) || item.instrumentId !== instrumentId) return false
@@ -191,6 +193,7 @@ const CARD_CHECKS = {
   datasetEvidence: (turn: Turn) => isValidDatasetEvidence(turn.datasetEvidence),
   answerSections: (turn: Turn) => isValidAnswerSections(turn.answerSections),
   researchResults: (turn: Turn) => validateResearchResults(turn.researchResults, turn.context),
+  clientResearch: (turn: Turn) => optionalOf(areCitedResearchResults)(turn.clientResearch),
 }
 
 /** Names the lists of a turn that fail their check. */

@@ -23,7 +23,7 @@ export function filledTextOf(maxLength: number): Guard<string> {
 }
 
 /** Narrows a choice to one value, which then tells the kinds apart for the compiler. */
-export function exactly<const Value extends string | number>(expected: Value): Guard<Value> {
+export function exactly<const Value extends string | number | boolean>(expected: Value): Guard<Value> {
   return (value): value is Value => value === expected
 }
 

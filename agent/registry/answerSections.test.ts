@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { sampleRequest, sampleTurn } from '#packages/core/agent/samples.testing.ts'
+import type { AnalysisEvidence, KeyLevel } from '#packages/core/agent/Turn.ts'
+import { answerAsOf, groupKeyLevels } from './answerSections.ts'
+import { isValidAnalysisEvidence, registerEvidenceValidator } from './chartAgentRegistry.ts'
+
+const level = (kind: KeyLevel['kind'], price: number): KeyLevel => ({ kind, price, label: '', evidenceIds: [] })
+
+test.each([
+  { reference: undefined, prices: [[13, 15], [12, 10], [11]] },
+  { reference: 14.5, prices: [[15, 13], [12, 10], [11]] },
+  { reference: 0, prices: [[13, 15], [12, 10], [11]] },
+])('around $reference, key levels stand as $prices', ({ reference, prices }) => {
+  const levels = [
+    level('support', 10),
+    level('other', 11),
+    level('resistance', 15),
+    level('support', 12),
+    level('resistance', 13),
+  ]
+  const groups = groupKeyLevels(levels, reference)
+  expect(groups.map((group) => group.levels.map(({ price }) => price))).toEqual(prices)
+})
+
+test('an item of an unknown kind needs a validator, and a faulty one never breaks its answer', () => {
+  const item = { id: 'ref-1', kind: 'weather', source: 'news', quality: 'complete' } as AnalysisEvidence
+  const before = isValidAnalysisEvidence(item)
+  registerEvidenceValidator('weather', ({ source }) => source === 'news')
+  expect([before, isValidAnalysisEvidence(item)]).toEqual([false, true])
+  const faulty = { id: 'ref-2', kind: 'daily_brief' } as AnalysisEvidence
+  expect(answerAsOf(sampleTurn(sampleRequest(), { analysisEvidence: [faulty] }))).toBeUndefined()
+})
