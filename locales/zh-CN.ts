@@ -1,5 +1,8 @@
 import { assembleCatalog, type LocaleCatalog } from './assembleCatalog.ts'
 
 export const catalog = assembleCatalog(
-  import.meta.glob<LocaleCatalog>(['./*/**/zh-CN.ts', '!./learningCenter/**'], { eager: true, import: 'default' }),
+  import.meta.glob<LocaleCatalog>(
+    ['./*/**/zh-CN.ts', '!./learningCenter/**', '!./logicUi/engine/**', '!./analysisData/**'],
+    { eager: true, import: 'default' },
+  ),
 )

@@ -92,6 +92,8 @@ export class TurnController extends Owner {
   }
 
   setQuestion(question: string): void {
+    // Whoever types is about to ask.
+    void this.charts.prepare()
     const { additions, error } = this.store.getState()
     // Whatever is typed into an empty field is the user's own.
     const isOwn = !question.trim() && additions.prefill
@@ -103,8 +105,14 @@ export class TurnController extends Owner {
     })
   }
 
-  /** Sends what the composer holds, or what the request says. */
+  /** Sends what the composer holds, or what the request says. The first question may wait for the code that it needs. */
   submitTurn(request: TurnSendRequest = {}): void {
+    const preparing = this.charts.prepare()
+    if (preparing) void preparing.then(() => this.isDisposed || this.submitNow(request))
+    else this.submitNow(request)
+  }
+
+  private submitNow(request: TurnSendRequest): void {
     // A second press on Enter.
     if (this.run && Object.keys(request).length === 0) return
     if (!captureAccountScope()) {

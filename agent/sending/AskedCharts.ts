@@ -14,6 +14,11 @@ export type AgentChartState =
 /** What sending a question has to know of the charts. `agent/asking/` provides it. */
 export interface AskedCharts {
   /**
+   * Loads what describes the analyses of the charts, if it is not there yet. Undefined when nothing has to be waited for.
+   * It never rejects: a question can do without.
+   */
+  prepare(): Promise<void> | undefined
+  /**
    * The active chart with the bars that the user has chosen for the question. Null when there is no chart to ask about,
    * undefined when the chosen bars can't be used and the question must wait.
    */

@@ -4,6 +4,7 @@ import type { AskedCharts } from './AskedCharts.ts'
 /** A chart that can be asked about. */
 export function chartsOfTest(changes: Partial<AskedCharts> = {}): AskedCharts {
   return {
+    prepare: () => undefined,
     captureContext: () => sampleContext(),
     captureChartContext: () => sampleContext(),
     isSelectionPending: () => false,

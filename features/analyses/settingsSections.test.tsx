@@ -29,7 +29,7 @@ test('indicators that agree on a divergence which is still forming say so', asyn
     endIndex: 9,
     strength: 0.5,
   }
-  DivergencePanelStore.getState().setRuntime([{ ...record, resonance } as DivergenceRecord], [])
+  DivergencePanelStore.getState().setChartRuntime('chart-0', [{ ...record, resonance } as DivergenceRecord])
   const { container } = await render(<DivergenceSettingsSection />)
   expect(container.textContent).toContain('MACD · RSIForming · Bullish')
 })

@@ -16,14 +16,17 @@ const FIRST_INDICATORS = ['MACD', 'RSI']
 
 interface DivergencePanelState {
   config: DivergencePanelConfig
-  /** These two are the first chart's. The records include those that the display switches hide. */
-  runtime: readonly DivergenceRecord[]
+  /** The records of each chart, with those that the display switches hide. A chart has none while they are computed anew. */
+  chartRuntimeById: Record<string, readonly DivergenceRecord[]>
+  /** The first chart's. */
   runtimeWinRates: readonly DivergenceHitRate[]
   updateConfig: (patch: Partial<DivergencePanelConfig>) => void
   toggleIndicator: (type: string) => void
   /** Leaves `enabled` as it is. */
   resetConfig: () => void
-  setRuntime: (records: readonly DivergenceRecord[], winRates: readonly DivergenceHitRate[]) => void
+  setChartRuntime: (chartId: string, records: readonly DivergenceRecord[]) => void
+  clearChartRuntime: (chartId: string) => void
+  setRuntimeWinRates: (winRates: readonly DivergenceHitRate[]) => void
 }
 
 /** How divergences are looked for, and what was found. The configuration follows the account. */
@@ -31,7 +34,7 @@ export const DivergencePanelStore = create<DivergencePanelState>()(
   persist(
     (set, get) => ({
       config: readDivergenceConfig(undefined),
-      runtime: [],
+      chartRuntimeById: {},
       runtimeWinRates: [],
       updateConfig(patch) {
         const config = normalizeDivergenceConfig({ ...get().config, ...patch })
@@ -44,9 +47,17 @@ export const DivergencePanelStore = create<DivergencePanelState>()(
         })
       },
       resetConfig: () => get().updateConfig({ ...readDivergenceConfig(undefined), enabled: get().config.enabled }),
-      setRuntime(runtime, runtimeWinRates) {
-        if (!isSameStoredValue([runtime, runtimeWinRates], [get().runtime, get().runtimeWinRates]))
-          set({ runtime, runtimeWinRates })
+      setChartRuntime(chartId, records) {
+        const { chartRuntimeById } = get()
+        if (isSameStoredValue(records, chartRuntimeById[chartId])) return
+        set({ chartRuntimeById: { ...chartRuntimeById, [chartId]: records } })
+      },
+      clearChartRuntime(chartId) {
+        const { [chartId]: cleared, ...chartRuntimeById } = get().chartRuntimeById
+        if (cleared) set({ chartRuntimeById })
+      },
+      setRuntimeWinRates(runtimeWinRates) {
+        if (!isSameStoredValue(runtimeWinRates, get().runtimeWinRates)) set({ runtimeWinRates })
       },
     }),
     {

@@ -4,7 +4,12 @@ import { measureDivergenceHitRate } from '#analysis/divergence/grouping.ts'
 import { useChartFeed, useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { calculateIndicatorsParallel } from '#chart/indicators/pool/calculateIndicatorsParallel.ts'
-import { visibleDivergenceRecords, type DivergencePanelConfig } from '#packages/core/analysis/divergence.ts'
+import {
+  visibleDivergenceRecords,
+  type DivergenceHitRate,
+  type DivergencePanelConfig,
+  type DivergenceRecord,
+} from '#packages/core/analysis/divergence.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { DivergencePanelStore } from '#state/analyses/DivergencePanelStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -24,7 +29,7 @@ export function DivergenceRuntimeHost(): null {
   useEffect(() => {
     chart.controller.setOnDivergenceLabelClick((type) => showPanelOf(chart, type))
     return () => {
-      if (ownsStoreRuntime(chart)) DivergencePanelStore.getState().setRuntime([], [])
+      publishToStore(chart, undefined)
       if (chart.isDisposed) return
       chart.controller.setOnDivergenceLabelClick(null)
       chart.controller.setDivergenceAnnotations([], false)
@@ -60,9 +65,8 @@ function followDivergences(chart: HostedChart, config: DivergencePanelConfig, in
       }
     },
     publish(result) {
-      const { records = [], winRates = [] } = result ?? {}
-      const shown = visibleDivergenceRecords(records, config)
-      if (ownsStoreRuntime(chart)) DivergencePanelStore.getState().setRuntime(records, winRates)
+      publishToStore(chart, result)
+      const shown = visibleDivergenceRecords(result?.records ?? [], config)
       chart.controller.setDivergenceAnnotations(
         shown,
         config.drawOnChart && shown.length > 0,
@@ -70,6 +74,19 @@ function followDivergences(chart: HostedChart, config: DivergencePanelConfig, in
       )
     },
   })
+}
+
+interface Divergences {
+  records: DivergenceRecord[]
+  winRates: DivergenceHitRate[]
+}
+
+/** Without a result, the store must not go on telling the old one. */
+function publishToStore(chart: HostedChart, result: Divergences | undefined): void {
+  const store = DivergencePanelStore.getState()
+  if (result) store.setChartRuntime(chart.chartId, result.records)
+  else store.clearChartRuntime(chart.chartId)
+  if (ownsStoreRuntime(chart)) store.setRuntimeWinRates(result?.winRates ?? [])
 }
 
 function showPanelOf({ controller }: HostedChart, type: string): void {

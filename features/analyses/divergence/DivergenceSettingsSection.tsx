@@ -17,12 +17,14 @@ import {
   type DivergenceRecord,
 } from '#packages/core/analysis/divergence.ts'
 import { DivergencePanelStore } from '#state/analyses/DivergencePanelStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 
 export function DivergenceSettingsSection() {
   const { t } = useI18n()
-  const { config, runtime, runtimeWinRates, updateConfig, toggleIndicator, resetConfig } = DivergencePanelStore()
+  const { config, chartRuntimeById, runtimeWinRates, updateConfig, toggleIndicator, resetConfig } =
+    DivergencePanelStore()
   // Records are ordered by the bar at which they end.
-  const records = visibleDivergenceRecords(runtime, config)
+  const records = visibleDivergenceRecords(chartRuntimeById[chartIdOf(0)] ?? [], config)
   const consensus = divergenceConsensus(records)
   const toggle = (field: 'drawOnChart' | 'showClassic' | 'showHidden' | 'showForming', labelKey: string) => ({
     label: t(labelKey),
