@@ -90,9 +90,12 @@ test('equal highs fill the places that strong and weak points leave', () => {
   const pivot = (time: number) => ({ time, price: 1 })
   const result = {
     ...(chart.results.smc as SmcResult),
-    ...{ strongHigh: pivot(3), weakHigh: pivot(4), strongLow: pivot(9), weakLow: pivot(1) },
+    strongHigh: pivot(3),
+    weakHigh: pivot(4),
+    strongLow: pivot(9),
+    weakLow: pivot(1),
     equalHLs: [5, 6, 7, 8, 10].map((time) => ({ type: 'EQH', price: 1, time })),
-  } as SmcResult
+  } as unknown as SmcResult
   const { data } = smcResearchSnapshot(result, chart.bars) as ClientResearchResult<'smc'>
   expect(data.liquidity.map(({ barMs }) => barMs)).toEqual([1, 3, 4, 8, 9, 10])
 })
