@@ -1,7 +1,7 @@
 import type { HTMLAttributes } from 'react'
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
-import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useChartInstrumentTitle } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import './chartStop.css'
 
@@ -13,7 +13,7 @@ const CLASS_NAME = 'chart-stop'
  */
 export function useChartStop(chartIndex: number, isActive: boolean): HTMLAttributes<HTMLElement> {
   const labelOf = useTimeframeLabel()
-  const { titleOf } = useInstrumentNames()
+  const titleOf = useChartInstrumentTitle(chartIndex)
   const symbol = useAppStore((state) => state.getChartSession(chartIdOf(chartIndex)).symbol)
   const timeframe = useAppStore((state) => state.getChartSession(chartIdOf(chartIndex)).timeframe)
   const { title, subtitle } = symbol ? titleOf(symbol) : {}

@@ -7,6 +7,7 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useQuote } from '#market-data/quotes/useQuote.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
+import { useIsBlindChart } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { chartCellSymbol, chartTimeframeOf, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
@@ -49,7 +50,9 @@ function CrosshairReadout() {
   const position = useMousePositionStore((state) => state.mousePosition)
   const symbol = useAppStore((state) => chartCellSymbol(state, position?.chartIndex ?? state.activeChartIndex))
   const timeframe = useAppStore((state) => chartTimeframeOf(state, position?.chartIndex ?? state.activeChartIndex))
-  const time = position?.time
+  // The bar's own label, such as T−3, stands on the chart.
+  const isBlind = useIsBlindChart(position?.chartIndex ?? 0)
+  const time = isBlind ? undefined : position?.time
   // `t` stands for the language, which the description follows.
   const when = useMemo(
     () => (time && symbol ? { t, ...describeBarTime(time, symbol, timeframe) } : null),

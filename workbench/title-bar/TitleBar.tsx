@@ -1,6 +1,6 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useChartInstrumentTitle } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { RowControl } from '#workbench/controls/RowControl.tsx'
 import type { ControlRow } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
@@ -54,9 +54,9 @@ function Brand() {
 
 function DragArea() {
   const { t } = useI18n()
-  const { nameOf } = useInstrumentNames()
+  const titleOf = useChartInstrumentTitle(0)
   const symbol = useAppStore((state) => state.currentSymbol)
-  const name = symbol && (nameOf(symbol) || symbol.code)
+  const name = symbol && titleOf(symbol).title
   return (
     <div
       role="group"

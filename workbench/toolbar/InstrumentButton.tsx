@@ -6,6 +6,7 @@ import { Spinner } from '#app/kit/status/Spinner.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useChartInstrumentTitle } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useOpenIndicatorStore } from '#state/workspace/symbols/openSymbol.ts'
 import { useShortcutText, withShortcut } from '#workbench/controls/RowControl.tsx'
@@ -16,12 +17,15 @@ import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 export function InstrumentButton() {
   const { t } = useI18n()
   const { titleOf } = useInstrumentNames()
+  const chartTitleOf = useChartInstrumentTitle(useAppStore((state) => state.activeChartIndex))
   const isNarrow = useIsNarrow()
   const shortcutText = useShortcutText('OPEN_STOCK_PICKER_F7')
   const opening = useOpenIndicatorStore((state) => state.opening)
   const shown = useAppStore(selectCurrentStock)
   const symbol = opening ?? shown
-  const { title, subtitle } = symbol ? titleOf(symbol) : { title: t('toolbar.topbar.chooseInstrument'), subtitle: '' }
+  const { title, subtitle } = symbol
+    ? (opening ? titleOf : chartTitleOf)(symbol)
+    : { title: t('toolbar.topbar.chooseInstrument'), subtitle: '' }
   const spinner = opening && <Spinner size="sm" decorative />
   const button = {
     'aria-label': symbol

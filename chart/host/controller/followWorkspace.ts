@@ -17,6 +17,7 @@ import { onFontsChanged } from '#services/config/fonts.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+import { blindQuestionOf, useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 
 const workspace = useAppStore.getState
 
@@ -38,6 +39,7 @@ export function followWorkspace(chart: HostedChart): Release {
           controller.setSubPanelHeightRatios(workspace().subPanelHeightRatios)
       },
     ),
+    hideBlindQuestion(chart),
     watchWorkspace(() => [workspace().themeOverrides], applyTheme),
     useThemeStore.subscribe(applyTheme),
     onFontsChanged(() => controller.forceRedraw()),
@@ -93,6 +95,12 @@ function applyChartSettings(controller: ChartController, settings: ChartSettings
   controller.setShowGapMarks(settings.showGapMarks)
   controller.setShowHighLowMarks(settings.showHighLowMarks)
   controller.setDrawingDefaultTimeframeScope(settings.drawingDefaultTimeframeScope)
+}
+
+function hideBlindQuestion({ controller, chartIndex }: HostedChart): Release {
+  const apply = () => controller.setTrainingBlindState(blindQuestionOf(chartIndex))
+  apply()
+  return useTrainingBlindStore.subscribe(apply)
 }
 
 /** Asks for a frame when the countdown's text changes. It looks on the clock's second, so that none is skipped. */

@@ -31,7 +31,7 @@ export const HOST_LAYERS: readonly ChartLayer[] = [
   },
   {
     id: 'replay',
-    when: ({ replay }) => replay !== 'live',
+    when: ({ replay, workspace }) => replay === 'selecting' || (replay !== 'live' && !workspace.replayTrainingMode),
     Layer: lazyLayer(
       () => import('#chart/host/replay/ReplayTrainingHost.tsx'),
       'ReplayTrainingHost',

@@ -9,7 +9,10 @@ import { replaySituationOf } from './shownSession.ts'
 import { handleExitReplay } from './useReplayChartBridge.ts'
 import './replayBar.css'
 
-/** The strip below a chart that is being replayed: first the choice of the start, then the controls. */
+/**
+ * The strip below a chart that is being replayed: first the choice of the start, then the controls. In training it only
+ * serves the choice; the lobby and the dock are layers and panes of their own.
+ */
 export function ReplayTrainingHost() {
   const chart = useHostedChart()
   const seriesOf = (state: AppState): ChartSession => state.replaySnapshot ?? state.getChartSession(chart.chartId)
@@ -17,6 +20,11 @@ export function ReplayTrainingHost() {
   const minDate = useAppStore((state) => getDateAtIndex(seriesOf(state), 0))
   const maxDate = useAppStore((state) => getDateAtIndex(seriesOf(state), -1))
   const exit = () => handleExitReplay(chart)
+  const cancel = () => {
+    const { isChoosingTrainingStart, chooseTrainingStart } = useAppStore.getState()
+    if (isChoosingTrainingStart) chooseTrainingStart(false)
+    else exit()
+  }
   const onJumpToDate = (date: string) => {
     const state = useAppStore.getState()
     const index = barIndexOfDate(seriesOf(state), date)
@@ -25,7 +33,7 @@ export function ReplayTrainingHost() {
   const jump = { minDate, maxDate, onJumpToDate }
   return (
     <div className="replay-bar">
-      {isSelecting ? <ScissorsHint {...jump} onCancel={exit} /> : <ReplayControls {...jump} onExitReplay={exit} />}
+      {isSelecting ? <ScissorsHint {...jump} onCancel={cancel} /> : <ReplayControls {...jump} onExitReplay={exit} />}
     </div>
   )
 }

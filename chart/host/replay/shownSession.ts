@@ -19,7 +19,7 @@ export function replaySituationOf(chartIndex: number, state: AppState = useAppSt
   if (!state.replayMode || state.replayChartIndex !== chartIndex) return 'live'
   if (state.replayIndex >= 0) return 'active'
   if (state.replayCursorTime !== null) return 'rebasing'
-  return state.replayTrainingMode ? 'drillStart' : 'selecting'
+  return state.replayTrainingMode && !state.isChoosingTrainingStart ? 'drillStart' : 'selecting'
 }
 
 /** Whether the chart shows a replay's bars, which nothing live may reach. */

@@ -1,5 +1,4 @@
 import { useEffect } from 'react'
-import { t } from '#app/i18n/i18n.ts'
 import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
 import { clearIndicatorCache } from '#chart/host/indicators/indicatorCode.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
@@ -9,6 +8,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { showsSymbol } from '#state/workspace/sessions/sessionSeries.ts'
+import { confirmTrainingExit } from './confirmTrainingExit.ts'
 import { ReplayCursor } from './ReplayCursor.ts'
 import { replaySituationOf } from './shownSession.ts'
 
@@ -75,15 +75,5 @@ function guardReplay(chart: HostedChart): void {
 }
 
 async function requestExit(chart: HostedChart): Promise<void> {
-  if (!workspace().replayTrainingGuard.hasPosition || (await confirmTrainingExit())) handleExitReplay(chart)
-}
-
-async function confirmTrainingExit(): Promise<boolean> {
-  const { confirmDialog } = await import('#app/kit/dialog/confirm/confirmDialog.ts')
-  return confirmDialog({
-    title: t('chartUi.chartShell.exitTrainingTitle'),
-    message: t('chartUi.chartShell.exitTrainingMessage'),
-    confirmText: t('chartUi.chartShell.exitTraining'),
-    variant: 'warning',
-  })
+  if (await confirmTrainingExit('exit-replay')) handleExitReplay(chart)
 }

@@ -2,9 +2,9 @@ import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
 import { THEMES } from '#packages/core/theme/themes.ts'
 import { chartWatermarkImages } from '#chart/engine/snapshot/ScreenshotComposer.ts'
-import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useChartInstrumentTitle } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import './watermarks.css'
 
@@ -14,7 +14,7 @@ const WORDMARK_WIDTH = { single: 140, least: 68 }
 /** Names instrument and timeframe faintly in the middle of the plot. It is a child of a chart or of the intraday view. */
 export function ChartCellWatermark({ chartIndex }: { chartIndex: number }) {
   const labelOf = useTimeframeLabel()
-  const { titleOf } = useInstrumentNames()
+  const titleOf = useChartInstrumentTitle(chartIndex)
   const symbol = useAppStore((state) => state.getChartSession(chartIdOf(chartIndex)).symbol)
   const timeframe = useAppStore((state) => state.getChartSession(chartIdOf(chartIndex)).timeframe)
   const visible = useAppStore((state) => state.chartSettings.showChartWatermark)

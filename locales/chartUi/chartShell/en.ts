@@ -3,7 +3,6 @@ export default {
   countdownOpensIn: 'Opens in {time}',
   countdownOpensInDays: 'Opens in {days}d',
   exitTrainingTitle: 'End this training?',
-  exitTrainingMessage: 'You still have an open position in this training.',
   exitTraining: 'End training',
   switchingTimeframe: 'Switching timeframe…',
   switchTimeframe: 'Switch timeframe',

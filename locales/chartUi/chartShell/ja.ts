@@ -3,7 +3,6 @@ export default {
   countdownOpensIn: '開始まで{time}',
   countdownOpensInDays: '{days}日後に開始',
   exitTrainingTitle: 'トレーニングを終了しますか？',
-  exitTrainingMessage: 'このトレーニングには未決済のポジションがあります。',
   exitTraining: '終了',
   switchingTimeframe: '時間足を切り替え中…',
   switchTimeframe: '時間足を切り替え',

@@ -3,7 +3,6 @@ export default {
   countdownOpensIn: '개장까지 {time}',
   countdownOpensInDays: '{days}일 후 개장',
   exitTrainingTitle: '트레이닝을 종료할까요?',
-  exitTrainingMessage: '이 트레이닝에 청산하지 않은 포지션이 있습니다.',
   exitTraining: '종료',
   switchingTimeframe: '주기 전환 중…',
   switchTimeframe: '주기 전환',

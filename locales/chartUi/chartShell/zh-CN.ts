@@ -3,7 +3,6 @@ export default {
   countdownOpensIn: '距开盘 {time}',
   countdownOpensInDays: '{days}天后开盘',
   exitTrainingTitle: '结束本次训练？',
-  exitTrainingMessage: '本次训练还有未平仓的仓位。',
   exitTraining: '结束训练',
   switchingTimeframe: '正在切换周期…',
   switchTimeframe: '切换周期',

@@ -3,7 +3,6 @@ export default {
   countdownOpensIn: '距開盤 {time}',
   countdownOpensInDays: '{days}天後開盤',
   exitTrainingTitle: '結束本次訓練？',
-  exitTrainingMessage: '本次訓練還有未平倉的部位。',
   exitTraining: '結束訓練',
   switchingTimeframe: '正在切換週期…',
   switchTimeframe: '切換週期',

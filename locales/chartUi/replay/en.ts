@@ -1,5 +1,8 @@
 export default {
   shell: {
+    guardCancel: 'Keep training',
+    guardPositionSettleNote: 'The open position is closed at the current price, and the question ends.',
+    guardQuestionNote: 'The question ends, and you cannot go on with it later.',
     timeframeNoHistory: 'That timeframe has no bars for this moment, so the replay stays on the previous one',
     timeframeTrainingUnfinished:
       'No bar of that timeframe has closed since training began, so the replay stays on the previous one',
@@ -17,4 +20,6 @@ export default {
   coverTitle: 'Hidden during the replay',
   coverHint: 'This chart would show how the replay goes on.',
   buttonTooltip: 'Play history again, bar by bar',
+  randomStartNetworkFailed: 'No question could be loaded. Check the connection and try again.',
+  randomStartEmpty: 'No stock fits these settings. Choose another board or a shorter question.',
 }

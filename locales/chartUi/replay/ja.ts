@@ -1,5 +1,8 @@
 export default {
   shell: {
+    guardCancel: '続ける',
+    guardPositionSettleNote: '保有中のポジションを現在値で決済し、問題を終了します。',
+    guardQuestionNote: '問題を終了します。あとから続きはできません。',
     timeframeNoHistory: 'この時点のデータがないため、元の時間足に戻しました',
     timeframeTrainingUnfinished: 'トレーニング開始後に確定した足がないため、元の時間足に戻しました',
   },
@@ -16,4 +19,6 @@ export default {
   coverTitle: 'リプレイ中は非表示',
   coverHint: 'このチャートには、リプレイの先の値動きが表示されるためです。',
   buttonTooltip: '過去の値動きを1本ずつ再生',
+  randomStartNetworkFailed: '問題を読み込めませんでした。接続を確認して再試行してください。',
+  randomStartEmpty: '条件に合う銘柄がありません。市場区分か長さを変えてください。',
 }

@@ -1,5 +1,8 @@
 export default {
   shell: {
+    guardCancel: '계속하기',
+    guardPositionSettleNote: '열린 포지션을 현재가에 청산하고 문제를 끝냅니다.',
+    guardQuestionNote: '문제가 끝나며, 나중에 이어서 할 수 없습니다.',
     timeframeNoHistory: '이 시점의 봉이 없어 이전 주기로 돌아갔습니다',
     timeframeTrainingUnfinished: '트레이닝 시작 후 완성된 봉이 없어 이전 주기로 돌아갔습니다',
   },
@@ -16,4 +19,6 @@ export default {
   coverTitle: '리플레이 중에는 숨김',
   coverHint: '이 차트에는 리플레이 이후의 시세가 표시됩니다.',
   buttonTooltip: '과거 차트를 한 봉씩 재생',
+  randomStartNetworkFailed: '문제를 불러오지 못했습니다. 연결을 확인하고 다시 시도하세요.',
+  randomStartEmpty: '조건에 맞는 종목이 없습니다. 시장 구분이나 길이를 바꾸세요.',
 }

@@ -1,5 +1,8 @@
 export default {
   shell: {
+    guardCancel: '继续训练',
+    guardPositionSettleNote: '未平的仓位会按现价平掉，本题随即结束。',
+    guardQuestionNote: '本题随即结束，之后无法继续。',
     timeframeNoHistory: '该周期在当前回放位置没有 K 线，已回到原周期',
     timeframeTrainingUnfinished: '训练开始后该周期还没有走完一根 K 线，已回到原周期',
   },
@@ -16,4 +19,6 @@ export default {
   coverTitle: '回放期间已隐藏',
   coverHint: '这张图表会提前显示回放之后的行情。',
   buttonTooltip: '逐根回放历史 K 线',
+  randomStartNetworkFailed: '题目加载失败，请检查网络后重试。',
+  randomStartEmpty: '没有符合设置的股票，请换个板块或缩短题目。',
 }

@@ -1,5 +1,8 @@
 export default {
   shell: {
+    guardCancel: '繼續訓練',
+    guardPositionSettleNote: '未平的部位會按現價平倉，本題隨即結束。',
+    guardQuestionNote: '本題隨即結束，之後無法繼續。',
     timeframeNoHistory: '此週期在目前回放位置沒有 K 棒，已回到原週期',
     timeframeTrainingUnfinished: '訓練開始後該週期還沒有走完一根 K 棒，已回到原週期',
   },
@@ -16,4 +19,6 @@ export default {
   coverTitle: '回放期間已隱藏',
   coverHint: '這張圖表會提前顯示回放之後的行情。',
   buttonTooltip: '逐根回放歷史 K 棒',
+  randomStartNetworkFailed: '題目載入失敗，請檢查網路後重試。',
+  randomStartEmpty: '沒有符合設定的股票，請更換板塊或縮短題目。',
 }

@@ -35,6 +35,7 @@ const MAINLAND_FEATURES = [
   'teach-video',
   'wechat-official',
   'distributor-center',
+  'a-share-training',
 ] as const
 
 export type EditionFeature = (typeof MAINLAND_FEATURES)[number]

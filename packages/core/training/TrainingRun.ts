@@ -121,6 +121,8 @@ export interface TrainingSource {
   /** Names the state of the bars' data. */
   dataRevision: string
   adjust: string
+  /** How many bars the question has. A page that plays it at the service holds only those up to the cursor. */
+  sampleLength?: number
 }
 
 export interface TrainingRun {

@@ -56,7 +56,25 @@ export function accountReturnAt(position: TrainingPosition, priceCents: number):
 
 /** The last bar that the round can reach. */
 export function lastReachableIndex({ source }: Pick<TrainingRun, 'source'>): number {
-  return source.candles.length - 1
+  return (source.sampleLength ?? source.candles.length) - 1
+}
+
+/** What an order takes or gives at the cursor's bar. */
+export function referenceCents(run: Pick<TrainingRun, 'source' | 'cursor'>): number {
+  return barCentsAt(run, run.cursor).close
+}
+
+/** A price as people read it, with the decimals of its scale. */
+export function centsText(cents: number, priceScale: number): string {
+  return (cents / priceScale).toFixed(Math.ceil(Math.log10(priceScale)))
+}
+
+/**
+ * The time after which a longer timeframe must have closed a bar, or the chart could not show where the trade began.
+ * Null while nothing is at stake.
+ */
+export function rebaseFloorTime({ plan, position, source, startIndex }: TrainingRun): number | null {
+  return plan || position ? source.candles[startIndex]!.time : null
 }
 
 /** A quick trade has no exit levels. */

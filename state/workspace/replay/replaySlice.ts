@@ -21,6 +21,7 @@ import {
   toReplayPhase,
   type ReplayPhase,
 } from './replayBars.ts'
+import { blindQuestionOf } from './useTrainingBlindStore.ts'
 
 interface ReplayPosition {
   /** A copy of the replayed chart's session, which live prices no longer reach. */
@@ -44,6 +45,8 @@ interface ReplayState extends ReplayPosition {
   replayMode: boolean
   replayChartIndex: number | null
   replayTrainingMode: boolean
+  /** In training: the user is choosing the bar at which to begin on the chart's own instrument. */
+  isChoosingTrainingStart: boolean
   replayTrainingGuard: TrainingGuard
   /** A change of timeframe is refused when it would land on a bar that ends at or before this time. */
   replayRebaseFloorTime: number | null
@@ -59,6 +62,7 @@ export interface ReplaySlice extends ReplayState {
   setReplayMode: (isOn: boolean) => void
   /** Training needs replay, and a grid of one chart. */
   setReplayTrainingMode: (isOn: boolean) => void
+  chooseTrainingStart: (isChoosing: boolean) => void
   setReplayTrainingGuard: (guard: Partial<TrainingGuard>) => void
   setReplayRebaseFloorTime: (timeMs: number | null) => void
   setReplayPhase: (phase: number) => void
@@ -88,6 +92,7 @@ const REPLAY_OFF: ReplayState = {
   replayMode: false,
   replayChartIndex: null,
   replayTrainingMode: false,
+  isChoosingTrainingStart: false,
   replayTrainingGuard: NO_GUARD,
   replayRebaseFloorTime: null,
   positionBeforeRebase: null,
@@ -136,6 +141,8 @@ export function createReplaySlice({ get, set, save }: SliceAccess): ReplaySlice 
       }
     },
 
+    chooseTrainingStart: (isChoosingTrainingStart) => set({ isChoosingTrainingStart }),
+
     setReplayTrainingGuard(guard) {
       const current = get().replayTrainingGuard
       const active = guard.active ?? current.active
@@ -156,7 +163,8 @@ export function createReplaySlice({ get, set, save }: SliceAccess): ReplaySlice 
       const session = replayedSession()
       const snapshot = get().replaySnapshot ?? (isChartSessionReady(session) ? freeze(session) : null)
       if (!snapshot || !get().replayMode) return
-      set(positionAt(snapshot, clamp(index, 0, snapshot.candles.length - 1), toReplayPhase(phase)))
+      const position = positionAt(snapshot, clamp(index, 0, snapshot.candles.length - 1), toReplayPhase(phase))
+      set({ ...position, isChoosingTrainingStart: false })
       recordFirstRunAction('use-replay')
     },
 
@@ -210,12 +218,15 @@ export function createReplaySlice({ get, set, save }: SliceAccess): ReplaySlice 
 /**
  * Whether a replay has begun that shows this instrument. Its price of today would give away how the replay ends, so
  * every other place hides it. While the user is choosing the start, the chart itself still shows all bars.
+ *
+ * A blind question hides every instrument: a single price that is missing would tell which one it is about.
  */
 export function isReplayed(
   { replayCursorTime, replayChartIndex, replaySnapshot, chartSessions }: AppState,
   stock: StockInfo | null,
 ): boolean {
   if (replayCursorTime === null || replayChartIndex === null) return false
+  if (blindQuestionOf(replayChartIndex)) return true
   return isSameInstrument(replaySnapshot?.symbol ?? chartSessions[chartIdOf(replayChartIndex)]?.symbol, stock)
 }
 

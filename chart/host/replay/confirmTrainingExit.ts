@@ -1,0 +1,34 @@
+import { t } from '#app/i18n/i18n.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+
+/** Why a question is about to be left. */
+export type TrainingExitReason = 'exit-replay' | 'switch-to-replay'
+
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    /** The user has agreed to leave a question, which settles what is open. */
+    'training:settle-request': { reason: TrainingExitReason }
+  }
+}
+
+/** Whether leaving now would lose something. */
+export function isTrainingGuardActive(): boolean {
+  return useAppStore.getState().replayTrainingGuard.active
+}
+
+/** Asks before a question is left that somebody is trading on. Returns whether it may be left. */
+export async function confirmTrainingExit(reason: TrainingExitReason): Promise<boolean> {
+  if (!isTrainingGuardActive()) return true
+  const { confirmDialog } = await import('#app/kit/dialog/confirm/confirmDialog.ts')
+  const { hasPosition } = useAppStore.getState().replayTrainingGuard
+  const isConfirmed = await confirmDialog({
+    title: t('chartUi.chartShell.exitTrainingTitle'),
+    message: t(`chartUi.replay.shell.${hasPosition ? 'guardPositionSettleNote' : 'guardQuestionNote'}`),
+    confirmText: t('chartUi.chartShell.exitTraining'),
+    cancelText: t('chartUi.replay.shell.guardCancel'),
+    variant: 'warning',
+  })
+  if (isConfirmed) eventBus.emit('training:settle-request', { reason })
+  return isConfirmed
+}

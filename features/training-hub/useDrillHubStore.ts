@@ -1,0 +1,32 @@
+import { create } from 'zustand'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+
+/** What the hub opens with. */
+interface DrillHubRequest {
+  tab?: string
+  userId?: string
+  period?: string
+  periodKey?: string
+  focusMe?: boolean
+  league?: boolean
+}
+
+interface DrillHubState {
+  hubOpen: boolean
+  hubRequest: DrillHubRequest
+  /** Rises with every request, so that the same one can be made again. */
+  hubNonce: number
+}
+
+/** Whether the training hub is open. While it is, the lobby is hidden and no drill plays on. */
+export const useDrillHubStore = create<DrillHubState>(() => ({ hubOpen: false, hubRequest: {}, hubNonce: 0 }))
+
+onStartFresh(closeDrillHub)
+
+export function openDrillHub(hubRequest: DrillHubRequest): void {
+  useDrillHubStore.setState(({ hubNonce }) => ({ hubOpen: true, hubRequest, hubNonce: hubNonce + 1 }))
+}
+
+export function closeDrillHub(): void {
+  useDrillHubStore.setState({ hubOpen: false })
+}

@@ -1,0 +1,148 @@
+import { useSyncExternalStore } from 'react'
+import { deviceStore } from '#app/platform/browserStores.ts'
+import { Listeners } from '#packages/core/lifetime/Listeners.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { byEdition } from '#packages/core/markets/edition.ts'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
+import type { HaltReason, TrainingMode, TrainingSide } from '#packages/core/training/TrainingRun.ts'
+import { currentUserId, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
+
+/** Rounds per user. The oldest give way. */
+export const TRAINING_ARCHIVE_LIMIT = 2000
+const KEY_PREFIX = 'kestrune:training-archive:v1:'
+const MAX_WRITES = 6
+
+interface ArchivedFill {
+  time: number
+  action: 'buy' | 'sell'
+  price: number
+  kind: 'entry' | 'add' | 'reduce' | 'exit'
+  size?: number
+}
+
+/** A round that the page has played by itself. Prices are whole numbers at the price scale. */
+export interface TrainingArchiveRecord {
+  id: string
+  finishedAt: number
+  symbol: { market: string; code: string; name: string; type: string }
+  timeframe: string
+  adjust: string
+  mode: TrainingMode
+  scored: boolean
+  /** The instrument was hidden. */
+  blind: boolean
+  side: TrainingSide | null
+  entryMode: 'next_open' | 'market' | 'price'
+  priceScale: number
+  planEntry: number | null
+  planStop: number | null
+  planTarget: number | null
+  fillPrice: number | null
+  exitPrice: number | null
+  exitReason: HaltReason | 'unfilled'
+  returnRate: number
+  realizedR: number | null
+  mfe: number | null
+  mae: number | null
+  holdingBars: number
+  startTime: number
+  endTime: number
+  fills: ArchivedFill[]
+  openSize?: number
+  accountReturnRate?: number
+}
+
+type Records = readonly TrainingArchiveRecord[]
+
+const NO_RECORDS: Records = []
+const changes = new Listeners<[]>('training archive', createLogger('trainingArchive'))
+
+let cached: { owner: string; records: Records } | undefined
+
+onStartFresh(() => (cached = undefined))
+
+/** The rounds of whoever uses the page, the oldest first. */
+export function useTrainingArchive(): { records: Records } {
+  return { records: useSyncExternalStore(watch, archivedRecords) }
+}
+
+/** Returns false for a record that is not one. A round that is archived again replaces its earlier record. */
+export function appendTrainingArchiveRecord(record: TrainingArchiveRecord): boolean {
+  if (!isArchiveRecord(record)) return false
+  const others = archivedRecords().filter(({ id }) => id !== record.id)
+  const records = [...others, record].toSorted((a, b) => a.finishedAt - b.finishedAt).slice(-TRAINING_ARCHIVE_LIMIT)
+  cached = { owner: ownerOf(), records: store(records) }
+  changes.emit()
+  return true
+}
+
+/** On how many days in a row somebody has practised, up to today or yesterday. */
+export function trainingArchiveStreak(records: Records, now = Date.now()) {
+  const dayOf = (time: number) => Math.floor((time + trainingDayOffsetMs(time)) / DAY_MS)
+  const days = records.filter(wasTraded).map(({ finishedAt }) => dayOf(finishedAt))
+  const today = dayOf(now)
+  const todayCount = days.filter((day) => day === today).length
+  const practised = new Set(days)
+  let day = todayCount > 0 ? today : today - 1
+  while (practised.has(day)) day--
+  return { todayCount, streakDays: (todayCount > 0 ? today : today - 1) - day, practicedToday: todayCount > 0 }
+}
+
+export function trainingDayOffsetMs(time: number): number {
+  return byEdition({ cn: 8 * HOUR_MS, global: -new Date(time).getTimezoneOffset() * MINUTE_MS })
+}
+
+export function wasTraded({ exitReason }: TrainingArchiveRecord): boolean {
+  return exitReason !== 'unfilled' && exitReason !== 'void'
+}
+
+function archivedRecords(): Records {
+  const owner = ownerOf()
+  if (cached?.owner !== owner) cached = { owner, records: read(owner) }
+  return cached.records
+}
+
+function ownerOf(): string {
+  return currentUserId() ?? 'guest'
+}
+
+function read(owner: string): Records {
+  const list = parseJson(deviceStore.get(KEY_PREFIX + owner) ?? '')
+  const records = Array.isArray(list) ? list.filter(isArchiveRecord) : []
+  return records.length > 0 ? records : NO_RECORDS
+}
+
+/** A full storage takes what is left without the oldest tenth. Returns what was tried last. */
+function store(records: Records): Records {
+  let kept = records
+  for (let write = 1; !deviceStore.set(KEY_PREFIX + ownerOf(), JSON.stringify(kept)); write++) {
+    if (write === MAX_WRITES || kept.length <= 1) break
+    kept = kept.slice(Math.ceil(kept.length / 10))
+  }
+  return kept
+}
+
+function isArchiveRecord(value: unknown): value is TrainingArchiveRecord {
+  if (!isRecord(value)) return false
+  const { id, finishedAt, returnRate, symbol } = value
+  const isNamed = typeof id === 'string' && isRecord(symbol) && typeof symbol['code'] === 'string'
+  return isNamed && Number.isFinite(finishedAt) && typeof returnRate === 'number'
+}
+
+function watch(listener: () => void): Release {
+  const followOtherPages = ({ key }: StorageEvent) => {
+    if (key !== null && !key.startsWith(KEY_PREFIX)) return
+    cached = undefined
+    listener()
+  }
+  return releaseAll(
+    changes.add(listener),
+    subscribeAuthIdentityChange(listener),
+    listen(window, 'storage', followOtherPages),
+  )
+}

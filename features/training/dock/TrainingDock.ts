@@ -1,0 +1,439 @@
+import { createStore } from 'zustand'
+import { t } from '#app/i18n/i18n.ts'
+import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { dialogStack } from '#app/kit/dialog/dialogStack.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
+import { restoreTrainedChartSymbol } from '#chart/host/replay/trainedCharts.ts'
+import { useDrillHubStore } from '#features/training-hub/useDrillHubStore.ts'
+import { detachDrillFeed } from '#features/training/feed/externalChartFeed.ts'
+import { feedDrillBarsToChart } from '#features/training/feed/drillViews.ts'
+import { classifyQuickMove, sideOf, type Direction } from '#features/training/quick/quickMoves.ts'
+import { drillApi } from '#features/training/session/drillApi.ts'
+import {
+  applyDrillStepResult,
+  drillErrorCode,
+  isDrillQueueBusy,
+  queueDrillCommand,
+  resyncDrillSession,
+  retryWhileBusy,
+  sendDrillCommands,
+  setDrillBusyHandler,
+  setDrillSyncErrorHandler,
+  waitDrillQueueIdle,
+} from '#features/training/session/drillQueue.ts'
+import {
+  clearDrillView,
+  currentDrillRun,
+  drillViewStore,
+  isServerDrillRun,
+} from '#features/training/session/drillViewStore.ts'
+import { reviewMessageText } from '#features/training/session/reviewMessageText.ts'
+import { clearTrainingFuture } from '#market-data/charts/research/useTrainingFutureStore.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
+import { continueTrainingRun } from '#packages/core/training/createTrainingRun.ts'
+import { describeTrainingOutcome } from '#packages/core/training/describeTrainingOutcome.ts'
+import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
+import { lastReachableIndex, rebaseFloorTime, referenceCents } from '#packages/core/training/position.ts'
+import { TrainingRefusal, type TrainingMessage } from '#packages/core/training/TrainingMessage.ts'
+import { summarizeTrainingRound, trainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
+import type { TrainingRoundSummary, TrainingRun, TrainingSide } from '#packages/core/training/TrainingRun.ts'
+import { subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { createLocalRun } from './localRun.ts'
+import { archiveRound, reportRoundEnd, reportRoundStart } from './roundRecords.ts'
+import { TrainingPlayback } from './TrainingPlayback.ts'
+
+const MAX_ROUNDS = 100
+const MAIN_CHART = 0
+
+interface DockState {
+  activeRun: TrainingRun | null
+  /** The earlier rounds of the question, the newest last. */
+  roundHistory: readonly TrainingRoundSummary[]
+  message: string
+  /** An order or the next round is under way, and no other may begin. */
+  isActing: boolean
+  /** The account return of the last closed quick trade. */
+  quickLastReturn: number | null
+  /** The user has ended a question that the page plays. */
+  hasEnded: boolean
+  /** The question's other bars are being read, to be shown or traded on. */
+  isReading: boolean
+}
+
+/** How the commands of quick trades are called. */
+const QUICK_ORDERS: Partial<Record<DrillCommand['type'], string>> = {
+  set_plan: 'quick',
+  add: 'quick-add',
+  reduce: 'quick-reduce',
+}
+
+type Action = DrillCommand extends infer Command
+  ? Command extends DrillCommand
+    ? Omit<Command, 'id' | 'expectedSequence'>
+    : never
+  : never
+
+const log = createLogger('trainingDock')
+const workspace = useAppStore.getState
+
+/**
+ * One question while somebody trades on it. It lives from the moment the question stands on the chart until training
+ * ends there, whichever of its screens is shown meanwhile.
+ *
+ * The page plays a visitor's question by itself. One of the drill service is played there: orders that depend on no
+ * later bar are applied here at once and sent after, and the service's run replaces the page's with every answer.
+ */
+export class TrainingDock extends Owner {
+  readonly chartId = chartIdOf(MAIN_CHART)
+  readonly playback: TrainingPlayback
+  readonly view = createStore<DockState>(() => ({
+    activeRun: null,
+    roundHistory: [],
+    message: '',
+    isActing: false,
+    quickLastReturn: null,
+    hasEnded: false,
+    isReading: false,
+  }))
+
+  /** `mode` is "random" for a question whose instrument is hidden. */
+  constructor(readonly mode: 'manual' | 'random') {
+    super()
+    this.playback = this.own(new TrainingPlayback(this))
+    this.own(eventBus.on('training:settle-request', () => this.settleNow('leave')))
+    this.own(subscribeAuthIdentityChange(() => this.leaveWithAccount()))
+    this.own(
+      useAppStore.subscribe(({ replayMode, replayTrainingMode }) => {
+        if (!replayMode || !replayTrainingMode) this.dispose()
+      }),
+    )
+    this.own(dialogStack.subscribe(({ stack }) => stack.length > 0 && this.playback.setPlaying(false)))
+    this.own(useDrillHubStore.subscribe(({ hubOpen }) => hubOpen && this.playback.setPlaying(false)))
+    this.own(
+      listen(window, 'beforeunload', (event: BeforeUnloadEvent) => this.hasProgressNow() && event.preventDefault()),
+    )
+    setDrillSyncErrorHandler((code) => void this.recover(code))
+    setDrillBusyHandler((code) => this.say(syncMessageOf(code)))
+    this.own(() => this.leave())
+    this.begin()
+  }
+
+  get run(): TrainingRun | null {
+    return this.view.getState().activeRun
+  }
+
+  /** Whether the drill service plays this round. */
+  get isServerRun(): boolean {
+    return isServerDrillRun(this.run)
+  }
+
+  /** Whether the question can go on. */
+  get hasNextBar(): boolean {
+    return !!this.run && !this.isOver && this.run.cursor < lastReachableIndex(this.run)
+  }
+
+  /** The question has been ended, or is one of the page's own and has no bar left. */
+  get isOver(): boolean {
+    const { run } = this
+    if (!run || this.view.getState().hasEnded) return true
+    if (this.isServerRun) return drillViewStore.getState().view?.status === 'finished'
+    return !run.position && run.cursor >= lastReachableIndex(run)
+  }
+
+  commitRun(activeRun: TrainingRun): void {
+    this.view.setState({ activeRun })
+    const active = this.hasProgressNow()
+    workspace().setReplayTrainingGuard({ active, hasPosition: activeRun.position !== null })
+    workspace().setReplayRebaseFloorTime(rebaseFloorTime(activeRun))
+  }
+
+  say(message: TrainingMessage | string | null): void {
+    const text = typeof message === 'string' ? t(message) : reviewMessageText(message, t)
+    if (text !== this.view.getState().message) this.view.setState({ message: text })
+  }
+
+  /** Whether leaving now would lose something. */
+  hasProgressNow(): boolean {
+    const { run } = this
+    if (run?.status !== 'active') return false
+    if (run.plan || run.position) return true
+    const { view } = drillViewStore.getState()
+    return this.isServerRun && view?.status === 'active' && run.cursor > view.startIndex
+  }
+
+  /** Applies an order that needs no later bar. Throws a `TrainingRefusal`. */
+  runTrainingCommand(action: Action): TrainingRun {
+    if (this.isServerRun && isDrillQueueBusy()) throw new TrainingRefusal({ key: 'drillSessionUi.syncWaiting' })
+    const before = this.run!
+    const command = this.commandOf(action)
+    const { run } = applyTrainingCommand(before, command)
+    if (this.isServerRun && run !== before) queueDrillCommand(command)
+    this.commitRun(run)
+    return run
+  }
+
+  /** Takes over what the service has answered. */
+  adoptDrillResult(heldBars: number, reason: string): TrainingRun | null {
+    const run = currentDrillRun()
+    if (!run) return null
+    this.commitRun(run)
+    void feedDrillBarsToChart(this.chartId, heldBars)
+    this.reportLastEvent()
+    if (run.status === 'finished') this.finalizeRound(run, reason)
+    return run
+  }
+
+  reportLastEvent(): void {
+    const event = this.run?.events.at(-1)
+    this.say(event?.kind === 'constraint' || event?.kind === 'unfilled' ? event.message : null)
+  }
+
+  finalizeRound(run: TrainingRun, exitReason: string): void {
+    if (!isServerDrillRun(run)) archiveRound(run, this.view.getState().roundHistory, this.mode === 'random')
+    reportRoundEnd(run, exitReason, this.playback.takeSteps())
+  }
+
+  /**
+   * Brings the position to a share of the account: positive for a long, negative for a short. It opens, adds, reduces,
+   * closes or reverses, whichever it takes.
+   */
+  async stableQuickTarget(direction: Direction): Promise<void> {
+    const side = sideOf(direction)
+    const size = Math.abs(direction) / 100
+    await this.act(async (run) => {
+      const move = classifyQuickMove(run, side, Math.abs(direction))
+      if (move.kind === 'add' || move.kind === 'reduce') {
+        this.runTrainingCommand({ type: move.kind, fraction: move.fraction })
+      } else if (move.kind === 'close' || move.kind === 'reverse') {
+        if (await this.closeAndContinue()) if (side) this.openQuick(side, size)
+      } else if (side && (run.status === 'active' || (await this.restartRound()))) {
+        this.openQuick(side, size)
+      }
+    })
+  }
+
+  quickClose(): Promise<void> {
+    return this.stableQuickTarget(0)
+  }
+
+  /** Begins the next round at the bar at which the last one ended. Returns false when there is none. */
+  async restartRound(): Promise<boolean> {
+    const { run } = this
+    if (run?.status !== 'finished') return false
+    const next = isServerDrillRun(run) ? await this.requestNextRound(run) : this.continueLocally(run)
+    if (!next) return false
+    this.commitRun(next)
+    this.say(null)
+    reportRoundStart(next)
+    return true
+  }
+
+  /** Ends the whole question, after asking. Returns whether it has ended. */
+  async endDrillQuestion(): Promise<boolean> {
+    if (this.isOver) return true
+    this.playback.setPlaying(false)
+    const title = t('drillSessionUi.endQuestion')
+    const isMeant = await confirmDialog({ title, message: t('drillSessionUi.endQuestionConfirm'), confirmText: title })
+    if (!isMeant || this.isDisposed) return false
+    if (this.isServerRun) return this.endAtService()
+    this.settleNow('leave')
+    this.view.setState({ hasEnded: true })
+    return true
+  }
+
+  private async endAtService(): Promise<boolean> {
+    const view = drillViewStore.getState().view!
+    await waitDrillQueueIdle()
+    const isCurrent = () => drillViewStore.getState().view?.id === view.id
+    if (!isCurrent()) return false
+    const finish = () => drillApi.finish(view.id, 'manual')
+    const wasActive = this.run?.status === 'active'
+    await retryWhileBusy(finish, { onBusy: () => this.say('drillSessionUi.serverBusy'), isCurrent }).catch((failure) =>
+      log.warn('The question could not be ended.', failure),
+    )
+    const run = await resyncDrillSession().catch(() => null)
+    const hasEnded = run !== null && drillViewStore.getState().view?.status === 'finished'
+    if (!hasEnded) {
+      this.say('drillSessionUi.endFailed')
+      return false
+    }
+    this.commitRun(run)
+    this.say(null)
+    if (wasActive) this.finalizeRound(run, 'finished')
+    await feedDrillBarsToChart(this.chartId, Infinity)
+    return true
+  }
+
+  /** A round that the page plays by itself, from the replay's present bar on. */
+  beginLocalRound(mode: TrainingRun['mode']): void {
+    const run = createLocalRun({ mode })
+    if (!run) return
+    this.view.setState({ roundHistory: [], quickLastReturn: null, hasEnded: false })
+    this.commitRun(run)
+    reportRoundStart(run)
+  }
+
+  /** Moves the chart to the run's bar. Its bars may have others before them, so the time decides. */
+  alignReplay(): void {
+    const { replaySnapshot, setReplayIndex } = workspace()
+    const { source, cursor } = this.run!
+    const { time } = source.candles[cursor]!
+    const index = replaySnapshot?.candles.findLastIndex((bar) => bar.time <= time) ?? -1
+    if (index >= 0) setReplayIndex(index)
+  }
+
+  commandOf(action: Action): DrillCommand {
+    const { id, sequence } = this.run!
+    const name = QUICK_ORDERS[action.type] ?? action.type
+    return { ...action, id: `${name}-${id}-${sequence}`, expectedSequence: sequence } as DrillCommand
+  }
+
+  private begin(): void {
+    const run = currentDrillRun()
+    if (!run) return this.beginLocalRound(this.mode)
+    this.view.setState({ roundHistory: drillViewStore.getState().view!.rounds })
+    this.commitRun(run)
+    reportRoundStart(run)
+    // The page was closed between the end of a round and the next.
+    if (run.status === 'finished') void this.act(() => this.restartRound())
+  }
+
+  /** One order at a time. The bars stand still meanwhile, and go on only after one that succeeded. */
+  private async act(order: (run: TrainingRun) => Promise<unknown>): Promise<void> {
+    if (!this.run || this.view.getState().isActing) return
+    this.view.setState({ isActing: true })
+    const wasPlaying = this.playback.isPlaying
+    this.playback.setPlaying(false)
+    try {
+      if (this.isServerRun) await waitDrillQueueIdle()
+      if (this.isDisposed) return
+      this.say(null)
+      await order(this.run)
+      if (wasPlaying && !this.isDisposed) this.playback.setPlaying(true)
+    } catch (failure) {
+      if (!(failure instanceof TrainingRefusal)) throw failure
+      this.say(failure.reason)
+    } finally {
+      this.view.setState({ isActing: false })
+    }
+  }
+
+  private openQuick(side: TrainingSide, size: number): void {
+    const entryCents = referenceCents(this.run!)
+    const plan = { side, entryCents, stopCents: 0, targetCents: 0, entryMode: 'market', size } as const
+    this.runTrainingCommand({ type: 'set_plan', plan })
+    this.view.setState({ quickLastReturn: null })
+  }
+
+  /** Returns whether another round has begun. */
+  private async closeAndContinue(): Promise<boolean> {
+    const settled = await this.settle()
+    if (settled?.status !== 'finished') return false
+    this.view.setState({ quickLastReturn: trainingRunMetrics(settled).accountReturnRate })
+    return this.restartRound()
+  }
+
+  private async settle(): Promise<TrainingRun | null> {
+    if (!this.isServerRun) return this.settleNow('finished')
+    const heldBars = drillViewStore.getState().bars.length
+    const result = await sendDrillCommands([this.commandOf({ type: 'finish' })])
+    return result && !this.isDisposed ? this.adoptDrillResult(heldBars, 'finished') : null
+  }
+
+  /** Ends a round that the page plays. The service settles its own when the question ends. */
+  private settleNow(reason: 'finished' | 'leave'): TrainingRun | null {
+    const { run } = this
+    if (run?.status !== 'active' || !run.plan || this.isServerRun) return run
+    const finish = this.commandOf(reason === 'leave' ? { type: 'finish', passive: true } : { type: 'finish' })
+    const settled = applyTrainingCommand(run, finish).run
+    this.commitRun(settled)
+    this.say(describeTrainingOutcome(settled).detail)
+    this.finalizeRound(settled, reason)
+    return settled
+  }
+
+  private async requestNextRound(run: TrainingRun): Promise<TrainingRun | null> {
+    const { view, bars } = drillViewStore.getState()
+    if (view?.status !== 'active') return null
+    const isCurrent = () => !this.isDisposed && drillViewStore.getState().view?.id === view.id
+    const request = () => drillApi.next(view.id, bars.length, view.rounds.length)
+    try {
+      const result = await retryWhileBusy(request, { onBusy: () => this.say('drillSessionUi.serverBusy'), isCurrent })
+      if (!isCurrent()) return null
+      const next = applyDrillStepResult(this.chartId, result)
+      this.view.setState({ roundHistory: result.rounds })
+      return next
+    } catch (failure) {
+      if (isCurrent()) await this.recover(drillErrorCode(failure))
+      return this.run === run ? null : this.run
+    }
+  }
+
+  private continueLocally(run: TrainingRun): TrainingRun | null {
+    const { roundHistory } = this.view.getState()
+    const rounds = [...roundHistory, summarizeTrainingRound(run, roundHistory)].slice(-MAX_ROUNDS)
+    const next = continueTrainingRun(run, run.source, { rounds: roundHistory })
+    if (next) this.view.setState({ roundHistory: rounds })
+    return next
+  }
+
+  /** Orders were lost. The service's run wins over what the page believed. */
+  private async recover(code: string): Promise<void> {
+    this.playback.setPlaying(false)
+    this.say(syncMessageOf(code))
+    const run = await resyncDrillSession().catch(() => null)
+    if (!run || this.isDisposed) return
+    this.commitRun(run)
+    this.view.setState({ roundHistory: drillViewStore.getState().view!.rounds })
+    await feedDrillBarsToChart(this.chartId, 0)
+  }
+
+  /** The question belongs to the account that has gone. */
+  private leaveWithAccount(): void {
+    if (this.hasProgressNow()) queuedToast.warning(t('drillSessionUi.accountLeftNotice'))
+    clearDrillView()
+    workspace().setReplayMode(false)
+  }
+
+  private leave(): void {
+    setDrillSyncErrorHandler(null)
+    setDrillBusyHandler(null)
+    const { view, kind } = drillViewStore.getState()
+    if (view?.status === 'active' && kind === 'normal') {
+      const finishing = drillApi.finish(view.id, 'manual', { keepalive: true })
+      void finishing.catch((failure) =>
+        log.info('The question stays open, and the next start goes on with it.', failure),
+      )
+    }
+    clearDrillView()
+    clearTrainingFuture()
+    useTrainingBlindStore.getState().clearTrainingBlind()
+    workspace().setReplayTrainingGuard({ active: false })
+    workspace().setReplayRebaseFloorTime(null)
+    detachDrillFeed(this.chartId)
+    if (!workspace().replayMode) restoreTrainedChartSymbol(MAIN_CHART)
+  }
+}
+
+/** What the user is told when the service did not take something. */
+function syncMessageOf(code: string): string {
+  switch (code) {
+    case 'drill_finished':
+      return ''
+    case 'network':
+      return 'drillSessionUi.syncOffline'
+    case 'drill_rate_limited':
+      return 'drillSessionUi.syncRateLimited'
+    case 'drill_runtime_busy':
+      return 'drillSessionUi.serverBusy'
+    default:
+      return 'drillSessionUi.syncFailed'
+  }
+}

@@ -1,0 +1,142 @@
+import { createStore } from 'zustand'
+import {
+  registerReplayPlayback,
+  type ReplayPlaybackController,
+  type ReplayStep,
+} from '#chart/host/replay/replayPlaybackSlot.ts'
+import { higherDrillViewTimeframe } from '#features/training/feed/drillViews.ts'
+import { advanceDrill, isDrillQueueBusy, waitDrillQueueIdle } from '#features/training/session/drillQueue.ts'
+import { drillViewStore } from '#features/training/session/drillViewStore.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { pageVisibility } from '#services/live/pageSignals.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { registerShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { replayStepDelayMs } from '#state/workspace/replay/replayBars.ts'
+import type { RoundSteps } from './roundRecords.ts'
+import type { TrainingDock } from './TrainingDock.ts'
+
+/** A key that is held this long plays until it is let go. */
+const HOLD_MS = 300
+/** The service is asked this often at most. At higher speeds it moves several bars at once. */
+const MIN_DRILL_TICK_MS = 200
+
+/** Moves a question on, by hand or by the clock. The keys and the agent reach it as the replay's playback. */
+export class TrainingPlayback extends Owner implements ReplayPlaybackController {
+  readonly view = createStore(() => ({ isPlaying: false }))
+  private readonly clock = new Timer()
+  private readonly hold = new Timer()
+  private isHeld = false
+  /** A press that waits for the answer to the one before. */
+  private isStepDue = false
+  private steps: RoundSteps = { manualSteps: 0, autoSteps: 0 }
+
+  constructor(private readonly dock: TrainingDock) {
+    super()
+    const pan = (direction: 'left' | 'right') => () => eventBus.emit('chart:pan', { direction })
+    this.own(registerReplayPlayback(this))
+    this.own(registerShortcut('CHART_PAN_RIGHT', ({ repeat }) => this.press(repeat)))
+    this.own(registerShortcut('REPLAY_STEP_FORWARD', pan('right')))
+    this.own(registerShortcut('REPLAY_STEP_BACKWARD', pan('left')))
+    this.own(listen(window, 'keyup', ({ key }: KeyboardEvent) => key === 'ArrowRight' && this.letGo()))
+    this.own(listen(window, 'blur', () => this.letGo()))
+    this.own(pageVisibility.onChange(() => pageVisibility.isPageHidden() && this.setPlaying(false)))
+    this.own(() => {
+      this.hold.clear()
+      this.setPlaying(false)
+    })
+  }
+
+  get isPlaying(): boolean {
+    return this.view.getState().isPlaying
+  }
+
+  setPlaying(on: boolean): boolean {
+    if (on && (!this.dock.hasNextBar || this.dock.view.getState().isActing || pageVisibility.isPageHidden()))
+      return false
+    if (on === this.isPlaying) return true
+    this.view.setState({ isPlaying: on })
+    if (on) this.waitForTick()
+    else this.clock.clear()
+    return true
+  }
+
+  stepForward(): ReplayStep | undefined {
+    this.setPlaying(false)
+    if (!this.dock.hasNextBar) return undefined
+    void this.stepOneBar()
+    const { replayIndex: from } = useAppStore.getState()
+    return { from, to: from + 1 }
+  }
+
+  /** What has been shown cannot be unseen. */
+  stepBack(): undefined {
+    return undefined
+  }
+
+  takeSteps(): RoundSteps {
+    const { steps } = this
+    this.steps = { manualSteps: 0, autoSteps: 0 }
+    return steps
+  }
+
+  private async stepOneBar(): Promise<void> {
+    if (this.isStepDue || this.dock.view.getState().isActing) return
+    if (this.dock.isServerRun && isDrillQueueBusy()) {
+      this.isStepDue = true
+      await waitDrillQueueIdle()
+      this.isStepDue = false
+    }
+    await this.advance(1, 'manualSteps')
+  }
+
+  private waitForTick(): void {
+    const stepMs = replayStepDelayMs(useAppStore.getState().replaySpeed)
+    const tickMs = this.dock.isServerRun ? Math.max(stepMs, MIN_DRILL_TICK_MS) : stepMs
+    this.clock.start(tickMs, () => {
+      // The wait begins first, so that the work of a step does not slow the playing down.
+      this.waitForTick()
+      // A slow service slows the playing down: steps that pile up would run on after the user has stopped them.
+      if (!isDrillQueueBusy()) void this.advance(Math.round(tickMs / stepMs), 'autoSteps')
+    })
+  }
+
+  private async advance(count: number, counter: keyof RoundSteps): Promise<void> {
+    const { dock } = this
+    if (dock.isDisposed || !dock.run || !dock.hasNextBar) return void this.setPlaying(false)
+    if (dock.run.status === 'finished' && !(await dock.restartRound())) return void this.setPlaying(false)
+    if (dock.isServerRun) await this.advanceAtService(count, counter)
+    else {
+      dock.runTrainingCommand({ type: 'advance' })
+      this.steps[counter]++
+      dock.alignReplay()
+      dock.reportLastEvent()
+    }
+    if (dock.run.status === 'finished' && !dock.isServerRun) dock.finalizeRound(dock.run, 'finished')
+    if (!dock.hasNextBar) this.setPlaying(false)
+  }
+
+  /** On a longer timeframe, a step ends with a bar of that timeframe. */
+  private async advanceAtService(count: number, counter: keyof RoundSteps): Promise<void> {
+    const heldBars = drillViewStore.getState().bars.length
+    const until = higherDrillViewTimeframe(this.dock.chartId)
+    const result = await advanceDrill(count, until && { until })
+    if (!result || this.dock.isDisposed) return void this.setPlaying(false)
+    this.steps[counter] += result.advanced
+    this.dock.adoptDrillResult(heldBars, 'finished')
+  }
+
+  private press(isRepeat: boolean): void {
+    if (isRepeat) return
+    this.stepForward()
+    this.hold.start(HOLD_MS, () => (this.isHeld = this.setPlaying(true)))
+  }
+
+  private letGo(): void {
+    this.hold.clear()
+    if (this.isHeld) this.setPlaying(false)
+    this.isHeld = false
+  }
+}

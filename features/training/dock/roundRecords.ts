@@ -1,0 +1,100 @@
+import {
+  appendTrainingArchiveRecord,
+  type TrainingArchiveRecord,
+} from '#features/training/archive/trainingArchiveStore.ts'
+import { describeTrainingOutcome } from '#packages/core/training/describeTrainingOutcome.ts'
+import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
+import type { TrainingEvent, TrainingRoundSummary, TrainingRun } from '#packages/core/training/TrainingRun.ts'
+import { trackEvent } from '#services/reporting/trackEvent.ts'
+
+// What remains of a round: its record on this device, and the usage events.
+
+export function archiveRound(run: TrainingRun, rounds: readonly TrainingRoundSummary[], blind: boolean): void {
+  appendTrainingArchiveRecord(buildTrainingArchiveRecord(run, summarizeTrainingRound(run, rounds), blind))
+}
+
+function buildTrainingArchiveRecord(
+  run: TrainingRun,
+  summary: TrainingRoundSummary,
+  blind: boolean,
+): TrainingArchiveRecord {
+  const { source, plan, events, haltReason = 'end' } = run
+  const { market, code, name, type } = source.symbol
+  const entry = events.find((event) => event.kind === 'fill' && event.returnRate === undefined)
+  const exit = events.find(({ returnRate }) => returnRate !== undefined)
+  const finishedAt = Date.now()
+  const isByLevel = haltReason === 'stop' || haltReason === 'target' || haltReason === 'void'
+  const isPriced = plan !== null && plan.entryMode === undefined
+  return {
+    id: `${run.id}:${summary.startTime}:${finishedAt}`,
+    finishedAt,
+    symbol: { market, code, name, type },
+    timeframe: source.timeframe,
+    adjust: source.adjust,
+    mode: summary.mode,
+    scored: summary.scored && summary.closedTrades > 0 && haltReason !== 'void',
+    blind,
+    side: summary.side,
+    entryMode: plan?.entryMode ?? 'price',
+    priceScale: source.priceScale,
+    planEntry: isPriced ? plan.entryCents : null,
+    planStop: plan?.stopCents || null,
+    planTarget: plan?.targetCents || null,
+    fillPrice: entry?.priceCents ?? null,
+    exitPrice: exit?.priceCents ?? null,
+    exitReason: isByLevel || entry ? haltReason : 'unfilled',
+    returnRate: summary.returnRate,
+    realizedR: summary.realizedR,
+    mfe: summary.maxFavorableExcursion,
+    mae: summary.maxAdverseExcursion,
+    holdingBars: summary.holdingBars,
+    startTime: summary.startTime,
+    endTime: summary.endTime,
+    fills: events.flatMap(toFill),
+    ...(plan?.size !== undefined && { openSize: plan.size }),
+    ...(summary.accountReturnRate !== null && { accountReturnRate: summary.accountReturnRate }),
+  }
+}
+
+function toFill({ kind, time, side, priceCents, size, scale, returnRate }: TrainingEvent) {
+  const isFill = (kind === 'fill' || kind === 'trigger') && side && priceCents !== undefined
+  if (!isFill) return []
+  const role = returnRate !== undefined ? ('exit' as const) : (scale ?? ('entry' as const))
+  return [{ time, action: side, price: priceCents, kind: role, ...(size !== undefined && { size }) }]
+}
+
+/** How the bars of a round were moved on. */
+export interface RoundSteps {
+  manualSteps: number
+  autoSteps: number
+}
+
+export function reportRoundStart(run: TrainingRun): void {
+  const { market, type } = run.source.symbol
+  void trackEvent('training_round_started', 'training', {
+    entry: run.events.length > 0 ? 'resume' : run.mode === 'random' ? 'random' : 'toolbar',
+    market: type === 'etf' || type === 'index' ? 'index_etf' : market,
+    timeframe: run.source.timeframe,
+    mode: modeOf(run),
+    blind: run.mode === 'random',
+  })
+}
+
+export function reportRoundEnd(run: TrainingRun, exitReason: string, steps: RoundSteps): void {
+  const { scored, holdingBars, realizedR, mode } = summarizeTrainingRound(run)
+  const { kind } = describeTrainingOutcome(run)
+  void trackEvent('training_round_ended', 'training', {
+    runId: run.id,
+    outcome: mode === 'practice' ? 'redo' : kind === 'abandoned' ? 'abandon' : kind,
+    rBucket: realizedR === null ? 'na' : Math.round(realizedR),
+    holdingBars,
+    ...steps,
+    exitReason,
+    mode: modeOf(run),
+    scored,
+  })
+}
+
+function modeOf({ mode }: TrainingRun): string {
+  return mode === 'random' ? 'random' : 'manual'
+}

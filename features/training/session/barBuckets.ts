@@ -1,0 +1,61 @@
+// Builds the longer bars of a question from its own. While a question runs its dates are moved, so they do not fit the
+// exchange's calendar: only the market's clock and its usual hours count here.
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { byEdition } from '#packages/core/markets/edition.ts'
+import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
+import { calendarPeriodOf, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
+import { instantOnDay, zonedDay, zonedMinute } from '#packages/core/markets/zones/zoneOffset.ts'
+
+/** Questions are drawn from the edition's own stock market. */
+const SAMPLE_STOCK = byEdition<SessionInstrument>({
+  cn: { market: 'SH', code: '600519', type: 'stock' },
+  global: { market: 'US', code: 'AAPL', type: 'stock' },
+})
+
+/** The start of the bar of `timeframe` that holds the instant. */
+export function bucketStartTime(time: number, timeframe: string): number {
+  const schedule = tradingScheduleOf(SAMPLE_STOCK)
+  const { timezone, weeklySchedule } = schedule.profile
+  const day = zonedDay(time, timezone)
+  const period = calendarPeriodOf(timeframe)
+  if (timeframe === '1d' || period) return schedule.dailyBarTime(period ? periodStartDay(day, period) : day)
+
+  const minutes = getMinutes(timeframe)
+  if (minutes <= 0) return time
+  const starts = weeklySchedule.wed.map(({ startMinute }) => startMinute)
+  const minute = Math.max(zonedMinute(time, timezone), starts[0]!)
+  const sessionStart = starts.findLast((start) => start <= minute)!
+  return instantOnDay(day, sessionStart + Math.floor((minute - sessionStart) / minutes) * minutes, timezone)
+}
+
+export function aggregateBarsToTimeframe(bars: readonly Candle[], timeframe: string): Candle[] {
+  const merged: Candle[] = []
+  for (const bar of bars) {
+    const time = bucketStartTime(bar.time, timeframe)
+    const last = merged.at(-1)
+    if (last?.time === time) merged[merged.length - 1] = joined(last, bar)
+    else merged.push({ ...bar, time })
+  }
+  return merged
+}
+
+function joined(bar: Candle, next: Candle): Candle {
+  return {
+    ...bar,
+    ...(next.endTime !== undefined && { endTime: next.endTime }),
+    ...(next.limitFlag && { limitFlag: next.limitFlag }),
+    high: Math.max(bar.high, next.high),
+    low: Math.min(bar.low, next.low),
+    close: next.close,
+    volume: bar.volume + next.volume,
+    turnover: (bar.turnover ?? 0) + (next.turnover ?? 0),
+  }
+}
+
+/** How many trading days begin after the bar `afterIndex`, up to the bar `untilIndex`. */
+export function countTradingDays(bars: readonly Candle[], afterIndex: number, untilIndex: number): number {
+  const days = bars.slice(Math.max(0, afterIndex + 1), untilIndex + 1).map(({ time }) => bucketStartTime(time, '1d'))
+  return new Set(days).size
+}
