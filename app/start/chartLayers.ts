@@ -9,10 +9,12 @@ import {
   openIndicatorSettings,
   useIndicatorScreens,
 } from '#features/indicators/indicatorScreens.ts'
+import { TRAINING_LAYERS } from '#features/training/trainingScreens.ts'
 import { useAreScriptsStarted } from './duties/scriptLibrary.ts'
 
 const CHART_LAYERS: readonly ChartLayer[] = [
   ...ANALYSIS_LAYERS,
+  ...TRAINING_LAYERS,
   {
     id: 'scripts',
     inCompact: true,

@@ -135,6 +135,7 @@ function RowButton({ row, face, isInSheet, onClick, ...rest }: RowButtonProps) {
     icon: face.icon ?? <Icon icon={row.icon} size={isNarrow && !isInSheet ? 'lg' : 'md'} />,
     'data-row': row.id,
     'data-guide-target': row.guideTarget,
+    ...(row.anchors && { [row.anchors]: '' }),
     'aria-disabled': face.isDisabled,
     onClick: face.isDisabled ? undefined : onClick,
   }

@@ -1,5 +1,6 @@
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { openShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
+import { startChartDrill } from '#features/training/trainingScreens.ts'
 import { watchCurrentInstrument } from '#features/watchlist/addToWatchlist.ts'
 import { openNeighborLater } from '#features/watchlist/openNeighborLater.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -70,7 +71,9 @@ export const ACTIONS: readonly ActionRow[] = [
   { shortcutId: 'RUN_SCRIPT', run: () => eventBus.emit('script:run') },
   { shortcutId: 'SAVE_SCRIPT', run: () => eventBus.emit('script:save') },
   { event: 'open-script-gallery', run: openScriptGallery },
-  { event: 'open-replay', run: handleReplayRequest },
+  { event: 'open-replay', run: () => handleReplayRequest() },
+  { deepLinkTarget: 'training-question', run: () => handleReplayRequest(true) && startChartDrill() },
+  { deepLinkTarget: 'training-official', run: () => handleReplayRequest(true) },
   { shortcutId: 'CHART_TYPE_CANDLE', run: () => useAppStore.getState().updateChartSettings({ chartType: 'candle' }) },
   { shortcutId: 'TOGGLE_FULLSCREEN', run: () => void toggleFullscreen() },
 ]

@@ -1,4 +1,4 @@
-import { AlarmClock, List, MessageSquareText, Newspaper } from 'lucide-react'
+import { AlarmClock, GraduationCap, List, MessageSquareText, Newspaper } from 'lucide-react'
 import { lazyScreen } from './lazyScreen.tsx'
 import type { RailRow } from './rows.ts'
 
@@ -17,6 +17,20 @@ export const RAIL_GROUPS: readonly RailGroup[] = [
 
 /** The panes of the right panel, and the other buttons of its rail. Without a row, neither takes any room. */
 export const RAIL: readonly RailRow[] = [
+  {
+    id: 'training',
+    isPassing: true,
+    group: 'markets',
+    when: ({ workspace, isNarrow }) => !isNarrow && workspace.replayTrainingMode && workspace.replayCursorTime !== null,
+    labelKey: 'miscUi.training.dock.title',
+    icon: GraduationCap,
+    workspaceMode: 'observe',
+    pane: lazyScreen(
+      () => import('#features/training/dock/TrainingBottomDock.tsx'),
+      'TrainingPane',
+      'miscUi.training.dock.title',
+    ),
+  },
   {
     id: 'watchlist',
     group: 'markets',

@@ -31,6 +31,8 @@ interface ButtonRow extends Row {
   shortcutId?: ShortcutId
   /** The name by which a guide finds the button. */
   guideTarget?: string
+  /** Marks the button for a surface that opens at it without being its menu. */
+  anchors?: `data-${string}`
 }
 
 /** What follows the state of a button's subject. Each field replaces what the row says. */
@@ -115,7 +117,9 @@ interface RailButtonRow extends ButtonRow {
 }
 
 export interface PaneRow extends RailButtonRow {
-  id: RightPanelTab
+  id: RightPanelTab | 'training'
+  /** The pane belongs to something that ends by itself. It is never stored, and what was open before returns. */
+  isPassing?: true
   pane: Screen
   workspaceMode: WorkspaceMode
 }

@@ -3,6 +3,7 @@ import {
   ChartLine,
   CodeXml,
   GitCompareArrows,
+  GraduationCap,
   LayoutGrid,
   Pencil,
   Rewind,
@@ -10,11 +11,12 @@ import {
   Telescope,
 } from 'lucide-react'
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
+import { TRAINING_LOBBY_ANCHOR } from '#features/training/trainingScreens.ts'
 import { useChartTypeFace } from '#workbench/toolbar/chartTypes.tsx'
 import { useCompareFace } from '#workbench/toolbar/compare/useCompareFace.ts'
 import { InstrumentButton } from '#workbench/toolbar/InstrumentButton.tsx'
 import { useLayoutFace } from '#workbench/toolbar/layoutLabel.ts'
-import { toggleReplay, useReplayFace } from '#workbench/toolbar/replayCommands.ts'
+import { toggleReplay, toggleTraining, useReplayFace, useTrainingFace } from '#workbench/toolbar/replayCommands.ts'
 import { PinnedTimeframes } from '#workbench/toolbar/timeframes/PinnedTimeframes.tsx'
 import { lazyScreen } from './lazyScreen.tsx'
 import { STRATEGY_MENU } from './menus.ts'
@@ -138,6 +140,18 @@ export const TOOLBAR: readonly ControlRow[] = [
     showsLabel: true,
     useFace: useReplayFace,
     run: toggleReplay,
+  },
+  {
+    id: 'training',
+    group: 'replay',
+    feature: 'header.replay',
+    labelKey: 'toolbar.topbar.training',
+    icon: GraduationCap,
+    guideTarget: 'training-btn',
+    anchors: TRAINING_LOBBY_ANCHOR,
+    showsLabel: true,
+    useFace: useTrainingFace,
+    run: toggleTraining,
   },
   {
     id: 'layout',

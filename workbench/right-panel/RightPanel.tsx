@@ -4,11 +4,10 @@ import { classNames } from '#app/kit/classNames.ts'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import type { PaneRow, RailRow } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
-import { handleTabClick, useActivePane } from './rightPanelCommands.ts'
+import { handleTabClick, useOpenPane } from './rightPanelCommands.ts'
 import { PANE_ELEMENT_ID, RightPanelNav } from './RightPanelNav.tsx'
 import { useSidePanelResize } from './useSidePanelResize.ts'
 import './RightPanel.css'
@@ -16,10 +15,8 @@ import './RightPanel.css'
 /** One pane beside the charts, and the rail that switches it. */
 export function RightPanel({ rows }: { rows: readonly RailRow[] }) {
   const shownRows = useShownRows(rows)
-  const activePane = useActivePane(shownRows)
-  const collapsed = useAppStore((state) => state.rightPanelCollapsed || !state.rightPanelVisible)
+  const openPane = useOpenPane(shownRows)
   if (shownRows.length === 0) return null
-  const openPane = collapsed ? undefined : activePane
   return (
     <>
       {openPane && (

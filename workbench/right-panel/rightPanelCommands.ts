@@ -27,16 +27,31 @@ export function isPaneRow(row: RailRow): row is PaneRow {
 /** A stored tab that has no row shows the first pane, and stays stored. */
 export function useActivePane(rows: readonly RailRow[]): PaneRow | undefined {
   const storedTab = useAppStore((state) => state.rightPanelActiveTab)
-  const panes = rows.filter(isPaneRow)
-  return panes.find(({ id }) => id === storedTab) ?? panes[0]
+  const passing = usePassingPane(rows)
+  const panes = rows.filter((row) => isPaneRow(row) && !row.isPassing) as PaneRow[]
+  return passing ?? panes.find(({ id }) => id === storedTab) ?? panes[0]
+}
+
+/** None while the panel is collapsed. */
+export function useOpenPane(rows: readonly RailRow[]): PaneRow | undefined {
+  const isCollapsed = useAppStore((state) => state.rightPanelCollapsed || !state.rightPanelVisible)
+  const [active, passing] = [useActivePane(rows), usePassingPane(rows)]
+  return isCollapsed ? passing : active
+}
+
+function usePassingPane(rows: readonly RailRow[]): PaneRow | undefined {
+  const passingId = useAppStore((state) => state.passingPane)
+  return rows.filter(isPaneRow).find(({ id, isPassing }) => isPassing && id === passingId)
 }
 
 export function useCoversChart(): boolean {
   return useNarrowStore((state) => state.coversChart)
 }
 
-export function showPane({ id, workspaceMode }: PaneRow): void {
+export function showPane({ id, workspaceMode, isPassing }: PaneRow): void {
   const workspace = useAppStore.getState()
+  workspace.setPassingPane(isPassing ? id : null)
+  if (isPassing) return
   workspace.toggleRightPanel()
   workspace.setRightPanelActiveTab(id)
   workspace.setWorkspaceMode(workspaceMode)
@@ -74,12 +89,15 @@ function open(row: RailRow): void {
 }
 
 function isOpen({ id }: RailRow, isNarrow: boolean): boolean {
-  const { rightPanelActiveTab, rightPanelCollapsed, rightPanelVisible } = useAppStore.getState()
+  const { passingPane, rightPanelActiveTab, rightPanelCollapsed, rightPanelVisible } = useAppStore.getState()
+  if (passingPane && !isNarrow) return id === passingPane
   const isPanelOpen = isNarrow ? useNarrowStore.getState().coversChart : rightPanelVisible && !rightPanelCollapsed
   return isPanelOpen && id === rightPanelActiveTab
 }
 
 function closePane(): void {
-  useAppStore.getState().setRightPanelCollapsed(true)
+  const { passingPane, setPassingPane, setRightPanelCollapsed } = useAppStore.getState()
+  if (passingPane) setPassingPane(null)
+  else setRightPanelCollapsed(true)
   showChart()
 }

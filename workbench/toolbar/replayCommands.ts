@@ -1,38 +1,75 @@
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
+import { confirmTrainingExit, isTrainingGuardActive } from '#chart/host/replay/confirmTrainingExit.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
+import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { chartCountOf, selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
 import type { Face } from '#workbench/places/rows.ts'
 
 const isIntraday = (state: AppState) => selectActiveTimeframe(state) === 'intraday'
 
-/** Starts a replay on the active chart. One that runs already goes on, wherever it is. Returns false when it is refused. */
-export function handleReplayRequest(): boolean {
+/**
+ * Starts a replay on the active chart, or training. A plain replay that runs already goes on, wherever it is. Returns
+ * false when the request is refused. After a question to the user, the start may follow later.
+ */
+export function handleReplayRequest(training = false): boolean {
   const state = useAppStore.getState()
+  const refuse = (key: string) => {
+    queuedToast.warning(t(key))
+    return false
+  }
   if (isIntraday(state)) {
     queuedToast.info(t('chartUi.intraday.noReplay'))
     return false
   }
-  state.setReplayMode(true)
+  if (training && chartCountOf(state.chartLayout) > 1) return refuse('toolbar.topbar.trainingSingleChartOnly')
+  // The bars of a question exist only for it.
+  if (!training && isExternalFeedChart(chartIdOf(0))) return refuse('drillSessionUi.noReplayDuringDrill')
+  if (!training && isTrainingGuardActive()) {
+    void confirmTrainingExit('switch-to-replay').then((isConfirmed) => isConfirmed && start(training))
+  } else {
+    start(training)
+  }
   return true
 }
 
+function start(training: boolean): void {
+  const { replayMode, replayTrainingMode, setReplayMode, setReplayTrainingMode } = useAppStore.getState()
+  if (replayMode && replayTrainingMode !== training) setReplayMode(false)
+  setReplayMode(true)
+  if (training) setReplayTrainingMode(true)
+}
+
 export function toggleReplay(): void {
-  if (useAppStore.getState().replayMode) eventBus.emit('replay:exit-request')
+  if (isReplaying(useAppStore.getState())) eventBus.emit('replay:exit-request')
   else handleReplayRequest()
 }
 
+/** Opens the lobby, where a question is chosen. */
+export function toggleTraining(): void {
+  if (useAppStore.getState().replayTrainingMode) eventBus.emit('replay:exit-request')
+  else handleReplayRequest(true)
+}
+
 export function useReplayFace(): Face {
+  return useFace(useAppStore(isReplaying), 'chartUi.replay.exit', 'chartUi.replay.buttonTooltip')
+}
+
+export function useTrainingFace(): Face {
+  const isOn = useAppStore((state) => state.replayTrainingMode)
+  return useFace(isOn, 'miscUi.training.dock.leave', 'toolbar.topbar.trainingTooltip')
+}
+
+function isReplaying({ replayMode, replayTrainingMode }: AppState): boolean {
+  return replayMode && !replayTrainingMode
+}
+
+function useFace(isOn: boolean, onKey: string, offKey: string): Face {
   useI18n()
-  const isOn = useAppStore((state) => state.replayMode)
   const isDisabled = useAppStore(isIntraday) && !isOn
-  const tooltipKey = isOn
-    ? 'chartUi.replay.exit'
-    : isDisabled
-      ? 'chartUi.intraday.noReplay'
-      : 'chartUi.replay.buttonTooltip'
-  return { isOn, isDisabled, tooltip: t(tooltipKey) }
+  return { isOn, isDisabled, tooltip: t(isOn ? onKey : isDisabled ? 'chartUi.intraday.noReplay' : offKey) }
 }

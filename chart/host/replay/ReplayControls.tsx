@@ -1,4 +1,4 @@
-import { Check, Pause, Play, Scissors, StepBack, StepForward, X } from 'lucide-react'
+import { Pause, Play, Scissors, StepBack, StepForward, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
@@ -7,16 +7,13 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
-import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { getDateAtIndex } from './replayDates.ts'
 import { hasNextReplayBar, ReplayPlayback } from './ReplayPlayback.ts'
 import { DateJump, type DateJumpProps } from './ScissorsHint.tsx'
-
-const REPLAY_SPEEDS = [0.5, 1, 2, 3, 5, 10]
-const ABOVE_BUTTON = { placement: 'top-end', offsetPx: 6, autoFocus: true } as const
+import { ABOVE_BUTTON, SpeedButton } from './SpeedButton.tsx'
 
 interface ControlProps {
   icon: Glyph
@@ -80,44 +77,6 @@ function Control({ icon, labelKey, isEnabled = true, onClick }: ControlProps) {
         onClick={() => onClick()}
       />
     </Tooltip>
-  )
-}
-
-function SpeedButton() {
-  const { t } = useI18n()
-  const { button, dropdown } = useDropdown()
-  const speed = useAppStore((state) => state.replaySpeed)
-  const label = t('chartUi.replay.speed')
-  const choose = (chosen: number) => {
-    useAppStore.getState().setReplaySpeed(chosen)
-    dropdown.onClose()
-  }
-  return (
-    <>
-      <Tooltip content={label} disabled={dropdown.isOpen}>
-        <Button
-          {...button}
-          variant="ghost"
-          className="replay-controls__speed"
-          aria-haspopup="menu"
-          aria-label={`${label} ${speed}×`}
-        >
-          {speed}×
-        </Button>
-      </Tooltip>
-      <DropdownPortal {...dropdown} {...ABOVE_BUTTON} className="ks-menu replay-controls__speed-menu" ariaLabel={label}>
-        {REPLAY_SPEEDS.map((offered) => (
-          <MenuItem
-            key={offered}
-            role="menuitemradio"
-            aria-checked={offered === speed}
-            label={`${offered}×`}
-            trailing={offered === speed && <Icon icon={Check} size="sm" />}
-            onClick={() => choose(offered)}
-          />
-        ))}
-      </DropdownPortal>
-    </>
   )
 }
 

@@ -1,5 +1,8 @@
 import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { TRAINING_PANE } from '#features/training/trainingScreens.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { TrainingDock } from './TrainingDock.ts'
 
 /** The question that is being traded on. There is one at a time. */
@@ -12,7 +15,12 @@ export function openTrainingDock(mode: TrainingDock['mode']): void {
   closeTrainingDock()
   const dock = new TrainingDock(mode)
   useTrainingDock.setState({ dock })
-  dock.own(() => useTrainingDock.getState().dock === dock && useTrainingDock.setState({ dock: null }))
+  eventBus.emit('switch-right-panel-tab', { tab: TRAINING_PANE })
+  dock.own(() => {
+    if (useTrainingDock.getState().dock !== dock) return
+    useTrainingDock.setState({ dock: null })
+    useAppStore.getState().setPassingPane(null)
+  })
 }
 
 export function closeTrainingDock(): void {

@@ -158,6 +158,7 @@ function show({ symbol, timeframe, candles, anchor, ...facts }: Question, questi
     .setTrainingFuture(future.length > 0 ? { chartId, endTime, candles: future, revealCount: questionBars } : null)
   rememberTrainedChart(MAIN_CHART, symbol)
   void selectChartSymbol(symbol, { chartIndex: MAIN_CHART, trusted: 'catalog', transient: true })
+  useAppStore.getState().setReplayMode(true)
   useAppStore.getState().setReplayTrainingMode(true)
   setReplaySnapshotFromTraining({ chartId, symbol, timeframe, candles: sample, cursorIndex: anchor, ...facts })
 }

@@ -36,6 +36,8 @@ export interface UiSlice extends Pick<ThemeState, 'setTheme' | 'toggleTheme'> {
   stockPickerTab: string | null
   stockPickerChartIndex: number | null
 
+  /** A pane that has the right panel for a while. The stored tab, or the collapsed panel, returns after it. */
+  passingPane: string | null
   stockPickerOpen: boolean
   bottomWorkspaceTab: string | null
   settingsModalVisible: boolean
@@ -53,6 +55,7 @@ export interface UiSlice extends Pick<ThemeState, 'setTheme' | 'toggleTheme'> {
   /** An id that names no tab changes nothing. */
   setRightPanelActiveTab: (tab: string) => void
   setRightPanelCollapsed: (isCollapsed: boolean) => void
+  setPassingPane: (id: string | null) => void
   setWatchlistPanelSide: (side: 'left' | 'right') => void
   setWorkspaceMode: (mode: WorkspaceMode) => void
   setExtendedPinnedTimeframesEnabled: (isEnabled: boolean) => void
@@ -94,6 +97,7 @@ export function createUiSlice({ get, set, save }: SliceAccess): UiSlice {
     stockPickerMode: 'select',
     stockPickerTab: null,
     stockPickerChartIndex: null,
+    passingPane: null,
     stockPickerOpen: false,
     bottomWorkspaceTab: null,
     settingsModalVisible: false,
@@ -113,6 +117,7 @@ export function createUiSlice({ get, set, save }: SliceAccess): UiSlice {
     setRightPanelActiveTab: (tab) =>
       save({ rightPanelActiveTab: normalizeRightPanelTab(tab) ?? get().rightPanelActiveTab }),
     setRightPanelCollapsed: (rightPanelCollapsed) => save({ rightPanelCollapsed }),
+    setPassingPane: (passingPane) => set({ passingPane }),
     setWatchlistPanelSide: (watchlistPanelSide) => save({ watchlistPanelSide }),
     setWorkspaceMode: (workspaceMode) => save({ workspaceMode }),
     setExtendedPinnedTimeframesEnabled: (isEnabled) => save({ extendedPinnedTimeframesEnabled: isEnabled }),

@@ -1,0 +1,73 @@
+import { GripVertical, Maximize2 } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { usePanelDrag } from '#app/kit/interaction/usePanelDrag.ts'
+import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
+import { TRAINING_PANE } from '#features/training/trainingScreens.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { Action, PlaybackControls, Rate, TrainingBottomDock } from './TrainingBottomDock.tsx'
+import type { TrainingDock } from './TrainingDock.ts'
+import { openTrainingDock, useTrainingDock } from './trainingDocks.ts'
+import { useDock } from './useDock.ts'
+import './FloatingTraining.css'
+
+/**
+ * Training over the chart. Beside a right panel that shows something else it is a capsule with the essentials. Where there
+ * is no right panel, the whole dock floats.
+ */
+export function FloatingTraining() {
+  const dock = useTrainingDock((state) => state.dock)
+  const isInPanel = useAppStore((state) => state.passingPane === TRAINING_PANE)
+  const hasNoPanel = useUsesSheets()
+  const [isFolded, setFolded] = useState(false)
+  // On the chart's own instrument, the question begins when the user has chosen its first bar.
+  useEffect(() => {
+    if (!useTrainingDock.getState().dock) openTrainingDock('manual')
+  }, [dock])
+  if (!dock || (isInPanel && !hasNoPanel)) return null
+  if (hasNoPanel && !isFolded) {
+    return (
+      <div className="training-floating-host">
+        <TrainingBottomDock dock={dock} onFold={() => setFolded(true)} />
+      </div>
+    )
+  }
+  const expand = () => (hasNoPanel ? setFolded(false) : eventBus.emit('switch-right-panel-tab', { tab: TRAINING_PANE }))
+  return <TrainingCapsule dock={dock} onExpand={expand} />
+}
+
+function TrainingCapsule({ dock, onExpand }: { dock: TrainingDock; onExpand: () => void }) {
+  const { t } = useI18n()
+  const { run, figures, isActing } = useDock(dock)
+  const { panelRef, dragStyle, handleDragStart } = usePanelDrag(true)
+  const position = run?.position
+  return (
+    <div
+      ref={panelRef}
+      role="region"
+      aria-label={t('miscUi.training.dock.title')}
+      className="training-capsule"
+      style={dragStyle}
+    >
+      <div
+        className="training-capsule__grip"
+        title={t('miscUi.training.dock.movePanel')}
+        onPointerDown={handleDragStart}
+      >
+        <Icon icon={GripVertical} size="sm" />
+        {position && t(`miscUi.training.side.${position.side}`)}
+        {position && <Rate rate={figures?.openReturn ?? null} />}
+      </div>
+      <PlaybackControls dock={dock} />
+      {position && (
+        <Button size="sm" disabled={isActing} onClick={() => void dock.quickClose()}>
+          {t('miscUi.training.dock.closePosition')}
+        </Button>
+      )}
+      <Action icon={Maximize2} label={t('miscUi.training.dock.expandPanel')} onClick={onExpand} />
+    </div>
+  )
+}

@@ -1,0 +1,64 @@
+import { useMemo } from 'react'
+import { useStore } from 'zustand'
+import {
+  drillProgress,
+  drillViewStore,
+  isServerDrillRun,
+  type DrillProgress,
+} from '#features/training/session/drillViewStore.ts'
+import { accountReturnAt, lastReachableIndex, referenceCents } from '#packages/core/training/position.ts'
+import { summarizeTrainingRounds } from '#packages/core/training/summarizeTrainingRounds.ts'
+import { trainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
+import type { TrainingRoundSummary, TrainingRun } from '#packages/core/training/TrainingRun.ts'
+import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
+import type { TrainingDock } from './TrainingDock.ts'
+
+/** What the dock and its capsule show of a question. */
+export function useDock(dock: TrainingDock) {
+  const state = useStore(dock.view)
+  const isPlaying = useStore(dock.playback.view, (view) => view.isPlaying)
+  // The end of a question shows in the service's view alone.
+  const status = drillViewStore(({ view }) => view?.status)
+  const { activeRun: run, roundHistory } = state
+  const figures = useMemo(() => run && figuresOf(run, roundHistory), [run, roundHistory])
+  return { ...state, run, figures, isPlaying, status, isOver: dock.isOver, canPlay: dock.hasNextBar && !state.isActing }
+}
+
+export interface DockFigures {
+  /** Of the open trade, on its own size. Null without one. */
+  openReturn: number | null
+  /** What the open trade has changed of the account. */
+  accountReturn: number | null
+  questionReturn: number
+  roundCount: number
+}
+
+function figuresOf(run: TrainingRun, rounds: readonly TrainingRoundSummary[]): DockFigures {
+  const { position } = run
+  const { accountReturnRate } = trainingRunMetrics(run)
+  const accountReturn = position && accountReturnAt(position, referenceCents(run))
+  // The last round of an ended question is already among the others.
+  const endTime = run.source.candles[run.cursor]?.time
+  const isCounted = run.status === 'finished' && rounds.some((round) => round.endTime === endTime)
+  const earlier = summarizeTrainingRounds(rounds).compoundedReturnRate ?? 0
+  return {
+    openReturn: position && accountReturn! / position.baseSize,
+    accountReturn,
+    questionReturn: (1 + earlier) * (1 + (isCounted ? 0 : (accountReturnRate ?? 0))) - 1,
+    roundCount: rounds.length + (isCounted || accountReturnRate === null ? 0 : 1),
+  }
+}
+
+export function useProgress(run: TrainingRun): DrillProgress {
+  const { view, bars } = drillViewStore()
+  const anchorTime = useTrainingBlindStore(
+    ({ trainingBlind, revealedBlind }) => (trainingBlind ?? revealedBlind)?.anchorTime,
+  )
+  if (view && isServerDrillRun(run)) return drillProgress(view, run, bars)
+  const { candles } = run.source
+  const first = Math.max(
+    0,
+    candles.findLastIndex(({ time }) => time <= (anchorTime ?? candles[run.startIndex]!.time)),
+  )
+  return { done: run.cursor - first, total: lastReachableIndex(run) - first, unit: 'bars' }
+}

@@ -1,0 +1,107 @@
+import { useRef } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useStateOf } from '#app/kit/useStateOf.ts'
+import { reviewMessageText } from '#features/training/session/reviewMessageText.ts'
+import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
+import { directionOf, quickActionState, sideOf, type Direction, type QuickMove } from './quickMoves.ts'
+import { TrainingDirectionSlider } from './TrainingDirectionSlider.tsx'
+
+/** A double click is one order. */
+const CLICK_GUARD_MS = 350
+
+const SIZED_ACTIONS: Partial<Record<QuickMove['kind'], string>> = {
+  open: 'actionOpen',
+  add: 'actionAdd',
+  reduce: 'actionReduce',
+  reverse: 'actionReverse',
+}
+
+interface TrainingQuickPanelProps {
+  run: TrainingRun
+  isActing: boolean
+  onTarget: (direction: Direction) => void
+  onClose: () => void
+}
+
+/** One slider for the position that is wanted, and one button that finds out which order it takes. */
+export function TrainingQuickPanel({ run, isActing, onTarget, onClose }: TrainingQuickPanelProps) {
+  const { t } = useI18n()
+  const current = directionOf(run)
+  // A choice belongs to the position for which it was made.
+  const [direction, setDirection] = useStateOf(`${run.id}:${run.startIndex}:${current}`, current)
+  const lastPressMs = useRef(-Infinity)
+  const press = (order: () => void) => () => {
+    const nowMs = performance.now()
+    if (nowMs - lastPressMs.current < CLICK_GUARD_MS || isActing) return
+    lastPressMs.current = nowMs
+    order()
+  }
+
+  const action = quickActionState(run, direction)
+  const closing = quickActionState(run, 0)
+  const isHolding = current !== 0
+  const reason = reviewMessageText(action.reason, t)
+  const closeReason = reviewMessageText(closing.reason, t)
+  const target = targetText(direction, t)
+  return (
+    <div className="training-quick">
+      <div className="training-row">
+        <span>{t('trainingQuickUi.targetLabel')}</span>
+        <strong>{target}</strong>
+      </div>
+      <TrainingDirectionSlider
+        value={direction}
+        onChange={setDirection}
+        current={current}
+        ariaLabel={t('trainingQuickUi.sliderAria')}
+        ariaValueText={target}
+        tickLabel={(tick) => tickText(tick, t)}
+      />
+      <div className="training-quick__buttons">
+        <Tooltip content={reason || (action.move.kind !== 'current' && t('trainingQuickUi.priceHint'))}>
+          <Button
+            variant="primary"
+            aria-disabled={action.isDisabled}
+            onClick={action.isDisabled ? undefined : press(() => onTarget(direction))}
+          >
+            {reason || captionOf(action.move, direction, isHolding, t)}
+          </Button>
+        </Tooltip>
+        <Tooltip content={closeReason || t('trainingQuickUi.closeHint')}>
+          <Button
+            className={isHolding ? undefined : 'is-idle'}
+            aria-hidden={!isHolding}
+            tabIndex={isHolding ? undefined : -1}
+            aria-disabled={closing.isDisabled}
+            onClick={closing.isDisabled ? undefined : press(onClose)}
+          >
+            {t('trainingQuickUi.closeAll')}
+          </Button>
+        </Tooltip>
+      </div>
+    </div>
+  )
+}
+
+function targetText(direction: Direction, t: Translate): string {
+  const side = sideOf(direction)
+  return side ? `${t(`miscUi.training.side.${side}`)} ${Math.abs(direction)}%` : t('trainingQuickUi.targetFlat')
+}
+
+function tickText(tick: Direction, t: Translate): string {
+  if (Math.abs(tick) < 100) return String(Math.abs(tick))
+  return t(tick > 0 ? 'trainingQuickUi.tickLong' : 'trainingQuickUi.tickShort', { size: '100' })
+}
+
+function captionOf({ kind }: QuickMove, direction: Direction, isHolding: boolean, t: Translate): string {
+  const action = SIZED_ACTIONS[kind]
+  if (action) {
+    const side = direction > 0 ? 'Long' : 'Short'
+    return t(`trainingQuickUi.${action}${side}`, { size: Math.abs(direction) })
+  }
+  if (kind === 'close') return t('trainingQuickUi.closeAll')
+  return t(isHolding ? 'trainingQuickUi.idleHolding' : 'trainingQuickUi.idleFlat')
+}

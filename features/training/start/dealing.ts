@@ -1,0 +1,68 @@
+import { create } from 'zustand'
+import { t } from '#app/i18n/i18n.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
+import { closeTrainingDock, openTrainingDock } from '#features/training/dock/trainingDocks.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { currentUserId } from '#services/auth/credentials.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { trainingStartFailureMessage } from './startFailures.ts'
+import { startLocalQuestion } from './startLocalQuestion.ts'
+import { openServerDrillOnChart } from './startServerDrill.ts'
+import { loadTrainingQuestionPrefs } from './trainingSettings.ts'
+
+const PATIENCE_MS = 45 * SECOND_MS
+const FIRST_PROGRESS = 0.08
+
+/** Whether a question is being dealt, and how far that is at least, from 0 to 1. */
+export const useDealing = create(() => ({ busy: false, floor: 0 }))
+
+const log = createLogger('dealing')
+
+onStartFresh(() => useDealing.setState({ busy: false, floor: 0 }))
+
+/**
+ * Deals a question of the user's own, by what they last chose. Returns whether one has begun; why none has is told here.
+ * A second request while one is under way does nothing.
+ */
+export async function requestTrainingQuestion(): Promise<boolean> {
+  if (useDealing.getState().busy) return false
+  useDealing.setState({ busy: true, floor: FIRST_PROGRESS })
+  const giveUp = new AbortController()
+  const timer = setTimeout(() => {
+    queuedToast.error(t('chartUi.replay.randomStartNetworkFailed'))
+    giveUp.abort()
+  }, PATIENCE_MS)
+  const stopWatching = useAppStore.subscribe(({ replayTrainingMode }) => !replayTrainingMode && giveUp.abort())
+  try {
+    const hasStarted = await randomStockTraining(giveUp.signal, () => {
+      // The question before this one leaves the chart, which ends its replay.
+      stopWatching()
+      closeTrainingDock()
+    })
+    if (hasStarted) openTrainingDock('random')
+    return hasStarted
+  } catch (failure) {
+    if (giveUp.signal.aborted) return false
+    log.warn('No question has begun.', failure)
+    queuedToast.error(t(trainingStartFailureMessage(failure)))
+    return false
+  } finally {
+    stopWatching()
+    clearTimeout(timer)
+    useDealing.setState({ busy: false, floor: 0 })
+  }
+}
+
+/** Whoever is signed in plays at the service, which keeps the future to itself. */
+function randomStockTraining(signal: AbortSignal, onStarted: () => void): Promise<boolean> {
+  const { board, days: questionDays, bars: questionBars } = loadTrainingQuestionPrefs()
+  if (currentUserId() !== null) {
+    const { klineAdjust: adjust } = useChartPreferencesStore.getState()
+    return openServerDrillOnChart({ adjust, questionBars, questionDays, board }, signal, onStarted)
+  }
+  const onProgress = (floor: number) => useDealing.setState({ floor })
+  return startLocalQuestion({ board, questionBars, onProgress }, signal, onStarted)
+}
