@@ -14,5 +14,10 @@ export function useLayoutFace(): Face {
     useAppStore((state) => state.chartLayout),
     t,
   )
-  return { label, ariaLabel: t('configUi.layout.canvasSplitCurrent', { label }) }
+  const isTraining = useAppStore((state) => state.replayTrainingMode)
+  return {
+    label,
+    ariaLabel: t('configUi.layout.canvasSplitCurrent', { label }),
+    ...(isTraining && { isDisabled: true, tooltip: t('toolbar.topbar.trainingBlocksMultiChart') }),
+  }
 }

@@ -100,11 +100,17 @@ export class ChartInteraction extends Owner {
     this.navigate((viewport) => viewport.setRangePreserveZoom(start, end))
   }
 
-  /** Keeps a replay's bar in view. With `follow` the view only ever moves forward, and never jumps. */
-  placeReplayCursor(index: number, follow = false): ReplayCursorPlacement {
+  /**
+   * Keeps a replay's bar in view. With `follow` the view only ever moves forward, and never jumps. `roomPx` stay free at
+   * the right of the bar.
+   */
+  placeReplayCursor(index: number, follow = false, roomPx = 0): ReplayCursorPlacement {
     if (this.lastIndex < 0 || Number.isNaN(index)) return 'kept'
-    const { startIndex, endIndex } = this.context.viewport.getRange()
-    const shift = replayShift({ start: startIndex, end: endIndex }, clamp(index, 0, this.lastIndex), follow)
+    const { viewport } = this.context
+    const { startIndex, endIndex } = viewport.getRange()
+    const end = endIndex - Math.ceil(roomPx / (viewport.getCandleWidth() + viewport.getCandleSpacing()))
+    const cursor = clamp(index, 0, this.lastIndex)
+    const shift = replayShift({ start: startIndex, end }, cursor, follow) ?? (roomPx > 0 ? cursor - end : undefined)
     if (shift === 0) return 'kept'
     if (shift === undefined) {
       this.scrollToIndex(index)

@@ -7,6 +7,7 @@ import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
 import { isStreamFlagSet, onRealtimeTransportChange } from '#market-data/live/liveStatus.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { useIsExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { reloadChart } from './ChartLoadOverlay.tsx'
@@ -40,7 +41,10 @@ function OutageNotice() {
   const chart = useHostedChart()
   const error = useChartSession((session) => session.error)
   const isStale = useChartSession((session) => session.freshness === 'stale')
-  const outage = useSyncExternalStore(onConnectionChange, connectionOutage) ?? (isStale ? 'stale' : null)
+  const isFed = useIsExternalFeedChart(chart.chartId)
+  const connection = useSyncExternalStore(onConnectionChange, connectionOutage)
+  // The bars of a question do not depend on the market's stream.
+  const outage = isFed ? null : (connection ?? (isStale ? 'stale' : null))
   const isLasting = useHasLasted(outage !== null, OUTAGE_NOTICE_DELAY_MS)
   if (error && outage !== 'offline') {
     return (

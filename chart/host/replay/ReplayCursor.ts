@@ -11,6 +11,8 @@ import { replaySituationOf, watchShownSession, type ReplaySituation } from './sh
 
 /** Fast steps clear the indicator cache once. */
 const CACHE_CLEAR_DELAY_MS = 100
+/** CSS px at the right of a question's last bar, where the lines of a trade have their labels. */
+const TRAINING_ROOM_PX = 160
 
 interface CursorPosition {
   /** Names the replayed series. */
@@ -78,8 +80,8 @@ export class ReplayCursor extends Owner {
   private moveView(index: number, step: number): void {
     const { controller } = this.chart
     const { replayTrainingMode } = useAppStore.getState()
-    if (replayTrainingMode && !(step >= -1)) controller.scrollToIndex(index)
-    else controller.placeReplayCursor(index, Math.abs(step) === 1 || (replayTrainingMode && step > 0))
+    if (replayTrainingMode) controller.placeReplayCursor(index, step >= -1, TRAINING_ROOM_PX)
+    else controller.placeReplayCursor(index, Math.abs(step) === 1)
   }
 
   private cut(index: number): void {

@@ -15,8 +15,8 @@ import { useDock } from './useDock.ts'
 import './FloatingTraining.css'
 
 /**
- * Training over the chart. Beside a right panel that shows something else it is a capsule with the essentials. Where there
- * is no right panel, the whole dock floats.
+ * Training at the chart. Beside a right panel that shows something else it is a capsule over the chart, with the
+ * essentials. Where there is no right panel, the whole dock stands below the chart.
  */
 export function FloatingTraining() {
   const dock = useTrainingDock((state) => state.dock)
@@ -28,15 +28,20 @@ export function FloatingTraining() {
     if (!useTrainingDock.getState().dock) openTrainingDock('manual')
   }, [dock])
   if (!dock || (isInPanel && !hasNoPanel)) return null
-  if (hasNoPanel && !isFolded) {
+  if (!hasNoPanel) {
     return (
-      <div className="training-floating-host">
-        <TrainingBottomDock dock={dock} onFold={() => setFolded(true)} />
-      </div>
+      <TrainingCapsule dock={dock} onExpand={() => eventBus.emit('switch-right-panel-tab', { tab: TRAINING_PANE })} />
     )
   }
-  const expand = () => (hasNoPanel ? setFolded(false) : eventBus.emit('switch-right-panel-tab', { tab: TRAINING_PANE }))
-  return <TrainingCapsule dock={dock} onExpand={expand} />
+  return (
+    <div className="training-floating-host" data-folded={isFolded || undefined}>
+      {isFolded ? (
+        <TrainingCapsule dock={dock} onExpand={() => setFolded(false)} />
+      ) : (
+        <TrainingBottomDock dock={dock} onFold={() => setFolded(true)} />
+      )}
+    </div>
+  )
 }
 
 function TrainingCapsule({ dock, onExpand }: { dock: TrainingDock; onExpand: () => void }) {

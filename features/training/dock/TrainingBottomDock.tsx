@@ -150,7 +150,7 @@ function Trade({ run, figures: { openReturn, accountReturn }, lastReturn }: Trad
         <span>{t('miscUi.training.dock.openReturn')}</span>
       </div>
       <div className="training-row">
-        <strong className="training-trade__return" data-tone={returnTone(openReturn)}>
+        <strong className="training-trade__return" data-tone={openReturn === null ? 'none' : returnTone(openReturn)}>
           {openReturn === null ? MISSING_NUMBER : formatTrainingPercent(openReturn)}
         </strong>
         {accountReturn !== null && (

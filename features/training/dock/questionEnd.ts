@@ -9,6 +9,7 @@ import { useTrainingFutureStore } from '#market-data/charts/research/useTraining
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
@@ -37,6 +38,7 @@ export async function revealDrillFuture(dock: TrainingDock): Promise<void> {
   useTrainingBlindStore.getState().revealTrainingBlind(question.instrument)
   const { chartId, timeframe } = replaySnapshot
   useTrainingFutureStore.getState().setTrainingRevealed({ chartId, timeframe, boundaryTime, candles })
+  eventBus.emit('chart:scrollToBar', { time: boundaryTime })
   dock.say(null)
 }
 

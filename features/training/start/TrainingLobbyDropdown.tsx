@@ -40,9 +40,12 @@ interface SurfaceProps {
 }
 
 function Surface({ label, isOpen, onClose, children }: SurfaceProps) {
-  const [anchorRef] = useState(() => ({ current: document.querySelector<HTMLElement>(TRAINING_LOBBY_ANCHOR_SELECTOR) }))
+  const [anchor] = useState(() => {
+    const element = document.querySelector<HTMLElement>(TRAINING_LOBBY_ANCHOR_SELECTOR)
+    return element && { ref: { current: element } }
+  })
   const usesSheets = useUsesSheets()
-  if (usesSheets || !anchorRef.current) {
+  if (usesSheets || !anchor) {
     return (
       <BottomSheet open={isOpen} onClose={onClose} title={label}>
         {children}
@@ -51,7 +54,7 @@ function Surface({ label, isOpen, onClose, children }: SurfaceProps) {
   }
   return (
     <DropdownPortal
-      anchorRef={anchorRef}
+      anchorRef={anchor.ref}
       isOpen={isOpen}
       onClose={onClose}
       onTabExit={() => {}}

@@ -12,6 +12,7 @@ export default {
   pinnedTip: 'Pin to the toolbar',
   unpinned: 'Unpin',
   unavailable: 'Unavailable',
+  drillTip: '{label} is not part of a question. Choose {allowed}.',
   unsupportedTip: '{label} is not available for this instrument',
   short: {
     minutes: '{count}m',

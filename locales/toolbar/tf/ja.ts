@@ -12,6 +12,7 @@ export default {
   pinnedTip: 'ツールバーに固定',
   unpinned: '固定を解除',
   unavailable: '利用不可',
+  drillTip: '問題では{label}を使えません。{allowed}から選べます。',
   unsupportedTip: 'この銘柄では{label}を利用できません',
   short: {
     minutes: '{count}分',

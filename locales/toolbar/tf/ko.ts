@@ -12,6 +12,7 @@ export default {
   pinnedTip: '도구 모음에 고정',
   unpinned: '고정 해제',
   unavailable: '사용 불가',
+  drillTip: '문제에서는 {label} 주기를 쓸 수 없습니다. 선택: {allowed}',
   unsupportedTip: '이 종목은 {label} 주기를 지원하지 않습니다',
   short: {
     minutes: '{count}분',

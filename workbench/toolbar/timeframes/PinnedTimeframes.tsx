@@ -10,6 +10,9 @@ import {
   filterTimeframeFavorites,
   insertTimeframeByDuration,
 } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
+import { DRILL_TIMEFRAMES } from '#packages/core/wire/drills.ts'
+import { useIsExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { maxPinnedTimeframes } from '#state/workspace/charts/timeframeLists.ts'
 import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -17,7 +20,7 @@ import { Chevron, RowControl } from '#workbench/controls/RowControl.tsx'
 import { lazyScreen } from '#workbench/places/lazyScreen.tsx'
 import type { MenuButtonRow } from '#workbench/places/rows.ts'
 import { useIsNarrow } from '#workbench/places/useShownRows.ts'
-import { isTimeframeAvailable, selectTimeframe } from './timeframeCommands.ts'
+import { isTimeframeAvailable, selectTimeframe, unavailableTimeframeTip } from './timeframeCommands.ts'
 import './timeframes.css'
 
 const MINUTES_OR_HOURS = /^(?:custom_)?(\d+)([mhH])$/
@@ -41,7 +44,8 @@ export function PinnedTimeframes() {
   const customs = useAppStore((state) => state.customTimeframes)
   const limit = useAppStore((state) => maxPinnedTimeframes(state.extendedPinnedTimeframesEnabled))
   const favorites = filterTimeframeFavorites(pinned, customs, limit)
-  const shown = favorites.includes(current) ? favorites : insertTimeframeByDuration(favorites, current)
+  const ofChart = favorites.includes(current) ? favorites : insertTimeframeByDuration(favorites, current)
+  const shown = useIsExternalFeedChart(chartIdOf(0)) ? DRILL_TIMEFRAMES : ofChart
   return (
     <div role="group" className="timeframes" aria-label={t('toolbar.tf.title')}>
       <div className="timeframes__pinned">
@@ -58,14 +62,13 @@ function TimeframeButton({ id, isCurrent }: { id: string; isCurrent: boolean }) 
   const { t } = useI18n()
   const symbol = useAppStore(selectCurrentStock)
   const isAvailable = isTimeframeAvailable(symbol, id)
-  const label = translateTimeframeLabel(id, t)
   const ref = useRef<HTMLButtonElement>(null)
   const isNarrow = useIsNarrow()
   useEffect(() => {
     if (isCurrent && isNarrow) ref.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [isCurrent, isNarrow])
   return (
-    <Tooltip content={!isAvailable && t('toolbar.tf.unsupportedTip', { label })} placement="bottom">
+    <Tooltip content={!isAvailable && unavailableTimeframeTip(id)} placement="bottom">
       <Button
         ref={ref}
         variant="ghost"

@@ -22,7 +22,12 @@ import { maxPinnedTimeframes } from '#state/workspace/charts/timeframeLists.ts'
 import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { ChoiceItem } from '#workbench/controls/ChoiceItem.tsx'
 import type { MenuProps } from '#workbench/places/rows.ts'
-import { deleteCustomTimeframe, isTimeframeAvailable, selectTimeframe } from './timeframeCommands.ts'
+import {
+  deleteCustomTimeframe,
+  isTimeframeAvailable,
+  selectTimeframe,
+  unavailableTimeframeTip,
+} from './timeframeCommands.ts'
 
 type Unit = (typeof CUSTOM_TIMEFRAME_UNITS)[number]
 
@@ -81,7 +86,7 @@ function TimeframeRow({ id, isCustom, isTabStop, onClose }: TimeframeRowProps) {
         label={label}
         tabIndex={isTabStop ? 0 : -1}
         aria-disabled={!isAvailable}
-        title={isAvailable ? undefined : t('toolbar.tf.unsupportedTip', { label })}
+        title={isAvailable ? undefined : unavailableTimeframeTip(id)}
         trailing={isAvailable ? undefined : t('toolbar.tf.unavailable')}
         onClick={() => {
           onClose()

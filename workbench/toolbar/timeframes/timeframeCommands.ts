@@ -1,9 +1,12 @@
 /** The toolbar's timeframe is that of the active chart. */
 import { t } from '#app/i18n/i18n.ts'
+import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
 import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { DRILL_TIMEFRAMES } from '#packages/core/wire/drills.ts'
+import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf, DEFAULT_TIMEFRAME } from '#state/workspace/sessions/ChartSession.ts'
 import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -13,6 +16,14 @@ const CYCLED_TIMEFRAMES = ['1m', '5m', '15m', '30m', '1h', '1d', '1w', '1mo']
 export function isTimeframeAvailable(symbol: StockInfo | null, timeframe: string): boolean {
   if (timeframe === 'intraday') return !instrumentWithoutIntraday(symbol)
   return !symbol || isTimeframeSupported(symbol, timeframe)
+}
+
+/** Why the active chart has no such timeframe. */
+export function unavailableTimeframeTip(timeframe: string): string {
+  const label = translateTimeframeLabel(timeframe, t)
+  if (!isExternalFeedChart(chartIdOf(0))) return t('toolbar.tf.unsupportedTip', { label })
+  const allowed = DRILL_TIMEFRAMES.map((id) => translateTimeframeLabel(id, t)).join(' · ')
+  return t('toolbar.tf.drillTip', { label, allowed })
 }
 
 /** Switches between the intraday view and the daily candles. */

@@ -15,9 +15,10 @@ import {
   type TimePattern,
   type TimeTick,
 } from './TimeTick.ts'
-import { blindTimeLabel } from './trainingBlind.ts'
+import { blindDistance, blindTimeLabel } from './trainingBlind.ts'
 
 const SAMPLED_LABELS = 8
+const ROUND_STEPS = [1, 2, 5, 10, 20, 50, 100, 200, 500, 1000, Infinity]
 /** A phone has its landscape button at the right end of the axis. */
 const LANDSCAPE_BUTTON = { widthPx: 24, gapPx: 12 }
 
@@ -44,10 +45,14 @@ export function computeTimeTicks(context: PassContext, marks: readonly TimeAxisM
 
   const reader = barTimeReaderOf(context)
   const room = labelRoom(context, left, right)
-  if (reader.barMinutes === null || blindTimeLabel(context, candidates.timeAt(candidates.first))) {
-    const step = marks ? 1 : Math.max(1, Math.floor(count / SAMPLED_LABELS))
+  const distance = blindDistance(context, candidates.timeAt(candidates.first))
+  if (reader.barMinutes === null || distance !== null) {
+    const leastStep = marks ? 1 : Math.max(1, Math.floor(count / SAMPLED_LABELS))
+    const step = distance === null || marks ? leastStep : ROUND_STEPS.find((round) => round >= leastStep)!
     const formatTime = (time: number) => blindTimeLabel(context, time) ?? formatDate(reader, time)
-    return pickSampledTicks(candidates, { step, formatTime }, room)
+    // The labels of a question count from its own bar: T−20, T−10, T.
+    const first = candidates.first + (distance === null ? 0 : (step - (distance % step)) % step)
+    return pickSampledTicks({ ...candidates, first }, { step, formatTime }, room)
   }
   if (marks) return pickBoundaryTicks(candidates, { reader }, room)
   const { generation, length } = viewport.getAllCandles()

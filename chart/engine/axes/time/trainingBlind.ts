@@ -27,9 +27,15 @@ export function isBlindForSymbol(state: TrainingBlindState | null, { symbolCode 
  * T or T+3.
  */
 export function blindTimeLabel(chart: BlindChart, time: number): string | null {
+  const distance = blindDistance(chart, time)
+  if (distance === null) return null
+  return distance === 0 ? 'T' : `T${distance < 0 ? '−' : '+'}${Math.abs(distance)}`
+}
+
+/** How many bars the time lies after the question's bar. Null while nothing is hidden. */
+export function blindDistance(chart: BlindChart, time: number): number | null {
   const { viewport, trainingBlind, currentSymbolCode: symbolCode } = chart
   if (!isBlindForSymbol(trainingBlind, { symbolCode })) return null
   const anchorTime = trainingBlind?.anchorTime ?? viewport.getAllCandles().time[0] ?? time
-  const distance = viewport.timeToIndex(time) - viewport.timeToIndex(anchorTime)
-  return distance === 0 ? 'T' : `T${distance < 0 ? '−' : '+'}${Math.abs(distance)}`
+  return viewport.timeToIndex(time) - viewport.timeToIndex(anchorTime)
 }
