@@ -8,7 +8,11 @@ const BARS = '.title-bar, .top-toolbar, .rail, .status-bar, .narrow-header, .bot
 const PRESSABLE =
   ':not(:disabled, [aria-disabled="true"], [aria-current="true"], [role="menuitemradio"][aria-checked="true"])'
 const MENU_ITEMS = '[role^="menuitem"]:not(.timeframe-menu__pin, [data-beside-item])'
-const DOW_THEORY = /Dow theory|道氏|ダウ理論|다우 이론/
+/** What some items open comes with its code, and would otherwise open over the next item. */
+const LATE_SCREENS: [item: RegExp, screen: string][] = [
+  [/Dow theory|道氏|ダウ理論|다우 이론/, '.dow-onboarding'],
+  [/Training|训练|訓練|トレーニング|트레이닝/, '.training-lobby__body'],
+]
 
 /**
  * Yields the buttons that can be pressed, last first, and tidies up after each. A button is found by a number written on
@@ -48,10 +52,10 @@ export async function* eachMenuItem(button: Locator, kind = ''): AsyncGenerator<
     await items.first().waitFor()
     const item = items.nth(index).and(page.locator(PRESSABLE))
     if ((await item.count()) === 0) continue
-    const isDowTheory = DOW_THEORY.test((await item.textContent()) ?? '')
+    const text = (await item.textContent()) ?? ''
+    const late = LATE_SCREENS.find(([name]) => name.test(text))
     yield item
-    // Its introduction comes with its code, and would open over the next item.
-    if (isDowTheory) await page.locator('.dow-onboarding').waitFor()
+    if (late) await page.locator(late[1]).waitFor()
     await closeLayers(page)
   }
 }
