@@ -134,6 +134,7 @@ export const LOCAL_ONLY_STORE_KEYS = [
   'scriptInputOverridesById',
   'explicitBacktestConfigFields',
   'deletedScriptCloudIds',
+  'showScriptSignalShapes',
   'alerts',
   'operations_access_token',
   'operations_refresh_token',
@@ -176,6 +177,8 @@ export const LEGACY_STORE_KEYS = [
   'strategy-assistant-storage',
   'aiAnalysisCalibration',
   'zoomPercent',
+  'compareSymbols',
+  'rememberedCredentials',
 ] as const
 
 export const ALLOWED_STORE_KEYS: ReadonlySet<string> = new Set([

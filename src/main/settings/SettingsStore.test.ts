@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -33,6 +33,16 @@ test('values are there after a restart, and absent ones have their defaults', ()
   ])
   next.clear()
   expect(read()).toEqual({})
+})
+
+test('what changes nothing writes nothing', () => {
+  const { folder, path } = openFolder()
+  const store = initStorage(folder)
+  store.set('chartLayout', { rows: 2 })
+  rmSync(path)
+  store.set('chartLayout', { rows: 2 })
+  store.delete('timeframe')
+  expect(existsSync(path)).toBe(false)
 })
 
 test('a file of an earlier version loses only its copy of itself', () => {

@@ -63,14 +63,22 @@ export class SettingsStore {
     return [...this.lines.keys()]
   }
 
-  /** Makes several changes in one write, of which either all or none happen. Undefined deletes a key. */
+  /**
+   * Makes several changes in one write, of which either all or none happen. Undefined deletes a key. Pages often delete
+   * what is not there and store what has not changed, and neither costs a write.
+   */
   change(changes: Iterable<readonly [key: string, value: unknown]>): void {
     const lines = new Map(this.lines)
+    let hasChanged = false
     for (const [key, value] of changes) {
-      if (value === undefined) lines.delete(key)
-      else lines.set(key, toLine(key, value))
+      const line = value === undefined ? undefined : toLine(key, value)
+      const before = lines.get(key)
+      if (line ? before?.equals(line) : !before) continue
+      hasChanged = true
+      if (line) lines.set(key, line)
+      else lines.delete(key)
     }
-    this.write(lines)
+    if (hasChanged) this.write(lines)
   }
 
   /** Afterwards every read returns its default. */

@@ -75,7 +75,7 @@ test('the desktop host accepts every key that a load reads, writes or deletes', 
   const refused = new Set<string>()
   device.database.before = (operation, key) => isAllowedKey(key) || refused.add(`${operation} ${key}`)
   await openWorkspace(device)
-  expect([...refused]).toEqual(['get __local__:compareSymbols'])
+  expect([...refused]).toEqual([])
 })
 
 test.each<[PersistedKey, unknown, unknown]>([
