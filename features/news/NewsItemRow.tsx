@@ -1,5 +1,6 @@
 import { ArrowUpRight } from 'lucide-react'
 import { memo, useState, type KeyboardEvent } from 'react'
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -17,10 +18,20 @@ interface NewsItemRowProps {
   now: number
   showSource?: boolean
   onTopicClick: (topic: NewsTopic) => void
+  onAsk: (item: NewsItem) => void
+  /** Its question is being prepared. */
+  askBusy: boolean
 }
 
 /** A press on an item with a text opens it. */
-export const NewsItemRow = memo(function NewsItemRow({ item, now, showSource, onTopicClick }: NewsItemRowProps) {
+export const NewsItemRow = memo(function NewsItemRow({
+  item,
+  now,
+  showSource,
+  onTopicClick,
+  onAsk,
+  askBusy,
+}: NewsItemRowProps) {
   const { t } = useI18n()
   const [isOpen, setOpen] = useState(false)
   const { title, content, url, topics, sourceLabel, source } = item
@@ -52,6 +63,14 @@ export const NewsItemRow = memo(function NewsItemRow({ item, now, showSource, on
           <span lang={NEWS_LANGUAGE}>{title}</span>
         </p>
       </div>
+      <AskAiButton
+        mark
+        scene="news.item"
+        className="news-item__ask"
+        target={title}
+        disabled={askBusy}
+        onAsk={() => onAsk(item)}
+      />
       {isOpen && (
         <div className="news-item__body">
           <p>

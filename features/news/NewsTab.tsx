@@ -1,5 +1,6 @@
 import { ArrowUp, Newspaper, Search, X } from 'lucide-react'
 import { Fragment, useCallback, useEffect, useRef, useState } from 'react'
+import { useLatestAsk } from '#agent/asking/entry/useLatestAsk.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -13,10 +14,8 @@ import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
-import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { openResolvedStockOrPicker } from '#market-data/instruments/resolveAndOpenStock.ts'
-import { fetchInstrumentBindings } from '#market-data/instruments/resolveInstrument.ts'
 import type { NewsItem, NewsTopic } from '#market-data/reference/news/newsReaders.ts'
 import { newsTimeMs } from '#market-data/reference/news/newsTime.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -26,6 +25,7 @@ import { MAX_NEWS_KEYWORD_LENGTH } from '#packages/core/wire/news.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { askAboutNews, resolveTopicStock } from './askAboutNews.ts'
 import { NewsItemRow } from './NewsItemRow.tsx'
 import { NEWS_CATEGORIES, type NewsCategory } from './newsQuery.ts'
 import { newsDayLabel } from './newsTexts.ts'
@@ -177,6 +177,8 @@ function News({ visible }: { visible: boolean }) {
 function Days({ items, onTopicClick }: { items: readonly NewsItem[]; onTopicClick: (topic: NewsTopic) => void }) {
   const { t } = useI18n()
   const now = useNow(MINUTE_MS / 2)
+  const { busyKey, run } = useLatestAsk()
+  const ask = useCallback((item: NewsItem) => run(item.id, (isCurrent) => askAboutNews(item, isCurrent)), [run])
   const days: { label: string; items: NewsItem[] }[] = []
   for (const item of items) {
     const timeMs = newsTimeMs(item)
@@ -189,7 +191,15 @@ function Days({ items, onTopicClick }: { items: readonly NewsItem[]; onTopicClic
       {day.label && <h3 className="news__day">{day.label}</h3>}
       <ul className="news__items">
         {day.items.map((item) => (
-          <NewsItemRow key={item.id} item={item} now={now} showSource onTopicClick={onTopicClick} />
+          <NewsItemRow
+            key={item.id}
+            item={item}
+            now={now}
+            showSource
+            onTopicClick={onTopicClick}
+            onAsk={ask}
+            askBusy={busyKey === item.id}
+          />
         ))}
       </ul>
     </Fragment>
@@ -211,13 +221,6 @@ export function NewsSkeleton({ label }: { label: string }) {
 
 async function openTopicStock(topic: NewsTopic): Promise<void> {
   openResolvedStockOrPicker(await resolveTopicStock(topic))
-}
-
-/** The instrument that a topic of the type "stock" names. */
-export async function resolveTopicStock({ code }: NewsTopic, signal?: AbortSignal): Promise<StockInfo | undefined> {
-  const instrumentId = /^(?:global|cn)\./.test(code) ? code : undefined
-  const row = await fetchInstrumentBindings({ displaySymbol: code, instrumentId }, signal)
-  return (!signal?.aborted && row && catalogInstrumentToStockInfo(row)) || undefined
 }
 
 function newsCodeOf(stock: StockInfo): string {

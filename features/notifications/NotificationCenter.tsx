@@ -1,5 +1,6 @@
 import { Bell, ChevronLeft, ChevronRight, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { describeDateTime, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
@@ -12,6 +13,7 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import type { AppNotification } from '#packages/core/wire/notifications.ts'
+import { alertTriggerFromNotification, askAiAboutAlertTrigger } from '#features/alerts/list/askAboutTrigger.ts'
 import { kindOf, notificationTitle } from './noticeKinds.ts'
 import { loadNotifications, markAllRead, markRead, remove, setPanelOpen } from './notificationActions.ts'
 import { useNotificationStore } from './NotificationStore.ts'
@@ -66,6 +68,7 @@ export function NotificationCenter({ onClose }: { onClose: () => void }) {
             notice={notice}
             isExpanded={notice.id === expandedId}
             onChoose={() => choose(notice)}
+            onClose={onClose}
           />
         ))}
       </ul>
@@ -78,14 +81,17 @@ function Notice({
   notice,
   isExpanded,
   onChoose,
+  onClose,
 }: {
   notice: AppNotification
   isExpanded: boolean
   onChoose: () => void
+  onClose: () => void
 }) {
   const { t } = useI18n()
   const { labelKey, word, open } = kindOf(notice)
   const markup = notice.content.trim()
+  const trigger = alertTriggerFromNotification(notice)
   return (
     <li className="notice" data-unread={notice.read ? undefined : ''} data-expanded={isExpanded ? '' : undefined}>
       <div className="notice__head">
@@ -93,6 +99,14 @@ function Notice({
         <time dateTime={notice.createdAt} title={describeDateTime(notice.createdAt)}>
           {formatShortDateTime(notice.createdAt, { autoYear: true })}
         </time>
+        {trigger && (
+          <AskAiButton
+            mark
+            scene="alert.triggered"
+            target={trigger.alertName}
+            onAsk={() => askAiAboutAlertTrigger(trigger, onClose)}
+          />
+        )}
         <Tooltip content={t('shellUi.notification.deleteTooltip')}>
           <IconButton
             size="sm"

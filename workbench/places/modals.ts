@@ -1,3 +1,5 @@
+import { closeAskAiMenu } from '#agent/asking/entry/askAi.ts'
+import { useAskAiMenu } from '#agent/asking/entry/useAskAiMenu.ts'
 import { closeIndicatorPicker, useIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { closeInvite, useIsInviteOpen } from '#features/account/distributor/inviteStore.ts'
 import { closeFirstSteps, useIsFirstStepsShown } from '#features/first-steps/firstSteps.ts'
@@ -37,6 +39,12 @@ export const MODALS: readonly ModalRow[] = [
     useIsOpen: useIsSettingsOpen,
     close: closeSettings,
     loadingKey: 'settings.title',
+  },
+  {
+    id: 'ask-menu',
+    screen: lazyScreen(() => import('#agent/asking/menu/AskAiMenu.tsx'), 'AskAiMenu', 'askAi.menu.title'),
+    useIsOpen: () => useAskAiMenu() !== null,
+    close: closeAskAiMenu,
   },
   {
     id: 'first-steps',

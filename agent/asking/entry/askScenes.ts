@@ -5,8 +5,10 @@ import type { AskAiOptions, AskEntryRoute, AskValues } from './AskAiOptions.ts'
 
 /** A place on another screen from which the user can ask. */
 export interface AskScene {
+  /** What its button is called. */
+  labelKey: string
   /** The text that names what is asked about. It is given the values of the question. */
-  subjectKey: string
+  subjectKey: string | ((values: AskValues) => string)
   /** The questions that the scene offers, the most useful one first. */
   presets: readonly { intent: string; ask: string }[]
   /** What the intent "one_click" analyses: the chart, or the instrument that the question names. */
@@ -16,7 +18,39 @@ export interface AskScene {
 }
 
 /** Whoever lets the user ask from a new place adds its row. A screen whose scene has no row shows no button. */
-export const ASK_SCENES: Record<string, AskScene> = {}
+export const ASK_SCENES: Record<string, AskScene> = {
+  'watchlist.row': {
+    labelKey: 'askAi.scene.stock',
+    subjectKey: 'chartAgent.entry.question.symbol',
+    presets: [
+      { intent: 'today', ask: 'askAi.question.today' },
+      { intent: 'levels', ask: 'askAi.question.levels' },
+      { intent: 'volume', ask: 'askAi.question.volume' },
+    ],
+    opensMenu: true,
+  },
+  'alert.triggered': {
+    labelKey: 'askAi.scene.alert',
+    subjectKey: 'askAi.subject.alert',
+    presets: [
+      { intent: 'now', ask: 'askAi.question.sinceAlert' },
+      { intent: 'levels', ask: 'askAi.question.levels' },
+    ],
+    opensMenu: true,
+  },
+  'news.item': {
+    labelKey: 'askAi.scene.news',
+    subjectKey: ({ symbol }) => (symbol ? 'askAi.subject.newsOf' : 'askAi.subject.news'),
+    presets: [
+      { intent: 'meaning', ask: 'askAi.question.newsMeaning' },
+      { intent: 'price', ask: 'askAi.question.newsPrice' },
+    ],
+    opensMenu: true,
+  },
+}
+
+/** Of the button that asks about whatever stands beside it. */
+export const ASK_AI_LABEL_KEY = 'askAi.scene.any'
 
 const ONE_CLICK = 'one_click'
 
@@ -33,7 +67,8 @@ export function presetQuestionText(
   extras: QuestionExtras = {},
 ): { subject: string; ask: string; text: string } {
   const row = askSceneOf(scene)
-  const subject = row ? t(row.subjectKey, values) : (extras.prompt ?? namesOf(extras.mentions))
+  const subjectKey = typeof row?.subjectKey === 'function' ? row.subjectKey(values) : row?.subjectKey
+  const subject = subjectKey ? t(subjectKey, values) : (extras.prompt ?? namesOf(extras.mentions))
   if (intent === 'custom') return { subject, ask: '', text: t('chartAgent.entry.question.custom', { subject }) }
   const preset = row?.presets.find((candidate) => candidate.intent === intent) ?? row?.presets[0]
   if (!preset) return { subject, ask: '', text: subject }
@@ -64,6 +99,14 @@ export function entryRouteFor(
     data: route === 'structure' ? undefined : (data ?? undefined),
     presetTarget: isAboutTarget ? mentions?.find(({ kind }) => kind === 'instrument') : undefined,
   })
+}
+
+export function isAskAiSceneEnabled(scene: string): boolean {
+  return askSceneOf(scene) !== undefined
+}
+
+export function askAiSceneLabel(scene: string): string {
+  return t(askSceneOf(scene)?.labelKey ?? ASK_AI_LABEL_KEY)
 }
 
 export function askSceneOf(scene: string): AskScene | undefined {

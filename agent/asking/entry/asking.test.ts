@@ -1,11 +1,15 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { normalizeEntryDate } from '#packages/core/agent/entryChecks.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toastStore } from '#app/kit/toast/toastStore.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openChartAgent, consumeAgentRequest, getAgentRequest, queueAgentRequest } from './agentRequests.ts'
 import { closeAskAiMenu, getAskAiMenuState, openAskAi, subscribeAskAiMenu } from './askAi.ts'
+import { instrumentMentionFor } from './askedObjects.ts'
+import { entryObjectKey, newsObjectKey } from './entryKeys.ts'
 import { ASK_SCENES, presetQuestionText } from './askScenes.ts'
 
 const BTC: Mention = { kind: 'instrument', id: 'global.crypto.btc-usdt', name: 'Bitcoin' }
@@ -14,6 +18,7 @@ const PLAN: Mention = { kind: 'script', id: 's1', name: 'Plan' }
 beforeEach(async () => {
   await speak('en')
   ASK_SCENES['test.row'] = {
+    labelKey: 'askAi.scene.any',
     subjectKey: 'chartAgent.entry.question.symbol',
     presets: [
       { intent: 'why', ask: 'chartAgent.entry.kind.news' },
@@ -98,4 +103,40 @@ test.each([
   { intent: 'one_click', text: 'BTC: How is its trend structured?' },
 ])('the question of the intent "$intent"', ({ intent, text }) => {
   expect(presetQuestionText('test.row', intent, { symbol: 'BTC' }).text).toBe(text)
+})
+
+test.each([
+  { date: '2024-02-29', is: '2024-02-29' },
+  { date: ' 2024-02-29T10:00:00Z', is: '2024-02-29' },
+  { date: '20240229', is: '2024-02-29' },
+  { date: '2023-02-29', is: undefined },
+  { date: '2024-2-9', is: undefined },
+])('the date "$date" is told as $is', ({ date, is }) => {
+  expect(normalizeEntryDate(date)).toBe(is)
+})
+
+test('an instrument has one key and one name for everybody who asks about it', () => {
+  const stock: StockInfo = {
+    code: 'AAPL',
+    name: 'Qiaomo @ Software\n',
+    market: 'US',
+    type: 'stock',
+    instrumentId: 'US.stock.aapl',
+  }
+  expect({
+    key: entryObjectKey('stock-chart', stock.instrumentId),
+    noKey: entryObjectKey('stock-chart', undefined),
+    asked: instrumentMentionFor(stock),
+    unknown: instrumentMentionFor({ ...stock, instrumentId: undefined }),
+    news: newsObjectKey({ title: ' Up ', publishedAtMs: 5 }),
+  }).toEqual({
+    key: 'stock-chart:us.stock.aapl',
+    noKey: undefined,
+    asked: {
+      label: 'Qiaomo Software',
+      mentions: [{ kind: 'instrument', id: 'us.stock.aapl', name: 'Qiaomo Software' }],
+    },
+    unknown: undefined,
+    news: 'news:5:up',
+  })
 })

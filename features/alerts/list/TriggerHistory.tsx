@@ -1,5 +1,6 @@
 import { History } from 'lucide-react'
 import { useEffect } from 'react'
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { describeDateTime, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge, type BadgeProps } from '#app/kit/button/Badge.tsx'
@@ -10,6 +11,7 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { alertsApi } from '#features/alerts/rules/alertsApi.ts'
 import { findAlert, ingestLedgerEvents, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import type { CloudAlertTriggerEvent, DeliveryAttempt } from '#packages/core/wire/alerts.ts'
+import { alertTriggerFromHit, askAiAboutAlertTrigger } from './askAboutTrigger.ts'
 import { readingText, serviceText } from './hitTexts.ts'
 import { alertSentence } from './ruleTexts.ts'
 import { useServiceList } from './useServiceList.tsx'
@@ -75,6 +77,7 @@ function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
   )
   const alert = findAlert(hit.alertId)
   const name = alert?.name ?? symbol
+  const context = alertTriggerFromHit(hit)
   const deliveries = [
     ...hit.deliveryAttempts
       .filter(({ channel }) => channel !== 'push')
@@ -91,6 +94,14 @@ function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
     <li className="alert-row">
       <div className="alert-row__head">
         <span className="alert-row__cut">{name}</span>
+        {context && (
+          <AskAiButton
+            mark
+            scene="alert.triggered"
+            target={context.alertName}
+            onAsk={() => askAiAboutAlertTrigger(context)}
+          />
+        )}
         <time className="alert-row__aside" dateTime={triggeredAt} title={describeDateTime(triggeredAt)}>
           {formatShortDateTime(triggeredAt)}
         </time>

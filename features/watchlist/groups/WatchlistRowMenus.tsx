@@ -1,6 +1,10 @@
-import { Check, FolderInput, Pin, PinOff, Trash2 } from 'lucide-react'
+import { Check, FolderInput, Pin, PinOff, Sparkles, Trash2 } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { openAskAi } from '#agent/asking/entry/askAi.ts'
+import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
+import { askAiSceneLabel, isAskAiSceneEnabled } from '#agent/asking/entry/askScenes.ts'
+import { entryObjectKey } from '#agent/asking/entry/entryKeys.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
@@ -13,6 +17,8 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { watchlistGroupIdsOf } from '#state/watchlist/watchlistItems.ts'
 import { GroupDot, GroupMenuTitle } from './groupMenuParts.tsx'
 import { ownGroupsOf } from './groupNames.ts'
+
+const ASK_SCENE = 'watchlist.row'
 
 /** A row's menu, and the menu of groups that it leads to. Both go when their row does. */
 export function WatchlistRowMenus({ controller }: { controller: WatchlistController }) {
@@ -42,6 +48,14 @@ function RowMenus({
   const closeAfter = (act: (key: string) => void) => () => {
     act(key)
     onClose()
+  }
+  const ask = () => {
+    onClose()
+    const asked = instrumentMentionFor(stock)
+    if (!asked) return
+    const { label: symbol, mentions } = asked
+    const object = entryObjectKey('stock-chart', stock.instrumentId)
+    openAskAi({ scene: ASK_SCENE, values: { symbol }, mentions, object, targetSymbol: stock, anchor: { x, y } })
   }
   const surface = { anchorRef, isOpen: true, onClose, placement: 'bottom-start' } as const
 
@@ -79,6 +93,9 @@ function RowMenus({
               label={t('rightPanel.menu.moveToGroup')}
               onClick={() => setShowGroupMenu(true)}
             />
+          )}
+          {isAskAiSceneEnabled(ASK_SCENE) && (
+            <MenuItem icon={<Icon icon={Sparkles} />} label={askAiSceneLabel(ASK_SCENE)} onClick={ask} />
           )}
           <MenuSeparator />
           <MenuItem

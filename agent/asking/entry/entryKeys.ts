@@ -1,0 +1,33 @@
+// The keys of what can be asked about. A conversation is found again by them, so an object has the same key in every
+// language and on every device.
+import { normalizeInstrumentId } from '#packages/core/instruments/instrumentId.ts'
+
+type ObjectKind = 'stock-chart' | 'stock-flow' | 'stock-fundamental'
+
+/** Undefined for an instrument that has no identifier. */
+export function entryObjectKey(kind: ObjectKind, instrumentId: string | undefined): string | undefined {
+  const id = normalizeInstrumentId(instrumentId)
+  return id ? `${kind}:${id}` : undefined
+}
+
+/** Some sources give their news no id. Title and time then tell them apart. */
+export function newsObjectKey(news: { newsId?: string; title: string; publishedAtMs?: number }): string {
+  const { newsId, title, publishedAtMs = 0 } = news
+  return newsId ? `news:${newsId}` : `news:${publishedAtMs}:${title.trim().toLowerCase()}`
+}
+
+/** A rule that is stored at the service has the same id there for all devices. */
+export function alertObjectKey({
+  cloudAlertId,
+  localId,
+}: {
+  cloudAlertId?: string
+  localId?: string
+}): string | undefined {
+  const id = cloudAlertId || localId
+  return id ? `alert:${id}` : undefined
+}
+
+export function lessonEntryObjectKey(lessonId: string): string {
+  return `lesson:${lessonId}`
+}

@@ -1,0 +1,6 @@
+export default {
+  afterAnswer: '目前的回答完成後，這個提問會放進輸入框',
+  appended: '已接在你寫的內容後面',
+  attachments: '輸入框裡還有先前加入的圖片',
+  duringReplay: '重播期間無法詢問目前的資料',
+}

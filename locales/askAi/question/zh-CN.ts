@@ -1,0 +1,8 @@
+export default {
+  today: '今天走势如何？',
+  levels: '关键价位在哪里？',
+  volume: '成交量有什么变化？',
+  sinceAlert: '触发之后走势如何？',
+  newsMeaning: '这条新闻说了什么？',
+  newsPrice: '之后价格怎么走？',
+}

@@ -1,0 +1,6 @@
+export default {
+  any: 'Ask AI',
+  stock: 'Ask AI about this',
+  alert: 'Ask AI about this alert',
+  news: 'Ask AI about this news',
+}

@@ -1,0 +1,6 @@
+export default {
+  any: 'AIに聞く',
+  stock: 'AIにこの銘柄を聞く',
+  alert: 'AIにこのアラートを聞く',
+  news: 'AIにこのニュースを聞く',
+}

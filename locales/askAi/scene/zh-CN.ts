@@ -1,0 +1,6 @@
+export default {
+  any: '问 AI',
+  stock: '问 AI 这只标的',
+  alert: '问 AI 这次预警',
+  news: '问 AI 这条新闻',
+}

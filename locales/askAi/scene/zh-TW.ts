@@ -1,0 +1,6 @@
+export default {
+  any: '問 AI',
+  stock: '問 AI 這檔標的',
+  alert: '問 AI 這次警示',
+  news: '問 AI 這則新聞',
+}
