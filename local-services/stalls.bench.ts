@@ -356,7 +356,7 @@ async function timeAgentRoutes(): Promise<void> {
   const text = '答'.repeat(300_000)
   const conversationId = 'long'
   for (const turnId of listOf(30, String)) {
-    const ticket = { id: turnId, owner: id, conversationId, requestHash: '', question: 'x' }
+    const ticket = { id: turnId, owner: id, conversationId, requestHash: '', origin: { title: 'x' } }
     store.admit(ticket)
     const turn = sampleTurn(undefined, { answer: { interpretation: text, facts: [], unknowns: [] } })
     store.answer(ticket, turn, { hasOthersWords: false })

@@ -14,6 +14,7 @@ import { agentController } from './agentController.ts'
 import { Composer } from './Composer.tsx'
 import { Conversation } from './Conversation.tsx'
 import { ReplayGateNotice } from './ReplayGateNotice.tsx'
+import { useAgentEntryRequests } from './useAgentEntryRequests.ts'
 import './ChartAgentPanel.css'
 
 interface ChartAgentPanelProps {
@@ -36,6 +37,7 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
   const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
   const focusInput = useCallback(() => input?.focus(), [input])
   const bars = useAgentRangeSelection(conversationKey, isPending || blocked, focusInput)
+  const notice = useAgentEntryRequests({ controller, isBlocked: blocked, focusInput })
   const showChart = useEffectEvent(() => onOpenChart?.())
   useEffect(() => controller.open(), [controller])
   useEffect(() => {
@@ -53,6 +55,11 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
       />
       <ReplayGateNotice state={charts} />
       <Conversation controller={controller} isBlocked={blocked} />
+      {notice && (
+        <p className="agent-panel__entry-notice" role="status">
+          {notice}
+        </p>
+      )}
       <Composer controller={controller} inputRef={setInput} isBlocked={blocked} bars={bars} />
       <AgentConsentDialog
         consent={consent}

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla'
+import { rememberEntryConversation } from '#agent/asking/taking/entryConversations.ts'
 import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import { AnswerStream } from '#agent/sending/answerStream.ts'
 import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
@@ -7,6 +8,7 @@ import { isComposerRequest, planTurnSend } from '#agent/sending/planTurnSend.ts'
 import { classifyTurnFailure, pendingRequestState } from '#agent/sending/turnFailure.ts'
 import {
   NO_ADDITIONS,
+  type ComposerAdditions,
   type TurnRefusal,
   type TurnSend,
   type TurnSendRequest,
@@ -32,6 +34,7 @@ import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import { trackAiAnalysisEvent } from '#services/reporting/trackEvent.ts'
+import { ComposerStates } from './ComposerStates.ts'
 import { ConversationModel, newConversation } from './ConversationModel.ts'
 import type { PanelError, PanelState } from './PanelState.ts'
 import type { TurnRun } from './TurnRun.ts'
@@ -58,6 +61,7 @@ export class TurnController extends Owner {
 
   private readonly conversations = new ConversationModel(this.store)
   private waitingForConsent: TurnSendRequest = {}
+  private readonly composers = this.own(new ComposerStates(this.store))
   private readonly answer = new AnswerStream((answerText) => this.store.setState({ answerText }))
   private readonly stop = this.own(
     new TurnStop({
@@ -102,6 +106,18 @@ export class TurnController extends Owner {
       ...(isOwn && { additions: { ...additions, prefill: undefined } }),
       // Who goes on typing has read why the last question was refused.
       ...(error && !error.retry && { error: null, chartChanged: null }),
+    })
+  }
+
+  /** Replaces what the composer holds by what another screen asks. */
+  compose(composed: Pick<PanelState, 'question'> & Partial<ComposerAdditions>): void {
+    const { question, mentions = [], entry, prefill } = composed
+    const { additions } = this.store.getState()
+    this.store.setState({
+      question,
+      additions: { ...additions, mentions, entry, prefill },
+      error: null,
+      chartChanged: null,
     })
   }
 
@@ -318,6 +334,8 @@ export class TurnController extends Owner {
       // The next question is the user's own, unless they have begun to change the one that was prepared.
       ...(isOfComposer && !question.trim() && { additions: { ...additions, prefill: undefined, entry: undefined } }),
     })
+    const entryKey = run.input.entry?.key
+    if (entryKey) rememberEntryConversation(entryKey, turn.conversationId, Date.parse(turn.createdAt))
     announceToAgent(t('chartAgent.a11y.answerReady'))
     const isAnalysis = turn.analysisEvidence?.some(({ kind }) => kind === 'structure_analysis')
     if (run.isOneClick && isAnalysis) trackOneClick('success', run.input)
@@ -432,6 +450,7 @@ export class TurnController extends Owner {
   }
 
   private leaveAccount(): void {
+    this.composers.leave()
     this.run?.stream.abort()
     this.run = undefined
     this.stop.finish()
@@ -441,6 +460,7 @@ export class TurnController extends Owner {
   }
 
   private async enterAccount(account: AccountScope): Promise<void> {
+    this.composers.enter(account.userId)
     const request = this.unresolved.restore(account)
     await this.conversations.reopen(account)
     // Sent again with its old key, the question joins its running turn or gets the finished one.

@@ -1,6 +1,12 @@
 // Every call to the agent's service. Each belongs to the signed-in account, and rejects with an `HttpError`.
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
-import type { AgentProject, ConversationFilter, ConversationSummary, Page } from '#packages/core/agent/conversations.ts'
+import type {
+  AgentProject,
+  ConversationFilter,
+  ConversationSummary,
+  Page,
+  TurnFeedback,
+} from '#packages/core/agent/conversations.ts'
 import type { AgentCapabilities, AgentPreferences } from '#packages/core/agent/AgentCapabilities.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { AgentConversation, Turn } from '#packages/core/agent/Turn.ts'
@@ -14,12 +20,6 @@ const VOICE_TIMEOUT_MS = 60_000
 /** Absent fields stay as they are at the service. */
 type ConversationChange = Partial<Pick<AgentConversation, 'title' | 'projectId'>>
 type ProjectChange = { project: AgentProject; affectedConversationCount: number }
-
-export interface TurnFeedback {
-  rating: string
-  reasons?: string[]
-  report?: boolean
-}
 
 export interface VoiceTranscription {
   text: string
@@ -77,7 +77,10 @@ export const chartAgentApi = {
     write<ConversationChange>('POST', `${conversationPath(id)}/restore`, { signal }),
 
   projects: (cursor?: string, signal?: AbortSignal) =>
-    read<Page<AgentProject>>(`/projects${queryOf(undefined, cursor)}`, signal),
+    read<Page<AgentProject> & { unassignedConversationCount: number }>(
+      `/projects${queryOf(undefined, cursor)}`,
+      signal,
+    ),
   createProject: (title: string, signal?: AbortSignal) =>
     write<{ project: AgentProject }>('POST', '/projects', { body: { title }, signal }),
   renameProject: (id: string, title: string, signal?: AbortSignal) =>

@@ -9,6 +9,7 @@ import { addProfileRoutes } from './accounts/profileRoutes.ts'
 import { addSessionRoutes } from './accounts/sessionRoutes.ts'
 import { addSignInRoutes } from './accounts/signInRoutes.ts'
 import { addAgentRoutes } from './agent/agentRoutes.ts'
+import { addConversationRoutes } from './agent/conversationRoutes.ts'
 import { addAlertRoutes } from './alerts/alertRoutes.ts'
 import { allowDesktop } from './api/allowDesktop.ts'
 import { Api } from './api/Api.ts'
@@ -50,6 +51,7 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addPublishingRoutes,
   addAlertRoutes,
   addAgentRoutes,
+  addConversationRoutes,
   addDrillRoutes,
   addReviewRoutes,
   addNoticeRoutes,

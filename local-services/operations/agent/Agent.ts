@@ -11,7 +11,7 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { Answering, type Answerer } from './answerer/Answering.ts'
 import { AgentModels } from './model/AgentModels.ts'
 import type { ModelSettings } from './model/ModelSettings.ts'
@@ -23,6 +23,8 @@ import { framesOfStored, LiveTurn, type TurnEvent, type TurnFrames } from './tur
 import { SERVICE_ENDED, turnIdOf, TurnStore, type StoredTurn, type TurnTicket } from './turns/TurnStore.ts'
 
 const MAX_RUNNING_TURNS = 3
+/** In Unicode code points. */
+const TITLE_LENGTH = 40
 /** What an answerer may look back on. */
 const MAX_EARLIER_TURNS = 20
 
@@ -85,6 +87,7 @@ export class Agent extends Owner {
     this.consent = new ModelConsent(options.model?.url)
     this.models = new AgentModels(options.model)
     this.own(every(MINUTE_MS, () => this.dropOldFrames()))
+    this.own(every(HOUR_MS, () => this.store.eraseExpired()))
     this.own(() => this.running.forEach(({ live }) => live.end()))
   }
 
@@ -95,6 +98,7 @@ export class Agent extends Owner {
   /** Settles what was running when the service ended last. */
   start(): void {
     this.store.failInterrupted()
+    this.store.eraseExpired()
   }
 
   /** The tools' arguments are checked by a library that takes 0.3 s to load, so a service that nobody asks never does. */
@@ -125,7 +129,7 @@ export class Agent extends Owner {
       return this.running.get(id)?.live ?? framesOfStored({ type: 'completed', turn: this.read(owner, id) }, id)
 
     if (this.store.isKeyRefused(owner, idempotencyKey)) throw new Failure('CHART_AGENT_TURN_STOPPED')
-    if (conversationId !== undefined && !this.store.findConversation(owner, conversationId)) {
+    if (conversationId !== undefined && !this.store.conversations.find(owner, conversationId)) {
       throw new Failure('CHART_AGENT_CONVERSATION_NOT_FOUND')
     }
     const docs = this.operations.documentsOf(owner)
@@ -139,7 +143,7 @@ export class Agent extends Owner {
       owner,
       conversationId: conversationId ?? crypto.randomUUID(),
       requestHash,
-      question: request.question,
+      origin: { title: titleOf(request), projectId: request.projectId, entryKey: request.entry?.key },
     }
     const live = new LiveTurn(ticket)
     this.store.admit(ticket)
@@ -182,6 +186,14 @@ export class Agent extends Owner {
     if (this.store.find(owner, id)) return { started: true, turn: this.stop(owner, id) }
     this.store.refuseKey(owner, idempotencyKey)
     return { started: false }
+  }
+
+  /** A change to a conversation would get lost under an answer that is being written into it. */
+  refuseBusy(owner: string, conversationId: string): void {
+    const isBusy = [...this.running.values()].some(({ live: { ticket } }) => {
+      return ticket.owner === owner && ticket.conversationId === conversationId
+    })
+    if (isBusy) throw new Failure('CHART_AGENT_CONVERSATION_BUSY')
   }
 
   private find(owner: string, id: string): StoredTurn {
@@ -239,7 +251,7 @@ export class Agent extends Owner {
 
   /** During a replay, an answer that was given at a later moment would tell what comes. */
   private readEarlierTurns({ owner, conversationId, id }: TurnTicket, cutoffMs = Infinity): Turn[] {
-    const { turnIds = [] } = this.store.findConversation(owner, conversationId) ?? {}
+    const { turnIds = [] } = this.store.conversations.find(owner, conversationId) ?? {}
     const answered = turnIds
       .slice(-MAX_EARLIER_TURNS - 1)
       .filter((other) => other !== id && this.store.find(owner, other)?.state === 'answered')
@@ -280,6 +292,12 @@ export class Agent extends Owner {
     const untilMs = this.operations.now() - FRAMES_KEPT_MS
     for (const [id, { atMs }] of this.ended) if (atMs < untilMs) this.ended.delete(id)
   }
+}
+
+/** The first question, without markers of the text and its line breaks. */
+function titleOf({ question }: TurnRequest): string {
+  const text = question.replaceAll(/[\p{Cc}\p{Cf}\s*_`#[\]]+/gu, ' ').trim()
+  return Array.from(text).slice(0, TITLE_LENGTH).join('')
 }
 
 function failureOf(reason: string): Failure {

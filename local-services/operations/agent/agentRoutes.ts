@@ -11,7 +11,8 @@ import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { describeCapabilities } from './describeCapabilities.ts'
 import { readIdempotencyKey, readTurnRequest } from './readTurnRequest.ts'
 import type { TurnFrames } from './turns/LiveTurn.ts'
-import type { StoredConversation, TurnStore } from './turns/TurnStore.ts'
+import type { StoredConversation } from './turns/Conversations.ts'
+import type { TurnStore } from './turns/TurnStore.ts'
 import { TurnStream } from './turns/TurnStream.ts'
 
 export function addAgentRoutes(api: Api, operations: Operations): void {
@@ -64,7 +65,7 @@ export function addAgentRoutes(api: Api, operations: Operations): void {
 
   api.signedIn('GET', `${CHART_AGENT_ROOT}/conversations/:id`, (call) => {
     const { session, params } = call
-    const conversation = agent.store.findConversation(session.userId, params['id']!)
+    const conversation = agent.store.conversations.find(session.userId, params['id']!)
     if (!conversation) throw new Failure('CHART_AGENT_CONVERSATION_NOT_FOUND')
     return replyInPieces(call, writeConversation(agent.store, session.userId, params['id']!, conversation))
   })
@@ -77,7 +78,8 @@ function* writeConversation(
   id: string,
   { turnIds, ...head }: StoredConversation,
 ): Generator<JsonPiece> {
-  yield `${JSON.stringify({ id, ...head }).slice(0, -1)},"turns":[`
+  const { title, projectId = null, createdAt } = head
+  yield `${JSON.stringify({ id, title, projectId, createdAt }).slice(0, -1)},"turns":[`
   let separator = ''
   for (const turnId of turnIds) {
     const text = store.readAnswerText(owner, turnId)

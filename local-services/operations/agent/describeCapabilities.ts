@@ -21,7 +21,15 @@ export function describeCapabilities(agent: Agent, { catalogue, docs, language }
   return {
     enabled: true,
     allowedModes: ALLOWED_MODES,
-    features: { entries: true, replayCutoff: true, chartScope: true, answerBlocks: true, modelSelection: true },
+    features: {
+      entries: true,
+      replayCutoff: true,
+      chartScope: true,
+      answerBlocks: true,
+      modelSelection: true,
+      projects: true,
+      entryConversations: true,
+    },
     inputLimits: DEFAULT_INPUT_LIMITS,
     chartScope: scopeOf(catalogue),
     ...models,

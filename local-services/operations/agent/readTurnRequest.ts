@@ -60,6 +60,7 @@ function readFields(body: Body): TurnRequest {
     thinking: readChoice('thinking', body['thinking'], ['on', 'off']),
     clientVersion: readText('clientVersion', body['clientVersion']),
     conversationId: optional(body['conversationId'], (value) => readText('conversationId', value)),
+    projectId: optional(body['projectId'], (value) => readText('projectId', value)),
     origin: optional(body['origin'], (value) => readChoice('origin', value, TURN_ORIGINS)),
     responseLanguage: optional(body['responseLanguage'], (value) => readText('responseLanguage', value)),
     presetTarget: optional(body['presetTarget'], readTarget),

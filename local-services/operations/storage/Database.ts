@@ -72,6 +72,11 @@ export class Database {
     return this.use(sql, (statement) => statement.run(values)).changes
   }
 
+  /** Adds what a feature needs beside the tables, such as an index over its documents. */
+  define(sql: string): void {
+    this.connection.exec(sql)
+  }
+
   /** Undoes all of `work` when it throws. Inside another transaction, the work becomes part of that one. */
   transaction<Result>(work: () => Result): Result {
     if (this.whenCommitted) return work()

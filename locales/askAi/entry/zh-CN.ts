@@ -3,4 +3,5 @@ export default {
   appended: '已接在你写的内容后面',
   attachments: '输入框里还有之前添加的图片',
   duringReplay: '回放期间无法询问当前的数据',
+  draftKept: '输入框里已有你的内容，所以没有发送这个提问',
 }

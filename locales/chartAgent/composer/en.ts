@@ -11,4 +11,5 @@ export default {
   clearBars: 'Ask without these bars',
   send: 'Send',
   stop: 'Stop the answer',
+  draftsLost: 'Questions that you had begun could not be restored',
 }

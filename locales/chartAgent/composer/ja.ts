@@ -11,4 +11,5 @@ export default {
   clearBars: 'このローソク足を外す',
   send: '送信',
   stop: '回答を停止',
+  draftsLost: '書きかけの質問を復元できませんでした',
 }

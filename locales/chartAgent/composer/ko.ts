@@ -11,4 +11,5 @@ export default {
   clearBars: '이 봉 제외',
   send: '보내기',
   stop: '답변 중지',
+  draftsLost: '작성 중이던 질문을 복원하지 못했습니다',
 }

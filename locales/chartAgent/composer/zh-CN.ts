@@ -11,4 +11,5 @@ export default {
   clearBars: '不附带这些 K 线',
   send: '发送',
   stop: '停止回答',
+  draftsLost: '未发送的提问草稿未能恢复',
 }

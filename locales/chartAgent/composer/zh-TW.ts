@@ -11,4 +11,5 @@ export default {
   clearBars: '不附帶這些 K 線',
   send: '傳送',
   stop: '停止回答',
+  draftsLost: '未送出的提問草稿未能復原',
 }

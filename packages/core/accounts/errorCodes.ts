@@ -73,6 +73,11 @@ export const OPERATIONS_ERROR_STATUS = {
   /** The question would leave this machine, and the user has not accepted that yet. */
   CHART_AGENT_CONSENT_REQUIRED: 403,
   CHART_AGENT_CONVERSATION_NOT_FOUND: 404,
+  CHART_AGENT_PROJECT_NOT_FOUND: 404,
+  CHART_AGENT_PROJECT_LIMIT: 409,
+  CHART_AGENT_INVALID_FILTER: 400,
+  /** The cursor belongs to another list. */
+  CHART_AGENT_INVALID_CURSOR: 400,
   /** The conversation has a turn that is still being answered. */
   CHART_AGENT_CONVERSATION_BUSY: 409,
   /** Not 429, which would slow the whole page. */

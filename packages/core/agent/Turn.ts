@@ -1,6 +1,7 @@
 import type { AgentChartContext, BarRange } from './AgentChartContext.ts'
 import type { AgentAction } from './AgentAction.ts'
 import type { CitedResearchResult } from './clientResearch.ts'
+import type { TurnFeedback } from './conversations.ts'
 import type { AnswerBlock } from './blocks/AnswerBlock.ts'
 import type { Attachment, EntryKind, TurnMode } from './TurnRequest.ts'
 
@@ -218,6 +219,8 @@ export interface Turn {
   sourceTurnId?: string
   /** Whether the user has ended the turn before it was finished. */
   stopped?: boolean
+  /** What the user thinks of the answer. */
+  feedback?: TurnFeedback
 }
 
 /** The answer of GET `conversations/<id>`. */

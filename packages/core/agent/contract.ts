@@ -26,3 +26,8 @@ export const LONGEST_TURN_MS = 10 * 60_000
 
 /** The `AgentModel` that every service offers, since it needs no language model. */
 export const BUILT_IN_MODEL_ID = 'built-in'
+
+/** A deleted conversation can be restored for this long. */
+export const CONVERSATION_KEPT_DAYS = 30
+/** Of conversations and projects, in Unicode code points. */
+export const MAX_TITLE_LENGTH = 80

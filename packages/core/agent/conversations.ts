@@ -9,8 +9,9 @@ export interface ConversationSummary {
   deletedAt?: string
 }
 
+/** Several conversations under one title. */
 export interface AgentProject {
-  id: string
+  projectId: string
   title: string
 }
 
@@ -29,4 +30,12 @@ export interface ConversationFilter {
   entryKey?: string
   /** Those in the bin. */
   deleted?: boolean
+}
+
+/** What a user thinks of an answer. */
+export interface TurnFeedback {
+  rating: string
+  reasons?: string[]
+  report?: boolean
+  comment?: string
 }

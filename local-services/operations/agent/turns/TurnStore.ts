@@ -1,13 +1,14 @@
 import { hash } from 'node:crypto'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { SERVICE_OWNER } from '#local-services/operations/storage/Documents.ts'
+import type { TurnFeedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { Conversations, type ConversationOrigin } from './Conversations.ts'
 
 const TURN = 'agentTurn'
 /** The `Turn` as the page gets it. It stands by itself, so that a conversation can pass it on unread. */
 const ANSWER = 'agentAnswer'
-const CONVERSATION = 'agentConversation'
 const STOP = 'agentStop'
 /** The document that lists the running turns of all users, so that a start needs to look at no others. */
 const RUNNING = [TURN, 'running'] as const
@@ -15,7 +16,6 @@ const RUNNING = [TURN, 'running'] as const
 /** A request that was stopped before it came is refused for this long, in case it is still on its way. */
 const STOP_KEPT_MS = DAY_MS
 const MAX_STOPS = 100
-const TITLE_LENGTH = 40
 
 /** The reason of a turn that ended with the service. */
 export const SERVICE_ENDED = 'service_ended'
@@ -27,7 +27,8 @@ export interface TurnTicket {
   conversationId: string
   /** The same key with another request is a mistake of the client. */
   requestHash: string
-  question: string
+  /** What begins the conversation, if the turn is its first. */
+  origin: ConversationOrigin
 }
 
 export interface StoredTurn {
@@ -40,19 +41,16 @@ export interface StoredTurn {
   failure?: string
 }
 
-export interface StoredConversation {
-  title: string
-  createdAt: string
-  /** In the order of the questions. Opening a conversation reads these turns and no others. */
-  turnIds: string[]
-}
-
 /**
  * The turns and conversations of all users, as documents of their owners. A turn is stored when it is admitted and again
  * when it ends, each time in one transaction with its conversation: whatever a crash leaves behind is whole.
  */
 export class TurnStore {
-  constructor(private readonly operations: Operations) {}
+  readonly conversations: Conversations
+
+  constructor(private readonly operations: Operations) {
+    this.conversations = new Conversations(operations)
+  }
 
   find(owner: string, id: string): StoredTurn | undefined {
     return this.docs(owner).get<StoredTurn>(TURN, id)?.body
@@ -67,21 +65,11 @@ export class TurnStore {
     return this.docs(owner).getText(ANSWER, id)?.json
   }
 
-  findConversation(owner: string, id: string): StoredConversation | undefined {
-    return this.docs(owner).get<StoredConversation>(CONVERSATION, id)?.body
-  }
-
   admit(ticket: TurnTicket): void {
-    const { id, owner, conversationId, requestHash, question } = ticket
-    const conversation = this.findConversation(owner, conversationId) ?? {
-      title: Array.from(question).slice(0, TITLE_LENGTH).join(''),
-      createdAt: new Date(this.operations.now()).toISOString(),
-      turnIds: [],
-    }
+    const { id, owner, conversationId, requestHash, origin } = ticket
     this.operations.database.transaction(() => {
       this.put(ticket, { conversationId, requestHash, state: 'running' })
-      const turnIds = [...conversation.turnIds, id]
-      this.docs(owner).put<StoredConversation>(CONVERSATION, conversationId, { ...conversation, turnIds })
+      this.conversations.addTurn(owner, conversationId, id, origin)
       this.saveRunning([...this.readRunning(), ticket])
     })
   }
@@ -100,7 +88,7 @@ export class TurnStore {
     const { conversationId, requestHash } = ticket
     this.operations.database.transaction(() => {
       this.put(ticket, { conversationId, requestHash, state: 'failed', failure })
-      this.leaveConversation(ticket)
+      this.conversations.removeTurn(ticket.owner, ticket.conversationId, ticket.id)
       this.endRunning(ticket)
     })
   }
@@ -109,7 +97,7 @@ export class TurnStore {
   forget(ticket: TurnTicket): void {
     this.operations.database.transaction(() => {
       this.docs(ticket.owner).remove(TURN, ticket.id)
-      this.leaveConversation(ticket)
+      this.conversations.removeTurn(ticket.owner, ticket.conversationId, ticket.id)
       this.endRunning(ticket)
     })
   }
@@ -117,6 +105,20 @@ export class TurnStore {
   /** For the start of the service: what was running when it ended will get no answer any more. */
   failInterrupted(): void {
     for (const ticket of this.readRunning()) this.fail(ticket, SERVICE_ENDED)
+  }
+
+  /** Erases what has lain in the bin for long enough, with its turns. */
+  eraseExpired(): void {
+    for (const { owner, id, turnIds } of this.conversations.listExpired()) {
+      this.operations.database.transaction(() => {
+        for (const turnId of turnIds) for (const kind of [TURN, ANSWER]) this.docs(owner).remove(kind, turnId)
+        this.conversations.erase(owner, id)
+      })
+    }
+  }
+
+  putFeedback(owner: string, turnId: string, feedback: TurnFeedback): void {
+    this.docs(owner).put<Turn>(ANSWER, turnId, { ...this.readAnswer(owner, turnId), feedback })
   }
 
   refuseKey(owner: string, key: string): void {
@@ -132,15 +134,6 @@ export class TurnStore {
 
   private put({ owner, id }: TurnTicket, turn: StoredTurn): void {
     this.docs(owner).put(TURN, id, turn)
-  }
-
-  private leaveConversation({ owner, conversationId, id }: TurnTicket): void {
-    const docs = this.docs(owner)
-    const conversation = this.findConversation(owner, conversationId)
-    if (!conversation) return
-    const turnIds = conversation.turnIds.filter((other) => other !== id)
-    if (turnIds.length === 0) docs.remove(CONVERSATION, conversationId)
-    else docs.put<StoredConversation>(CONVERSATION, conversationId, { ...conversation, turnIds })
   }
 
   private endRunning({ id }: TurnTicket): void {
