@@ -220,7 +220,25 @@ test('nothing of one account reaches another, and a guest keeps what they have t
 
   signIn('ada')
   await settle()
-  expect(look(controller)).toEqual(ANSWERED)
+  expect(look(controller)).toEqual({ ...ANSWERED, question: 'Half a question' })
+})
+
+test('each conversation keeps the question that was begun in it, also through a reload', async () => {
+  page.answer('chart-agent/conversations/other', () => success({ id: 'other', title: 'Other', turns: [] }))
+  const controller = await openPanel()
+  controller.setQuestion('A new one')
+  await controller.loadConversation('other')
+  expect(look(controller).question).toBe('')
+  controller.setQuestion('Half')
+  controller.newConversation()
+  expect(look(controller).question).toBe('A new one')
+  await controller.loadConversation('other')
+  await vi.advanceTimersByTimeAsync(1000)
+
+  const reloaded = await openPanel()
+  expect(look(reloaded).question).toBe('Half')
+  reloaded.newConversation()
+  expect(look(reloaded).question).toBe('A new one')
 })
 
 test('a question that could not be found again after a reload is not sent', async () => {
