@@ -232,6 +232,7 @@ export default defineConfig({
         rolldownOptions: {
           input: {
             services: 'local-services/main.ts',
+            desktop: 'src/main/index.ts',
             'fills.thread': 'local-services/operations/alerts/evaluation/fills.thread.ts',
             'scriptKind.thread': 'local-services/operations/community/scriptKind.thread.ts',
             'jsonTexts.thread': 'local-services/operations/workspace/jsonTexts.thread.ts',

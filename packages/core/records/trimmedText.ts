@@ -10,3 +10,10 @@ export function upperText(value: unknown): string {
 export function lowerText(value: unknown): string {
   return trimmedText(value).toLowerCase()
 }
+
+/** For a text that the system shows in a place of its own, such as a window's title. */
+export function withoutControlCharacters(text: string): string {
+  return Array.from(text)
+    .filter((character) => character >= ' ' && character !== '\u007f')
+    .join('')
+}

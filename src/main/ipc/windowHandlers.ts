@@ -2,6 +2,7 @@ import { IPC_CHANNELS, type IpcChannel } from '#packages/core/desktop/channels.t
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { itemsOf, choiceOf, optionalOf, recordOf, type Guard } from '#packages/core/records/guards.ts'
 import { THEME_IDS } from '#packages/core/theme/ThemeConfig.ts'
+import { withoutControlCharacters } from '#packages/core/records/trimmedText.ts'
 import { createMainLogger } from '#src/main/logger.ts'
 import type { Shell, ShellWindow } from '#src/main/shell/Shell.ts'
 import type { IpcGate } from './IpcGate.ts'
@@ -75,8 +76,5 @@ export function registerWindowHandlers({ shell, gate, getMainWindow, getChartWin
 /** Returns the empty text for a title that is not to be shown. */
 function sanitizeWindowTitle(title: unknown): string {
   if (typeof title !== 'string' || title.length > MAX_WINDOW_TITLE_LENGTH) return ''
-  return Array.from(title)
-    .filter((character) => character >= ' ' && character !== '\u007f')
-    .join('')
-    .trim()
+  return withoutControlCharacters(title).trim()
 }

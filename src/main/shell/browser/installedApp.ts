@@ -33,6 +33,8 @@ export async function launchApp(browser: DevToolsSession, url: string): Promise<
     await launch()
   } catch {
     await browser.send('PWA.install', { manifestId: MANIFEST_ID, installUrlOrBundleUrl: INSTALL_URL })
+    // Otherwise it opens as a tab among others.
+    await browser.send('PWA.changeAppUserSettings', { manifestId: MANIFEST_ID, displayMode: 'standalone' })
     await launch()
   }
 }

@@ -1,0 +1,58 @@
+// The process of the desktop host. Build and start it with `npm run desktop`.
+import './start/loadEnvironment.ts'
+import { resolve } from 'node:path'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { isDevelopmentMode } from './runMode.ts'
+import { BrowserShell } from './shell/browser/BrowserShell.ts'
+import { BROWSER_SETTING, findDesktopBrowser } from './shell/browser/findDesktopBrowser.ts'
+import { LocalServices } from './start/LocalServices.ts'
+import { startHost } from './start/startHost.ts'
+
+declare const KESTRUNE_VERSION: string
+
+const { env } = process
+const dataFolder = resolve(env['KESTRUNE_DATA_DIR'] || '.data')
+const operationsOrigin = `http://127.0.0.1:${env['KESTRUNE_PAGE_PORT'] || 8030}`
+const dataOrigin = `http://127.0.0.1:${env['KESTRUNE_DATA_PORT'] || 8020}`
+
+// Services elsewhere are named by both settings, and then none start here.
+const areElsewhere = Boolean(env['OPERATIONS_API_URL'])
+env['OPERATIONS_API_URL'] ||= operationsOrigin
+env['KS_DATA_MARKET_URL'] ||= areElsewhere ? env['OPERATIONS_API_URL'] : dataOrigin
+
+const program = findDesktopBrowser(env)
+if (!program) {
+  console.error(`The window needs Chromium, Chrome or Edge. Install one, or name its program in ${BROWSER_SETTING}.`)
+  process.exit(1)
+}
+
+const shell = new BrowserShell({
+  program,
+  userDataDir: resolve(dataFolder, 'desktop'),
+  rendererFolder: resolve('dist/page'),
+  linkScriptFile: resolve('dist/bridge/bridge.js'),
+  version: KESTRUNE_VERSION,
+  packaged: false,
+})
+const services = new LocalServices({
+  operationsOrigin,
+  dataOrigin,
+  script: resolve('dist/node/services.js'),
+  endWithParent: resolve('tools/endWithNpm.js'),
+})
+
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+  // Nobody is there to answer a question about unsaved work.
+  process.on(signal, () => shell.exit(0))
+}
+
+try {
+  await startHost({
+    shell,
+    isDevelopment: isDevelopmentMode(),
+    startServices: async () => (areElsewhere ? undefined : services.start()),
+  })
+} catch (error) {
+  console.error(messageOf(error))
+  shell.exit(1)
+}

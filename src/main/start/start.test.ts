@@ -1,0 +1,120 @@
+import { rmSync } from 'node:fs'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { FakeShell } from '#src/main/shell/FakeShell.testing.ts'
+import { buildApplicationMenuTemplate } from './applicationMenu.ts'
+import { resolveDataMarketUrl, resolveOperationsBaseUrl } from './serviceOrigins.ts'
+import { startHost } from './startHost.ts'
+
+const SERVICES = { OPERATIONS_API_URL: 'http://127.0.0.1:9030//', KS_DATA_MARKET_URL: 'http://127.0.0.1:9020' }
+
+function createHost({ shell = new FakeShell(), ...options }: Partial<Parameters<typeof startHost>[0]> = {}) {
+  const fake = shell as FakeShell
+  onTestFinished(() => rmSync(fake.userDataDir, { recursive: true, force: true }))
+  // The host listens to failures of the whole process, which is the tests' own here.
+  const spy = vi.spyOn(process, 'on').mockReturnThis()
+  onTestFinished(() => spy.mockRestore())
+  const start = () =>
+    startHost({
+      shell,
+      isDevelopment: false,
+      startServices: () => Promise.resolve(),
+      environment: SERVICES,
+      argv: [],
+      ...options,
+    })
+  return { shell: fake, start }
+}
+
+test('the window opens with what its page needs, and a second start brings it forward', async () => {
+  const { shell, start } = createHost()
+  await start()
+  const [window] = shell.windows
+  expect(shell.started).toMatchObject({
+    gpu: true,
+    lang: 'zh-CN',
+    userAgentSuffix: 'KestruneDesktop/1.2.3',
+    pageMeta: { 'kestrune-service-origins': 'http://127.0.0.1:9030 http://127.0.0.1:9020' },
+  })
+  expect([...shell.hooks!.origins]).toEqual(['http://127.0.0.1:9030', 'http://127.0.0.1:9020'])
+  expect(await shell.invoke(window!, 'app:version')).toBe('1.2.3')
+  await shell.invoke(window!, 'app:openExternal', 'https://kestrune.example/')
+  await shell.invoke(window!, 'app:openExternal', 'file:///etc/passwd')
+  expect(shell.openedLinks).toEqual(['https://kestrune.example/'])
+
+  window!.setState('minimized')
+  shell.emit('second-instance', [])
+  expect({ state: window!.state, isFocused: window!.isFocused }).toEqual({ state: 'normal', isFocused: true })
+})
+
+test.each([
+  { name: 'a second start', isFirstInstance: false, argv: [] },
+  { name: 'a smoke test', isFirstInstance: true, argv: ['--kestrune-packaged-smoke-test'] },
+])('$name ends without a window', async ({ isFirstInstance, argv }) => {
+  const { shell, start } = createHost({ argv })
+  shell.isFirstInstance = isFirstInstance
+  await start()
+  expect({ exitCode: shell.exitCode, windows: shell.windows }).toEqual({ exitCode: 0, windows: [] })
+})
+
+test('what a quit has stopped starts again when the page wants to stay', async () => {
+  const { shell, start } = createHost()
+  await start()
+  const [window] = shell.windows
+  const firstTray = shell.tray!
+  window!.refusesToClose = true
+  shell.quit()
+  expect({ wasRemoved: firstTray.isDestroyed, isBack: !shell.tray!.isDestroyed }).toEqual({
+    wasRemoved: true,
+    isBack: true,
+  })
+  window!.refusesToClose = false
+  shell.quit()
+  expect({ hasQuit: shell.hasQuit, hasTray: !shell.tray!.isDestroyed }).toEqual({ hasQuit: true, hasTray: false })
+})
+
+test('without services no window opens', async () => {
+  const { shell, start } = createHost({ startServices: () => Promise.reject(new Error('The port is taken.')) })
+  await expect(start()).rejects.toThrow('The port is taken.')
+  expect(shell.windows).toEqual([])
+})
+
+test.each([
+  { name: 'the sources', run: {}, operations: 'http://127.0.0.1:8030', data: 'http://127.0.0.1:8030' },
+  {
+    name: 'a development run',
+    run: { isDevelopment: true },
+    operations: 'http://127.0.0.1:8030',
+    data: 'http://127.0.0.1:8020',
+  },
+  {
+    name: 'an installed program',
+    run: { packaged: true },
+    operations: 'https://api.cn.kestrune.example',
+    data: 'https://api.cn.kestrune.example',
+  },
+  {
+    name: 'settings, of which blank ones count as missing',
+    run: { environment: { OPERATIONS_API_URL: ' http://a.example// ', KS_DATA_MARKET_URL: ' ' } },
+    operations: 'http://a.example',
+    data: 'http://a.example',
+  },
+])('services of $name', ({ run, operations, data }) => {
+  const whole = { environment: {}, packaged: false, isDevelopment: false, ...run }
+  expect({ operations: resolveOperationsBaseUrl(whole), data: resolveDataMarketUrl(whole) }).toEqual({
+    operations,
+    data,
+  })
+})
+
+test('the menu bar follows platform, language and edition', () => {
+  const menu = buildApplicationMenuTemplate({ platform: 'linux', isDev: false, locale: 'en', edition: 'global' })
+  const macMenu = buildApplicationMenuTemplate({ platform: 'darwin', isDev: true, edition: 'cn' })
+  expect(menu.map(({ label }) => label)).toEqual(['File', 'Edit', 'View', 'Window'])
+  expect(menu[0]!.items).toEqual([
+    { type: 'standard', action: 'closeWindow', label: 'Close window' },
+    { type: 'separator' },
+    { type: 'standard', action: 'quit', label: 'Quit Kestrune' },
+  ])
+  expect(macMenu.map(({ label }) => label)).toEqual(['澈屿', '编辑', '显示', '窗口'])
+  expect(macMenu[2]!.items).toContainEqual({ type: 'standard', action: 'devTools', label: '开发者工具' })
+})

@@ -1,0 +1,203 @@
+import { DESKTOP_EDITION } from '#packages/core/desktop/desktopEdition.ts'
+import { SERVICE_ORIGINS_META, writeServiceOrigins } from '#packages/core/desktop/serviceOrigins.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { createFallbackIconBitmap } from '#src/main/appIcon.ts'
+import { GPU_HEALTHY_RESET_MS, GpuAcceleration } from '#src/main/GpuAcceleration.ts'
+import { registerApplicationHandlers } from '#src/main/ipc/applicationHandlers.ts'
+import { registerGpuHandlers } from '#src/main/ipc/gpuHandlers.ts'
+import { IpcGate } from '#src/main/ipc/IpcGate.ts'
+import { registerNotificationHandlers } from '#src/main/ipc/notificationHandlers.ts'
+import { registerStoreHandlers } from '#src/main/ipc/storeHandlers.ts'
+import { registerWindowControlHandlers } from '#src/main/ipc/windowControlHandlers.ts'
+import { registerWindowHandlers } from '#src/main/ipc/windowHandlers.ts'
+import { MainLocale } from '#src/main/language/MainLocale.ts'
+import {
+  PERSISTED_FOLLOW_SYSTEM_KEY,
+  PERSISTED_LOCALE_KEY,
+  resolveRuntimeLang,
+} from '#src/main/language/runtimeLang.ts'
+import { createMainLogger } from '#src/main/logger.ts'
+import { MainCrashReporter } from '#src/main/MainCrashReporter.ts'
+import { createOperationsAuth } from '#src/main/operationsAuth.ts'
+import { NavigationSecurity } from '#src/main/pages/NavigationSecurity.ts'
+import { SecureStorage } from '#src/main/settings/SecureStorage.ts'
+import { purgeSensitiveRawKey, SecureStoreWrapper } from '#src/main/settings/SecureStoreWrapper.ts'
+import { initStorage } from '#src/main/settings/SettingsStore.ts'
+import type { Shell } from '#src/main/shell/Shell.ts'
+import { TrayManager } from '#src/main/TrayManager.ts'
+import { MainWindow } from '#src/main/window/MainWindow.ts'
+import { buildApplicationMenuTemplate } from './applicationMenu.ts'
+import { resolveDataMarketUrl, resolveOperationsBaseUrl } from './serviceOrigins.ts'
+
+const SMOKE_TEST_ARGUMENT = '--kestrune-packaged-smoke-test'
+const FAILURE_REPORT_TIMEOUT_MS = 5000
+/** Keys of earlier versions, which held secrets in the clear. */
+const RETIRED_KEYS = ['tushareToken', 'llmApiKey']
+
+const log = createMainLogger('App')
+
+interface HostOptions {
+  shell: Shell
+  isDevelopment: boolean
+  /** Resolves when the services can answer the window's page. */
+  startServices: () => Promise<unknown>
+  environment?: Record<string, string | undefined>
+  argv?: string[]
+}
+
+/** What a quit stops. It starts again when a page wants to stay. */
+interface Stoppable {
+  start: () => unknown
+  stop: () => unknown
+}
+
+/**
+ * Brings the host up, in an order that shows the window as early as possible: before the window comes only what its page
+ * asks for at once. A second start hands its arguments to the first and ends. Resolves when everything runs.
+ */
+export async function startHost(options: HostOptions): Promise<void> {
+  const { shell, isDevelopment, environment = process.env, argv = process.argv } = options
+  const startedMs = Date.now()
+  const logStartupStep = (step: string) => log.info(`[StartupTiming] ${step}: ${Date.now() - startedMs}ms`)
+  const { edition } = DESKTOP_EDITION
+  const { userDataDir } = shell
+  const run = { environment, packaged: shell.packaged, isDevelopment }
+  const origins = { operations: resolveOperationsBaseUrl(run), data: resolveDataMarketUrl(run) }
+  const gpu = new GpuAcceleration(userDataDir)
+
+  shell.name = DESKTOP_EDITION.displayName
+  shell.icon = createFallbackIconBitmap
+  const startShell = () =>
+    shell.start({
+      gpu: !gpu.getGpuAccelerationState().disabled,
+      lang: resolveRuntimeLang(userDataDir, edition),
+      proxy: isDevelopment ? 'direct' : 'system',
+      userAgentSuffix: `KestruneDesktop/${shell.version}`,
+      pageMeta: { [SERVICE_ORIGINS_META]: writeServiceOrigins(origins) },
+    })
+  if (argv.includes(SMOKE_TEST_ARGUMENT)) return startShell().then(() => shell.exit(0))
+  if (!(await shell.lockInstance(argv))) return shell.exit(0)
+
+  // The shell and the services take longest, so the host gets ready meanwhile. It hears of their failures below.
+  const starting = Promise.all([startShell(), options.startServices()])
+  starting.catch(() => {})
+
+  const locale = new MainLocale({ edition, readSystemLocaleTag: () => shell.systemLocale })
+  const navigation = new NavigationSecurity({ shell, locale, isDevelopment })
+  const gate = new IpcGate(shell, (url) => navigation.isTrustedRendererUrl(url))
+  const crashReportUrl = `${origins.operations}${OPERATIONS_ROUTES.crashReport}`
+  const crashes = new MainCrashReporter({ shell, gate, submitUrl: environment['CRASH_REPORT_URL'] || crashReportUrl })
+  shell.on('child-gone', ({ type, reason }) => {
+    if (type === 'GPU' && (reason === 'crashed' || reason === 'oom')) gpu.recordGpuProcessCrash()
+  })
+  log.info(`[boot] main process OPERATIONS_API_URL = ${origins.operations}`)
+  logStartupStep('crashReporter.ready')
+
+  const storage = initStorage(userDataDir)
+  setTimeout(() => gpu.resetCrashCountIfHealthy(), GPU_HEALTHY_RESET_MS).unref()
+  locale.initMainLocale({
+    read: () => storage.get(PERSISTED_LOCALE_KEY),
+    write: (next) => storage.set(PERSISTED_LOCALE_KEY, next),
+    writeFollowSystem: (isFollowing) => storage.set(PERSISTED_FOLLOW_SYSTEM_KEY, isFollowing),
+  })
+  installMenu(shell, locale, isDevelopment)
+  purgeSensitiveRawKey(storage, 'credentials')
+  const secureStore = new SecureStoreWrapper(storage, () => new SecureStorage(userDataDir, shell.secretStore))
+  const operationsAuth = createOperationsAuth(() => secureStore)
+  logStartupStep('storage.ready')
+
+  const mainWindow: MainWindow = new MainWindow({
+    shell,
+    storage,
+    gate,
+    locale,
+    isDevelopment,
+    hasTray: () => tray.hasIcon,
+  })
+  const tray = new TrayManager({ shell, storage, locale, edition: DESKTOP_EDITION, mainWindow })
+  const openMainWindow = async () => {
+    const window = await mainWindow.createWindow({ trustedApiBaseUrls: [origins.operations, origins.data] })
+    crashes.watchWindow(window)
+  }
+  followLifecycle(shell, mainWindow, [{ start: () => tray.init(), stop: () => tray.destroy() }])
+
+  registerWindowControlHandlers({ shell, gate })
+  registerStoreHandlers({ gate, storage, getSecureStore: () => secureStore, operationsAuth })
+  navigation.registerNavigationGuards()
+  logStartupStep('criticalIpc.ready')
+
+  await starting
+  logStartupStep('shell.ready')
+  await openMainWindow()
+  logStartupStep('mainWindow.created')
+
+  try {
+    registerWindowHandlers({ shell, gate, getMainWindow: () => mainWindow.getMainWindow(), getChartWindows: () => [] })
+    registerGpuHandlers(gate, gpu)
+    registerNotificationHandlers({ shell, gate, tray, mainWindow })
+    for (const key of RETIRED_KEYS) purgeSensitiveRawKey(storage, key)
+    secureStore.migrateFileCipherToPlatformBackend()
+    secureStore.migrateSensitiveData()
+    registerApplicationHandlers({ shell, gate, navigation })
+  } catch (error) {
+    log.error('[IPC] Failed to register remaining handlers:', error)
+    void reportFailure(shell, crashReportUrl, error)
+  }
+  logStartupStep('backgroundStartup.ready')
+
+  tray.init()
+  logStartupStep('postWindowServices.ready')
+  shell.on('activate', () => {
+    if (mainWindow.getMainWindow()) mainWindow.bringForward()
+    else void openMainWindow()
+  })
+}
+
+function installMenu(shell: Shell, locale: MainLocale, isDev: boolean) {
+  const install = () =>
+    shell.setMenu(buildApplicationMenuTemplate({ platform: process.platform, isDev, locale: locale.getMainLocale() }))
+  install()
+  locale.onMainLocaleChange(install)
+}
+
+function followLifecycle(shell: Shell, mainWindow: MainWindow, stoppables: Stoppable[]) {
+  shell.on('second-instance', () => mainWindow.bringForward())
+  // On a Mac a program goes on without windows until the user quits it.
+  shell.on('window-all-closed', () => {
+    if (process.platform !== 'darwin') shell.quit()
+  })
+  shell.on('before-quit', () => {
+    mainWindow.setAppQuitting(true)
+    for (const { stop } of stoppables) stop()
+  })
+  shell.on('quit-refused', () => {
+    mainWindow.setAppQuitting(false)
+    for (const { start } of stoppables) start()
+  })
+}
+
+/** Part of the program is missing now, which the user may not notice for a while. */
+async function reportFailure(shell: Shell, url: string, failure: unknown) {
+  const now = Date.now()
+  const report = {
+    id: `register-handlers-${now}`,
+    timestamp: now,
+    type: 'main',
+    reason: `registerRemainingIpcHandlers failed: ${messageOf(failure)}`,
+    stack: failure instanceof Error ? failure.stack : undefined,
+    version: shell.version,
+    platform: process.platform,
+    arch: process.arch,
+  }
+  try {
+    await shell.fetch(url, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(report),
+      signal: AbortSignal.timeout(FAILURE_REPORT_TIMEOUT_MS),
+    })
+  } catch (error) {
+    log.warn('[IPC] 上报 registerRemainingIpcHandlers 失败异常时出错:', error)
+  }
+}
