@@ -1,6 +1,6 @@
 // What an answer knows of an instrument by its identifier alone, as tables, cards and candles need it.
-import { formatBarTimeForTimeframe, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
-import { agentTimeZoneFor } from '#agent/asking/data/agentTimes.ts'
+import { formatDateInMarketZone, formatDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
+import { agentTimeZoneFor, chartDayZone } from '#agent/asking/data/agentTimes.ts'
 import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
 import { resolveBarDisplayTime } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
 
@@ -22,10 +22,9 @@ export function instrumentCodeOf(instrumentId: string): string {
 
 /** When a bar was, as the chart names it: 2024-03-05, or 2024-03-05 10:30. */
 export function barTimeText(startMs: number, period: string, instrumentId: string): string {
-  const timeMs = isDailyOrLongerTimeframe(period)
-    ? startMs
-    : resolveBarDisplayTime(startMs, { market: marketOf(instrumentId), code: instrumentCodeOf(instrumentId) }, period)
-  return formatBarTimeForTimeframe(timeMs, agentTimeZoneFor(instrumentId), period)
+  if (isDailyOrLongerTimeframe(period)) return formatDateInMarketZone(startMs, chartDayZone(instrumentId))
+  const instrument = { market: marketOf(instrumentId), code: instrumentCodeOf(instrumentId) }
+  return formatDateTimeInZone(resolveBarDisplayTime(startMs, instrument, period), agentTimeZoneFor(instrumentId))
 }
 
 function marketOf(instrumentId: string): string | undefined {

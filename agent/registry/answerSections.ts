@@ -1,19 +1,14 @@
 // What the page reads out of an answer: its key levels and sections, its text, and how fresh its data is.
 import { t } from '#app/i18n/i18n.ts'
 import { formatShortDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
-import {
-  agentDateText,
-  agentDisplayTimeZone,
-  agentTimeZoneFor,
-  withTimeZoneLabel,
-} from '#agent/asking/data/agentTimes.ts'
+import { agentDateText, agentDisplayTimeZone, chartDayZone, withTimeZoneLabel } from '#agent/asking/data/agentTimes.ts'
 import { DELAYED_QUALITY } from '#packages/core/agent/contract.ts'
 import { LATEST_CLOSE_LABELS } from '#packages/core/agent/latestClose.ts'
 import type { AnswerFact, AnswerSections, KeyLevel, MarketDataEvidence, Turn } from '#packages/core/agent/Turn.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
-import { isValidAnalysisEvidence } from './chartAgentRegistry.ts'
+import { analysisEvidenceOf } from './chartAgentRegistry.ts'
 
 /** The slot in the composed text where the ladder of key levels stands. */
 export const KEY_LEVELS_SLOT = 'key-levels'
@@ -111,6 +106,16 @@ export function marketEvidenceOf({ evidence, researchResults = [] }: Turn): Mark
   return [...new Map(items.map((item) => [item.id, item])).values()]
 }
 
+function otherEvidenceOf(turn: Turn) {
+  return [...(turn.datasetEvidence ?? []), ...(turn.webEvidence ?? []), ...analysisEvidenceOf(turn)]
+}
+
+/** Where the answer's data comes from, each source once. Empty for an answer without data. */
+export function sourceLabelsOf(turn: Turn): string[] {
+  const evidence = [...marketEvidenceOf(turn), ...otherEvidenceOf(turn)]
+  return [...new Set(evidence.map(({ source }) => evidenceSourceLabel(source)))]
+}
+
 export interface AnswerAsOf {
   asOf: string
   sources: string[]
@@ -119,14 +124,14 @@ export interface AnswerAsOf {
 
 /** Up to when the answer's data reaches. Nothing for an answer without data. */
 export function answerAsOf(turn: Turn): AnswerAsOf | undefined {
-  const { datasetEvidence = [], webEvidence = [], analysisEvidence = [] } = turn
+  const { datasetEvidence = [], webEvidence = [] } = turn
   const market = marketEvidenceOf(turn)
-  const others = [...datasetEvidence, ...webEvidence, ...analysisEvidence.filter(isValidAnalysisEvidence)]
+  const others = otherEvidenceOf(turn)
   const asOf = barsAsOf(market, turn) ?? datasetAsOf(datasetEvidence) ?? retrievedAsOf([...market, ...webEvidence])
   if (!asOf) return undefined
   return {
     asOf,
-    sources: [...new Set([...market, ...others].map(({ source }) => evidenceSourceLabel(source)))],
+    sources: sourceLabelsOf(turn),
     delayed: [...market, ...others].some(
       (item) => item.quality === DELAYED_QUALITY || ('readiness' in item && item.readiness === DELAYED_QUALITY),
     ),
@@ -140,7 +145,7 @@ function barsAsOf(market: readonly MarketDataEvidence[], { researchResults = [] 
   if (isDailyOrLongerTimeframe(latest.interval)) {
     const target = researchResults.find(({ evidence }) => evidence?.id === latest.id)?.target
     // A day ends at the midnight that begins the next one, by the clock of its market.
-    return agentDateText(latest.latestBarMs - 1, target?.timezone || agentTimeZoneFor(latest.instrumentId))
+    return agentDateText(latest.latestBarMs - 1, target?.timezone || chartDayZone(latest.instrumentId))
   }
   return clockText(latest.latestBarMs)
 }

@@ -3,12 +3,14 @@ import type { ComponentType } from 'react'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { ClientResearchSnapshot } from '#packages/core/agent/clientResearch.ts'
-import { isKnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
-import type { AnalysisEvidence } from '#packages/core/agent/Turn.ts'
+import { isKnownEvidence, type EvidenceOf, type KnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
+import type { AnalysisEvidence, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest, TurnRequestExtras } from '#packages/core/agent/TurnRequest.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
 
 type EvidenceValidator = (item: AnalysisEvidence) => boolean
-type EvidenceRenderer = ComponentType<{ turnId: string; item: AnalysisEvidence }>
+/** Renders nothing for an item of another kind. */
+type EvidenceRenderer = ComponentType<{ turnId: string; item: KnownEvidence }>
 
 /** Keys of the texts that a tool's line of progress shows. */
 export interface ToolStateKeys {
@@ -48,14 +50,27 @@ export const chartAgentRegistry = {
   clientResearch: undefined as ClientResearchCollector | undefined,
 }
 
-/** Says how an item of this kind is checked. Without a validator, evidence of an unknown kind isn't shown. */
-export function registerEvidenceValidator(kind: string, validator: EvidenceValidator): void {
-  register(chartAgentRegistry.evidenceValidators, 'evidence validator', kind, validator)
+/** The evidence that passes its checks. A faulty item is left out, and the others are shown. */
+export function analysisEvidenceOf({ analysisEvidence }: Turn): KnownEvidence[] {
+  return Array.isArray(analysisEvidence) ? (analysisEvidence as unknown[]).filter(isValidAnalysisEvidence) : []
+}
+
+/** The structure analyses stand in the answer itself. */
+export function structureItemsOf(turn: Turn): EvidenceOf<'structure_analysis'>[] {
+  return analysisEvidenceOf(turn).filter((item) => item.kind === 'structure_analysis')
 }
 
 /** Whether a card may show the item. Kinds that the page has always known need no validator. */
-export function isValidAnalysisEvidence(item: AnalysisEvidence): boolean {
-  return isKnownEvidence(item) || chartAgentRegistry.evidenceValidators.get(item.kind)?.(item) === true
+export function isValidAnalysisEvidence(item: unknown): item is KnownEvidence {
+  if (isKnownEvidence(item)) return true
+  const kind = isRecord(item) ? item['kind'] : undefined
+  const validator = typeof kind === 'string' ? chartAgentRegistry.evidenceValidators.get(kind) : undefined
+  return validator?.(item as unknown as AnalysisEvidence) ?? false
+}
+
+/** Says how an item of a further kind is checked. Without a validator, evidence of an unknown kind isn't shown. */
+export function registerEvidenceValidator(kind: string, validator: EvidenceValidator): void {
+  register(chartAgentRegistry.evidenceValidators, 'evidence validator', kind, validator)
 }
 
 /** Gives the card that shows evidence of this kind. */

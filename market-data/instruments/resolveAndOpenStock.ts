@@ -21,6 +21,14 @@ export function resolveAndOpenStock(reference: InstrumentReference, signal?: Abo
   })
 }
 
+/** Returns whether the catalogue has the instrument. Where it doesn't, nothing changes. */
+export async function openInstrumentById(instrumentId: string): Promise<boolean> {
+  const row = await fetchInstrumentBindings({ displaySymbol: '', market: '', instrumentId })
+  const stock = row && catalogInstrumentToStockInfo(row)
+  if (stock) void selectChartSymbol(stock)
+  return Boolean(stock)
+}
+
 /** Without an instrument, the picker opens on its search, so that the user can look for it. */
 export function openResolvedStockOrPicker(stock?: StockInfo | null): void {
   if (stock) void selectChartSymbol(stock)

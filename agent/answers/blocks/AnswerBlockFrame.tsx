@@ -5,6 +5,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import './openButton.css'
 import './AnswerBlockFrame.css'
 
 interface AnswerBlockFrameProps {

@@ -8,3 +8,8 @@ export function showEvidence(turnId: string, evidenceId: string): void {
   element?.scrollIntoView({ block: 'nearest' })
   element?.focus({ preventScroll: true })
 }
+
+/** By which a web page is found that the text cites as "[3]". */
+export function webReferenceId(number: number): string {
+  return `web-ref-${number}`
+}

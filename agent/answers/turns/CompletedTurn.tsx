@@ -1,15 +1,17 @@
 import { Copy } from 'lucide-react'
 import { memo, useCallback, useMemo, useState, type ReactNode } from 'react'
 import { FollowUpChips } from '#agent/answers/evidence/FollowUpChips.tsx'
-import { showEvidence } from '#agent/answers/evidence/evidenceAnchors.ts'
+import { showEvidence, webReferenceId } from '#agent/answers/evidence/evidenceAnchors.ts'
+import { countWebReferences } from '#agent/answers/evidence/research/ResearchEvidenceCards.tsx'
+import { turnNotes } from '#agent/answers/evidence/turnNotes.ts'
 import {
   answerAsOf,
   composeAnswerText,
-  evidenceSourceLabel,
   extractAnswerSections,
   latestCloseFromFacts,
-  marketEvidenceOf,
+  sourceLabelsOf,
 } from '#agent/registry/answerSections.ts'
+import { structureItemsOf } from '#agent/registry/chartAgentRegistry.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -20,7 +22,7 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
 import { answerBlocksOf } from './answerBlocks.ts'
-import { citedEvidenceIds, useEvidenceCitations } from './citations.tsx'
+import { Citation, citedEvidenceIds, useEvidenceCitations } from './citations.tsx'
 import { contextLabel } from './contextLabel.ts'
 import { FoldSection } from '#agent/answers/FoldSection.tsx'
 import { KeyLevelLadder } from './KeyLevelLadder.tsx'
@@ -28,7 +30,7 @@ import { TargetClarifications } from './TargetClarifications.tsx'
 import { ToolProgressTimeline } from './ToolProgressTimeline.tsx'
 import { TURN_PLACES } from './turnPlaces.ts'
 import { turnSlots } from './turnSlots.tsx'
-import { copiedAnswer, linkedAddresses, turnNotes } from './turnTexts.ts'
+import { copiedAnswer, linkedAddresses } from './turnTexts.ts'
 import { useAnswerBlockActions } from './useAnswerBlockActions.ts'
 import './turns.css'
 
@@ -53,9 +55,9 @@ export const CompletedTurn = memo(function CompletedTurn(props: CompletedTurnPro
     <article className="turn" data-turn-id={turn.id} data-last={last || undefined} aria-label={turn.question}>
       <TurnHeader turn={turn} />
       <TurnAnswer turn={turn} />
-      {turnNotes(turn).map((note) => (
-        <p key={note} className="turn__note">
-          {note}
+      {turnNotes(turn, [], { dropStopNotice: turn.stopped === true }).map(({ text, tone }) => (
+        <p key={text} className="turn__note" data-tone={tone}>
+          {text}
         </p>
       ))}
       <TargetClarifications
@@ -130,17 +132,25 @@ function TurnAnswer({ turn }: { turn: Turn }) {
     },
     [turn.id],
   )
-  const citeEvidence = useEvidenceCitations(text, openEvidence)
+  const webReferences = countWebReferences(turn.webEvidence)
+  const citeEvidence = useEvidenceCitations(text, openEvidence, webReferences)
+  const cite = useMemo(() => webCitations(webReferences, openEvidence), [webReferences, openEvidence])
   const actions = useAnswerBlockActions(turn, copyText, openEvidence)
   const slots = useMemo(() => {
-    const levels = sections?.keyLevels ?? []
+    // A structure analysis has a ladder of its own.
+    const levels = structureItemsOf(turn).length > 0 ? [] : (sections?.keyLevels ?? [])
     const ladder = levels.length > 0 && <KeyLevelLadder levels={levels} latestClose={latestCloseFromFacts(turn)} />
     return turnSlots(blocks, { keyLevels: ladder || null, actions })
   }, [turn, sections, blocks, actions])
   return (
     <>
       <div className="turn__answer" data-agent-answer={turn.id}>
-        {text && <AiMarkdown content={text} slots={slots} citeEvidence={citeEvidence} links={links} />}
+        {text && (
+          <AiMarkdown content={text} slots={slots} citeEvidence={citeEvidence} links={links} {...(cite && { cite })} />
+        )}
+        {TURN_PLACES.answer.map((Part, index) => (
+          <Part key={index} turn={turn} citedIds={citedIds} />
+        ))}
         <SourcesFold
           turn={turn}
           citedIds={citedIds}
@@ -175,7 +185,7 @@ function readAnswer(turn: Turn, _locale: string) {
   return {
     sections,
     text,
-    citedIds: citedEvidenceIds(text),
+    citedIds: [...webReferenceIds(countWebReferences(turn.webEvidence)), ...citedEvidenceIds(text)],
     blocks: new Map(answerBlocksOf(turn).map((block) => [block.id, block])),
     links: (address: string) => addresses.has(address),
   }
@@ -192,7 +202,7 @@ interface SourcesFoldProps {
 /** What the answer rests on, and what speaks against it. */
 function SourcesFold({ turn, citedIds, risks, open, onToggle }: SourcesFoldProps) {
   const { t } = useI18n()
-  const sourceLabels = [...new Set(marketEvidenceOf(turn).map(({ source }) => evidenceSourceLabel(source)))]
+  const sourceLabels = sourceLabelsOf(turn)
   const hasSources = sourceLabels.length > 0
   if (!hasSources && risks.length === 0) return null
   const label = [
@@ -216,6 +226,19 @@ function SourcesFold({ turn, citedIds, risks, open, onToggle }: SourcesFoldProps
       )}
     </FoldSection>
   )
+}
+
+/** The citations "[3]" of web pages. Without such pages, the text stays as it is. */
+function webCitations(count: number, open: (evidenceId: string) => void) {
+  if (count === 0) return undefined
+  return (number: number) =>
+    number >= 1 && number <= count ? (
+      <Citation number={number} onOpen={() => open(webReferenceId(number))} />
+    ) : undefined
+}
+
+function webReferenceIds(count: number): string[] {
+  return Array.from({ length: count }, (_, index) => webReferenceId(index + 1))
 }
 
 function copyText(text: string): void {

@@ -9,15 +9,18 @@ export function citedEvidenceIds(text: string): string[] {
   return [...new Set(Array.from(text.matchAll(REFERENCE), ([, id]) => id!))]
 }
 
-/** The function stays the same while the text only grows by words, so that its lines are not rendered again. */
-export function useEvidenceCitations(text: string, onOpen?: (evidenceId: string) => void) {
+/**
+ * The function stays the same while the text only grows by words, so that its lines are not rendered again. The numbers
+ * go on from those of the web pages that the answer cites.
+ */
+export function useEvidenceCitations(text: string, onOpen?: (evidenceId: string) => void, webReferences = 0) {
   const cited = citedEvidenceIds(text).join(' ')
   return useMemo(() => {
     const ids = cited.split(' ')
     return (evidenceId: string): ReactNode => (
-      <Citation number={ids.indexOf(evidenceId) + 1} onOpen={onOpen && (() => onOpen(evidenceId))} />
+      <Citation number={webReferences + ids.indexOf(evidenceId) + 1} onOpen={onOpen && (() => onOpen(evidenceId))} />
     )
-  }, [cited, onOpen])
+  }, [cited, onOpen, webReferences])
 }
 
 export function Citation({ number, onOpen }: { number: number; onOpen?: (() => void) | undefined }) {

@@ -143,11 +143,12 @@ function isFailed(
     turn?.status === 'failed' ||
     turn?.action?.state === 'failed' ||
     events.some(({ type }) => type === 'failed') ||
-    [...steps, ...results].some(({ state, errorCode }) => isFailure(state, errorCode))
+    [...steps, ...results].some(({ state, errorCode }) => isFailedOutcome(state, errorCode))
   )
 }
 
-function isFailure(state: string, errorCode: string | undefined): boolean {
+/** Whether a tool has failed at what it was asked, rather than found no data. */
+export function isFailedOutcome(state: string, errorCode: string | undefined): boolean {
   return isOneOf(state, FAILED_STATES) && !isOneOf(errorCode, DATA_GAPS)
 }
 

@@ -1,11 +1,17 @@
 // Where other parts of the agent join a finished answer, each by a row. A place without rows shows nothing.
 import type { ComponentType } from 'react'
+import { TurnAnalysisEvidence } from '#agent/answers/evidence/analysis/AnalysisEvidenceCards.tsx'
 import { EvidenceSourceList } from '#agent/answers/evidence/EvidenceSourceList.tsx'
+import { HelpPointers } from '#agent/answers/evidence/HelpPointers.tsx'
+import { ResearchEvidenceCards } from '#agent/answers/evidence/research/ResearchEvidenceCards.tsx'
+import { TurnStructureCards } from '#agent/answers/evidence/structure/TurnStructureCards.tsx'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 
 type TurnPart = ComponentType<{ turn: Turn; citedIds: readonly string[] }>
 
 interface TurnPlaces {
+  /** Below the text, as a part of the answer. */
+  answer: readonly TurnPart[]
   /** In the fold of sources. A part that has nothing to show for a turn renders null. */
   sources: readonly TurnPart[]
   /** Below the text: what the answer proposes to do. */
@@ -14,4 +20,9 @@ interface TurnPlaces {
   tools: readonly TurnPart[]
 }
 
-export const TURN_PLACES: TurnPlaces = { sources: [EvidenceSourceList], cards: [], tools: [] }
+export const TURN_PLACES: TurnPlaces = {
+  answer: [TurnStructureCards, HelpPointers],
+  sources: [ResearchEvidenceCards, EvidenceSourceList, TurnAnalysisEvidence],
+  cards: [],
+  tools: [],
+}

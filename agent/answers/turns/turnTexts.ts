@@ -1,16 +1,13 @@
 import { answerAsOf, groupKeyLevels, KEY_LEVELS_SLOT, latestCloseFromFacts } from '#agent/registry/answerSections.ts'
+import { structureAnalysisText } from '#agent/answers/evidence/structure/structureAnalysisText.ts'
+import { subjectOf } from '#agent/answers/evidence/structure/TurnStructureCards.tsx'
+import { structureItemsOf } from '#agent/registry/chartAgentRegistry.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
 import { contextLabel } from './contextLabel.ts'
-
-/** What the answer could not find out. A stopped turn says last that it was stopped, which its own line tells too. */
-export function turnNotes({ answer, researchResults = [], stopped }: Turn): string[] {
-  const own = stopped ? answer.unknowns.slice(0, -1) : answer.unknowns
-  return [...new Set([...own, ...researchResults.flatMap(({ unknowns }) => unknowns)])].filter(Boolean)
-}
 
 /** The answer as it is put on the clipboard: without markers, and with the moment that it is about. */
 export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections | undefined): string {
@@ -21,7 +18,10 @@ export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections 
       (_, id) => turn.answerBlocks?.find((block) => block.id === id)?.fallbackText ?? '',
     )
     .replaceAll(/ ?\[ref-[\w-]+\]/g, '')
-  return [answer.trim(), copyFooter(turn)].filter(Boolean).join('\n\n')
+  const structures = structureItemsOf(turn).map((item) =>
+    structureAnalysisText(item, t, { name: subjectOf(turn, item.instrumentId) }),
+  )
+  return [...structures, answer.trim(), copyFooter(turn)].filter(Boolean).join('\n\n')
 }
 
 /** As lists, since a text has no ladder. Each level is told with its distance from the latest close. */

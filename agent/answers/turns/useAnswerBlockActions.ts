@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { AnswerBlockActions } from '#agent/answers/blocks/AnswerBlockActions.ts'
+import { useInstrumentDisabledReason } from '#agent/answers/useInstrumentDisabledReason.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { saveFile } from '#app/platform/saveFile.ts'
@@ -7,7 +8,6 @@ import { resolveAndOpenStock } from '#market-data/instruments/resolveAndOpenStoc
 import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { toCsv } from '#packages/core/records/toCsv.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
 import { answerBlockToTable } from './answerBlockToTable.ts'
 import { copyFooter } from './turnTexts.ts'
 
@@ -21,12 +21,9 @@ export function useAnswerBlockActions(
   openSource: (evidenceId: string) => void,
 ): AnswerBlockActions {
   const { locale } = useI18n()
-  const isReplaying = useAppStore((state) => state.replayMode)
-  const hasSymbol = useAppStore((state) => state.currentSymbol !== null)
-  return useMemo(() => {
-    const reasonKey = isReplaying ? 'replay' : hasSymbol ? undefined : 'noChart'
-    const reason = reasonKey && t(`chartAgent.answerBlocks.instrument.disabled.${reasonKey}`)
-    return {
+  const reason = useInstrumentDisabledReason()
+  return useMemo(
+    () => ({
       instrumentDisabledReason: () => reason,
       openInstrument(instrumentId) {
         if (!reason) resolveAndOpenStock({ displaySymbol: '', market: '', instrumentId })
@@ -34,9 +31,10 @@ export function useAnswerBlockActions(
       openSource,
       copy: (text) => copy([text, copyFooter(turn)].filter(Boolean).join('\n\n')),
       exportCsv: (block) => saveBlock(block, turn),
-    }
+    }),
     // oxlint-disable-next-line react-hooks/exhaustive-deps -- The texts are those of the language.
-  }, [turn, copy, openSource, isReplaying, hasSymbol, locale])
+    [turn, copy, openSource, reason, locale],
+  )
 }
 
 function saveBlock(block: AnswerBlock, turn: Turn): void {

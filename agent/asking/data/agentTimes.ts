@@ -36,9 +36,18 @@ export function withTimeZoneLabel(text: string): string {
 
 /** The zone in which an answer's times about an instrument are read. */
 export function agentTimeZoneFor(instrumentId: string): string {
+  const [, kind = ''] = lowerText(instrumentId).split('.')
+  if (getEdition() === 'cn' && !MAINLAND_READERS_KINDS.includes(kind)) return BEIJING_TIME_ZONE
+  return chartDayZone(instrumentId)
+}
+
+/**
+ * The zone by which the chart dates the instrument's days. In Beijing's time, which a reader of the mainland edition
+ * sees, the days of US shares and coins end on the next date.
+ */
+export function chartDayZone(instrumentId: string): string {
   const [domain, kind = ''] = lowerText(instrumentId).split('.')
   const kindZone = domain === 'global' && Object.hasOwn(KIND_TIME_ZONES, kind) ? KIND_TIME_ZONES[kind]! : undefined
-  if (getEdition() === 'cn') return (MAINLAND_READERS_KINDS.includes(kind) && kindZone) || BEIJING_TIME_ZONE
   return !domain || domain === 'cn' || domain === 'hk' ? BEIJING_TIME_ZONE : (kindZone ?? 'UTC')
 }
 

@@ -20,4 +20,6 @@ export default {
   citation: 'Source {number}',
   sources: 'Sources',
   risks: 'Risks',
+  expandMore: 'Show {count} more',
+  collapse: 'Show fewer',
 }

@@ -20,4 +20,6 @@ export default {
   citation: '出典 {number}',
   sources: '出典',
   risks: 'リスク',
+  expandMore: 'あと{count}件を表示',
+  collapse: '折りたたむ',
 }

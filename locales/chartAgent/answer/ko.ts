@@ -20,4 +20,6 @@ export default {
   citation: '출처 {number}',
   sources: '출처',
   risks: '위험',
+  expandMore: '{count}개 더 보기',
+  collapse: '접기',
 }

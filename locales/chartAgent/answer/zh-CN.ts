@@ -20,4 +20,6 @@ export default {
   citation: '来源 {number}',
   sources: '来源',
   risks: '风险',
+  expandMore: '再看 {count} 个',
+  collapse: '收起',
 }

@@ -20,4 +20,6 @@ export default {
   citation: '來源 {number}',
   sources: '來源',
   risks: '風險',
+  expandMore: '再看 {count} 個',
+  collapse: '收合',
 }

@@ -4,4 +4,7 @@ export default {
   undo: 'Undo',
   copied: 'Copied',
   copyFailedHint: 'Failed to copy. Select the text and copy it yourself.',
+  listSeparator: ', ',
+  missing: '—',
+  notProvided: 'Not provided',
 }

@@ -4,4 +4,7 @@ export default {
   undo: '元に戻す',
   copied: 'コピーしました',
   copyFailedHint: 'コピーできませんでした。文字を選択してコピーしてください。',
+  listSeparator: '、',
+  missing: '—',
+  notProvided: '記載なし',
 }

@@ -4,4 +4,7 @@ export default {
   undo: '실행 취소',
   copied: '복사했습니다',
   copyFailedHint: '복사하지 못했습니다. 텍스트를 선택해 직접 복사하세요.',
+  listSeparator: ', ',
+  missing: '—',
+  notProvided: '제공되지 않음',
 }

@@ -4,4 +4,7 @@ export default {
   undo: '撤销',
   copied: '已复制',
   copyFailedHint: '复制失败。请选中文字后手动复制。',
+  listSeparator: '、',
+  missing: '—',
+  notProvided: '未提供',
 }

@@ -4,4 +4,7 @@ export default {
   undo: '復原',
   copied: '已複製',
   copyFailedHint: '複製失敗。請選取文字後手動複製。',
+  listSeparator: '、',
+  missing: '—',
+  notProvided: '未提供',
 }

@@ -8,6 +8,7 @@ export default {
     stale: 'Stale',
     unavailable: 'Unavailable',
     unknown: 'Unknown',
+    complete: 'Complete',
   },
   source: {
     market: 'Market data',
@@ -17,4 +18,9 @@ export default {
     data: 'Data',
   },
   bars_one: '1 bar',
+  adjustment: {
+    raw: 'Unadjusted',
+    qfq: 'Forward-adjusted',
+    hfq: 'Back-adjusted',
+  },
 }

@@ -8,6 +8,7 @@ export default {
     stale: '古いデータ',
     unavailable: '利用不可',
     unknown: '不明',
+    complete: '完全',
   },
   source: {
     market: '相場データ',
@@ -15,5 +16,10 @@ export default {
     news: 'ニュース',
     financial: '財務データ',
     data: 'データ',
+  },
+  adjustment: {
+    raw: '未修正',
+    qfq: '現在基準で修正',
+    hfq: '上場時基準で修正',
   },
 }

@@ -8,6 +8,7 @@ export default {
     stale: '오래됨',
     unavailable: '사용 불가',
     unknown: '알 수 없음',
+    complete: '완전',
   },
   source: {
     market: '시세 데이터',
@@ -15,5 +16,10 @@ export default {
     news: '뉴스',
     financial: '재무 데이터',
     data: '데이터',
+  },
+  adjustment: {
+    raw: '원주가',
+    qfq: '현재 기준 수정',
+    hfq: '상장 기준 수정',
   },
 }

@@ -8,6 +8,7 @@ export default {
     stale: '过时',
     unavailable: '不可用',
     unknown: '未知',
+    complete: '完整',
   },
   source: {
     market: '行情数据',
@@ -15,5 +16,10 @@ export default {
     news: '新闻',
     financial: '财务数据',
     data: '数据',
+  },
+  adjustment: {
+    raw: '不复权',
+    qfq: '前复权',
+    hfq: '后复权',
   },
 }

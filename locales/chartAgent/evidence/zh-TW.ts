@@ -8,6 +8,7 @@ export default {
     stale: '過時',
     unavailable: '無法使用',
     unknown: '未知',
+    complete: '完整',
   },
   source: {
     market: '行情資料',
@@ -15,5 +16,10 @@ export default {
     news: '新聞',
     financial: '財務資料',
     data: '資料',
+  },
+  adjustment: {
+    raw: '未還原',
+    qfq: '向前還原',
+    hfq: '向後還原',
   },
 }

@@ -3,6 +3,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import '#agent/answers/blocks/openButton.css'
 
 export interface AnswerTimelineEvent {
   key: string

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import '#agent/answers/blocks/openButton.css'
 
 export interface InstrumentOpenAction {
   label: string

@@ -3,6 +3,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import type { AnswerRowAction } from './answerTable.ts'
+import '#agent/answers/blocks/openButton.css'
 
 interface AnswerTableCellProps {
   cell: AnswerCell | undefined

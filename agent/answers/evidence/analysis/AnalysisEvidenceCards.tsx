@@ -1,0 +1,64 @@
+import { MarketEvidenceCards } from '#agent/answers/evidence/market/MarketEvidenceCards.tsx'
+import { CitedEvidence } from '#agent/answers/evidence/cards/CitedEvidence.ts'
+import { subjectOf } from '#agent/answers/evidence/structure/TurnStructureCards.tsx'
+import { analysisEvidenceOf, chartAgentRegistry } from '#agent/registry/chartAgentRegistry.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import type { KnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
+import type { TimeframeSummaryEvidence } from '#packages/core/agent/evidence/instrumentEvidence.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import './registerEvidenceCards.ts'
+import { IndicatorValuesCard } from './IndicatorValuesCard.tsx'
+import { MultiTimeframeCard } from './MultiTimeframeCard.tsx'
+import { SymbolComparisonCard } from './SymbolComparisonCard.tsx'
+
+export type NameOf = (instrumentId: string) => string
+
+interface AnalysisEvidenceCardsProps {
+  turnId: string
+  items: readonly KnownEvidence[]
+  citedIds?: readonly string[]
+  nameOf: NameOf
+}
+
+/** What the agent has worked out and read for an answer, beside the bars themselves. */
+export function AnalysisEvidenceCards({ turnId, items, citedIds = [], nameOf }: AnalysisEvidenceCardsProps) {
+  const { t } = useI18n()
+  if (items.length === 0) return null
+  const timeframes = new Map<string, TimeframeSummaryEvidence[]>()
+  for (const item of items) {
+    if (item.kind !== 'multi_timeframe_summary') continue
+    const { instrumentId = '' } = item
+    timeframes.set(instrumentId, [...(timeframes.get(instrumentId) ?? []), item])
+  }
+  return (
+    <CitedEvidence value={citedIds}>
+      <div role="group" aria-label={t('chartAgent.analysis.aria')}>
+        {items.map((item) => {
+          if (item.kind === 'indicator_values')
+            return <IndicatorValuesCard key={item.id} {...{ turnId, item, nameOf }} />
+          return item.kind === 'symbol_comparison' && <SymbolComparisonCard key={item.id} {...{ turnId, item }} />
+        })}
+        {[...timeframes].map(([instrumentId, own]) => (
+          <MultiTimeframeCard key={instrumentId} turnId={turnId} items={own} nameOf={nameOf} />
+        ))}
+        <MarketEvidenceCards turnId={turnId} items={items} />
+        {items.map((item) => {
+          const Card = chartAgentRegistry.evidenceRenderers.get(item.kind)
+          return Card && <Card key={item.id} turnId={turnId} item={item} />
+        })}
+      </div>
+    </CitedEvidence>
+  )
+}
+
+/** The cards in the fold of an answer's sources. */
+export function TurnAnalysisEvidence({ turn, citedIds }: { turn: Turn; citedIds: readonly string[] }) {
+  return (
+    <AnalysisEvidenceCards
+      turnId={turn.id}
+      items={analysisEvidenceOf(turn)}
+      citedIds={citedIds}
+      nameOf={(instrumentId) => subjectOf(turn, instrumentId)}
+    />
+  )
+}

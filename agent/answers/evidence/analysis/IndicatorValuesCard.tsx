@@ -1,0 +1,69 @@
+import { EvidenceTable } from '#agent/answers/evidence/cards/EvidenceTable.tsx'
+import { Sparkline } from '#agent/answers/evidence/cards/curves.tsx'
+import { readingTimeText } from '#agent/answers/evidence/cards/evidenceTimes.ts'
+import { formatPrice } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
+import { MarketEvidenceFrame } from '#agent/answers/evidence/cards/MarketEvidenceFrame.tsx'
+import { evidenceSourceLabel } from '#agent/registry/answerSections.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import type { IndicatorValuesEvidence } from '#packages/core/agent/evidence/instrumentEvidence.ts'
+import type { NameOf } from './AnalysisEvidenceCards.tsx'
+
+const SHOWN_POINTS = 5
+const CURVE_POINTS = 30
+const DECIMALS = 3
+
+interface IndicatorValuesCardProps {
+  turnId: string
+  item: IndicatorValuesEvidence
+  nameOf: NameOf
+}
+
+export function IndicatorValuesCard({ turnId, item, nameOf }: IndicatorValuesCardProps) {
+  const { t } = useI18n()
+  const timeframeLabel = useTimeframeLabel()
+  const { instrumentId = '', indicatorId, params, interval, adjustment, series, source, retrievedAt } = item
+  const values = Object.values(params).filter((value) => typeof value !== 'object')
+  const title = [
+    nameOf(instrumentId),
+    values.length > 0 ? `${indicatorId} (${values.join(', ')})` : indicatorId,
+    timeframeLabel(interval),
+    adjustment && t(`chartAgent.evidence.adjustment.${adjustment}`),
+  ]
+  const dates = series[0]?.points.slice(-SHOWN_POINTS).map(({ date }) => date) ?? []
+  const hasValues = series.some(({ points }) => points.length > 0)
+  return (
+    <MarketEvidenceFrame turnId={turnId} item={item} title={title.filter(Boolean).join(' · ')}>
+      {hasValues ? (
+        <EvidenceTable
+          columns={[
+            { label: t('chartAgent.analysis.line') },
+            ...dates.map((date) => ({ label: date.replace(/^\d{4}-/, ''), numeric: true })),
+            { label: t('chartAgent.analysis.trend'), isHeadHidden: true },
+          ]}
+          rows={series.map(({ name, points }) => ({
+            key: name,
+            cells: [
+              name,
+              ...points.slice(-SHOWN_POINTS).map(({ date, value }) => (
+                <Tooltip key={date} content={date}>
+                  <span>{formatPrice(value, DECIMALS)}</span>
+                </Tooltip>
+              )),
+              <Sparkline key="trend" values={points.slice(-CURVE_POINTS).map(({ value }) => value)} />,
+            ],
+          }))}
+        />
+      ) : (
+        <p>{t('chartAgent.analysis.noResult')}</p>
+      )}
+      <p>
+        {t('chartAgent.analysis.serverComputed', {
+          source: evidenceSourceLabel(source),
+          time: retrievedAt ? readingTimeText(retrievedAt) : '—',
+        })}
+      </p>
+    </MarketEvidenceFrame>
+  )
+}

@@ -1,0 +1,206 @@
+import { beforeEach, expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { translateForLocale, type Translate } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import { analysisEvidenceOf } from '#agent/registry/chartAgentRegistry.ts'
+import type { KnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
+import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
+import { SAMPLE_EVIDENCE as SAMPLE } from '#packages/core/agent/evidence/evidence.testing.ts'
+import { sampleResearch, sampleTurn } from '#packages/core/agent/samples.testing.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { AnalysisEvidenceCards } from './analysis/AnalysisEvidenceCards.tsx'
+import { splitBacktestWarnings } from './backtest/splitBacktestWarnings.ts'
+import { HelpPointers } from './HelpPointers.tsx'
+import { ResearchEvidenceCards } from './research/ResearchEvidenceCards.tsx'
+import { structureAnalysisText, structureResonanceText } from './structure/structureAnalysisText.ts'
+import { turnNotes } from './turnNotes.ts'
+
+const inEnglish: Translate = (key, params) => translateForLocale('en', key, params)
+const show = (...items: KnownEvidence[]) =>
+  render(<AnalysisEvidenceCards turnId="turn" items={items} citedIds={['ref-9']} nameOf={(id) => id.toUpperCase()} />)
+const textsOf = (selector: string) => [...document.querySelectorAll(selector)].map((element) => element.textContent)
+const { reference, realtime_quote: quotes, structure_analysis: structure } = SAMPLE
+
+beforeEach(() => speak('en'))
+
+test('every kind has its card, and a faulty or unknown item disappears alone', async () => {
+  const sound = Object.values(SAMPLE)
+  const faulty = [{ ...reference, title: '' }, { id: 'x', kind: 'later', source: '', quality: 'complete' }, null]
+  const items = analysisEvidenceOf(sampleTurn(undefined, { analysisEvidence: [...sound, ...faulty] as never }))
+  await show(...items)
+  const cards = [...document.querySelectorAll<HTMLElement>('[data-evidence-id]')]
+  // A structure analysis stands in the answer itself.
+  const ids = sound.map(({ id }) => id).filter((id) => id !== structure.id)
+  expect(new Set(cards.map(({ dataset }) => dataset['evidenceId']))).toEqual(new Set(ids))
+})
+
+test('the instruments of one answer have a card each, with the longest timeframe first', async () => {
+  const summary = (instrumentId: string, interval: '1h' | '1d' | '1w') => ({
+    ...SAMPLE.multi_timeframe_summary,
+    id: instrumentId + interval,
+    instrumentId,
+    interval,
+  })
+  await show(summary('a', '1h'), summary('b', '1d'), summary('a', '1w'))
+  expect(textsOf('h5')).toEqual(['A · Timeframes', 'B · Timeframes'])
+  expect(textsOf('.evidence-timeframe > span:nth-child(2)')).toEqual(['Weekly', '1 h', 'Daily'])
+})
+
+test('sections of tables fold, and say why they have nothing', async () => {
+  const [section] = reference.sections
+  const failed = { ...section!, rows: [], metrics: [], errorCode: 'source_timeout' }
+  const sections = [
+    { ...section!, totalRows: 120 },
+    { ...failed, id: 'late', title: 'Late' },
+    { ...failed, id: 'noted', title: 'Noted', note: 'Begins in March' },
+  ]
+  await show({ ...reference, sections })
+  await expect.element(page.getByText('2 of 120 rows shown')).toBeVisible()
+  await expect.element(page.getByText('The read timed out')).not.toBeVisible()
+  await page.getByRole('button', { name: 'Late' }).click()
+  await expect.element(page.getByText('The read timed out')).toBeVisible()
+  await page.getByRole('button', { name: 'Noted' }).click()
+  await expect.element(page.getByText('Begins in March')).toBeVisible()
+})
+
+test('an instrument of a table can be opened, but not during a replay', async () => {
+  useAppStore.setState({ replayMode: true })
+  await show(reference)
+  const button = page.getByRole('button', { name: 'Open 600519.SH on the chart' })
+  await expect.element(button).toBeDisabled()
+  useAppStore.setState({ replayMode: false, currentSymbol: { code: 'A', name: 'A', market: 'US' } as never })
+  await expect.element(button).toBeEnabled()
+})
+
+test('more quotes than fit wait behind a button, and one without a price says so', async () => {
+  const quote = quotes.quotes[0]!
+  const many = Array.from({ length: 8 }, (_, index) => ({
+    ...quote,
+    instrumentId: `i${index}`,
+    name: `Stock ${index}`,
+  }))
+  many[0] = { ...many[0]!, state: 'unavailable', last: null }
+  await show({ ...quotes, quotes: many })
+  await expect.element(page.getByRole('row', { name: 'Stock 0 No quote' })).toBeVisible()
+  await page.getByRole('button', { name: 'Show 2 more' }).click()
+  await expect.element(page.getByRole('row', { name: /Stock 7 1700\.00 \+1\.20%/ })).toBeVisible()
+})
+
+test('the sentences of a backtest are told in the language of the reader', () => {
+  const warnings = [
+    writeBacktestNote('equityPercent', '50'),
+    BACKTEST_RULES_SENTENCE,
+    writeBacktestNote('commissionPerOrder', '5 元'),
+    writeBacktestNote('declaredFixed', '100'),
+    'Something new',
+  ]
+  expect(splitBacktestWarnings(warnings, inEnglish)).toEqual({
+    position: 'As declared: 100 shares or contracts a trade',
+    others: ['The commission is a fixed amount for each order (5 元), not a percentage', 'Something new'],
+  })
+})
+
+test.each([
+  {
+    resonance: { code: 'mixed', counts: { up: 2, sideways: 0, down: 1, unknown: 0 } },
+    says: 'The timeframes disagree: 2 Up, 1 Down',
+  },
+  {
+    resonance: { code: 'mixed', counts: { up: 0, sideways: 0, down: 0, unknown: 0 } },
+    says: 'The timeframes show no common direction',
+  },
+  { resonance: { code: 'all' }, says: 'Daily, Weekly agree: Unclear' },
+] as const)('the timeframes together: $says', ({ resonance, says }) => {
+  expect(structureResonanceText({ ...structure, resonance } as never, inEnglish)).toBe(says)
+})
+
+test('a copied structure analysis has all that its card shows', () => {
+  expect(structureAnalysisText(structure, inEnglish, { name: 'Moutai' }).split('\n\n')).toEqual([
+    'Moutai · Based on Daily · Forward-adjusted · Close of 2026-03-05',
+    'Strength 64 · Leaning strong · Based on Daily',
+    [
+      'Timeframes',
+      'Weekly Up · Above 3 of 4 averages · RSI 61（still forming）',
+      'Daily（primary） Up · Above 3 of 4 averages · RSI 61',
+      'Daily, Weekly agree: Up',
+    ].join('\n'),
+    'Latest close 1700.00. Resistance 1760.00 (60-bar high), +3.53% from Latest close. Support 1650.00 (20-bar average), −2.94% from Latest close.',
+    'Golden cross of the 5 and 20-bar averages',
+  ])
+})
+
+const answer = (unknowns: string[]) => ({ interpretation: '', facts: [], unknowns })
+const failed = sampleResearch({ state: 'failed', unknowns: ['No bars'], evidence: undefined })
+
+test.each<{ name: string; turn: Partial<Turn>; notes: string[] }>([
+  { name: 'an open point', turn: { answer: answer(['News', 'News', '']) }, notes: ['notice: News'] },
+  { name: 'one of a failed answer', turn: { status: 'failed', answer: answer(['News']) }, notes: ['failure: News'] },
+  {
+    name: 'one that a failed research tells too',
+    turn: { answer: answer(['No bars']), researchResults: [failed] },
+    notes: ['failure: No bars'],
+  },
+  {
+    name: 'the stop, which has its own line',
+    turn: { answer: answer(['News', 'Stopped']), stopped: true },
+    notes: ['notice: News'],
+  },
+])('notes of an answer: $name', ({ turn, notes }) => {
+  const told = turnNotes(sampleTurn(undefined, turn), [], { dropStopNotice: turn.stopped === true })
+  expect(told.map(({ text, tone }) => `${tone}: ${text}`)).toEqual(notes)
+})
+
+test('research is grouped by its target, in whose zone its times are', async () => {
+  const research = sampleResearch()
+  const weekly = { ...research, target: { ...research.target, interval: '1w', timezone: 'Mars/Base' } }
+  const turn = sampleTurn(undefined, { researchResults: [research, research, weekly] })
+  await render(<ResearchEvidenceCards turn={turn} />)
+  expect(textsOf('h5')).toEqual(['Moutai 600519.SH', 'Moutai 600519.SH'])
+  await expect.element(page.getByText(/Weekly.*Times in UTC, because the zone is unknown/)).toBeVisible()
+})
+
+test('web pages are numbered through all searches, and an unsafe address is no link', async () => {
+  const item = { id: 'a', title: 'Prices rise', url: 'https://example.com/', snippet: 'x'.repeat(181) }
+  const search = {
+    source: 'Web',
+    query: 'q',
+    retrievedAt: '',
+    scopeNote: '',
+    contentKind: 'search_snippets',
+    quality: 'partial',
+  } as const
+  const webEvidence = [
+    { ...search, id: '1', items: [item] },
+    { ...search, id: '2', items: [{ ...item, url: 'javascript:alert(1)', snippet: 'y'.repeat(180) }] },
+  ]
+  await render(<ResearchEvidenceCards turn={sampleTurn(undefined, { webEvidence })} />)
+  expect(page.getByRole('link').elements()).toHaveLength(1)
+  await expect.element(page.getByText(`${'x'.repeat(180)}…`)).toBeVisible()
+  await expect.element(page.getByText(`${'y'.repeat(180)} · no valid link`)).toBeVisible()
+  expect(document.querySelector('[data-evidence-id="web-ref-2"]')!.textContent).toMatch(/^\[2\] Prices rise/)
+})
+
+test('a help answer points at the controls that it names, until they are pressed', async () => {
+  const turn = sampleTurn(undefined, {
+    toolSteps: [{ name: 'search_help', state: 'succeeded' }],
+    answer: { interpretation: 'Press **Indicators** in the toolbar, not Replay.', facts: [], unknowns: [] },
+  })
+  await render(
+    <>
+      <button data-guide-target="indicators-btn">Indicators</button>
+      <button data-guide-target="hidden-btn" style={{ display: 'none' }}>
+        Replay
+      </button>
+    </>,
+  )
+  await render(<HelpPointers turn={turn} />)
+  expect(textsOf('[data-help-pointers] button')).toEqual(['Indicators'])
+  const pointer = page.getByRole('button', { name: 'Show where Indicators is' })
+  await pointer.click()
+  await expect.element(page.getByText('Here')).toBeVisible()
+  await page.getByRole('button', { name: 'Indicators', exact: true }).click()
+  await expect.element(pointer).toHaveAttribute('aria-pressed', 'false')
+})

@@ -1,0 +1,16 @@
+export default {
+  aria: 'Analyses behind the answer',
+  noResult: 'No values in this range',
+  line: 'Line',
+  trend: 'Trend',
+  serverComputed: 'Computed from {source}, {time}',
+  multiTimeframe: 'Timeframes',
+  noData: 'No data',
+  asOf: 'To {date}',
+  comparison: 'Comparison, {from} to {to}',
+  symbol: 'Instrument',
+  periodReturn: 'Return',
+  volatility: 'Volatility',
+  relativeStrength: 'Relative strength',
+  benchmark: 'Benchmark',
+}

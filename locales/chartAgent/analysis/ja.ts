@@ -1,0 +1,16 @@
+export default {
+  aria: '回答の根拠となる分析',
+  noResult: 'この範囲に値はありません',
+  line: 'ライン',
+  trend: '推移',
+  serverComputed: '{source}から計算、{time}',
+  multiTimeframe: '時間足',
+  noData: 'データなし',
+  asOf: '{date}まで',
+  comparison: '比較、{from}〜{to}',
+  symbol: '銘柄',
+  periodReturn: '収益率',
+  volatility: '変動率',
+  relativeStrength: '相対的な強さ',
+  benchmark: '基準',
+}

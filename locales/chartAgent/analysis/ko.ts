@@ -1,0 +1,16 @@
+export default {
+  aria: '답변의 근거 분석',
+  noResult: '이 구간에는 값이 없습니다',
+  line: '선',
+  trend: '추이',
+  serverComputed: '{source} 기준 계산, {time}',
+  multiTimeframe: '시간대별',
+  noData: '데이터 없음',
+  asOf: '{date}까지',
+  comparison: '비교, {from} ~ {to}',
+  symbol: '종목',
+  periodReturn: '수익률',
+  volatility: '변동성',
+  relativeStrength: '상대 강도',
+  benchmark: '기준',
+}

@@ -1,0 +1,16 @@
+export default {
+  aria: '回答依据的分析',
+  noResult: '这段区间没有数值',
+  line: '指标线',
+  trend: '走势',
+  serverComputed: '由{source}计算，{time}',
+  multiTimeframe: '多周期',
+  noData: '没有数据',
+  asOf: '截至 {date}',
+  comparison: '对比，{from} 至 {to}',
+  symbol: '标的',
+  periodReturn: '收益率',
+  volatility: '波动率',
+  relativeStrength: '相对强度',
+  benchmark: '基准',
+}

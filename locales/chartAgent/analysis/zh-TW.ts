@@ -1,0 +1,16 @@
+export default {
+  aria: '回答依據的分析',
+  noResult: '這段區間沒有數值',
+  line: '指標線',
+  trend: '走勢',
+  serverComputed: '由{source}計算，{time}',
+  multiTimeframe: '多週期',
+  noData: '沒有資料',
+  asOf: '截至 {date}',
+  comparison: '比較，{from} 至 {to}',
+  symbol: '標的',
+  periodReturn: '報酬率',
+  volatility: '波動率',
+  relativeStrength: '相對強度',
+  benchmark: '基準',
+}

@@ -1,0 +1,4 @@
+export default {
+  label: 'Show me',
+  show: 'Show where {name} is',
+}

@@ -1,0 +1,4 @@
+export default {
+  alert: 'Alert at {price}',
+  followUp: 'Ask further',
+}

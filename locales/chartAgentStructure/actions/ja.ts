@@ -1,0 +1,4 @@
+export default {
+  alert: '{price}でアラート',
+  followUp: 'さらに質問',
+}

@@ -1,0 +1,4 @@
+export default {
+  alert: '在 {price} 预警',
+  followUp: '继续提问',
+}

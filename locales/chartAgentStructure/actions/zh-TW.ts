@@ -1,0 +1,4 @@
+export default {
+  alert: '在 {price} 警示',
+  followUp: '繼續提問',
+}

@@ -1,0 +1,7 @@
+export default {
+  weak: '弱',
+  leaning_weak: '偏弱',
+  range: '均衡',
+  leaning_strong: '偏強',
+  strong: '強',
+}

@@ -1,0 +1,6 @@
+export default {
+  up: 'Up',
+  down: 'Down',
+  sideways: 'Sideways',
+  unknown: 'Unclear',
+}

@@ -1,0 +1,6 @@
+export default {
+  up: '상승',
+  down: '하락',
+  sideways: '횡보',
+  unknown: '불분명',
+}

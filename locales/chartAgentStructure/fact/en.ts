@@ -1,0 +1,4 @@
+export default {
+  averages: 'Above {above} of {total} averages',
+  rsi: 'RSI {value}',
+}

@@ -1,0 +1,4 @@
+export default {
+  limited: 'few bars',
+  unread: 'Not read',
+}

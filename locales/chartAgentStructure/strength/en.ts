@@ -1,0 +1,4 @@
+export default {
+  label: 'Strength',
+  unavailable: 'Too few bars to tell the strength',
+}

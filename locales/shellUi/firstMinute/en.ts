@@ -1,0 +1,5 @@
+export default {
+  pointer: {
+    there: 'Here',
+  },
+}

@@ -1,0 +1,5 @@
+export default {
+  pointer: {
+    there: '여기입니다',
+  },
+}
