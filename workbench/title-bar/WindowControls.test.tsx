@@ -42,10 +42,10 @@ test('the system’s button asks the same question, once, and hears that the win
   const host = await openWindow(false)
   unsavedContentRegistry.register('draft', 'A script')
   onTestFinished(() => unsavedContentRegistry.unregister('draft'))
-  const refuse = vi.fn()
-  const ask = () =>
-    dispatchEvent(new CustomEvent(CLOSE_REQUEST_EVENT, { cancelable: true, detail: { refuse } satisfies CloseRequest }))
-  expect([ask(), ask()]).toEqual([false, false])
+  const [show, refuse] = [vi.fn(), vi.fn()]
+  const detail: CloseRequest = { show, refuse }
+  const ask = () => dispatchEvent(new CustomEvent(CLOSE_REQUEST_EVENT, { cancelable: true, detail }))
+  expect([ask(), ask(), show.mock.calls.length]).toEqual([false, false, 2])
   await page.getByRole('button', { name: 'Cancel' }).click()
   await expect.poll(() => refuse.mock.calls.length).toBe(2)
   expect(host.closeWindow).not.toHaveBeenCalled()

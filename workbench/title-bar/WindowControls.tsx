@@ -9,6 +9,7 @@ import { guardedClose } from '#features/account/exit/guardedExit.ts'
 import { CLOSE_REQUEST_EVENT, type CloseRequest } from '#packages/core/desktop/closeRequest.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 
 type WindowOperation = 'minimizeWindow' | 'maximizeWindow' | 'closeWindow'
 type Look = readonly [icon: Glyph, tooltipKey: string, labelKey: string]
@@ -68,6 +69,7 @@ function closeWindow(): Promise<boolean> {
 /** The system's button and the program's end pass the title bar by, and lead to the same question. */
 function answerCloseRequest(event: CustomEvent<CloseRequest>): void {
   event.preventDefault()
+  if (unsavedContentRegistry.hasAny()) event.detail.show()
   void closeWindow().then((isClosed) => isClosed || event.detail.refuse())
 }
 

@@ -8,5 +8,7 @@ export const CLOSE_REQUEST_EVENT = 'kestrune:close-request'
 
 /** The event's `detail`. */
 export interface CloseRequest {
+  /** For a question to the user: a quit also reaches a window that is hidden in the tray. */
+  show: () => void
   refuse: () => void
 }

@@ -358,9 +358,13 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     }
   }
 
-  #takeCloseAnswer(answer: 'taken' | 'free' | 'refused') {
+  #takeCloseAnswer(answer: 'taken' | 'asking' | 'free' | 'refused') {
     clearTimeout(this.#closeAnswer)
     this.#closeAnswer = undefined
+    if (answer === 'asking') {
+      this.show()
+      this.focus()
+    }
     if (answer === 'free') this.close()
     if (answer === 'refused') this.emit('close-refused')
   }

@@ -9,8 +9,8 @@ export type PageMessage =
   | ['link', url: string]
   | ['focus', hasFocus: boolean]
   | ['resize']
-  /** What the page answers to `close`. */
-  | ['close', answer: 'taken' | 'free' | 'refused']
+  /** What the page answers to `close`. While it is asking, the user has to see the window. */
+  | ['close', answer: 'taken' | 'asking' | 'free' | 'refused']
 
 export type ShellMessage =
   | ['reply', id: number, value: unknown]

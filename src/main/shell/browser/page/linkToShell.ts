@@ -40,7 +40,7 @@ export function linkToShell(args: readonly string[]): PageLink {
         for (const listener of listeners.get(message[1]) ?? []) reportErrors(() => listener(...message[2]))
         break
       case 'close':
-        send('close', askToClose(() => send('close', 'refused')) ? 'taken' : 'free')
+        send('close', askToClose((answer) => send('close', answer)) ? 'taken' : 'free')
         break
     }
   }
@@ -108,8 +108,8 @@ function isOwnAddress(url: string): boolean {
   return URL.canParse(url) && new URL(url).origin === location.origin
 }
 
-function askToClose(refuse: () => void): boolean {
-  const detail: CloseRequest = { refuse }
+function askToClose(tell: (answer: 'asking' | 'refused') => void): boolean {
+  const detail: CloseRequest = { show: () => tell('asking'), refuse: () => tell('refused') }
   return !dispatchEvent(new CustomEvent(CLOSE_REQUEST_EVENT, { cancelable: true, detail }))
 }
 
