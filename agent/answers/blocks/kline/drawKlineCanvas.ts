@@ -272,16 +272,23 @@ function barFinder(bars: readonly { time: number }[]): (time: number) => number 
 
 /** A text that finds no free place in a few tries is left out. */
 function labelPlacer(ctx: Context, { top, bottom }: Plot, { ground }: KlineColors): PlaceLabel {
-  const boxes: { left: number; right: number; y: number }[] = []
+  // Boxes are filed by rows as high as a text, so that a new one meets only those of its own row and the two beside it.
+  const rows: { left: number; right: number; y: number }[][] = []
+  const isTaken = (left: number, right: number, y: number) => {
+    const row = Math.floor(y / KLINE_LABEL_SIZE)
+    for (let near = row - 1; near <= row + 1; near++) {
+      for (const box of rows[near] ?? []) {
+        if (box.left < right && box.right > left && Math.abs(box.y - y) < KLINE_LABEL_SIZE) return true
+      }
+    }
+    return false
+  }
   return (text, x, y, direction) => {
     const half = ctx.measureText(text).width / 2 + 1
     for (let attempt = 0; attempt < LABEL_TRIES; attempt++) {
       const place = clamp(y + direction * attempt * (KLINE_LABEL_SIZE + 1), top + 6, bottom - 6)
-      const isTaken = boxes.some(
-        (box) => Math.abs(box.y - place) < KLINE_LABEL_SIZE && box.left < x + half && box.right > x - half,
-      )
-      if (isTaken) continue
-      boxes.push({ left: x - half, right: x + half, y: place })
+      if (isTaken(x - half, x + half, place)) continue
+      ;(rows[Math.floor(place / KLINE_LABEL_SIZE)] ??= []).push({ left: x - half, right: x + half, y: place })
       // An edge of the ground's colour keeps lines and candles off the letters.
       ctx.strokeStyle = ground
       ctx.lineWidth = 3
