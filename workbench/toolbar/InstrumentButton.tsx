@@ -7,7 +7,7 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useChartInstrumentTitle } from '#state/workspace/replay/useTrainingBlindStore.ts'
-import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useOpenIndicatorStore } from '#state/workspace/symbols/openSymbol.ts'
 import { useShortcutText, withShortcut } from '#workbench/controls/RowControl.tsx'
 import { preloadStockPicker, requestStockPicker } from '#workbench/grid/requestStockPicker.ts'
@@ -21,7 +21,7 @@ export function InstrumentButton() {
   const isNarrow = useIsNarrow()
   const shortcutText = useShortcutText('OPEN_STOCK_PICKER_F7')
   const opening = useOpenIndicatorStore((state) => state.opening)
-  const shown = useAppStore(selectCurrentStock)
+  const shown = useAppStore(selectShownStock)
   const symbol = opening ?? shown
   const { title, subtitle } = symbol
     ? (opening ? titleOf : chartTitleOf)(symbol)

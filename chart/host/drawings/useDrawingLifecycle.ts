@@ -5,6 +5,7 @@ import { drawingSettings } from '#state/drawings/drawingSettings.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { externalFeedRegistry } from '#state/workspace/externalFeeds.ts'
+import { blindQuestionOf, useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { mirrorHistory } from './commands/mirrorHistory.ts'
 import { DrawingEditor } from './DrawingEditor.ts'
 import { DrawingSync } from './saving/DrawingSync.ts'
@@ -25,7 +26,11 @@ function startDrawings(chart: HostedChart): Release {
   const stopMirroring = mirrorHistory(manager)
   const sync = new DrawingSync(manager, chart.chartIndex, editor)
   let { symbol } = chart.session
-  const showInstrument = () => sync.showInstrument((symbol = chart.session.symbol))
+  // What the user has drawn on an instrument would give a question away.
+  const showInstrument = () => {
+    symbol = chart.session.symbol
+    sync.showInstrument(blindQuestionOf(chart.chartIndex) ? null : symbol)
+  }
 
   manager.setDefaultTimeframeScope(workspace().chartSettings.drawingDefaultTimeframeScope)
   manager.setReplayCursorProvider(() => (workspace().replayIndex >= 0 ? workspace().replayCursorTime : null))
@@ -39,6 +44,7 @@ function startDrawings(chart: HostedChart): Release {
     // Not deferred like the other feeds: a drawing that is added right after a change of instrument is the new one's.
     useAppStore.subscribe(() => chart.session.symbol !== symbol && showInstrument()),
     externalFeedRegistry.subscribe(showInstrument),
+    useTrainingBlindStore.subscribe(showInstrument),
     () => chart.status.setState({ drawings: null }),
   )
 }

@@ -28,7 +28,8 @@ import {
   isServerDrillRun,
 } from '#features/training/session/drillViewStore.ts'
 import { reviewMessageText } from '#features/training/session/reviewMessageText.ts'
-import { clearTrainingFuture } from '#market-data/charts/research/useTrainingFutureStore.ts'
+import { setReplaySnapshotFromTraining } from '#features/training/start/setReplaySnapshotFromTraining.ts'
+import { clearTrainingFuture, useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -37,6 +38,7 @@ import { continueTrainingRun } from '#packages/core/training/createTrainingRun.t
 import { describeTrainingOutcome } from '#packages/core/training/describeTrainingOutcome.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
 import { lastReachableIndex, rebaseFloorTime, referenceCents } from '#packages/core/training/position.ts'
+import { rebaseTrainingRun } from '#packages/core/training/rebaseTrainingRun.ts'
 import { TrainingRefusal, type TrainingMessage } from '#packages/core/training/TrainingMessage.ts'
 import { summarizeTrainingRound, trainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
 import type { TrainingRoundSummary, TrainingRun, TrainingSide } from '#packages/core/training/TrainingRun.ts'
@@ -113,6 +115,11 @@ export class TrainingDock extends Owner {
       useAppStore.subscribe(({ replayMode, replayTrainingMode }) => {
         if (!replayMode || !replayTrainingMode) this.dispose()
       }),
+    )
+    this.own(
+      useAppStore.subscribe(
+        ({ replaySnapshot }, before) => replaySnapshot !== before.replaySnapshot && this.followTimeframe(),
+      ),
     )
     this.own(dialogStack.subscribe(({ stack }) => stack.length > 0 && this.playback.setPlaying(false)))
     this.own(useDrillHubStore.subscribe(({ hubOpen }) => hubOpen && this.playback.setPlaying(false)))
@@ -382,6 +389,40 @@ export class TrainingDock extends Owner {
     const next = continueTrainingRun(run, run.source, { rounds: roundHistory })
     if (next) this.view.setState({ roundHistory: rounds })
     return next
+  }
+
+  /**
+   * The chart of a question that the page plays has other bars after a change of the timeframe. The round goes on with
+   * them, up to its own last one.
+   */
+  private followTimeframe(): void {
+    const { run } = this
+    const { replaySnapshot } = workspace()
+    const isSame = !run || this.isServerRun || replaySnapshot?.timeframe === run.source.timeframe
+    if (isSame || !replaySnapshot?.symbol) return
+    const target = createLocalRun({ mode: run.mode })
+    const rebased = target && rebaseTrainingRun(run, target)
+    if (!rebased) {
+      this.beginLocalRound(run.mode)
+      if (run.position) this.say('miscUi.training.dock.resetByDataChange')
+      return
+    }
+    const { chartId, symbol, timeframe, marketAuthority: authority, noMoreHistory } = replaySnapshot
+    const { candles } = rebased.source
+    const endTime = candles.at(-1)!.time
+    const future = replaySnapshot.candles.filter(({ time }) => time > endTime)
+    const { setTrainingFuture } = useTrainingFutureStore.getState()
+    setTrainingFuture({ chartId, endTime, candles: future, revealCount: future.length })
+    this.commitRun(rebased)
+    setReplaySnapshotFromTraining({
+      chartId,
+      symbol,
+      timeframe,
+      candles,
+      authority,
+      noMoreHistory,
+      cursorIndex: rebased.cursor,
+    })
   }
 
   /** Orders were lost. The service's run wins over what the page believed. */

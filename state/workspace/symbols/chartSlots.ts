@@ -6,6 +6,8 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
+import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
+import { blindQuestionOf } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { chartIdOf, DEFAULT_TIMEFRAME } from '#state/workspace/sessions/ChartSession.ts'
 
@@ -97,8 +99,15 @@ export function chartTimeframeOf(
   return chartIndex === 0 || isTimeframeSupported(symbol, 'intraday') ? 'intraday' : DEFAULT_TIMEFRAME
 }
 
-export function selectCurrentStock(state: AppState): StockInfo | null {
+/** What the active chart shows. It may be a question, which only the chart's own controls may ask about. */
+export function selectShownStock(state: AppState): StockInfo | null {
   return chartCellSymbol(state, state.activeChartIndex)
+}
+
+/** The instrument of the active chart, for everything that follows it. None while a question is on the chart. */
+export function selectCurrentStock(state: AppState): StockInfo | null {
+  const shown = selectShownStock(state)
+  return blindQuestionOf(state.activeChartIndex) || isExternalFeedSymbol(shown) ? null : shown
 }
 
 export function selectActiveTimeframe(state: AppState): string {

@@ -10,7 +10,7 @@ import { useQuote } from '#market-data/quotes/useQuote.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
-import { selectActiveCandles, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { selectActiveCandles, selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
 import { SheetMenu } from '#workbench/controls/MenuSurface.tsx'
 import { RowControl } from '#workbench/controls/RowControl.tsx'
 import type { Places } from '#workbench/places/places.ts'
@@ -88,7 +88,7 @@ export function BottomBar({ places }: { places: Places }) {
 }
 
 function HeadlinePrice() {
-  const symbol = useAppStore(selectCurrentStock)
+  const symbol = useAppStore(selectShownStock)
   const quote = useQuote(symbol)
   const lastClose = useAppStore((state) => selectActiveCandles(state).at(-1)?.close)
   const isInReplay = useAppStore((state) => isReplayed(state, symbol))

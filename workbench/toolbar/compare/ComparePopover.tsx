@@ -20,7 +20,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { DEFAULT_WATCHLIST_SYMBOLS } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 import './ComparePopover.css'
 
@@ -28,7 +28,7 @@ import './ComparePopover.css'
 export function ComparePopover() {
   const { t } = useI18n()
   const chartIndex = useAppStore((state) => state.activeChartIndex)
-  const mainSymbol = useAppStore(selectCurrentStock)
+  const mainSymbol = useAppStore(selectShownStock)
   const entries = useCompareSymbols(chartIndex)
   const addSymbol = useAddCompareSymbol({ chartIndex, mainSymbol })
   const isNarrow = useIsNarrow()

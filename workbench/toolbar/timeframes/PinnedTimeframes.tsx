@@ -15,7 +15,7 @@ import { useIsExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { maxPinnedTimeframes } from '#state/workspace/charts/timeframeLists.ts'
-import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { selectActiveTimeframe, selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
 import { Chevron, RowControl } from '#workbench/controls/RowControl.tsx'
 import { lazyScreen } from '#workbench/places/lazyScreen.tsx'
 import type { MenuButtonRow } from '#workbench/places/rows.ts'
@@ -60,7 +60,7 @@ export function PinnedTimeframes() {
 
 function TimeframeButton({ id, isCurrent }: { id: string; isCurrent: boolean }) {
   const { t } = useI18n()
-  const symbol = useAppStore(selectCurrentStock)
+  const symbol = useAppStore(selectShownStock)
   const isAvailable = isTimeframeAvailable(symbol, id)
   const ref = useRef<HTMLButtonElement>(null)
   const isNarrow = useIsNarrow()

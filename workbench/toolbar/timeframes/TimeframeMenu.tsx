@@ -19,7 +19,7 @@ import {
 } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { maxPinnedTimeframes } from '#state/workspace/charts/timeframeLists.ts'
-import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { selectActiveTimeframe, selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
 import { ChoiceItem } from '#workbench/controls/ChoiceItem.tsx'
 import type { MenuProps } from '#workbench/places/rows.ts'
 import {
@@ -66,7 +66,7 @@ function TimeframeRow({ id, isCustom, isTabStop, onClose }: TimeframeRowProps) {
   const { t } = useI18n()
   const label = useTimeframeLabel()(id)
   const isCurrent = useAppStore((state) => selectActiveTimeframe(state) === id)
-  const isAvailable = isTimeframeAvailable(useAppStore(selectCurrentStock), id)
+  const isAvailable = isTimeframeAvailable(useAppStore(selectShownStock), id)
   const isPinned = useAppStore((state) => state.pinnedTimeframes.includes(id))
   const limit = useAppStore((state) => maxPinnedTimeframes(state.extendedPinnedTimeframesEnabled))
   const isAtLimit = useAppStore((state) => state.pinnedTimeframes.length >= limit)
@@ -161,7 +161,7 @@ function CustomTimeframeForm({ onClose }: MenuProps) {
     )
     // A timeframe that exists already comes with its id, and is chosen in place of a second one.
     if (!timeframe.id) return setProblem(t('toolbar.tf.countError', { max: CUSTOM_TIMEFRAME_MAX_VALUE }))
-    if (!isTimeframeAvailable(selectCurrentStock(state), timeframe.id)) {
+    if (!isTimeframeAvailable(selectShownStock(state), timeframe.id)) {
       return setProblem(t('toolbar.tf.unsupportedTip', { label: labelOf(timeframe.id) }))
     }
     if (!error) state.addCustomTimeframe(timeframe)

@@ -9,7 +9,7 @@ import { DRILL_TIMEFRAMES } from '#packages/core/wire/drills.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf, DEFAULT_TIMEFRAME } from '#state/workspace/sessions/ChartSession.ts'
-import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { selectActiveTimeframe, selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
 
 const CYCLED_TIMEFRAMES = ['1m', '5m', '15m', '30m', '1h', '1d', '1w', '1mo']
 
@@ -30,7 +30,7 @@ export function unavailableTimeframeTip(timeframe: string): string {
 export function toggleIntraday(): void {
   const state = useAppStore.getState()
   if (state.timeframe === 'intraday') return selectTimeframe(DEFAULT_TIMEFRAME)
-  const lacking = instrumentWithoutIntraday(selectCurrentStock(state))
+  const lacking = instrumentWithoutIntraday(selectShownStock(state))
   if (lacking) queuedToast.info(t('chartUi.intraday.unavailable', { name: instrumentDisplayTitle(lacking).title }))
   else selectTimeframe('intraday')
 }
@@ -43,7 +43,7 @@ export function selectTimeframe(timeframe: string): void {
 /** Moves to the next of the common timeframes that the instrument has, and from the longest back to the shortest. */
 export function cycleTimeframe(): void {
   const state = useAppStore.getState()
-  const offered = CYCLED_TIMEFRAMES.filter((id) => isTimeframeAvailable(selectCurrentStock(state), id))
+  const offered = CYCLED_TIMEFRAMES.filter((id) => isTimeframeAvailable(selectShownStock(state), id))
   const next = offered[(offered.indexOf(selectActiveTimeframe(state)) + 1) % offered.length]
   if (next) selectTimeframe(next)
 }
