@@ -9,7 +9,7 @@ interface Wording {
 }
 
 /** Writes the answer. `instrumentId` is an instrument that the question names; without one it is about the chart. */
-interface AboutEach {
+export interface AboutEach {
   answer(answering: Answering, instrumentId: string | undefined): Promise<void>
 }
 
@@ -17,11 +17,11 @@ interface AboutEach {
  * Writes about all instruments of the question at once: those that it names, else the chart's. `earlierIds` are those
  * that were spoken of before them.
  */
-interface AboutAll {
+export interface AboutAll {
   answerTogether(answering: Answering, instrumentIds: string[], earlierIds: string[]): Promise<void>
 }
 
-/** Needs neither a chart nor an instrument. */
+/** Needs neither a chart nor an instrument. A topic of an instrument can answer so when there is none. */
 export interface AboutMarket {
   answerMarket(answering: Answering): Promise<void>
 }
@@ -30,4 +30,4 @@ export interface AboutMarket {
  * Something that can be asked without a language model. The first row one of whose words stands in the question answers
  * it, so a row with special words stands above one with general words.
  */
-export type Topic = Wording & (AboutEach | AboutAll | AboutMarket)
+export type Topic = Wording & ((AboutEach & Partial<AboutMarket>) | AboutAll | AboutMarket)

@@ -3,7 +3,7 @@ import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
 import { tellEntry } from './tellEntry.ts'
-import type { AboutMarket, Topic } from './Topic.ts'
+import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
 import { course, findTopic, TOPICS } from './topics.ts'
 import { BEYOND_FIGURES, holdsAny } from './words.ts'
 
@@ -72,12 +72,13 @@ export const answerByRules: Answerer = async (answering) => {
       if (parts.length === 1) return
       continue
     }
-    if (isAboutMarket(part.topic)) {
-      await part.topic.answerMarket(answering)
+    const hasSubject = subject.instrumentIds.length > 0 || request.context !== null
+    if (isAboutMarket(part.topic) || (part.topic && 'answerMarket' in part.topic && !hasSubject)) {
+      await part.topic.answerMarket!(answering)
       continue
     }
     if (entry && !part.topic && subject.instrumentIds.length === 0) return answering.write(NO_MODEL[language])
-    if (subject.instrumentIds.length === 0 && !request.context) {
+    if (!hasSubject) {
       answering.write(NO_CHART[language])
       answering.followUps = EXAMPLE_SYMBOLS.map((symbol) => fillText(NAMED_EXAMPLE[language], { symbol }))
       return
@@ -147,7 +148,7 @@ async function findSubject(answering: Answering, { text, topic }: QuestionPart):
 
 async function answerAbout(
   answering: Answering,
-  topic: Exclude<Topic, AboutMarket>,
+  topic: Topic & (AboutEach | AboutAll),
   instrumentIds: string[],
   earlierIds: string[],
 ): Promise<void> {
@@ -167,8 +168,9 @@ async function answerAbout(
   }
 }
 
-function isAboutMarket(topic: Topic | undefined): topic is Topic & AboutMarket {
-  return topic !== undefined && 'answerMarket' in topic
+/** About nothing else, whatever instrument stands beside the question. */
+function isAboutMarket(topic: Topic | undefined): topic is Extract<Topic, AboutMarket> {
+  return topic !== undefined && !('answer' in topic || 'answerTogether' in topic)
 }
 
 /** The topics that follow in the table, so that going on from answer to answer leads through all of them. */

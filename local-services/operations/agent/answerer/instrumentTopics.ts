@@ -9,11 +9,11 @@ import type { Answering } from './Answering.ts'
 import type { Topic } from './Topic.ts'
 
 const UNREADABLE: Texts = {
-  'zh-CN': '暂时读取不到这些数据。',
-  'zh-TW': '暫時讀取不到這些資料。',
-  en: 'This data could not be read.',
-  ja: 'このデータを読み取れませんでした。',
-  ko: '이 데이터를 읽을 수 없습니다.',
+  'zh-CN': '这里没有这项数据。',
+  'zh-TW': '這裡沒有這項資料。',
+  en: 'There is no such data here.',
+  ja: 'このデータはありません。',
+  ko: '해당 데이터가 없습니다.',
 }
 
 const QUOTE = {
@@ -105,7 +105,7 @@ export const comparisonTopic: Topic = {
   },
   example: {
     'zh-CN': '和沪深300相比如何？',
-    'zh-TW': '和滬深300相比如何？',
+    'zh-TW': '和 SPY 相比如何？',
     en: 'How does it compare with SPY?',
     ja: 'SPYと比較するとどうですか？',
     ko: 'SPY와 비교하면 어때요?',

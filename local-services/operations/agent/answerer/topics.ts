@@ -13,6 +13,7 @@ import {
   tellRange,
   tellVolume,
 } from './tellSummary.ts'
+import { announcementsTopic, bookTopic, chipsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
 import { structureTopic, timeframesTopic } from './structureTopic.ts'
 import type { Topic } from './Topic.ts'
 import { anyWordOf, holdsAny } from './words.ts'
@@ -108,6 +109,11 @@ export const course = {
 /** From special words to general ones. */
 export const TOPICS: readonly Topic[] = [
   comparisonTopic,
+  announcementsTopic,
+  newsTopic,
+  dragonTopic,
+  chipsTopic,
+  bookTopic,
   limitTopic,
   sectorTopic,
   overviewTopic,

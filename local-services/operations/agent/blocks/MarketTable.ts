@@ -10,7 +10,7 @@ import {
   type ReferenceSection,
 } from '#packages/core/agent/evidence/referenceEvidence.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
-import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
+import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { cutText, draftBlock, tableText, type BlockDraft } from './draftBlock.ts'
@@ -33,7 +33,8 @@ const FORMS: Record<Form, FormTraits> = {
   date: { block: 'date', section: 'datetime' },
   time: { block: 'text', section: 'datetime' },
   price: { block: 'number', format: { style: 'price' }, section: 'number' },
-  percent: { block: 'number', format: { style: 'percent', digits: 2 }, section: 'percent' },
+  // The page colours the cells of a "percent" column as changes.
+  percent: { block: 'number', format: { style: 'percent', digits: 2 }, section: 'number' },
   change: {
     block: 'number',
     format: { style: 'percent', digits: 2, signed: true, tone: 'sign' },
@@ -55,6 +56,8 @@ export type MarketCell = string | number | null | undefined | Instrument
 
 /** Rows that an answer shows as a block, and gives as its evidence. */
 export interface MarketTable {
+  /** Whose prices these are, where no row names its own instrument. */
+  about?: Instrument
   columns: readonly MarketColumn[]
   rows: readonly (readonly MarketCell[])[]
   /** How many rows there were, when these are not all of them. */
@@ -69,7 +72,7 @@ interface TableBlock {
 }
 
 export function tableBlock(
-  { columns, rows, total = rows.length }: MarketTable,
+  { about, columns, rows, total = rows.length }: MarketTable,
   { title, sources, language, notes = [] }: TableBlock,
 ): BlockDraft {
   const labels = columns.map(({ label }) => labelText(label, language))
@@ -98,7 +101,11 @@ export function tableBlock(
     data: { table },
     text: tableText(
       labels,
-      rows.slice(0, MAX_TEXT_ROWS).map((row) => row.map((cell, i) => cellText(cell, columns[i]!.form, row, language))),
+      rows
+        .slice(0, MAX_TEXT_ROWS)
+        .map((row) =>
+          row.map((cell, i) => cellText(cell, columns[i]!.form, row.find(isInstrument) ?? about, language)),
+        ),
     ),
     notes: [
       ...notes,
@@ -120,7 +127,7 @@ export function tableSection(
     columns: columns.map(({ key, label, form }) => ({
       // The page finds the prices by this, and writes them with as many decimals as they need.
       key: form === 'price' && !key.endsWith('price') ? `${key}_price` : key,
-      label: labelText(label, language),
+      label: form === 'percent' ? `${labelText(label, language)} (%)` : labelText(label, language),
       kind: FORMS[form].section,
       ...(FORMS[form].section === 'percent' && { unit: '%' }),
     })),
@@ -143,23 +150,21 @@ function plainCell(cell: MarketCell): string | number | null {
   return cell ?? null
 }
 
-function cellText(cell: MarketCell, form: Form, row: readonly MarketCell[], language: Language): string {
+function cellText(cell: MarketCell, form: Form, instrument: Instrument | undefined, language: Language): string {
   if (isInstrument(cell)) return `${nameIn(cell, language)} ${cell.displaySymbol}`
   if (typeof cell === 'string') return cell
   if (cell === null || cell === undefined || !Number.isFinite(cell)) return '—'
   switch (form) {
-    case 'price': {
-      const instrument = row.find(isInstrument)
+    case 'price':
       return instrument ? priceText(instrument, cell) : formatPlainNumber(cell, 2)
-    }
     case 'change':
       return changeText(cell)
     case 'percent':
       return `${formatPlainNumber(cell, 2)}%`
     case 'amount':
-      return formatMagnitude(cell, language)
+      return withRealMinus(formatMagnitude(cell, language))
     default:
-      return formatPlainNumber(cell, 2)
+      return withRealMinus(formatPlainNumber(cell, 2))
   }
 }
 

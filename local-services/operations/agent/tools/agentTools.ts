@@ -3,10 +3,14 @@ import { analyzeStructure } from './analyzeStructure.ts'
 import { calculateSummary } from './calculateSummary.ts'
 import { compareInstruments } from './compareInstruments.ts'
 import { findInstruments } from './findInstruments.ts'
+import { readDragonTigerMarket } from './market/readDragonTiger.ts'
 import { readLimitPool } from './market/readLimitPool.ts'
 import { readMarketOverview } from './market/readMarketOverview.ts'
+import { readAnnouncements, readMarketNews, readStockNews } from './market/readNews.ts'
 import { readSector } from './market/readSector.ts'
+import { readStockReference } from './market/readStockReference.ts'
 import { readIndicator } from './readIndicator.ts'
+import { readOrderBook } from './readOrderBook.ts'
 import { readQuotes } from './readQuotes.ts'
 import { readTimeframes } from './readTimeframes.ts'
 
@@ -19,9 +23,15 @@ export const AGENT_TOOLS = {
   read_indicator: readIndicator,
   read_timeframes: readTimeframes,
   analyze_structure: analyzeStructure,
+  read_order_book: readOrderBook,
+  read_stock_reference: readStockReference,
+  read_news_evidence: readStockNews,
+  read_announcements: readAnnouncements,
   read_market_overview: readMarketOverview,
   read_sector: readSector,
   read_limit_pool: readLimitPool,
+  read_dragon_tiger_market: readDragonTigerMarket,
+  read_market_news: readMarketNews,
 }
 
 export type AgentTools = typeof AGENT_TOOLS

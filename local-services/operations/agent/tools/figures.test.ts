@@ -10,6 +10,7 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { MarketOverviewReply } from '#packages/core/wire/marketBoards.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { QuoteSnapshotResponseV3 } from '#packages/core/wire/quotes.ts'
+import { TOPICS } from '#local-services/operations/agent/answerer/topics.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
 
 const services = await TestServices.open()
@@ -80,6 +81,32 @@ test('three questions in one sentence get three answers, the second about what t
     '000001.SZ',
   ])
   expect(turn.answerBlocks!.every(({ slot }) => turn.answer.interpretation.includes(slot))).toBe(true)
+})
+
+test.each(TOPICS.map(({ example }) => example))('"$en" is answered with sources that are there', async (example) => {
+  for (const [language, asked] of Object.entries(example)) {
+    const context = chartOf(services, '300022.SZ', { visibleToMs: services.clock.now() })
+    const turn = await agent.answer(question({ question: asked, responseLanguage: language, context }))
+    const { toolSteps, researchResults = [], analysisEvidence = [], answerBlocks = [] } = turn
+    const text = turn.answer.interpretation
+    const known = new Set([
+      ...analysisEvidence.map(({ id }) => id),
+      ...researchResults.flatMap((result) =>
+        [result.evidence, result.newsEvidence, result.announcementEvidence].map((item) => item?.id),
+      ),
+    ])
+    const cited = [...text.matchAll(/\[(ref-\d+)\]/g)].map(([, id]) => id)
+    expect({
+      language,
+      steps: toolSteps!.filter(({ state }) => state !== 'succeeded'),
+      unfounded: [...cited, ...answerBlocks.map(({ sources }) => sources[0]!.evidenceId)].filter(
+        (id) => !known.has(id),
+      ),
+      unplaced: answerBlocks.filter(({ slot }) => !text.includes(slot)),
+      gaps: /[{}]|undefined|NaN/.exec(text),
+    }).toEqual({ language, steps: [], unfounded: [], unplaced: [], gaps: null })
+    expect(cited.length).toBeGreaterThan(0)
+  }
 })
 
 test('every tool has its name on the page', async () => {

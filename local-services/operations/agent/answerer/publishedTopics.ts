@@ -1,0 +1,270 @@
+// Questions about what is published of an instrument: its news, announcements, orders, and who trades it.
+import { nameIn, percentText, priceText, volumeText } from '#local-services/operations/agent/wording/figures.ts'
+import type { NewsReading } from '#local-services/operations/agent/tools/market/readNews.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
+import type { Answering } from './Answering.ts'
+import { tellUnreadable } from './instrumentTopics.ts'
+import type { Topic } from './Topic.ts'
+
+/** These ask about all instruments, also beside the chart of one. */
+const WHOLE_MARKET = /\b(?:market|who|which|today)\b|市场|市場|大盘|大盤|哪些|谁|誰|今天|今日|どの|증시|시장|어떤|오늘/i
+
+const NEWS = {
+  some: {
+    'zh-CN': '最近 {count} 条资讯，最新一条是「{title}」{ref}。',
+    'zh-TW': '最近 {count} 則新聞，最新一則是「{title}」{ref}。',
+    en: 'The latest of {count} recent items: “{title}” {ref}.',
+    ja: '最近のニュース{count}件のうち、最新は「{title}」です {ref}。',
+    ko: '최근 뉴스 {count}건 중 최신: ‘{title}’ {ref}.',
+  },
+  none: {
+    'zh-CN': '最近 14 天没有相关资讯 {ref}。',
+    'zh-TW': '最近 14 天沒有相關新聞 {ref}。',
+    en: 'There has been no news about it in the last 14 days {ref}.',
+    ja: '直近14日間に関連ニュースはありません {ref}。',
+    ko: '최근 14일 동안 관련 뉴스가 없습니다 {ref}.',
+  },
+} satisfies Record<string, Texts>
+
+const ANNOUNCEMENTS = {
+  some: {
+    'zh-CN': '最近 14 天有 {count} 条公告，最新一条是「{title}」{ref}。',
+    'zh-TW': '最近 14 天有 {count} 則公告，最新一則是「{title}」{ref}。',
+    en: 'Announcements of the last 14 days: {count}. The latest: “{title}” {ref}.',
+    ja: '直近14日間の適時開示は{count}件、最新は「{title}」です {ref}。',
+    ko: '최근 14일 공시 {count}건 중 최신: ‘{title}’ {ref}.',
+  },
+  none: {
+    'zh-CN': '最近 14 天没有公告 {ref}。',
+    'zh-TW': '最近 14 天沒有公告 {ref}。',
+    en: 'There were no announcements in the last 14 days {ref}.',
+    ja: '直近14日間に適時開示はありません {ref}。',
+    ko: '최근 14일 동안 공시가 없습니다 {ref}.',
+  },
+} satisfies Record<string, Texts>
+
+export const announcementsTopic: Topic = {
+  words: {
+    'zh-CN': '公告',
+    'zh-TW': '公告',
+    en: 'announcement|announcements|filing|filings',
+    ja: '適時開示|開示',
+    ko: '공시',
+  },
+  example: {
+    'zh-CN': '最近有什么公告？',
+    'zh-TW': '最近有什麼公告？',
+    en: 'Are there new announcements?',
+    ja: '最近の適時開示はありますか？',
+    ko: '최근 공시가 있나요?',
+  },
+  async answer(answering, instrumentId) {
+    const found = await answering.use('read_announcements', { instrumentId })
+    tellNews(answering, found, ANNOUNCEMENTS)
+  },
+}
+
+export const newsTopic: Topic = {
+  words: {
+    'zh-CN': '新闻|资讯|消息|快讯',
+    'zh-TW': '新聞|資訊|消息|快訊',
+    en: 'news|headlines|headline',
+    ja: 'ニュース|速報',
+    ko: '뉴스|속보|소식',
+  },
+  example: {
+    'zh-CN': '最近有什么新闻？',
+    'zh-TW': '最近有什麼新聞？',
+    en: 'What is the latest news?',
+    ja: '最新のニュースは？',
+    ko: '최근 뉴스는 무엇인가요?',
+  },
+  async answer(answering, instrumentId) {
+    const isAboutMarket = instrumentId === undefined && WHOLE_MARKET.test(answering.reading.request.question)
+    if (isAboutMarket) return tellMarketNews(answering)
+    tellNews(answering, await answering.use('read_news_evidence', { instrumentId }), NEWS)
+  },
+  answerMarket: tellMarketNews,
+}
+
+async function tellMarketNews(answering: Answering): Promise<void> {
+  tellNews(answering, await answering.use('read_market_news', {}), NEWS)
+}
+
+/** Other people have written the titles, so nothing of them may pass for a reference. */
+function tellNews(answering: Answering, found: NewsReading | undefined, wording: Record<'some' | 'none', Texts>): void {
+  if (!found) return tellUnreadable(answering)
+  const { language } = answering.reading
+  const { items, evidenceId } = found
+  const title = items[0]?.title.replaceAll(/[[\]\p{C}\s]+/gu, ' ') ?? ''
+  const template = wording[items.length > 0 ? 'some' : 'none'][language]
+  answering.write(fillText(template, { count: items.length, title, ref: `[${evidenceId}]` }))
+  answering.writeBlocks()
+}
+
+const LISTED = {
+  some: {
+    'zh-CN': '{name}近 90 天上榜 {count} 次，最近一次是 {date}，上榜席位合计净买入 {net} {ref}。',
+    'zh-TW': '{name}近 90 天上榜 {count} 次，最近一次是 {date}，上榜席位合計淨買進 {net} {ref}。',
+    en: 'Days of {name} on the Dragon-Tiger list in the last 90: {count}. On {date}, the latest, the listed seats bought {net} yuan net {ref}.',
+    ja: '{name}は直近90日間に{count}回龍虎榜に載りました。最新は{date}で、掲載席の買い越しは{net}元です {ref}。',
+    ko: '{name} 종목은 최근 90일 동안 용호방에 {count}회 올랐습니다. 최근은 {date}이며 상위 창구의 순매수는 {net}위안입니다 {ref}.',
+  },
+  none: {
+    'zh-CN': '{name}近 90 天没有上龙虎榜 {ref}。',
+    'zh-TW': '{name}近 90 天沒有上龍虎榜 {ref}。',
+    en: '{name} was not on the Dragon-Tiger list in the last 90 days {ref}.',
+    ja: '{name}は直近90日間、龍虎榜に載っていません {ref}。',
+    ko: '{name} 종목은 최근 90일 동안 용호방에 오르지 않았습니다 {ref}.',
+  },
+  market: {
+    'zh-CN': '{date} 龙虎榜有 {count} 只股票，净买入最多的是{name}，{net} {ref}。',
+    'zh-TW': '{date} 龍虎榜有 {count} 檔股票，淨買進最多的是{name}，{net} {ref}。',
+    en: 'Stocks on the Dragon-Tiger list of {date}: {count}. The seats bought most of {name}: {net} yuan net {ref}.',
+    ja: '{date}の龍虎榜は{count}銘柄です。買い越しが最も多いのは{name}で、{net}元です {ref}。',
+    ko: '{date} 용호방 종목은 {count}개입니다. 순매수가 가장 많은 종목은 {name}, {net}위안입니다 {ref}.',
+  },
+} satisfies Record<string, Texts>
+
+export const dragonTopic: Topic = {
+  words: {
+    'zh-CN': '龙虎榜|游资|上榜',
+    'zh-TW': '龍虎榜|游資|上榜',
+    en: 'dragon tiger|dragon-tiger',
+    ja: '龍虎榜',
+    ko: '용호방',
+  },
+  example: {
+    'zh-CN': '最近上过龙虎榜吗？',
+    'zh-TW': '最近上過龍虎榜嗎？',
+    en: 'Was it on the Dragon-Tiger list?',
+    ja: '最近、龍虎榜に載りましたか？',
+    ko: '최근 용호방에 올랐나요?',
+  },
+  async answer(answering, instrumentId) {
+    const { language, request } = answering.reading
+    if (instrumentId === undefined && WHOLE_MARKET.test(request.question)) return tellDragonMarket(answering)
+    const found = await answering.use('read_stock_reference', { instrumentId, topic: 'dragon_tiger' })
+    if (found?.evidence.kind !== 'dragon_tiger') {
+      // Only A-shares can be on the list, so on another chart the question is about the list itself.
+      return instrumentId === undefined ? tellDragonMarket(answering) : tellUnreadable(answering)
+    }
+    const { appearances, id } = found.evidence
+    const [newest] = appearances
+    answering.write(
+      fillText(LISTED[newest ? 'some' : 'none'][language], {
+        name: nameIn(found.instrument, language),
+        count: appearances.length,
+        date: newest?.tradeDate ?? '',
+        net: withRealMinus(formatMagnitude((newest?.net ?? 0) * WAN, language)),
+        ref: `[${id}]`,
+      }),
+    )
+    answering.writeBlocks()
+  },
+  answerMarket: tellDragonMarket,
+}
+
+async function tellDragonMarket(answering: Answering): Promise<void> {
+  const { language } = answering.reading
+  const found = await answering.use('read_dragon_tiger_market', {})
+  if (!found?.mostBought) return tellUnreadable(answering)
+  const { date, count, mostBought, evidenceId } = found
+  answering.write(
+    fillText(LISTED.market[language], {
+      date,
+      count,
+      name: nameIn(mostBought.instrument, language),
+      net: formatMagnitude(mostBought.netBuy, language),
+      ref: `[${evidenceId}]`,
+    }),
+  )
+  answering.writeBlocks()
+}
+
+const CHIPS: Texts = {
+  'zh-CN': '{date}，{name}有 {winners} 的筹码处于盈利状态，平均成本 {cost} {ref}。',
+  'zh-TW': '{date}，{name}有 {winners} 的籌碼處於獲利狀態，平均成本 {cost} {ref}。',
+  en: 'On {date}, {winners} of the shares of {name} stood in profit; their average cost is {cost} {ref}.',
+  ja: '{date}時点で{name}の株式の{winners}が含み益で、平均取得単価は{cost}です {ref}。',
+  ko: '{date} 기준 {name} 주식의 {winners}가 이익 구간이며 평균 단가는 {cost}입니다 {ref}.',
+}
+
+export const chipsTopic: Topic = {
+  words: {
+    'zh-CN': '筹码|持仓成本|获利盘|套牢',
+    'zh-TW': '籌碼|持股成本|獲利盤|套牢',
+    en: 'chips|chip distribution|holders|cost basis',
+    ja: '取得単価|保有コスト',
+    ko: '보유 단가|매물 분포',
+  },
+  example: {
+    'zh-CN': '筹码集中在哪里？',
+    'zh-TW': '籌碼集中在哪裡？',
+    en: 'What did the holders pay?',
+    ja: '保有コストはどの価格帯に多いですか？',
+    ko: '보유 단가는 어디에 몰려 있나요?',
+  },
+  async answer(answering, instrumentId) {
+    const { language } = answering.reading
+    const found = await answering.use('read_stock_reference', { instrumentId, topic: 'chips' })
+    if (found?.evidence.kind !== 'chip_distribution') return tellUnreadable(answering)
+    const { tradeDate, winnerRatePct, weightAvgCost, id } = found.evidence
+    answering.write(
+      fillText(CHIPS[language], {
+        date: tradeDate,
+        name: nameIn(found.instrument, language),
+        winners: winnerRatePct === null ? '—' : percentText(winnerRatePct),
+        cost: weightAvgCost === null ? '—' : priceText(found.instrument, weightAvgCost),
+        ref: `[${id}]`,
+      }),
+    )
+    answering.writeBlocks()
+  },
+}
+
+const BOOK: Texts = {
+  'zh-CN': '{name}买一 {bid}，卖一 {ask}；今天主动买入 {bought}，主动卖出 {sold} {ref}。',
+  'zh-TW': '{name}買一 {bid}，賣一 {ask}；今天主動買進 {bought}，主動賣出 {sold} {ref}。',
+  en: '{name} is bid at {bid} and offered at {ask}. Today buyers have taken {bought} and sellers {sold} {ref}.',
+  ja: '{name}の最良買気配は{bid}、最良売気配は{ask}です。本日の買い主導は{bought}、売り主導は{sold}です {ref}。',
+  ko: '{name} 종목의 최우선 매수호가는 {bid}, 매도호가는 {ask}입니다. 오늘 매수 주도 {bought}, 매도 주도 {sold}입니다 {ref}.',
+}
+
+export const bookTopic: Topic = {
+  words: {
+    'zh-CN': '盘口|买一|卖一|挂单|订单流|主动买入|逐笔',
+    'zh-TW': '五檔|買一|賣一|掛單|訂單流|主動買進|成交明細',
+    en: 'order book|bid and ask|order flow|market depth',
+    ja: '板情報|気配値|歩み値|オーダーフロー',
+    ko: '호가창|호가|체결 내역|오더플로우',
+  },
+  example: {
+    'zh-CN': '盘口怎么样？',
+    'zh-TW': '五檔怎麼樣？',
+    en: 'How does the order book look?',
+    ja: '板情報はどうなっていますか？',
+    ko: '호가창은 어떤가요?',
+  },
+  async answer(answering, instrumentId) {
+    const { language } = answering.reading
+    const found = await answering.use('read_order_book', { instrumentId })
+    if (!found) return tellUnreadable(answering)
+    const { instrument, evidence, flow } = found
+    const { depth, id } = evidence
+    const price = (level: { price: number } | undefined) => (level ? priceText(instrument, level.price) : '—')
+    answering.write(
+      fillText(BOOK[language], {
+        name: nameIn(instrument, language),
+        bid: price(depth?.bids[0]),
+        ask: price(depth?.asks[0]),
+        bought: volumeText(instrument, flow.boughtVolume, language),
+        sold: volumeText(instrument, flow.soldVolume, language),
+        ref: `[${id}]`,
+      }),
+    )
+    answering.writeBlocks()
+  },
+}

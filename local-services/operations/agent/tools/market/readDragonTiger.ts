@@ -1,0 +1,184 @@
+import { z } from 'zod'
+import { answerDragonBoard, answerDragonHistory } from '#local-services/data/dragon-tiger/answerDragon.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
+import { tableBlock, tableSection, type MarketTable } from '#local-services/operations/agent/blocks/MarketTable.ts'
+import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { sourceName } from '#local-services/operations/agent/wording/terms.ts'
+import type { DragonTigerEvidence } from '#packages/core/agent/evidence/marketEvidence.ts'
+import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { WAN } from '#packages/core/numbers/magnitudes.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import type { DragonItem, DragonListing } from '#packages/core/wire/dragonTiger.ts'
+import { describeReference } from './describeReference.ts'
+
+const HISTORY_DAYS = 90
+const MAX_APPEARANCES = 12
+const MAX_ROWS = 40
+
+export interface DragonMarket {
+  date: string
+  count: number
+  /** Of the stock in which the seats bought most. */
+  mostBought: { instrument: Instrument; netBuy: number } | undefined
+  evidenceId: string
+}
+
+const marketArgs = z.object({ date: z.iso.date().optional().describe('Without it: the latest list.') })
+
+export const readDragonTigerMarket = defineTool({
+  purpose: 'The Dragon-Tiger list of a day: the A-shares that moved most, and what the listed seats bought and sold.',
+  args: marketArgs,
+  gives: 'analysisEvidence',
+  hasOthersWords: false,
+  async run({ date }: z.output<typeof marketArgs>, reading) {
+    const { markets, turns, language } = reading
+    const query = { kind: 'daily', limit: String(MAX_ROWS), ...(date && { asOf: date }) }
+    const { data: board, meta } = await markets.read((market, nowMs) =>
+      answerDragonBoard({ market, query, nowMs }, turns),
+    )
+    const listings = board.items as DragonListing[]
+    const day = dayOfDateKey(meta.effectiveAsOf ?? '')
+    if (listings.length === 0 || Number.isNaN(day)) throw new ToolRefusal('no_data')
+    const title = sourceName('dragonTiger', language)
+    const table = listingTable(listings, reading)
+    const evidence = describeReference(
+      {
+        topic: 'dragon_tiger_market',
+        title,
+        source: DATA_ROUTES.dragonBoard,
+        day,
+        sections: [tableSection(table, { id: 'stocks', title, language })],
+      },
+      reading,
+    )
+    const [first] = listings
+    const instrument = markets.catalogue.findBySymbol(first!.subject.subjectId)
+    const found: DragonMarket = {
+      date: meta.effectiveAsOf!,
+      count: board.summary['count'] ?? listings.length,
+      mostBought: instrument && { instrument, netBuy: numberOf(first!, 'netBuy') ?? 0 },
+      evidenceId: evidence.id,
+    }
+    const sources = [sourceOf(evidence, title, reading.retrievedAt)]
+    return { data: found, evidence: [evidence], blocks: [tableBlock(table, { title, sources, language })] }
+  },
+})
+
+export interface DragonHistory {
+  instrument: Instrument
+  evidence: DragonTigerEvidence
+}
+
+/** When a stock was on the list in the last months, who traded it then, and what it has returned since. */
+export async function readDragonHistory(instrument: Instrument, reading: Reading) {
+  const { markets, turns, language } = reading
+  if (instrument.assetClass !== 'cn-stock') throw new ToolRefusal('no_data')
+  const query = { type: 'stock', id: instrument.displaySymbol, range: String(HISTORY_DAYS) }
+  const { data } = await markets.read((market, nowMs) => answerDragonHistory({ market, query, nowMs }, turns))
+  const listings = (data.items as DragonListing[]).slice(0, MAX_APPEARANCES)
+  const returnsAfter = readReturns(instrument, reading)
+  const [newest] = listings
+  const evidence: DragonTigerEvidence = {
+    id: reading.newEvidenceId(),
+    kind: 'dragon_tiger',
+    source: DATA_ROUTES.dragonHistory,
+    quality: 'complete',
+    windowFrom: data.range.from,
+    windowTo: data.range.to,
+    amountUnit: 'wan_yuan',
+    appearances: listings.map((listing) => {
+      const seats = [...listing.buySeats, ...listing.sellSeats]
+      const sumOf = (side: 'buy' | 'sell') => seats.reduce((sum, seat) => sum + seat[side], 0) / WAN
+      return {
+        tradeDate: listing.asOf,
+        reason: listing.reason.displayName,
+        pctChange: numberOf(listing, 'pctChange'),
+        buy: sumOf('buy'),
+        sell: sumOf('sell'),
+        net: sumOf('buy') - sumOf('sell'),
+        turnoverRate: numberOf(listing, 'turnoverRate'),
+        ...returnsAfter(dayOfDateKey(listing.asOf)),
+      }
+    }),
+    seats: (['buy', 'sell'] as const).flatMap((side) =>
+      (newest?.[`${side}Seats`] ?? []).map((seat) => ({
+        name: seat.exalter,
+        side,
+        buy: seat.buy / WAN,
+        sell: seat.sell / WAN,
+        net: seat.netBuy / WAN,
+        isInstitution: seat.subject.entityType === 'institution',
+        tradeDate: newest!.asOf,
+      })),
+    ),
+  }
+  const title = sourceName('dragonTiger', language)
+  const blocks =
+    listings.length > 0
+      ? [
+          tableBlock(historyTable(listings), {
+            title,
+            sources: [sourceOf(evidence, title, reading.retrievedAt)],
+            language,
+          }),
+        ]
+      : []
+  return { data: { instrument, evidence } satisfies DragonHistory, evidence: [evidence], blocks }
+}
+
+/** The returns of a stock in the trading days after one; null for those that are still to come. */
+function readReturns(instrument: Instrument, { markets }: Reading) {
+  const bars = markets.newestBars(instrument, '1d', HISTORY_DAYS, 'qfq').filter((bar) => markets.isClosed(bar))
+  const days = bars.map(({ startMs }) => instrument.schedule.dayOfDailyBar(startMs))
+  return (day: Day) => {
+    const index = days.indexOf(day)
+    const after = (count: number) => {
+      const later = index < 0 ? undefined : bars[index + count]
+      return later ? 100 * (later.close / bars[index]!.close - 1) : null
+    }
+    return { returnT1: after(1), returnT3: after(3), returnT5: after(5) }
+  }
+}
+
+function listingTable(listings: DragonListing[], { markets }: Reading): MarketTable {
+  return {
+    columns: [
+      { key: 'instrument', label: 'instrument', form: 'instrument' },
+      { key: 'change', label: 'change', form: 'change' },
+      { key: 'net', label: 'netInflow', form: 'amount' },
+      { key: 'turnover_rate', label: 'turnoverRate', form: 'percent' },
+      { key: 'reason', label: 'reason', form: 'text' },
+    ],
+    rows: listings.map((listing) => [
+      markets.catalogue.findBySymbol(listing.subject.subjectId),
+      numberOf(listing, 'pctChange'),
+      numberOf(listing, 'netBuy'),
+      numberOf(listing, 'turnoverRate'),
+      listing.reason.displayName,
+    ]),
+  }
+}
+
+function historyTable(listings: DragonListing[]): MarketTable {
+  return {
+    columns: [
+      { key: 'date', label: 'date', form: 'date' },
+      { key: 'change', label: 'change', form: 'change' },
+      { key: 'net', label: 'netInflow', form: 'amount' },
+      { key: 'reason', label: 'reason', form: 'text' },
+    ],
+    rows: listings.map((listing) => [
+      listing.asOf,
+      numberOf(listing, 'pctChange'),
+      numberOf(listing, 'netBuy'),
+      listing.reason.displayName,
+    ]),
+  }
+}
+
+function numberOf({ metrics }: DragonItem, name: string): number | null {
+  const value = metrics[name]
+  return isFiniteNumber(value) ? value : null
+}

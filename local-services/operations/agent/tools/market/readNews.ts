@@ -1,0 +1,228 @@
+import { z } from 'zod'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import {
+  cutText,
+  draftBlock,
+  sourceOf,
+  tableText,
+  type BlockDraft,
+} from '#local-services/operations/agent/blocks/draftBlock.ts'
+import { tableSection } from '#local-services/operations/agent/blocks/MarketTable.ts'
+import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { chooseSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
+import { readDataset } from '#local-services/operations/agent/tools/readDataset.ts'
+import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { sourceName, term } from '#local-services/operations/agent/wording/terms.ts'
+import type { Language } from '#local-services/operations/api/languages.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import type { InstrumentEvidence, MarketDataEvidence, ResearchResult } from '#packages/core/agent/Turn.ts'
+import { DAY_MS, dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import type { NewsItem } from '#packages/core/wire/news.ts'
+import { describeReference } from './describeReference.ts'
+
+const EVENTS = AGENT_SCHEMA_LIMITS.AnswerTimelineData.events
+/** The first reading of a day works its news out, which takes a quarter of a second. */
+const SEARCHED_DAYS = 14
+/** Reaches over a weekend. */
+const MARKET_DAYS = 4
+const MAX_ITEMS = 12
+const MARKET_SOURCES = ['news', 'major_news', 'cctv_news'] as const
+
+type Kind = 'news' | 'announcement'
+
+export interface NewsReading {
+  /** The newest first. */
+  items: NewsItem[]
+  evidenceId: string
+}
+
+const marketArgs = z.object({
+  region: z.enum(['cn', 'global']).optional(),
+  keyword: z.string().min(1).max(64).optional().describe('Stands in the title, the text or a topic.'),
+})
+
+export const readMarketNews = defineTool({
+  purpose: 'The latest news of the markets.',
+  args: marketArgs,
+  gives: 'analysisEvidence',
+  hasOthersWords: true,
+  async run({ region, keyword }: z.output<typeof marketArgs>, reading) {
+    const { language, markets } = reading
+    const since = dateKeyOfDay(markets.catalogue.day - MARKET_DAYS + 1)
+    const query = {
+      start_date: since,
+      limit: String(MAX_ITEMS),
+      ...(region && { region }),
+      ...(keyword && { keyword }),
+    }
+    const items = await readItems(MARKET_SOURCES, query, reading)
+    if (items.length === 0) throw new ToolRefusal('no_data')
+    const title = sourceName('news', language)
+    const table = {
+      columns: [
+        { key: 'time', label: 'time' as const, form: 'time' as const },
+        { key: 'title', label: 'title' as const, form: 'text' as const },
+        { key: 'source', label: 'source' as const, form: 'text' as const },
+      ],
+      rows: items.map((item) => [new Date(item.timestamp).toISOString(), item.title, item.sourceLabel]),
+    }
+    const evidence = describeReference(
+      {
+        topic: 'market_news',
+        title,
+        source: `${DATA_ROUTES.reference}/news`,
+        day: markets.catalogue.day,
+        asOfMs: items[0]!.timestamp,
+        sections: [tableSection(table, { id: 'news', title, language })],
+        hasOthersWords: true,
+      },
+      reading,
+    )
+    const data: NewsReading = { items, evidenceId: evidence.id }
+    return { data, evidence: [evidence], blocks: [drawTimeline(items, evidence, 'news', reading)] }
+  },
+})
+
+const stockArgs = z.object({
+  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
+})
+
+export const readStockNews = defineTool({
+  purpose: 'The news of the last 14 days about a stock.',
+  args: stockArgs,
+  gives: 'researchResults',
+  hasOthersWords: true,
+  run: (wanted: z.output<typeof stockArgs>, reading) => readAbout('news', wanted, reading),
+})
+
+export const readAnnouncements = defineTool({
+  purpose: 'The announcements of a listed company in the last 14 days.',
+  args: stockArgs,
+  gives: 'researchResults',
+  hasOthersWords: true,
+  run: (wanted: z.output<typeof stockArgs>, reading) => readAbout('announcement', wanted, reading),
+})
+
+async function readAbout(kind: Kind, wanted: z.output<typeof stockArgs>, reading: Reading) {
+  const { instrument } = chooseSeries(wanted, reading)
+  const sources = kind === 'news' ? MARKET_SOURCES : (['anns_d'] as const)
+  const since = dateKeyOfDay(reading.markets.catalogue.day - SEARCHED_DAYS + 1)
+  const query = { ts_code: instrument.displaySymbol, start_date: since, limit: String(MAX_ITEMS) }
+  const items = await readItems(sources, query, reading)
+  const result = describeResult(kind, instrument, items, reading)
+  const evidence = kind === 'news' ? result.newsEvidence! : result.announcementEvidence!
+  const source = { id: evidence.id, source: `${DATA_ROUTES.reference}/${sources[0]}` }
+  const data: NewsReading = { items, evidenceId: evidence.id }
+  return { data, evidence: [result], blocks: items.length > 0 ? [drawTimeline(items, source, kind, reading)] : [] }
+}
+
+async function readItems(
+  sources: readonly NewsItem['source'][],
+  query: Record<string, string>,
+  reading: Reading,
+): Promise<NewsItem[]> {
+  const items: NewsItem[] = []
+  for (const source of sources) items.push(...((await readDataset(source, query, reading)) as unknown as NewsItem[]))
+  return items.toSorted((a, b) => b.timestamp - a.timestamp).slice(0, MAX_ITEMS)
+}
+
+/** A research result always names the series of its instrument, even when no bar of it was read. */
+function describeResult(kind: Kind, instrument: Instrument, items: NewsItem[], reading: Reading): ResearchResult {
+  const { language, markets, retrievedAt } = reading
+  const { instrumentId, displaySymbol } = instrument
+  const name = nameIn(instrument, language)
+  const windowToMs = markets.endMs
+  const windowFromMs = windowToMs - SEARCHED_DAYS * DAY_MS
+  const series = { instrumentId, interval: '1d', adjustment: 'raw' as const }
+  const evidence: MarketDataEvidence = {
+    ...series,
+    id: reading.newEvidenceId(),
+    source: `${DATA_ROUTES.reference}/${kind === 'news' ? 'news' : 'anns_d'}`,
+    retrievedAt,
+    barCount: 0,
+    visibleBarCount: 0,
+    latestBarMs: 0,
+    readiness: 'ready',
+    quality: 'complete',
+  }
+  const subject = { id: reading.newEvidenceId(), instrumentId, stockName: name, symbol: displaySymbol }
+  const newsEvidence: InstrumentEvidence = {
+    ...subject,
+    query: displaySymbol,
+    retentionDays: SEARCHED_DAYS,
+    returnedCount: items.length,
+    matchedCount: items.length,
+    windowFromMs,
+    windowToMs,
+    items: items.map(({ title, sourceLabel, timestamp }) => ({
+      title,
+      source: sourceLabel,
+      publishedAtMs: timestamp,
+      matchedIn: title.includes(name) ? 'title' : 'body',
+    })),
+  }
+  const announcementEvidence: InstrumentEvidence = {
+    ...subject,
+    limitReached: items.length === MAX_ITEMS,
+    items: items.map(({ title, datetime }) => ({ title, announcementDate: datetime.slice(0, 10) })),
+  }
+  return {
+    toolName: kind === 'news' ? 'read_news_evidence' : 'read_announcements',
+    state: 'succeeded',
+    target: {
+      ...series,
+      name,
+      displaySymbol,
+      exchange: instrument.exchange,
+      currency: instrument.currency,
+      timezone: instrument.schedule.profile.timezone,
+      source: 'named',
+      rangeKind: 'dates',
+      fromMs: windowFromMs,
+      toMs: windowToMs,
+    },
+    facts: [],
+    unknowns: [],
+    evidence,
+    ...(kind === 'news' ? { newsEvidence } : { announcementEvidence }),
+  }
+}
+
+function drawTimeline(
+  items: NewsItem[],
+  source: { id: string; source: string },
+  kind: Kind,
+  { language, retrievedAt }: Reading,
+): BlockDraft {
+  const title = sourceName(kind === 'news' ? 'news' : 'announcements', language)
+  const { properties } = EVENTS.items
+  return draftBlock({
+    type: 'timeline',
+    title,
+    sources: [sourceOf(source, title, retrievedAt)],
+    components: [
+      { component: 'Timeline', data: { path: '/timeline' }, layout: 'list' },
+      { component: 'Notice', code: 'third_party_text' },
+    ],
+    data: {
+      timeline: {
+        events: items.map((item) => ({
+          date: item.datetime.slice(0, 10),
+          kind,
+          title: cutText(item.title, properties.title.maxLength),
+          source: cutText(item.sourceLabel, properties.source.maxLength),
+          time: item.timestamp,
+        })),
+      },
+    },
+    text: newsText(items, language),
+  })
+}
+
+function newsText(items: NewsItem[], language: Language): string {
+  return tableText(
+    [term('time', language), term('title', language), term('source', language)],
+    items.map(({ datetime, title, sourceLabel }) => [datetime.slice(0, 16), title, sourceLabel]),
+  )
+}
