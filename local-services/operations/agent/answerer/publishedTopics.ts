@@ -1,7 +1,7 @@
 // Questions about what is published of an instrument: its news, announcements, orders, and who trades it.
 import { nameIn, percentText, priceText, volumeText } from '#local-services/operations/agent/wording/figures.ts'
 import type { NewsReading } from '#local-services/operations/agent/tools/market/readNews.ts'
-import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
 import type { Answering } from './Answering.ts'

@@ -5,7 +5,6 @@ import type { MarketTrade } from '#local-services/market/readings/readTrades.ts'
 import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableBlock, type MarketTable } from '#local-services/operations/agent/blocks/MarketTable.ts'
 import { countVolume } from '#local-services/operations/agent/wording/figures.ts'
-import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import {
   DEPTH_LEVELS,
@@ -16,7 +15,7 @@ import {
   type TradesSection,
 } from '#packages/core/agent/evidence/microstructureEvidence.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
-import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
+import { defineTool, ToolRefusal } from './AgentTool.ts'
 import { chooseSeries } from './chosenSeries.ts'
 import { sessionStateOf } from './readQuotes.ts'
 

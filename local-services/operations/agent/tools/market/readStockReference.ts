@@ -59,7 +59,7 @@ export const readStockReference = defineTool({
 
 async function readChips(instrument: Instrument, reading: Reading) {
   if (instrument.assetClass !== 'cn-stock') throw new ToolRefusal('no_data')
-  const { markets, language } = reading
+  const { markets } = reading
   const code = { ts_code: instrument.displaySymbol }
   const since = dateKeyOfDay(markets.catalogue.day - SEARCHED_DAYS)
   const [costs] = await readDataset(CHIP_DATASETS.costs, { ...code, start_date: since }, reading, 1)
