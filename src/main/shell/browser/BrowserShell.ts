@@ -17,6 +17,7 @@ import type {
   Tray,
   WindowOptions,
 } from '#src/main/shell/Shell.ts'
+import { LinuxDesktop } from '#src/main/shell/system/LinuxDesktop.ts'
 import { openLink } from '#src/main/shell/system/openLink.ts'
 import { systemFetch } from '#src/main/shell/system/systemFetch.ts'
 import { XWindows } from '#src/main/shell/system/XWindows.ts'
@@ -75,6 +76,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
   readonly #windows = new Set<BrowserWindow>()
 
   #startOptions?: StartOptions
+  #desktop?: LinuxDesktop
   #hooks?: RequestHooks
   #running?: { browser: BrowserProcess; traffic: PageTraffic; host: WindowHost }
   #graphicsProcessId?: number
@@ -117,7 +119,11 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
   async start(options: StartOptions): Promise<void> {
     this.#startOptions = options
     this.#files.meta = options.pageMeta ?? {}
-    await this.#startBrowser(options.gpu)
+    const [desktop] = await Promise.all([
+      this.options.headless ? undefined : LinuxDesktop.connect(this),
+      this.#startBrowser(options.gpu),
+    ])
+    this.#desktop = desktop
     this.#watch = setInterval(() => void this.#refresh(), WATCH_INTERVAL_MS)
   }
 
@@ -154,12 +160,12 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
   /** Chromium's own keys do what the entries would. */
   setMenu(): void {}
 
-  createTray(_icon: Icon, _items: MenuItem[]): Tray | undefined {
-    return undefined
+  createTray(icon: Icon, items: MenuItem[]): Tray | undefined {
+    return this.#desktop?.createTray(this.name, icon, items)
   }
 
-  notify(_notice: Notice): boolean {
-    return false
+  notify(notice: Notice): boolean {
+    return this.#desktop?.notify(notice) ?? false
   }
 
   async messageBox(window: ShellWindow, { message, detail }: Box): Promise<void> {
