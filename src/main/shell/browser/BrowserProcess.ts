@@ -129,6 +129,8 @@ function environmentFor({ folder, lang }: ProcessOptions): NodeJS.ProcessEnv {
     ...process.env,
     // On Linux the browser takes the language of its own texts from here.
     ...(lang && { LANGUAGE: lang }),
+    // A new window has the colour of the desktop's theme until its page is drawn, and white would flash.
+    GTK_THEME: 'Adwaita:dark',
     // The browser enters each installed page in the start menu. That entry works only while this program runs.
     XDG_DATA_HOME: join(folder, 'share'),
   }
