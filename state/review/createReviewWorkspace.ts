@@ -23,6 +23,8 @@ export interface ReviewWorkspace {
   useStore: UseBoundStore<StoreApi<ReviewWorkspaceState>>
   storage: ReviewStorage
   outbox: ReviewOutbox
+  /** Clears the ledger at the service, once all writes under way have ended, and then here. Rejects when that fails. */
+  clearLedger(): Promise<void>
   /** Forgets everything of a user who leaves. What is stored stays. */
   reset(): void
 }
@@ -48,6 +50,13 @@ export function createReviewWorkspace({ persistence, request, isSignedIn, lock }
     useStore,
     storage,
     outbox,
+    async clearLedger() {
+      await outbox.settle()
+      const ts = outbox.nextStamp()
+      const [writeId, series] = [crypto.randomUUID(), crypto.randomUUID()]
+      await api.clearLedger({ writeId, series, ts, clearedAt: ts })
+      useStore.getState().clearLedgerLocal()
+    },
     reset() {
       days.cancel()
       storage.reset()

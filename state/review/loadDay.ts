@@ -3,7 +3,6 @@ import { t } from '#app/i18n/i18n.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { INITIAL_CAPITAL_ID, type CapitalEntry } from '#packages/core/review/ledger/capital.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
-import { joinHolding } from '#packages/core/review/ledger/joinHolding.ts'
 import { normalizeHolding } from '#packages/core/review/ledger/normalizeHolding.ts'
 import {
   EMPTY_REVIEW_NOTES,
@@ -23,6 +22,7 @@ import { isRetryableReviewError, parseReviewApiError } from './model/reviewError
 import type { ReviewApi } from './outbox/reviewApi.ts'
 import type { ReviewOutbox } from './outbox/ReviewOutbox.ts'
 import { conflictKeys, entryIds } from './outbox/ReviewOutboxEntry.ts'
+import { withOwedChanges } from './outbox/withOwedChanges.ts'
 import type { ReviewFields } from './ReviewState.ts'
 
 interface DayAddress {
@@ -162,9 +162,10 @@ export function mergeCloudHoldings(
   const merged = cloud.map((holding) => {
     const own = localById.get(holding.id)
     if (own && isPending(conflictKeys.holding(holding.id))) {
-      const owed = outbox.flatMap((entry) => (entry.kind === 'holding' && entry.holding.id === own.id ? entry : []))
-      // A newer version than the one that was sent is being edited, and stays the one that its answer looks for.
-      const joined = owed.length > 0 ? joinHolding(holding, own, owed.at(-1)!.changed) : own
+      // The version that is being edited stays the one that the answer to its save looks for.
+      const joined = outbox.some((entry) => entry.kind === 'holding' && entry.holding.id === own.id)
+        ? withOwedChanges(holding, own, outbox)
+        : own
       return { ...joined, revision: own.revision, mutationId: own.mutationId, deletedAt: own.deletedAt }
     }
     if (own && isSameVersion(own, holding)) return own

@@ -31,3 +31,93 @@ test('a trade that was made offline outlasts a crash, and arrives once', async (
   await other.state.hydrateFromCloud()
   expect(other.state.holdings).toEqual(next.state.holdings)
 })
+
+test('what the service refuses stays with its reason, lets all else pass, and is settled by a correction', async () => {
+  const { tab } = await openReview()
+  tab.state.upsertHolding({ ...share, trades: [entry('buy 100 @10')] })
+  const { id, trades } = tab.state.holdings[0]!
+  const wrong = entry('buy 1 @1', { note: 'x'.repeat(2001) })
+  tab.state.updateHolding(id, { trades: [...trades, wrong] })
+  tab.state.updateHolding(id, { thesis: 'sound' })
+  tab.state.addCapital(500)
+  await tab.review.outbox.settle()
+  await tab.state.hydrateFromCloud()
+  expect(tab.state.outbox.map(({ kind, refusal }) => [kind, refusal !== undefined])).toEqual([
+    ['holding', true],
+    ['holding', true],
+  ])
+  expect(tab.state).toMatchObject({ cloudRetryable: false, holdings: [{ trades: [{}, { id: wrong.id }] }] })
+  expect(tab.state.cloudError).toContain('note')
+
+  tab.state.updateHolding(id, { trades: [...trades, { ...wrong, note: 'short' }] })
+  await tab.review.outbox.settle()
+  await tab.state.hydrateFromCloud()
+  expect(tab.state).toMatchObject({ outbox: [], cloudError: null, holdings: [{ thesis: 'sound', quantity: 101 }] })
+})
+
+test('a ledger that was cleared elsewhere takes the offline changes of its records with it', async () => {
+  const { tab, service, account } = await openReview()
+  tab.state.upsertHolding({ ...share, trades: [entry('buy 100 @10')] })
+  tab.state.setInitialCapital(1000)
+  await tab.review.outbox.settle()
+  const other = await ReviewTab.open(service, account)
+  await other.state.hydrateFromCloud()
+
+  tab.network = offline
+  const [old] = tab.state.holdings
+  tab.state.updateHolding(old!.id, { thesis: 'late' })
+  tab.state.setInitialCapital(2000)
+  tab.state.upsertHolding({ ...share, trades: [entry('buy 7 @10')] })
+  await other.review.clearLedger()
+  expect(other.state).toMatchObject({ holdings: [], initialCapital: 0, capitalLedger: [] })
+
+  tab.network = (pass) => pass()
+  await tab.state.hydrateFromCloud()
+  expect(tab.state).toMatchObject({ outbox: [], initialCapital: 0, holdings: [{ quantity: 7 }] })
+  await other.state.hydrateFromCloud()
+  expect(other.state.holdings).toEqual(tab.state.holdings)
+})
+
+test('an answer that comes after the user has changed changes nothing', async () => {
+  const { tab } = await openReview()
+  let answer = () => {}
+  tab.network = (pass) => new Promise((resolve) => (answer = () => resolve(pass())))
+  tab.state.upsertHolding({ ...share, trades: [entry('buy 100 @10')] })
+  const loading = tab.state.hydrateFromCloud()
+  tab.review.reset()
+  answer()
+  expect(await loading).toBe(false)
+  expect(tab.state).toMatchObject({ holdings: [], outbox: [], cloudError: null, cloudLoading: false })
+})
+
+test('a completed day is a draft again once its watch items are gone, on every device', async () => {
+  const { tab, service, account } = await openReview()
+  tab.state.upsertWatchItem(share)
+  const ids = [1, 2].map((completedAt) => tab.state.completeReview({ completedAt }))
+  await tab.review.outbox.settle()
+  const { reviewDate } = tab.state
+  expect(tab.state.snapshotsByDate[reviewDate]).toMatchObject({ version: 2, clientMutationId: ids[1] })
+  tab.state.removeAllWatchItems()
+  await tab.review.outbox.settle()
+  expect(tab.sent.filter((path) => path.includes('reopen'))).toEqual([])
+
+  const other = await ReviewTab.open(service, account)
+  await other.state.hydrateFromCloud()
+  for (const { state } of [tab, other]) {
+    expect(state.sessionsByDate[reviewDate]).toMatchObject({ status: 'draft', currentSnapshotVersion: 2 })
+    expect(state.workflowByDate[reviewDate]).toMatchObject({ completedAt: null, watchCarryFromDate: 'cleared' })
+  }
+})
+
+test('another market has its own days, and the first one comes back as it was left', async () => {
+  const { tab } = await openReview()
+  tab.state.updateNote('plan', 'mainland')
+  tab.state.setReviewMarket('US')
+  tab.state.updateNote('plan', 'America')
+  const planOf = () => tab.state.notesByDate[tab.state.reviewDate]?.plan
+  expect(planOf()).toBe('America')
+  tab.state.setReviewMarket('CN')
+  expect(planOf()).toBe('mainland')
+  tab.state.setReviewMarket('MARS' as 'CN')
+  expect(tab.state.reviewMarket).toBe('CN')
+})

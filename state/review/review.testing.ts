@@ -5,6 +5,7 @@ import { HttpError } from '#packages/core/http/HttpError.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import type { OperationsFailure } from '#packages/core/wire/operationsRoutes.ts'
 import type { apiRequest, ApiRequestOptions } from '#services/http/apiRequest.ts'
+import { NamespaceChangedError } from '#state/persistence/namespaces.ts'
 import { PersistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { TestDevice } from '#state/persistence/storage.testing.ts'
 import { createReviewWorkspace, type ReviewWorkspace } from './createReviewWorkspace.ts'
@@ -67,7 +68,8 @@ export class ReviewTab {
   /** Ends the tab without a word, as a crash does. */
   leave(): void {
     this.network = () => new Promise(() => {})
-    this.persistence.setNamespace(null)
+    const context = this.persistence.captureNamespaceContext()
+    this.persistence.persist = () => Promise.reject(new NamespaceChangedError(context, null))
   }
 
   private async ask(path: string, options: ApiRequestOptions): Promise<unknown> {

@@ -21,7 +21,7 @@ registerUserStore({
   persist: { rehydrate: () => workspace.storage.read() },
 })
 
-/** Resolves when no write to the service is under way, which clearing the ledger has to wait for. */
-export function whenReviewWritesEnd(): Promise<void> {
-  return workspace.outbox.settle()
+/** Clears holdings, capital and recorded days, at the service and here. Nothing is cleared here when the service fails. */
+export function clearReviewLedger(): Promise<void> {
+  return workspace.clearLedger()
 }

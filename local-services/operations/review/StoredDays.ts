@@ -1,6 +1,6 @@
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { changeOfNames, withChange, type ChangePlan } from '#packages/core/records/partialChange.ts'
-import { joinNote } from '#packages/core/review/records/joinNote.ts'
+import { joinLines } from '#packages/core/records/joinLines.ts'
 import type {
   HoldingReview,
   NoteKey,
@@ -22,7 +22,10 @@ const MAX_SERIES = 8
 
 interface StoredNote {
   text: string
-  /** What each series of writes has sent last, the newest first. */
+  /**
+   * What each series of writes has sent last, the newest first. After a lost answer, the stored text holds lines that came
+   * from the very tab that writes again, and not from another one.
+   */
   series: { id: string; text: string }[]
 }
 
@@ -70,11 +73,15 @@ export class StoredDays {
     return keys.map((key) => key.slice(prefix.length)).toSorted()
   }
 
-  saveNote(address: DayAddress, key: NoteKey, { content, madeFrom, series: id }: Omit<NoteWrite, 'writeId'>): void {
+  saveNote(
+    address: DayAddress,
+    key: NoteKey,
+    { content, madeFrom, series: id }: Omit<NoteWrite, 'writeId' | 'ts'>,
+  ): void {
     const day = this.open(address)
     const { text: stored = '', series = [] } = day.notes[key] ?? {}
     const before = series.find((own) => own.id === id)?.text ?? madeFrom
-    const text = joinNote(stored, content, before)
+    const text = joinLines(stored, content, before)
     const others = series.filter((own) => own.id !== id)
     this.save(address, {
       ...day,
@@ -90,6 +97,10 @@ export class StoredDays {
     const isReopened = changed.includes('completedAt') && workflow.completedAt === null
     const session = day.session && isReopened ? this.toDraft(day.session) : day.session
     this.save(address, { ...day, workflow, session })
+  }
+
+  holdingReview(address: DayAddress, holdingId: string): HoldingReview | undefined {
+    return this.open(address).holdingReviews.find((review) => review.holdingId === holdingId)
   }
 
   saveHoldingReview(address: DayAddress, sent: HoldingReview, changed: readonly string[]): HoldingReview {

@@ -18,7 +18,7 @@ async function openReview() {
   let writes = 0
   const ask = (method: string, path: string, body?: object) => ({
     path: OPERATIONS_ROUTES.review + path,
-    asking: { method, token, body: body && { writeId: `w${++writes}`, ...body } },
+    asking: { method, token, body: body && { writeId: `w${++writes}`, series: `s${writes}`, ts: writes, ...body } },
   })
   const send = <Data>(method: string, path: string, body?: object) => {
     const { path: whole, asking } = ask(method, path, body)
@@ -72,6 +72,17 @@ test('a repeated write gets the first answer and changes nothing', async () => {
   const completed = await send<Completion>('POST', `${DAY}/complete`, completion)
   expect(await send('POST', `${DAY}/complete`, completion)).toEqual(completed)
   expect((await read()).session).toMatchObject({ status: 'completed', currentSnapshotVersion: 1 })
+})
+
+test('an older write that another tab still held changes nothing after a newer one of its series', async () => {
+  const { send, read } = await openReview()
+  const initial = (amount: number, ts: number) => {
+    const entry = { ...capital('cap-init', amount, ts), type: 'init' }
+    return send('PUT', '/capital/cap-init', { entry, series: 'one tab', ts })
+  }
+  await initial(200, 2)
+  await initial(100, 1)
+  expect((await read()).capitalLedger).toMatchObject([{ amount: 200 }])
 })
 
 test('what was deleted stays deleted, and a holding can be restored', async () => {

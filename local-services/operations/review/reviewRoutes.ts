@@ -7,7 +7,7 @@ import { NOTE_KEYS } from '#packages/core/review/records/ReviewDay.ts'
 import { normalizeReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { DEFAULT_REVIEW_MARKET, REVIEW_MARKET_TABLE, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { MAX_NOTE_OF_DAY_LENGTH } from '#packages/core/wire/review.ts'
+import { MAX_NOTE_OF_DAY_LENGTH, type ReviewWrite } from '#packages/core/wire/review.ts'
 import {
   latestDateAt,
   readCapitalEntry,
@@ -24,9 +24,11 @@ import { StoredLedger } from './StoredLedger.ts'
 const MARKETS = Object.keys(REVIEW_MARKET_TABLE) as ReviewMarket[]
 
 const ANSWER = 'reviewAnswer'
+/** The stamp of the latest write of each series. */
+const SERIES = 'reviewSeries'
 /** A device that was offline for long may repeat the first of thousands of writes. */
-const MAX_ANSWERS = 5000
-const ANSWERS_BETWEEN_SWEEPS = 64
+const MAX_REMEMBERED = 5000
+const WRITES_BETWEEN_SWEEPS = 64
 
 /** What a write was answered with. A stored holding is read again from its version, since it may be large. */
 type StoredAnswer = { data: unknown } | { holdingId: string; revision: number }
@@ -46,7 +48,7 @@ export function addReviewRoutes(api: Api, { now }: Operations): void {
     const note = {
       content: readText('content', body['content'], MAX_NOTE_OF_DAY_LENGTH),
       madeFrom: readText('madeFrom', body['madeFrom'], MAX_NOTE_OF_DAY_LENGTH),
-      series: readFilledText('series', body['series']),
+      series: readWrite(body).series,
     }
     return once(call, () => daysOf(call).saveNote(addressOf(call), key, note))
   })
@@ -61,10 +63,11 @@ export function addReviewRoutes(api: Api, { now }: Operations): void {
     const address = addressOf(call)
     const review = readHoldingReview(call.params['id']!, address.date, call.body['review'])
     const changed = readChanged(call.body)
-    return once(call, () => {
+    const save = () => {
       ledgerOf(call).refuseCleared(review.holdingId)
       return daysOf(call).saveHoldingReview(address, review, changed)
-    })
+    }
+    return once(call, save, () => daysOf(call).holdingReview(address, review.holdingId))
   })
 
   api.signedIn('POST', `${day}/complete`, (call) => {
@@ -81,11 +84,11 @@ export function addReviewRoutes(api: Api, { now }: Operations): void {
     const sent = readHolding(id, call.body['holding'], latestDateAt(now()))
     const changed = readChanged(call.body)
     const ledger = ledgerOf(call)
-    const writeId = writeIdOf(call.body)
+    const { writeId } = readWrite(call.body)
     const first = call.docs.get<StoredAnswer>(ANSWER, writeId)?.body
     if (first && 'revision' in first) return ledger.version(first.holdingId, first.revision)?.holding
     const stored = ledger.saveHolding(sent, changed)
-    remember(call.docs, writeId, { holdingId: id, revision: stored.revision! })
+    remember<StoredAnswer>(call.docs, ANSWER, writeId, { holdingId: id, revision: stored.revision! })
     return stored
   })
 
@@ -111,24 +114,33 @@ export function addReviewRoutes(api: Api, { now }: Operations): void {
   })
 }
 
-/** Carries a write out, unless it was answered before. Then it gets that answer again, and nothing changes. */
-function once(call: SignedInCall, write: () => unknown): unknown {
-  const writeId = writeIdOf(call.body)
-  const first = call.docs.get<StoredAnswer>(ANSWER, writeId)?.body
+/**
+ * Carries a write out, unless it was answered before. Then it gets that answer again, and nothing changes. Nothing changes
+ * either when a later write of its series has arrived first.
+ */
+function once({ body, docs }: SignedInCall, write: () => unknown, readPresent: () => unknown = () => null): unknown {
+  const { writeId, series, ts } = readWrite(body)
+  const first = docs.get<StoredAnswer>(ANSWER, writeId)?.body
   if (first && 'data' in first) return first.data
-  const data = write() ?? null
-  remember(call.docs, writeId, { data })
+  const isOutdated = (docs.get<number>(SERIES, series)?.body ?? -1) >= ts
+  const data = (isOutdated ? readPresent() : write()) ?? null
+  if (!isOutdated) remember(docs, SERIES, series, ts)
+  remember<StoredAnswer>(docs, ANSWER, writeId, { data })
   return data
 }
 
-function remember(docs: Documents, writeId: string, answer: StoredAnswer): void {
-  const { rev } = docs.put(ANSWER, writeId, answer)
-  // Counting thousands of answers at every write would take longer than the write.
-  if (rev % ANSWERS_BETWEEN_SWEEPS === 0) docs.keepNewest(ANSWER, MAX_ANSWERS)
+function remember<Value>(docs: Documents, kind: string, key: string, value: Value): void {
+  const { rev } = docs.put(kind, key, value)
+  // Counting thousands of documents at every write would take longer than the write.
+  if (rev % WRITES_BETWEEN_SWEEPS === 0) docs.keepNewest(kind, MAX_REMEMBERED)
 }
 
-function writeIdOf(body: Body): string {
-  return readFilledText('writeId', body['writeId'])
+function readWrite(body: Body): ReviewWrite {
+  return {
+    writeId: readFilledText('writeId', body['writeId']),
+    series: readFilledText('series', body['series']),
+    ts: readTime('ts', body['ts']),
+  }
 }
 
 function addressOf({ params, query }: SignedInCall): DayAddress {

@@ -6,39 +6,48 @@
  */
 import { isPlainRecord } from './isRecord.ts'
 import { isSameJson } from './isSameJson.ts'
+import { joinLines } from './joinLines.ts'
 
 /**
- * "whole" is replaced at once. `each` holds for every field of a record but those in `except`. `items` holds for every
- * item of a list of records with ids, and `newest` says where a new one goes.
+ * "whole" is replaced at once, and "lines" is a text that is joined line by line. `each` holds for every field of a record
+ * but those in `except`. `items` holds for every item of a list of records, which are told apart by their `key`, usually
+ * their id; `newest` says where a new one goes.
  */
 export type ChangePlan =
   | 'whole'
+  | 'lines'
   | { each: ChangePlan; except?: Readonly<Record<string, ChangePlan>> }
-  | { items: ChangePlan; newest: 'first' | 'last' }
+  | { items: ChangePlan; newest: 'first' | 'last'; key?: string }
 
-/** Either the parts that have changed, or the new value. No value means that the part is gone. It can be kept as JSON. */
-export type PartialChange = { parts: Record<string, PartialChange> } | { value?: unknown }
+/**
+ * The parts that have changed, or the new value, for "lines" with the text that it was made from. No value means that the
+ * part is gone. A change can be kept as JSON.
+ */
+export type PartialChange = { parts: Record<string, PartialChange> } | { value?: unknown; madeFrom?: string }
 
-interface Item {
-  id: string
-}
+type Item = Record<string, unknown>
 
 /** Undefined when nothing has changed. Parts that both versions share are not looked into. */
 export function changeBetween(before: unknown, after: unknown, plan: ChangePlan): PartialChange | undefined {
   if (before === after) return undefined
   if (plan === 'whole') return isSameJson(before, after) ? undefined : { value: after }
+  if (plan === 'lines') return { value: after, madeFrom: typeof before === 'string' ? before : '' }
   const [old, next] = [partsOf(before, plan), partsOf(after, plan)]
-  if (!old || !next) return { value: after }
-  const parts = [...new Set([...next.keys(), ...old.keys()])].flatMap((name): [string, PartialChange][] => {
-    const change = changeBetween(old.get(name), next.get(name), planOfPart(plan, name))
+  if (!next) return { value: after }
+  const parts = [...new Set([...next.keys(), ...(old?.keys() ?? [])])].flatMap((name): [string, PartialChange][] => {
+    const change = changeBetween(old?.get(name), next.get(name), planOfPart(plan, name))
     return change ? [[name, change]] : []
   })
   return parts.length > 0 ? { parts: Object.fromEntries(parts) } : undefined
 }
 
 export function withChange(current: unknown, change: PartialChange, plan: ChangePlan): unknown {
-  if (!('parts' in change)) return change.value
-  if (plan === 'whole') return current
+  if (!('parts' in change)) {
+    const { value, madeFrom } = change
+    const isJoined = plan === 'lines' && typeof current === 'string' && typeof value === 'string'
+    return isJoined ? joinLines(current, value, madeFrom ?? '') : value
+  }
+  if (plan === 'whole' || plan === 'lines') return current
   const { parts } = change
   if ('each' in plan) {
     const record = new Map(Object.entries(isPlainRecord(current) ? current : {}))
@@ -49,16 +58,20 @@ export function withChange(current: unknown, change: PartialChange, plan: Change
     }
     return Object.fromEntries(record)
   }
+  const { key = 'id', newest } = plan
   const items = Array.isArray(current) ? (current as Item[]) : []
-  const known = new Set(items.map(({ id }) => id))
+  const known = new Set(items.map((item) => item[key]))
   const changed = items.flatMap((item) => {
-    const part = Object.hasOwn(parts, item.id) ? parts[item.id] : undefined
+    const name = String(item[key])
+    const part = Object.hasOwn(parts, name) ? parts[name] : undefined
     return part ? ((withChange(item, part, plan.items) as Item | undefined) ?? []) : item
   })
-  const added = Object.entries(parts).flatMap(([id, part]) =>
-    known.has(id) ? [] : ((withChange(undefined, part, plan.items) as Item | undefined) ?? []),
-  )
-  return plan.newest === 'first' ? [...added, ...changed] : [...changed, ...added]
+  const added = Object.entries(parts).flatMap(([name, part]) => {
+    const item = known.has(name) ? undefined : (withChange(undefined, part, plan.items) as Item | undefined)
+    // Without its key, it is a mere change of an item that others have removed.
+    return item && Object.hasOwn(item, key) ? item : []
+  })
+  return newest === 'first' ? [...added, ...changed] : [...changed, ...added]
 }
 
 /** Names what has changed: a field as "thesis", an item of a list as "trades/t-1". */
@@ -84,19 +97,20 @@ export function changeOfNames(names: readonly string[], record: object): Partial
       Array.from(itemIds, ([field, ids]): [string, PartialChange] => {
         const value = fields.get(field)
         if (ids.length === 0 || !Array.isArray(value)) return [field, { value }]
-        const items = new Map(value.map((item: Item) => [item.id, item]))
+        const items = new Map(value.map((item: Item) => [item['id'], item]))
         return [field, { parts: Object.fromEntries(ids.map((id) => [id, { value: items.get(id) }])) }]
       }),
     ),
   }
 }
 
-function planOfPart(plan: Exclude<ChangePlan, 'whole'>, name: string): ChangePlan {
+function planOfPart(plan: Exclude<ChangePlan, string>, name: string): ChangePlan {
   if ('items' in plan) return plan.items
   return (Object.hasOwn(plan.except ?? {}, name) ? plan.except?.[name] : undefined) ?? plan.each
 }
 
-function partsOf(value: unknown, plan: Exclude<ChangePlan, 'whole'>): Map<string, unknown> | undefined {
-  if ('items' in plan) return Array.isArray(value) ? new Map(value.map((item: Item) => [item.id, item])) : undefined
-  return isPlainRecord(value) ? new Map(Object.entries(value)) : undefined
+function partsOf(value: unknown, plan: Exclude<ChangePlan, string>): Map<string, unknown> | undefined {
+  if ('each' in plan) return isPlainRecord(value) ? new Map(Object.entries(value)) : undefined
+  const { key = 'id' } = plan
+  return Array.isArray(value) ? new Map(value.map((item: Item) => [String(item[key]), item])) : undefined
 }

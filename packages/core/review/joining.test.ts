@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { joinHolding } from './ledger/joinHolding.ts'
 import { entry, holdingOf } from './ledger/ledger.testing.ts'
-import { joinNote } from './records/joinNote.ts'
+import { joinLines } from '#packages/core/records/joinLines.ts'
 
 test.each([
   { name: 'nobody else wrote', stored: 'a', written: 'ab', madeFrom: 'a', joined: 'ab' },
@@ -12,7 +12,7 @@ test.each([
   { name: 'two began with nothing', stored: 'x', written: 'mine', madeFrom: '', joined: 'x\nmine' },
   { name: 'everything was deleted here', stored: 'a\nx', written: '', madeFrom: 'a', joined: 'x' },
 ])('two devices write one note: $name', ({ stored, written, madeFrom, joined }) => {
-  expect(joinNote(stored, written, madeFrom)).toBe(joined)
+  expect(joinLines(stored, written, madeFrom)).toBe(joined)
 })
 
 test('trades that two devices add to one holding are both there, and only the last opening entry', () => {

@@ -13,17 +13,19 @@ export const MAX_NOTE_OF_DAY_LENGTH = 50_000
 
 export interface ReviewWrite {
   writeId: string
+  /**
+   * The same for all writes of a record that one tab has made since the last one that was answered. Another tab may still
+   * hold an earlier one, which must change nothing when it arrives after the later one.
+   */
+  series: string
+  /** Grows within a series. */
+  ts: number
 }
 
 export interface NoteWrite extends ReviewWrite {
   content: string
   /** The text that the user began with. */
   madeFrom: string
-  /**
-   * The same for all writes since the last one that was answered. A lost answer leaves a text at the service that came
-   * from this very series, and must not be taken for another device's.
-   */
-  series: string
 }
 
 export interface WorkflowWrite extends ReviewWrite {

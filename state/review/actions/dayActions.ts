@@ -48,14 +48,32 @@ export function createDayActions({ store, outbox }: ReviewContext): DayActions {
 
   const noteOf = (key: NoteKey) => get().notesByDate[get().reviewDate]?.[key] ?? ''
 
+  /**
+   * The text that a note was made from. A write that is still owed may have arrived nevertheless. The service knows what
+   * this tab has sent, but what another tab owes has to be told, since this text was made from that too.
+   */
+  function originOf(id: string, before: string): string {
+    const own = outbox.ownWriteOf(id)
+    const others = outbox.ofKind('note').filter((entry) => entry.id === id && entry !== own)
+    const sources = others.flatMap(({ madeFrom, content }) => [madeFrom, content])
+    if (own?.kind === 'note') sources.unshift(own.madeFrom)
+    return sources.length > 0 ? sources.join('\n') : before
+  }
+
   function updateNote(key: NoteKey, text: string): void {
     const { notesByDate, reviewDate, reviewMarket: market } = get()
     const notes = notesByDate[reviewDate] ?? EMPTY_REVIEW_NOTES
     set({ notesByDate: { ...notesByDate, [reviewDate]: { ...notes, [key]: text } }, lastSavedAt: Date.now() })
     const id = entryIds.note(reviewDate, key, market)
-    const owed = outbox.ofKind('note').find((entry) => entry.id === id)
-    const origin = { madeFrom: owed?.madeFrom ?? notes[key], series: owed?.series ?? crypto.randomUUID() }
-    outbox.write({ kind: 'note', id, reviewDate, market, noteKey: key, content: text, ...origin })
+    outbox.write({
+      kind: 'note',
+      id,
+      reviewDate,
+      market,
+      noteKey: key,
+      content: text,
+      madeFrom: originOf(id, notes[key]),
+    })
   }
 
   /** It always saves, even when nothing has changed. */
@@ -69,8 +87,8 @@ export function createDayActions({ store, outbox }: ReviewContext): DayActions {
     const known = isSameJson(before, freshWorkflow(state)) ? EMPTY_REVIEW_WORKFLOW : before
     const names = namesOfChange(changeBetween(known, workflow, WORKFLOW_PLAN))
     const id = entryIds.workflow(reviewDate, market)
-    const owed = outbox.ofKind('workflow').find((entry) => entry.id === id)
-    const changed = [...new Set([...(owed?.changed ?? []), ...names])]
+    const owed = outbox.ofKind('workflow').filter((entry) => entry.id === id)
+    const changed = [...new Set([...owed.flatMap((entry) => entry.changed), ...names])]
     outbox.write({ kind: 'workflow', id, reviewDate, market, workflow, changed })
   }
 

@@ -89,15 +89,10 @@ export function createLedgerActions({ store, outbox }: ReviewContext): LedgerAct
     saveHolding(holding, [])
   }
 
-  /** A save names everything that has changed since the last one that was answered. */
-  function saveHolding(holding: Holding, names: readonly string[]): void {
+  function saveHolding(holding: Holding, changed: string[]): void {
     const { id, mutationId = '' } = holding
-    const owed = outbox.ofKind('holding').filter((entry) => entry.holding.id === id)
-    const changed = [...new Set([...owed.flatMap((entry) => entry.changed), ...names])]
-    outbox.write(
-      { kind: 'holding', id: entryIds.holding(id, mutationId), holding, changed },
-      { writeId: mutationId || crypto.randomUUID() },
-    )
+    const writeId = mutationId || crypto.randomUUID()
+    outbox.write({ kind: 'holding', id: entryIds.holding(id, mutationId), holding, changed }, { writeId })
   }
 
   function saveCapital(entry: CapitalEntry): void {
@@ -145,9 +140,9 @@ export function createLedgerActions({ store, outbox }: ReviewContext): LedgerAct
       const others = reviews.filter((review) => review !== known)
       set({ holdingReviewsByDate: { ...holdingReviewsByDate, [reviewDate]: [...others, item] }, lastSavedAt: now })
       const id = entryIds.holdingReview(reviewDate, holdingId, market)
-      const owed = outbox.ofKind('holdingReview').find((entry) => entry.id === id)
+      const owed = outbox.ofKind('holdingReview').filter((entry) => entry.id === id)
       const names = namesOfChange(changeBetween(known ?? {}, item, { each: 'whole' }))
-      const changed = [...new Set([...(owed?.changed ?? []), ...names])]
+      const changed = [...new Set([...owed.flatMap((entry) => entry.changed), ...names])]
       outbox.write({ kind: 'holdingReview', id, reviewDate, market, item, changed })
     },
 

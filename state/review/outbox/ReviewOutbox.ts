@@ -1,7 +1,13 @@
 import type { StoreApi } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import { conflictKeys, conflictKeysOf, type EntryKind, type ReviewOutboxEntry } from './ReviewOutboxEntry.ts'
+import {
+  conflictKeys,
+  conflictKeysOf,
+  type EntryKind,
+  type HoldingEntry,
+  type ReviewOutboxEntry,
+} from './ReviewOutboxEntry.ts'
 import type { ReviewFields } from '#state/review/ReviewState.ts'
 import { isRetryableReviewError, parseReviewApiError } from '#state/review/model/reviewErrors.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -12,7 +18,7 @@ import { Turns } from './Turns.ts'
 /** A write as an action makes it. The outbox adds what identifies it. */
 export type NewEntry = ReviewOutboxEntry extends infer Entry
   ? Entry extends ReviewOutboxEntry
-    ? Omit<Entry, 'ts' | 'writeId'>
+    ? Omit<Entry, 'ts' | 'writeId' | 'series'>
     : never
   : never
 
@@ -34,6 +40,7 @@ export class ReviewOutbox {
   private lastStamp = 0
   private readonly turns = new Turns()
   private replaying: Promise<boolean> | undefined
+  private readonly ownSeries = new Set<string>()
   /** For each record, the stamp of its last write that is no longer owed. */
   private readonly settled = new Map<string, number>()
 
@@ -63,9 +70,16 @@ export class ReviewOutbox {
 
   /** Owes a write to the service and sends it. Nothing local is undone when that fails. */
   write(entry: NewEntry, { ts = this.nextStamp(), writeId = crypto.randomUUID() as string } = {}): void {
-    const written = { ...entry, ts, writeId } as ReviewOutboxEntry
+    const series = this.ownWriteOf(entry.id)?.series ?? crypto.randomUUID()
+    this.ownSeries.add(series)
+    const written = { ...entry, ts, writeId, series } as ReviewOutboxEntry
     this.enqueueOutboxEntry(written)
     void this.send(written)
+  }
+
+  /** The write of a record that this tab owes. Other tabs may owe further ones. */
+  ownWriteOf(id: string): ReviewOutboxEntry | undefined {
+    return this.owed().find((entry) => entry.id === id && this.ownSeries.has(entry.series))
   }
 
   /** The writes of one kind that are owed, oldest first. */
@@ -152,7 +166,7 @@ export class ReviewOutbox {
   private async deliver(entry: ReviewOutboxEntry, generation: number): Promise<void> {
     if (generation !== this.generation || !this.isOwed(entry)) return
     try {
-      const takeAnswer = await sendReviewOutboxEntry(this.api, entry)
+      const takeAnswer = await sendReviewOutboxEntry(this.api, this.withLatestHolding(entry))
       if (generation !== this.generation) return
       this.acknowledgeOutboxEntry(entry)
       const isLatest = !this.owed().some((other) =>
@@ -168,27 +182,32 @@ export class ReviewOutbox {
     }
   }
 
-  /** A newer write of a holding carries everything that was refused before, so its acceptance settles that too. */
+  /** What was refused is sent again as the user has corrected it since. */
+  private withLatestHolding(entry: ReviewOutboxEntry): ReviewOutboxEntry {
+    if (entry.kind !== 'holding' || !entry.refusal) return entry
+    const holding = this.store.getState().holdings.find(({ id }) => id === entry.holding.id)
+    return holding ? { ...entry, holding } : entry
+  }
+
+  /** The acceptance of a newer write settles what was refused before, if it has changed the same again. */
   private acknowledgeOutboxEntry(entry: ReviewOutboxEntry): void {
     const isSettled = (other: ReviewOutboxEntry) =>
-      (other.id === entry.id && other.ts === entry.ts) ||
-      (entry.kind === 'holding' &&
+      isSameWrite(other, entry) ||
+      (other.refusal !== undefined &&
+        other.ts < entry.ts &&
         other.kind === 'holding' &&
+        entry.kind === 'holding' &&
         other.holding.id === entry.holding.id &&
-        other.refusal !== undefined &&
-        other.ts < entry.ts)
+        other.changed.every((name) => entry.changed.includes(name)))
     this.setOutbox(this.owed().filter((other) => !isSettled(other)))
   }
 
   private enqueueOutboxEntry(entry: ReviewOutboxEntry): void {
-    const others = this.owed().filter((other) => other.id !== entry.id && !this.isObsolete(other, entry))
-    this.setOutbox([...others, entry])
-  }
-
-  /** For a guest, who may write for months, the latest write of a holding stands for all before it. */
-  private isObsolete(other: ReviewOutboxEntry, entry: ReviewOutboxEntry): boolean {
-    if (this.canSend() || other.kind !== 'holding' || entry.kind !== 'holding') return false
-    return other.holding.id === entry.holding.id
+    // A guest may write for months, so there the latest write of a holding stands for all before it.
+    const before = this.canSend() || entry.kind !== 'holding' ? [] : this.ofKind('holding')
+    const replaced = before.filter(({ holding }) => entry.kind === 'holding' && holding.id === entry.holding.id)
+    const others = this.owed().filter((other) => other.id !== entry.id && !replaced.some((own) => own === other))
+    this.setOutbox([...others, entry.kind === 'holding' ? withChangesOf(replaced, entry) : entry])
   }
 
   /** The user has cleared the ledger on another device, and this record with it. */
@@ -244,12 +263,17 @@ export function recordKeysOf(entry: ReviewOutboxEntry): string[] {
   }
 }
 
+function withChangesOf(replaced: readonly HoldingEntry[], entry: HoldingEntry): HoldingEntry {
+  const changed = [...replaced.flatMap((own) => own.changed), ...entry.changed]
+  return { ...entry, changed: [...new Set(changed)] }
+}
+
 function sharesKey(entry: ReviewOutboxEntry, keys: readonly string[]): boolean {
   return conflictKeysOf(entry).some((key) => keys.includes(key))
 }
 
 function isSameWrite(a: ReviewOutboxEntry, b: ReviewOutboxEntry): boolean {
-  return a.id === b.id && a.ts === b.ts
+  return a.writeId === b.writeId
 }
 
 function isRetryable(error: unknown): boolean {

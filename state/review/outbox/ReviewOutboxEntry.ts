@@ -11,6 +11,8 @@ interface EntryBase {
   ts: number
   /** The service carries out each write once, however often it is sent. */
   writeId: string
+  /** The same for all writes of a record that one tab has made since the last one that was answered. */
+  series: string
   /** Why the service has refused it for good. It is sent again at the next retry. */
   refusal?: string
 }
@@ -25,11 +27,11 @@ export interface NoteEntry extends DatedEntry {
   kind: 'note'
   noteKey: NoteKey
   content: string
+  /** The text that the user began with. */
   madeFrom: string
-  series: string
 }
 
-/** `changed` names everything that this device has changed since its last write that was answered. */
+/** `changed` names what this device has changed since its last write that was answered, or that is owed before this. */
 export interface WorkflowEntry extends DatedEntry {
   kind: 'workflow'
   workflow: ReviewWorkflow

@@ -77,13 +77,14 @@ export const REVIEW_RECORD_PLAN: ChangePlan = {
   except: {
     holdings: { items: HOLDING_PLAN, newest: 'first' },
     capitalLedger: { items: 'whole', newest: 'first' },
-    outbox: { items: 'whole', newest: 'last' },
+    // Two tabs may owe a write of one record each.
+    outbox: { items: 'whole', newest: 'last', key: 'writeId' },
     preferences: { each: 'whole' },
     markets: {
       each: {
         each: BY_DATE,
         except: {
-          notesByDate: { each: { each: 'whole' } },
+          notesByDate: { each: { each: 'lines' } },
           workflowByDate: { each: WORKFLOW_PLAN },
           holdingReviewsByDate: { each: { items: 'whole', newest: 'last' } },
         },

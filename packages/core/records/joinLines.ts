@@ -1,8 +1,8 @@
 /**
- * Joins a note that was written on one device with the lines that others have added since. `madeFrom` is the text that
+ * Joins a text that was written in one place with the lines that others have added since. `madeFrom` is the text that
  * the writer began with. Each added line stays behind the one that it followed.
  */
-export function joinNote(stored: string, written: string, madeFrom: string): string {
+export function joinLines(stored: string, written: string, madeFrom: string): string {
   if (stored === madeFrom || stored === written) return written
   const known = countLines(madeFrom)
   const lines = written ? written.split('\n') : []
