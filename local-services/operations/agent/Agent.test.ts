@@ -13,7 +13,7 @@ const NEVER_ENDS: Answerer = () => new Promise(() => {})
 test('steps arrive, then the text, then the answer, which is kept in its conversation', async () => {
   const agent = await openAgent()
   const context = chartOf(agent.services, 'BTC/USDT')
-  const frames = await agent.ask(question({ context }))
+  const frames = await agent.ask(question({ question: 'How has the volume been?', context }))
   expect(frames.map(({ type }) => type)).toEqual([
     'accepted',
     'tool_started',
@@ -31,7 +31,7 @@ test('steps arrive, then the text, then the answer, which is kept in its convers
 
   const next = await agent.answer(question({ conversationId: turn.conversationId }))
   const conversation = await agent.call<AgentConversation>(`/conversations/${turn.conversationId}`)
-  expect(conversation).toMatchObject({ title: 'How does the chart stand?', turns: [turn, next] })
+  expect(conversation).toMatchObject({ title: 'How has the volume been?', turns: [turn, next] })
   expect(await agent.call(`/turns/${turn.id}`)).toEqual(turn)
 })
 
@@ -216,6 +216,7 @@ test('a refused request leaves its key free', async () => {
     [{ context: { ...asked.context, chartId: 'chart-10' } }, '400 CHART_AGENT_INVALID_REQUEST'],
     [{ context: undefined }, '400 CHART_AGENT_INVALID_REQUEST'],
     [{ attachments: [{ objectKey: 'x' }] }, '400 CHART_AGENT_IMAGE_UNSUPPORTED'],
+    [{ clientResearch: { chartId: 'chart-0' } }, '400 CHART_AGENT_CLIENT_RESEARCH_INVALID'],
     [{ userDrawings: 'x'.repeat(121_024) }, '413 CHART_AGENT_REQUEST_TOO_LARGE'],
   ]
   for (const [fields, refusal] of wrong) expect(await agent.result({ ...asked, ...fields })).toBe(refusal)

@@ -7,6 +7,15 @@ import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import type { Agent } from './Agent.ts'
 import { ALLOWED_MODES } from './readTurnRequest.ts'
 
+/** Written into the code by the build. */
+declare const KESTRUNE_VERSION: string
+
+/**
+ * The first page whose questions the service understands. Raise it only with a change that older pages can't follow: a
+ * page that was opened before it can't ask any more until it is reloaded.
+ */
+const OLDEST_CLIENT_VERSION = '3.2.39'
+
 interface Asking {
   catalogue: Catalogue
   /** The user's own. */
@@ -29,11 +38,14 @@ export function describeCapabilities(agent: Agent, { catalogue, docs, language }
       modelSelection: true,
       projects: true,
       entryConversations: true,
+      memberData: true,
     },
     inputLimits: DEFAULT_INPUT_LIMITS,
     chartScope: scopeOf(catalogue),
     ...models,
     consent: { ...consent, required: consent.required && models.selectedModelId !== BUILT_IN_MODEL_ID },
+    recommendedClientVersion: KESTRUNE_VERSION,
+    minClientVersion: OLDEST_CLIENT_VERSION,
     imageInput: { enabled: false, maxImages: 0, maxImageBytes: 0, mimeTypes: [] },
   }
 }

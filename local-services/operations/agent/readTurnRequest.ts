@@ -2,6 +2,7 @@ import { readChoice, readList, readRecord, readText, type Body } from '#local-se
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { isAgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
+import { isClientResearchOf, type ClientResearchSnapshot } from '#packages/core/agent/clientResearch.ts'
 import { DEFAULT_INPUT_LIMITS } from '#packages/core/agent/contract.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import {
@@ -52,11 +53,12 @@ function readFields(body: Body): TurnRequest {
   if (optional(body['attachments'], (value) => readList('attachments', value))?.length) {
     throw new Failure('CHART_AGENT_IMAGE_UNSUPPORTED')
   }
+  const context = readContext(body['context'])
   return withoutUndefined({
     idempotencyKey: readIdempotencyKey(body['idempotencyKey']),
     mode: readChoice('mode', body['mode'], ALLOWED_MODES),
     question: readQuestion(body['question']),
-    context: readContext(body['context']),
+    context,
     thinking: readChoice('thinking', body['thinking'], ['on', 'off']),
     clientVersion: readText('clientVersion', body['clientVersion']),
     conversationId: optional(body['conversationId'], (value) => readText('conversationId', value)),
@@ -67,6 +69,7 @@ function readFields(body: Body): TurnRequest {
     mentions: optional(body['mentions'], readMentions),
     entry: optional(body['entry'], readEntry),
     modelId: optional(body['modelId'], (value) => readText('modelId', value)),
+    clientResearch: optional(body['clientResearch'], (value) => readClientResearch(value, context)),
   })
 }
 
@@ -80,6 +83,12 @@ function readQuestion(value: unknown): string {
 function readContext(value: unknown): TurnRequest['context'] {
   if (value === null || isAgentChartContext(value)) return value
   throw new InvalidField('context', 'must be null or the state of a chart')
+}
+
+/** The page asks again without it, so one that is refused costs no answer. */
+function readClientResearch(value: unknown, context: TurnRequest['context']): ClientResearchSnapshot {
+  if (isClientResearchOf(context, value)) return value
+  throw new Failure('CHART_AGENT_CLIENT_RESEARCH_INVALID')
 }
 
 function readTarget(value: unknown): { instrumentId: string } {

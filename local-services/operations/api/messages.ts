@@ -314,6 +314,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'エージェントは現在、画像を読み取れません',
     ko: '에이전트는 현재 이미지를 읽을 수 없습니다',
   },
+  CHART_AGENT_CLIENT_RESEARCH_INVALID: {
+    'zh-CN': '随问题附上的图表分析未被接受',
+    'zh-TW': '隨問題附上的圖表分析未被接受',
+    en: 'The chart analyses that came with the question were not accepted',
+    ja: '質問に添えられたチャート分析は受け付けられませんでした',
+    ko: '질문에 첨부된 차트 분석이 수락되지 않았습니다',
+  },
   CHART_AGENT_CONSENT_REQUIRED: {
     'zh-CN': '提问前请先同意 AI 数据处理说明',
     'zh-TW': '提問前請先同意 AI 資料處理說明',

@@ -11,6 +11,8 @@ export default {
     read_order_book: 'Read the order book',
     read_news_evidence: 'Read the news',
     read_announcements: 'Read the announcements',
+    read_report: 'Read the technical report',
+    read_chart_analyses: 'Read the analyses on the chart',
     read_timeframes: 'Read the timeframes',
     analyze_structure: 'Analyze the structure',
   },
@@ -55,6 +57,7 @@ export default {
     unsupported_timeframe: 'No such timeframe',
     unknown_indicator: 'No such indicator',
     unknown_board: 'No such sector',
+    no_open_analysis: 'None is open',
     dataset_unavailable: 'Not available yet',
   },
 }

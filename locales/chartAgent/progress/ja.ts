@@ -11,6 +11,8 @@ export default {
     read_order_book: '板を読み取り',
     read_news_evidence: 'ニュースを読み取り',
     read_announcements: '適時開示を読み取り',
+    read_report: 'テクニカルレポートを読み取り',
+    read_chart_analyses: 'チャートの分析を読み取り',
     read_timeframes: '各時間足を読み取り',
     analyze_structure: '構造を分析',
   },
@@ -54,6 +56,7 @@ export default {
     unsupported_timeframe: '時間足に非対応',
     unknown_indicator: '該当する指標なし',
     unknown_board: '該当するセクターなし',
+    no_open_analysis: '開いている分析なし',
     dataset_unavailable: '未対応',
   },
 }

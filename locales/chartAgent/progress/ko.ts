@@ -11,6 +11,8 @@ export default {
     read_order_book: '호가창 읽기',
     read_news_evidence: '뉴스 읽기',
     read_announcements: '공시 읽기',
+    read_report: '기술적 보고서 읽기',
+    read_chart_analyses: '차트의 분석 읽기',
     read_timeframes: '주기별 읽기',
     analyze_structure: '구조 분석',
   },
@@ -54,6 +56,7 @@ export default {
     unsupported_timeframe: '주기 미지원',
     unknown_indicator: '없는 지표',
     unknown_board: '없는 섹터',
+    no_open_analysis: '켜진 분석 없음',
     dataset_unavailable: '아직 제공되지 않음',
   },
 }

@@ -11,6 +11,8 @@ export default {
     read_order_book: '读取盘口',
     read_news_evidence: '读取资讯',
     read_announcements: '读取公告',
+    read_report: '读取技术报告',
+    read_chart_analyses: '读取图上的分析',
     read_timeframes: '读取各周期',
     analyze_structure: '分析结构',
   },
@@ -54,6 +56,7 @@ export default {
     unsupported_timeframe: '周期不支持',
     unknown_indicator: '没有这个指标',
     unknown_board: '没有这个板块',
+    no_open_analysis: '没有打开的分析',
     dataset_unavailable: '暂未提供',
   },
 }

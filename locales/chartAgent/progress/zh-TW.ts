@@ -11,6 +11,8 @@ export default {
     read_order_book: '讀取五檔',
     read_news_evidence: '讀取新聞',
     read_announcements: '讀取公告',
+    read_report: '讀取技術報告',
+    read_chart_analyses: '讀取圖上的分析',
     read_timeframes: '讀取各週期',
     analyze_structure: '分析結構',
   },
@@ -54,6 +56,7 @@ export default {
     unsupported_timeframe: '週期不支援',
     unknown_indicator: '沒有這個指標',
     unknown_board: '沒有這個板塊',
+    no_open_analysis: '沒有開啟的分析',
     dataset_unavailable: '暫未提供',
   },
 }

@@ -1,6 +1,7 @@
 import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
 import { tellLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
+import { analysesTopic, tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
 import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
@@ -14,6 +15,7 @@ import {
   tellVolume,
 } from './tellSummary.ts'
 import { announcementsTopic, bookTopic, chipsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
+import { patternsTopic, reportLevels, tellReport } from './reportTopics.ts'
 import { structureTopic, timeframesTopic } from './structureTopic.ts'
 import type { Topic } from './Topic.ts'
 import { anyWordOf, holdsAny } from './words.ts'
@@ -41,7 +43,9 @@ const volume: Topic = {
     ja: '出来高はどうですか？',
     ko: '거래량은 어때요?',
   },
-  answer: (answering, instrumentId) => tellOf(answering, instrumentId, [tellVolume]),
+  async answer(answering, instrumentId) {
+    await tellOf(answering, instrumentId, [tellVolume])
+  },
 }
 
 const averages: Topic = {
@@ -59,7 +63,9 @@ const averages: Topic = {
     ja: '価格は移動平均線より上ですか？',
     ko: '가격이 이동평균선 위에 있나요?',
   },
-  answer: (answering, instrumentId) => tellOf(answering, instrumentId, [tellMove, tellAverages]),
+  async answer(answering, instrumentId) {
+    await tellOf(answering, instrumentId, [tellMove, tellAverages])
+  },
 }
 
 const levels: Topic = {
@@ -77,17 +83,22 @@ const levels: Topic = {
     ja: '節目となる価格はどこですか？',
     ko: '주요 가격대는 어디인가요?',
   },
-  answer: (answering, instrumentId) => tellOf(answering, instrumentId, [tellExtremes], { hasLevels: true }),
+  async answer(answering, instrumentId) {
+    const isSelected = await tellOf(answering, instrumentId, [tellExtremes])
+    if (!isSelected) await addReport(answering, instrumentId)
+  },
 }
 
 /** How the chart, the selected bars or a named instrument stands. The tool chooses the selection when there is one. */
 export const course = {
   words: {
-    'zh-CN': '怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|选中|这段|这几根|概况|总结',
-    'zh-TW': '怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|選取|這段|這幾根|概況|總結',
-    en: 'stand|stands|standing|doing|chart look|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars|happened here',
-    ja: 'どう|値動き|推移|トレンド|概要|状況|選択|この区間',
-    ko: '어때|어떤가요|추세|흐름|요약|선택한|이 구간',
+    'zh-CN':
+      '怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|图表说|图上说|说明什么|选中|这段|这几根|概况|总结',
+    'zh-TW':
+      '怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
+    en: 'stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars|happened here',
+    ja: 'どう|何を示し|値動き|推移|トレンド|概要|状況|選択|この区間',
+    ko: '어때|무엇을 말해|어떤가요|추세|흐름|요약|선택한|이 구간',
   },
   example: {
     'zh-CN': '这张图表走势如何？',
@@ -97,9 +108,14 @@ export const course = {
     ko: '이 차트의 흐름은 어때요?',
   },
   async answer(answering: Answering, instrumentId: string | undefined) {
-    await tellOf(answering, instrumentId, [tellMove, tellRange, tellLastMove], { hasLevels: true })
+    const isSelected = await tellOf(answering, instrumentId, [tellMove, tellRange, tellLastMove])
+    if (isSelected) return
+    await addReport(answering, instrumentId)
     // The chart itself stands beside the answer. Another instrument is shown here.
-    if (instrumentId === undefined) return
+    if (instrumentId === undefined) {
+      await tellAnalyses(answering, { lead: '\n\n' })
+      return
+    }
     await answering.use('read_realtime_quote', { instrumentIds: [instrumentId] })
     await answering.use('analyze_structure', { instrumentId })
     answering.writeBlocks()
@@ -117,6 +133,8 @@ export const TOPICS: readonly Topic[] = [
   limitTopic,
   sectorTopic,
   overviewTopic,
+  analysesTopic,
+  patternsTopic,
   timeframesTopic,
   structureTopic,
   indicatorTopic,
@@ -134,21 +152,36 @@ export function findTopic(question: string): Topic | undefined {
 }
 
 /**
- * Sums the bars up, and tells what the topic is about. With levels, the chart's own high, low and averages follow as a
- * list that can be marked on it. For another instrument a sentence takes its place.
+ * Sums the bars up, and tells what the topic is about. Returns whether these are bars that the user has selected. With
+ * them go their high, low and averages as a list that can be marked on the chart.
  */
 async function tellOf(
   answering: Answering,
   instrumentId: string | undefined,
   sentences: ((summary: BarSummary, language: Language) => string)[],
-  { hasLevels = false } = {},
-): Promise<void> {
+): Promise<boolean> {
   const { language } = answering.reading
   const summary = await answering.use('calculate_summary', { instrumentId })
-  if (!summary) return answering.write(UNREADABLE[language])
-  const isOnChart = summary.target.source === 'current_chart'
-  const all = hasLevels && !isOnChart ? [...sentences, tellAverages] : sentences
-  const told = all.map((tell) => tell(summary, language))
-  answering.write(joinSentences(told, language))
-  if (hasLevels && isOnChart) answering.addLevels(tellLevels(summary, language))
+  if (!summary) {
+    answering.write(UNREADABLE[language])
+    return false
+  }
+  answering.write(
+    joinSentences(
+      sentences.map((tell) => tell(summary, language)),
+      language,
+    ),
+  )
+  const isSelected = summary.target.rangeKind === 'selected'
+  if (isSelected) answering.addLevels(tellLevels(summary, language))
+  return isSelected
+}
+
+/** How the whole series stands. Its levels can be marked on the chart, and for another instrument a sentence has to do. */
+async function addReport(answering: Answering, instrumentId: string | undefined): Promise<void> {
+  const { language } = answering.reading
+  const found = await answering.use('read_report', { instrumentId })
+  if (!found) return
+  answering.write(`\n\n${tellReport(found, language)}`)
+  if (instrumentId === undefined) answering.addLevels(reportLevels(found, language))
 }

@@ -8,7 +8,7 @@ import type { BlockDraft } from '#local-services/operations/agent/blocks/draftBl
 import type { MarketMoment } from './MarketMoment.ts'
 
 /** The lists of a turn that hold what its answer rests on. */
-export type EvidenceList = 'researchResults' | 'datasetEvidence' | 'analysisEvidence'
+export type EvidenceList = 'researchResults' | 'datasetEvidence' | 'analysisEvidence' | 'clientResearch'
 
 /** Something that reads for an answer. Each tool is a row of `agentTools.ts`, under the name by which it is called. */
 export interface AgentTool<Arguments = unknown, Data = unknown, List extends EvidenceList = EvidenceList> {

@@ -9,9 +9,11 @@ import { readMarketOverview } from './market/readMarketOverview.ts'
 import { readAnnouncements, readMarketNews, readStockNews } from './market/readNews.ts'
 import { readSector } from './market/readSector.ts'
 import { readStockReference } from './market/readStockReference.ts'
+import { readChartAnalyses } from './readChartAnalyses.ts'
 import { readIndicator } from './readIndicator.ts'
 import { readOrderBook } from './readOrderBook.ts'
 import { readQuotes } from './readQuotes.ts'
+import { readReport } from './readReport.ts'
 import { readTimeframes } from './readTimeframes.ts'
 
 /** Everything that reads something for an answer. The page finds the texts of a step under the same names. */
@@ -21,12 +23,14 @@ export const AGENT_TOOLS = {
   read_realtime_quote: readQuotes,
   compare_instruments: compareInstruments,
   read_indicator: readIndicator,
+  read_report: readReport,
   read_timeframes: readTimeframes,
   analyze_structure: analyzeStructure,
   read_order_book: readOrderBook,
   read_stock_reference: readStockReference,
   read_news_evidence: readStockNews,
   read_announcements: readAnnouncements,
+  read_chart_analyses: readChartAnalyses,
   read_market_overview: readMarketOverview,
   read_sector: readSector,
   read_limit_pool: readLimitPool,

@@ -244,6 +244,10 @@ function nearestOf(levels: PriceLevel[], count: number): PriceLevel[] {
   return levels.toSorted((a, b) => a.distancePercent - b.distancePercent).slice(0, count)
 }
 
+export function nameLevelSources(methods: readonly string[], language: Language): string[] {
+  return methods.flatMap((method) => SOURCES[method]?.[language] ?? [])
+}
+
 function describeLevel(
   { price, type, methods }: PriceLevel,
   close: number,
@@ -257,7 +261,7 @@ function describeLevel(
     kind: type,
     price,
     distancePct: 100 * (price / close - 1),
-    sources: methods.flatMap((method) => SOURCES[method]?.[language] ?? []),
+    sources: nameLevelSources(methods, language),
     intervals: [...reports]
       .filter(([interval, one]) => interval === primary || hasLevel(one))
       .map(([interval]) => interval),

@@ -18,7 +18,7 @@ import { BAR_INTERVALS, type BarInterval } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
 import { chooseSeries, lastTradedUntil, type ChosenSeries } from './chosenSeries.ts'
-import { reportOn } from './reportOn.ts'
+import { reportOn, type SeriesReport } from './reportOn.ts'
 
 const USUAL_TIMEFRAMES: BarInterval[] = ['15m', '1h', '1d', '1w', '1mo']
 /** The report sees no trend in fewer. */
@@ -70,13 +70,28 @@ export const readTimeframes = defineTool({
 })
 
 async function summarize(series: ChosenSeries, reading: Reading) {
-  const { instrument, interval } = series
-  const { markets, language } = reading
   const { bars, report } = await reportOn(series, reading)
+  const evidence = describeReport(series, { bars, report }, reading)
+  const summary: TimeframeReading = {
+    interval: series.interval,
+    trend: evidence.trend,
+    score: bars.length >= FEWEST_BARS ? report.score : null,
+    evidenceId: evidence.id,
+  }
+  return { reading: summary, evidence }
+}
+
+/** One timeframe as evidence: its trend and its main figures. */
+export function describeReport(
+  { instrument, interval }: ChosenSeries,
+  { bars, report }: Pick<SeriesReport, 'bars' | 'report'>,
+  reading: Reading,
+): TimeframeSummaryEvidence {
+  const { markets, language } = reading
   const last = bars.at(-1)
   const isKnown = bars.length >= FEWEST_BARS
   const { rsiValue } = report.momentumAnalysis
-  const evidence: TimeframeSummaryEvidence = {
+  return {
     id: reading.newEvidenceId(),
     kind: 'multi_timeframe_summary',
     source: DATA_ROUTES.bars,
@@ -92,13 +107,6 @@ async function summarize(series: ChosenSeries, reading: Reading) {
       : [],
     ...(last && { latestBarMs: lastTradedUntil(markets, instrument, interval, last) }),
   }
-  const summary: TimeframeReading = {
-    interval,
-    trend: evidence.trend,
-    score: isKnown ? report.score : null,
-    evidenceId: evidence.id,
-  }
-  return { reading: summary, evidence }
 }
 
 function drawScores({ instrument }: ChosenSeries, readings: TimeframeReading[], reading: Reading): BlockDraft {

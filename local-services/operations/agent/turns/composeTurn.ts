@@ -86,6 +86,7 @@ function fitFrame(turn: Turn): Turn {
     'analysisEvidence',
     'datasetEvidence',
     'researchResults',
+    'clientResearch',
     'answerBlocks',
   ]
   const longestFirst = lists

@@ -1,0 +1,274 @@
+// What the analyses on the user's chart show. Their results depend on the user's settings, so they are the page's own.
+import { priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { CitedResearchResult, ClientResearchResult, ResearchKind } from '#packages/core/agent/clientResearch.ts'
+import type { Answering } from './Answering.ts'
+import type { Topic } from './Topic.ts'
+import { anyWordOf, holdsAny } from './words.ts'
+
+type AnalysisKind = Exclude<ResearchKind, 'patterns'>
+
+const TRENDS = {
+  up: { 'zh-CN': '向上', 'zh-TW': '向上', en: 'up', ja: '上向き', ko: '상승' },
+  down: { 'zh-CN': '向下', 'zh-TW': '向下', en: 'down', ja: '下向き', ko: '하락' },
+  sideways: { 'zh-CN': '盘整', 'zh-TW': '盤整', en: 'sideways', ja: '横ばい', ko: '횡보' },
+  unknown: { 'zh-CN': '方向不明', 'zh-TW': '方向不明', en: 'no clear direction', ja: '方向不明', ko: '방향 불명' },
+  bullish: { 'zh-CN': '偏多', 'zh-TW': '偏多', en: 'bullish', ja: '強気', ko: '강세' },
+  bearish: { 'zh-CN': '偏空', 'zh-TW': '偏空', en: 'bearish', ja: '弱気', ko: '약세' },
+  neutral: { 'zh-CN': '中性', 'zh-TW': '中性', en: 'neutral', ja: '中立', ko: '중립' },
+} satisfies Record<string, Texts>
+
+const POINTS = {
+  '1buy': { 'zh-CN': '一买', 'zh-TW': '一買', en: 'first buy point', ja: '第1買い点', ko: '1차 매수점' },
+  '2buy': { 'zh-CN': '二买', 'zh-TW': '二買', en: 'second buy point', ja: '第2買い点', ko: '2차 매수점' },
+  '3buy': { 'zh-CN': '三买', 'zh-TW': '三買', en: 'third buy point', ja: '第3買い点', ko: '3차 매수점' },
+  '1sell': { 'zh-CN': '一卖', 'zh-TW': '一賣', en: 'first sell point', ja: '第1売り点', ko: '1차 매도점' },
+  '2sell': { 'zh-CN': '二卖', 'zh-TW': '二賣', en: 'second sell point', ja: '第2売り点', ko: '2차 매도점' },
+  '3sell': { 'zh-CN': '三卖', 'zh-TW': '三賣', en: 'third sell point', ja: '第3売り点', ko: '3차 매도점' },
+} satisfies Record<string, Texts>
+
+const PHASES = {
+  accumulation: { 'zh-CN': '吸筹', 'zh-TW': '吸籌', en: 'accumulation', ja: '買い集め', ko: '매집' },
+  probe: { 'zh-CN': '试盘', 'zh-TW': '試盤', en: 'probing', ja: '試し', ko: '시험' },
+  shakeout: { 'zh-CN': '洗盘', 'zh-TW': '洗盤', en: 'shakeout', ja: 'ふるい落とし', ko: '흔들기' },
+  rally: { 'zh-CN': '拉升', 'zh-TW': '拉抬', en: 'rally', ja: '吊り上げ', ko: '상승 주도' },
+  distribution: { 'zh-CN': '出货', 'zh-TW': '出貨', en: 'distribution', ja: '売り抜け', ko: '분산' },
+} satisfies Record<string, Texts>
+
+const FACTS = {
+  pivotZone: {
+    'zh-CN': '中枢 {low} 至 {high}',
+    'zh-TW': '中樞 {low} 至 {high}',
+    en: 'last pivot zone {low} to {high}',
+    ja: '直近の中枢 {low}〜{high}',
+    ko: '최근 중추 {low}~{high}',
+  },
+  latestAt: {
+    'zh-CN': '最近信号：{signal} {price}',
+    'zh-TW': '最近訊號：{signal} {price}',
+    en: 'latest {signal} at {price}',
+    ja: '直近の{signal} {price}',
+    ko: '최근 {signal} {price}',
+  },
+  phase: {
+    'zh-CN': '最近阶段为{phase}，{low} 至 {high}',
+    'zh-TW': '最近階段為{phase}，{low} 至 {high}',
+    en: 'latest phase: {phase}, {low} to {high}',
+    ja: '直近の局面は{phase}、{low}〜{high}',
+    ko: '최근 국면 {phase}, {low}~{high}',
+  },
+  votes: {
+    'zh-CN': '{bullish} 个指标看多，{bearish} 个看空',
+    'zh-TW': '{bullish} 個指標看多，{bearish} 個看空',
+    en: 'votes up: {bullish}, down: {bearish}',
+    ja: '強気の指標{bullish}、弱気{bearish}',
+    ko: '강세 지표 {bullish}개, 약세 {bearish}개',
+  },
+  profile: {
+    'zh-CN': '成交最密集在 {poc}，价值区 {val} 至 {vah}',
+    'zh-TW': '成交最密集在 {poc}，價值區 {val} 至 {vah}',
+    en: 'most traded at {poc}, value area {val} to {vah}',
+    ja: '最も取引が多い価格は{poc}、バリューエリアは{val}〜{vah}',
+    ko: '최다 거래 가격 {poc}, 밸류 영역 {val}~{vah}',
+  },
+  nothing: { 'zh-CN': '没有发现', 'zh-TW': '沒有發現', en: 'nothing found', ja: '検出なし', ko: '발견 없음' },
+  bull: {
+    'zh-CN': '底背离',
+    'zh-TW': '底背離',
+    en: 'bullish divergence',
+    ja: '強気ダイバージェンス',
+    ko: '상승 다이버전스',
+  },
+  bear: {
+    'zh-CN': '顶背离',
+    'zh-TW': '頂背離',
+    en: 'bearish divergence',
+    ja: '弱気ダイバージェンス',
+    ko: '하락 다이버전스',
+  },
+} satisfies Record<string, Texts>
+
+interface Teller {
+  language: Language
+  price: (value: number) => string
+}
+
+type Facts<Kind extends AnalysisKind> = (data: ClientResearchResult<Kind>['data'], teller: Teller) => string[]
+
+/** Each analysis: its name on the chart, the words that ask for it alone, and what is told of it. */
+const ANALYSES: { [Kind in AnalysisKind]: { name: Texts; words: Texts; facts: Facts<Kind> } } = {
+  chanlun: {
+    name: { 'zh-CN': '缠论', 'zh-TW': '纏論', en: 'ChanLun', ja: '纏論', ko: '전론' },
+    words: { 'zh-CN': '缠论|中枢', 'zh-TW': '纏論|中樞', en: 'chanlun|chan theory', ja: '纏論', ko: '전론|중추' },
+    facts({ trend, pivots, points }, { language, price }) {
+      const [pivot, point] = [pivots.at(-1), points.at(-1)]
+      return [
+        TRENDS[trend][language],
+        pivot ? fillText(FACTS.pivotZone[language], { low: price(pivot.zd), high: price(pivot.zg) }) : '',
+        point ? tellLatest(POINTS[point.type][language], point.price, { language, price }) : '',
+      ]
+    },
+  },
+  smc: {
+    name: { 'zh-CN': '聪明钱', 'zh-TW': '聰明錢', en: 'Smart money', ja: 'スマートマネー', ko: '스마트 머니' },
+    words: {
+      'zh-CN': '聪明钱|订单块',
+      'zh-TW': '聰明錢|訂單塊',
+      en: 'smart money|smc|order block|order blocks',
+      ja: 'スマートマネー',
+      ko: '스마트 머니',
+    },
+    facts({ trend, structureBreaks }, teller) {
+      const latest = structureBreaks.at(-1)
+      return [TRENDS[trend][teller.language], latest ? tellLatest(latest.type, latest.price, teller) : '']
+    },
+  },
+  dow_theory: {
+    name: { 'zh-CN': '道氏理论', 'zh-TW': '道氏理論', en: 'Dow theory', ja: 'ダウ理論', ko: '다우 이론' },
+    words: { 'zh-CN': '道氏', 'zh-TW': '道氏', en: 'dow theory', ja: 'ダウ理論', ko: '다우 이론' },
+    facts({ trend, swings }, teller) {
+      const latest = swings.at(-1)
+      return [TRENDS[trend][teller.language], latest ? tellLatest(latest.label, latest.price, teller) : '']
+    },
+  },
+  main_force: {
+    name: { 'zh-CN': '主力行为', 'zh-TW': '主力行為', en: 'Main force', ja: '大口資金', ko: '주력자금' },
+    words: { 'zh-CN': '主力行为', 'zh-TW': '主力行為', en: 'main force', ja: '大口資金', ko: '주력자금' },
+    facts({ signals }, { language, price }) {
+      const latest = signals.at(-1)
+      if (!latest) return [FACTS.nothing[language]]
+      const { action, low, high } = latest
+      return [fillText(FACTS.phase[language], { phase: PHASES[action][language], low: price(low), high: price(high) })]
+    },
+  },
+  resonance: {
+    name: { 'zh-CN': '共振', 'zh-TW': '共振', en: 'Resonance', ja: 'シグナル一致', ko: '신호 일치' },
+    words: { 'zh-CN': '共振', 'zh-TW': '共振', en: 'resonance', ja: 'シグナル一致', ko: '신호 일치' },
+    facts({ direction, votes }, { language }) {
+      const count = (wanted: string) => votes.filter(({ bias }) => bias === wanted).length
+      const counts = { bullish: count('bullish'), bearish: count('bearish') }
+      return [TRENDS[direction][language], fillText(FACTS.votes[language], counts)]
+    },
+  },
+  divergence: {
+    name: { 'zh-CN': '背离', 'zh-TW': '背離', en: 'Divergences', ja: 'ダイバージェンス', ko: '다이버전스' },
+    words: {
+      'zh-CN': '背离',
+      'zh-TW': '背離',
+      en: 'divergence|divergences|diverge|diverging',
+      ja: 'ダイバージェンス',
+      ko: '다이버전스',
+    },
+    facts({ items }, teller) {
+      const latest = items.at(-1)
+      if (!latest) return [FACTS.nothing[teller.language]]
+      const { indicator, direction, toPrice } = latest
+      return [tellLatest(`${indicator} ${FACTS[direction][teller.language]}`, toPrice, teller)]
+    },
+  },
+  volume_profile: {
+    name: {
+      'zh-CN': '成交量分布',
+      'zh-TW': '分價量圖',
+      en: 'Volume profile',
+      ja: '価格帯別出来高',
+      ko: '매물대',
+    },
+    words: {
+      'zh-CN': '成交量分布|筹码峰',
+      'zh-TW': '分價量圖',
+      en: 'volume profile|value area',
+      ja: '価格帯別出来高',
+      ko: '매물대',
+    },
+    facts: ({ poc, val, vah }, { language, price }) => [
+      fillText(FACTS.profile[language], { poc: price(poc), val: price(val), vah: price(vah) }),
+    ],
+  },
+}
+
+const INTRODUCTION: Texts = {
+  'zh-CN': '图上打开的分析（由页面计算）：',
+  'zh-TW': '圖上開啟的分析（由頁面計算）：',
+  en: 'The analyses on the chart, as the page has computed them:',
+  ja: 'チャートで開いている分析（ページで計算）：',
+  ko: '차트에 켜진 분석(페이지에서 계산):',
+}
+
+const NONE_OPEN: Texts = {
+  'zh-CN': '图上没有打开这项分析。打开后再问。',
+  'zh-TW': '圖上沒有開啟這項分析。開啟後再問。',
+  en: 'This analysis is not on the chart. Switch it on and ask again.',
+  ja: 'この分析はチャートに表示されていません。表示してからもう一度質問してください。',
+  ko: '이 분석이 차트에 없습니다. 켠 후 다시 질문하세요.',
+}
+
+const LINE: Texts = {
+  'zh-CN': '{name}：{facts} {ref}',
+  'zh-TW': '{name}：{facts} {ref}',
+  en: '{name}: {facts} {ref}',
+  ja: '{name}：{facts} {ref}',
+  ko: '{name}: {facts} {ref}',
+}
+
+const ALL_ANALYSES: Texts = {
+  'zh-CN': '图上的分析',
+  'zh-TW': '圖上的分析',
+  en: 'analyses|analyses on the chart',
+  ja: 'チャートの分析',
+  ko: '차트의 분석',
+}
+
+const KINDS = Object.keys(ANALYSES) as AnalysisKind[]
+
+export const analysesTopic: Topic = {
+  words: joinWords([ALL_ANALYSES, ...KINDS.map((kind) => ANALYSES[kind].words)]),
+  example: {
+    'zh-CN': '图上的分析显示什么？',
+    'zh-TW': '圖上的分析顯示什麼？',
+    en: 'What do the analyses on the chart show?',
+    ja: 'チャートの分析は何を示していますか？',
+    ko: '차트의 분석은 무엇을 보여 주나요?',
+  },
+  async answer(answering) {
+    const { question } = answering.reading.request
+    const asked = KINDS.filter((kind) => holdsAny(question, anyWordOf(ANALYSES[kind].words)))
+    if (!(await tellAnalyses(answering, { kinds: asked.length > 0 ? asked : KINDS }))) {
+      answering.write(NONE_OPEN[answering.reading.language])
+    }
+  },
+}
+
+/** Writes a line for each open analysis of these kinds, below the `lead`. Returns false when there is none. */
+export async function tellAnalyses(
+  answering: Answering,
+  { kinds = KINDS, lead = '' }: { kinds?: readonly AnalysisKind[]; lead?: string },
+): Promise<boolean> {
+  const { request, markets, language } = answering.reading
+  const isWanted = ({ kind }: { kind: string }) => kinds.some((wanted) => wanted === kind)
+  const instrument = request.context && markets.catalogue.find(request.context.instrumentId)
+  if (!instrument || !request.clientResearch?.results.some(isWanted)) return false
+  const results = (await answering.use('read_chart_analyses', {})) ?? []
+  const lines = results.filter(isWanted).map((result) => `\n- ${tellResult(result, instrument, language)}`)
+  answering.write(lead + INTRODUCTION[language] + lines.join(''))
+  return true
+}
+
+function tellResult({ kind, data, id }: CitedResearchResult, instrument: Instrument, language: Language): string {
+  const { name, facts } = ANALYSES[kind as AnalysisKind]
+  const teller = { language, price: (value: number) => priceText(instrument, value) }
+  const told = (facts as Facts<AnalysisKind>)(data as never, teller).filter(Boolean)
+  const separator = language.startsWith('zh') ? '，' : language === 'ja' ? '、' : ', '
+  return fillText(LINE[language], { name: name[language], facts: told.join(separator), ref: `[${id}]` })
+}
+
+function tellLatest(signal: string, at: number, { language, price }: Teller): string {
+  return fillText(FACTS.latestAt[language], { signal, price: price(at) })
+}
+
+function joinWords(lists: readonly Texts[]): Texts {
+  const languages = Object.keys(ALL_ANALYSES) as Language[]
+  const joined = languages.map((language) => [language, lists.map((list) => list[language]).join('|')])
+  return Object.fromEntries(joined) as Texts
+}

@@ -1,0 +1,153 @@
+// What the technical report says of a series: how it stands, where its levels lie, and which patterns it shows.
+import type { PriceLevel } from '#analysis/report/levels/findSupportResistance.ts'
+import { nameLevelSources } from '#local-services/operations/agent/tools/analyzeStructure.ts'
+import { dateOfBar } from '#local-services/operations/agent/tools/chosenSeries.ts'
+import type { ReportReading } from '#local-services/operations/agent/tools/readReport.ts'
+import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
+import { nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import type { KeyLevel } from '#packages/core/agent/Turn.ts'
+import { tellUnreadable } from './instrumentTopics.ts'
+import { joinSentences } from './tellSummary.ts'
+import type { Topic } from './Topic.ts'
+
+const MAX_SIGNALS = 3
+
+const STANDING = {
+  up: {
+    'zh-CN': '{timeframe}趋势向上，技术评分 {score}（满分 100，50 为中性）{ref}。',
+    'zh-TW': '{timeframe}趨勢向上，技術評分 {score}（滿分 100，50 為中性）{ref}。',
+    en: '{timeframe} trend: up, with a technical score of {score} out of 100, where 50 is neutral {ref}.',
+    ja: '{timeframe}のトレンドは上向きで、テクニカルスコアは100点中{score}点です（50が中立）{ref}。',
+    ko: '{timeframe} 추세는 상승이며 기술적 점수는 100점 만점에 {score}점입니다(50이 중립){ref}.',
+  },
+  down: {
+    'zh-CN': '{timeframe}趋势向下，技术评分 {score}（满分 100，50 为中性）{ref}。',
+    'zh-TW': '{timeframe}趨勢向下，技術評分 {score}（滿分 100，50 為中性）{ref}。',
+    en: '{timeframe} trend: down, with a technical score of {score} out of 100, where 50 is neutral {ref}.',
+    ja: '{timeframe}のトレンドは下向きで、テクニカルスコアは100点中{score}点です（50が中立）{ref}。',
+    ko: '{timeframe} 추세는 하락이며 기술적 점수는 100점 만점에 {score}점입니다(50이 중립){ref}.',
+  },
+  sideways: {
+    'zh-CN': '{timeframe}横盘，技术评分 {score}（满分 100，50 为中性）{ref}。',
+    'zh-TW': '{timeframe}橫盤，技術評分 {score}（滿分 100，50 為中性）{ref}。',
+    en: '{timeframe} trend: sideways, with a technical score of {score} out of 100, where 50 is neutral {ref}.',
+    ja: '{timeframe}は横ばいで、テクニカルスコアは100点中{score}点です（50が中立）{ref}。',
+    ko: '{timeframe} 추세는 횡보이며 기술적 점수는 100점 만점에 {score}점입니다(50이 중립){ref}.',
+  },
+} satisfies Record<string, Texts>
+
+const LEVELS = {
+  both: {
+    'zh-CN': '最近的支撑 {support}，阻力 {resistance}。',
+    'zh-TW': '最近的支撐 {support}，壓力 {resistance}。',
+    en: 'The nearest support is {support}, the nearest resistance {resistance}.',
+    ja: '最も近い支持線は{support}、抵抗線は{resistance}です。',
+    ko: '가장 가까운 지지선은 {support}, 저항선은 {resistance}입니다.',
+  },
+  support: {
+    'zh-CN': '最近的支撑 {support}，上方没有阻力。',
+    'zh-TW': '最近的支撐 {support}，上方沒有壓力。',
+    en: 'The nearest support is {support}, and there is no resistance above.',
+    ja: '最も近い支持線は{support}で、上に抵抗線はありません。',
+    ko: '가장 가까운 지지선은 {support}이고 위쪽 저항선은 없습니다.',
+  },
+  resistance: {
+    'zh-CN': '最近的阻力 {resistance}，下方没有支撑。',
+    'zh-TW': '最近的壓力 {resistance}，下方沒有支撐。',
+    en: 'The nearest resistance is {resistance}, and there is no support below.',
+    ja: '最も近い抵抗線は{resistance}で、下に支持線はありません。',
+    ko: '가장 가까운 저항선은 {resistance}이고 아래쪽 지지선은 없습니다.',
+  },
+} satisfies Record<string, Texts>
+
+const PATTERNS = {
+  found: {
+    'zh-CN': '{name}{timeframe}最近的形态{ref}：',
+    'zh-TW': '{name}{timeframe}最近的型態{ref}：',
+    en: 'Recent patterns of {name}, {timeframe} {ref}:',
+    ja: '{name}（{timeframe}）の直近のパターン{ref}：',
+    ko: '{name} {timeframe}의 최근 패턴{ref}:',
+  },
+  none: {
+    'zh-CN': '{name}{timeframe}最近没有明显的形态{ref}。',
+    'zh-TW': '{name}{timeframe}最近沒有明顯的型態{ref}。',
+    en: '{name}, {timeframe}, shows no recent pattern {ref}.',
+    ja: '{name}（{timeframe}）に直近のパターンはありません{ref}。',
+    ko: '{name} {timeframe}에 최근 패턴이 없습니다{ref}.',
+  },
+} satisfies Record<string, Texts>
+
+export const patternsTopic: Topic = {
+  words: {
+    'zh-CN': '形态|头肩|双顶|双底|三角形|楔形|旗形',
+    'zh-TW': '型態|頭肩|雙重頂|雙重底|三角形|楔形|旗形',
+    en: 'pattern|patterns|head and shoulders|double top|double bottom|triangle|wedge',
+    ja: 'パターン|三尊|ダブルトップ|ダブルボトム|三角持ち合い',
+    ko: '패턴|헤드앤숄더|이중 천장|이중 바닥',
+  },
+  example: {
+    'zh-CN': '图上有哪些形态？',
+    'zh-TW': '圖上有哪些型態？',
+    en: 'Which patterns does the chart show?',
+    ja: 'どんなパターンが出ていますか？',
+    ko: '어떤 패턴이 있나요?',
+  },
+  async answer(answering, instrumentId) {
+    const { language } = answering.reading
+    const found = await answering.use('read_report', { instrumentId })
+    if (!found) return tellUnreadable(answering)
+    const { series, bars, report, evidenceId } = found
+    const { patterns } = report
+    answering.write(
+      fillText(PATTERNS[patterns.length > 0 ? 'found' : 'none'][language], {
+        name: nameIn(series.instrument, language),
+        timeframe: timeframeName(series.interval, language),
+        ref: `[${evidenceId}]`,
+      }),
+    )
+    const lines = patterns.map(({ name, description, position }) => {
+      const facts = [dateOfBar(series, bars[position]!), name, description !== name && description]
+      return `\n- ${facts.filter(Boolean).join(' · ')}`
+    })
+    answering.write(lines.toReversed().join(''))
+  },
+}
+
+/** Trend, score, the nearest levels, and what else the report points out. */
+export function tellReport({ series, report, levels, evidenceId }: ReportReading, language: Language): string {
+  const nearest = { support: nearestOf(levels.supports), resistance: nearestOf(levels.resistances) }
+  const texts = Object.entries(nearest).flatMap(([side, level]) =>
+    level ? [[side, priceText(series.instrument, level.price)]] : [],
+  )
+  const known = nearest.support && nearest.resistance ? 'both' : nearest.support ? 'support' : 'resistance'
+  const signals = report.signals.slice(0, MAX_SIGNALS)
+  return joinSentences(
+    [
+      fillText(STANDING[report.trend][language], {
+        timeframe: timeframeName(series.interval, language),
+        score: report.score,
+        ref: `[${evidenceId}]`,
+      }),
+      texts.length > 0 ? fillText(LEVELS[known][language], Object.fromEntries(texts)) : '',
+      ...signals,
+    ],
+    language,
+  )
+}
+
+/** The levels of a report, for the ladder below an answer. */
+export function reportLevels({ series, levels, evidenceId }: ReportReading, language: Language): KeyLevel[] {
+  return [...levels.resistances, ...levels.supports].map(({ price, type, methods }) => ({
+    // A level lies between two ticks. It is drawn where its text says.
+    price: Number(priceText(series.instrument, price)),
+    label: nameLevelSources(methods, language).join(language === 'en' || language === 'ko' ? ', ' : '、'),
+    kind: type,
+    evidenceIds: [evidenceId],
+    sourceType: 'measurement',
+  }))
+}
+
+function nearestOf(levels: PriceLevel[]): PriceLevel | undefined {
+  return levels.toSorted((a, b) => a.distancePercent - b.distancePercent)[0]
+}

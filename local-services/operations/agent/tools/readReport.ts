@@ -1,0 +1,64 @@
+import { z } from 'zod'
+import type { PriceLevel } from '#analysis/report/levels/findSupportResistance.ts'
+import { priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { term } from '#local-services/operations/agent/wording/terms.ts'
+import { defineTool, ToolRefusal } from './AgentTool.ts'
+import { chooseSeries, dateOfBar, type ChosenSeries } from './chosenSeries.ts'
+import { describeReport } from './readTimeframes.ts'
+import { reportOn, type SeriesReport } from './reportOn.ts'
+
+const FEWEST_BARS = 10
+
+export interface ReportReading extends SeriesReport {
+  series: ChosenSeries
+  evidenceId: string
+}
+
+const args = z.object({
+  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
+  interval: z.string().max(16).optional().describe("A timeframe, such as 15m, 1h, 1d or 1w. Without it: the chart's."),
+})
+
+export const readReport = defineTool({
+  purpose:
+    'The technical report of an instrument on one timeframe: its trend, a score from 0 to 100 (50 is neutral), signals, ' +
+    'chart patterns, and the nearest support and resistance.',
+  args,
+  gives: 'analysisEvidence',
+  hasOthersWords: false,
+  digest: digestReport,
+  async run(wanted: z.output<typeof args>, reading) {
+    const series = chooseSeries(wanted, reading)
+    const found = await reportOn(series, reading)
+    const { bars, report } = found
+    if (bars.length < FEWEST_BARS) throw new ToolRefusal('no_bars')
+    const { language } = reading
+    const levelFacts = (['support', 'resistance'] as const).flatMap((side) => {
+      const price = report[side]
+      return price === undefined ? [] : { label: term(side, language), value: priceText(series.instrument, price) }
+    })
+    const evidence = describeReport(series, found, reading)
+    evidence.facts.push(...levelFacts)
+    return { data: { ...found, series, evidenceId: evidence.id }, evidence: [evidence] }
+  },
+})
+
+/** The sentences of a report, without the figures behind them. */
+function digestReport({ series, bars, report, levels, evidenceId }: ReportReading) {
+  const price = (value: number) => priceText(series.instrument, value)
+  const pricesOf = (list: PriceLevel[]) => list.map((level) => price(level.price))
+  return {
+    evidenceId,
+    instrumentId: series.instrument.instrumentId,
+    interval: series.interval,
+    trend: report.trend,
+    score: report.score,
+    summary: report.summary,
+    signals: report.signals,
+    supports: pricesOf(levels.supports),
+    resistances: pricesOf(levels.resistances),
+    patterns: report.patterns.map(({ name, type, description, position }) => {
+      return { name, type, description, date: dateOfBar(series, bars[position]!) }
+    }),
+  }
+}
