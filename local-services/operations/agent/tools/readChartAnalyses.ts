@@ -13,10 +13,10 @@ export const readChartAnalyses = defineTool({
   args: z.object({}),
   gives: 'clientResearch',
   hasOthersWords: false,
-  run(_, { request: { clientResearch }, newEvidenceId }) {
-    const results = (clientResearch?.results ?? [])
+  run(_, reading) {
+    const results = (reading.request.clientResearch?.results ?? [])
       .filter(({ kind }) => kind !== 'patterns')
-      .map((result): CitedResearchResult => ({ ...result, id: newEvidenceId() }))
+      .map((result): CitedResearchResult => ({ ...result, id: reading.newEvidenceId() }))
     if (results.length === 0) throw new ToolRefusal('no_open_analysis', 'No analysis is open on the chart.')
     return { data: results, evidence: results }
   },
