@@ -5,12 +5,10 @@ import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import type { BacktestConfig, BacktestTradeDirection } from '#pine/backtest/BacktestConfig.ts'
+import { BACKTEST_TIMEFRAMES } from '#pine/backtest/requestedBars.ts'
 import { resolveTradeRule, withTradeRule, type TradedInstrument, type TradeRule } from '#pine/backtest/tradeRule.ts'
 
 const RULE_VERSION = 1
-
-/** Shortest first. */
-export const BACKTEST_TIMEFRAMES = ['1m', '5m', '15m', '30m', '1h', '4h', '1d', '1w', '1M']
 
 const MARKET_LABEL_KEYS: Record<string, string> = {
   HK: 'sweepUi.backtest.marketHk',

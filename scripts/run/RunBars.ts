@@ -4,8 +4,6 @@ import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 
-export const MAX_WARMUP_BARS = 500
-
 /** A translated line for the studio's console. */
 export interface RunLogLine {
   level: 'info' | 'warn' | 'error' | 'success'

@@ -7,7 +7,8 @@ import { isAbortError, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
-import { windowInReplay, type BacktestWindow } from '#scripts/backtest/backtestRanges.ts'
+import { MAX_WARMUP_BARS } from '#pine/backtest/requestedBars.ts'
+import { windowInReplay, type BacktestWindow } from '#pine/backtest/backtestRanges.ts'
 import { clipCandlesToBacktestRange } from '#scripts/runtime/output/clipCandlesToBacktestRange.ts'
 import { useChartPreferencesStore, type KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 import { assessSeriesQuality } from './bars/assessSeriesQuality.ts'
@@ -16,7 +17,7 @@ import { backtestFetchOptionsForRange } from './bars/backtestFetchOptions.ts'
 import { dateOfBar, type SeriesOf } from './bars/barDates.ts'
 import { fetchRunHistory, isUnfitSeriesError, type ChartFallback, type RunHistory } from './bars/fetchRunHistory.ts'
 import { sanitizeBacktestCandles } from './bars/sanitizeBacktestCandles.ts'
-import { MAX_WARMUP_BARS, noticesOf, type RunBars, type RunLogLine } from './RunBars.ts'
+import { noticesOf, type RunBars, type RunLogLine } from './RunBars.ts'
 
 /** Of a badly broken series, the console lists only the first repairs. */
 const MAX_REPAIR_LINES = 20

@@ -2,26 +2,24 @@ import { t } from '#app/i18n/i18n.ts'
 import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
 import { unlessAborted } from '#packages/core/lifetime/abort.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import {
+  createReplayProvider,
+  lowerTimeframesOf,
+  parseRequestTimeframes,
+  replayTimeframeOf,
+  usesBarMagnifier,
+} from '#pine/backtest/requestedBars.ts'
 import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import { isOwnRequestSymbol } from '#pine/runtime/requests/SecurityRequests.ts'
 import type { InputOverrideValue } from '#scripts/library/store/ScriptState.ts'
 import type { ScriptRunOptions } from '#scripts/runtime/pool/prepareScriptExecutionConfig.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { buildScriptRunOptions } from './buildScriptRunOptions.ts'
-import { analyzeCrossSymbolRequests, type CrossSymbolRequests } from './preflight/CrossSymbolPreflight.ts'
-import { mayRequestBars, treeOf } from './preflight/scriptTrees.ts'
+import { analyzeCrossSymbolRequests, type CrossSymbolRequests } from '#pine/reading/requests/CrossSymbolPreflight.ts'
+import { mayRequestBars } from '#pine/reading/requests/scriptTrees.ts'
 import type { RunSeries } from './requests/fetchRequestedSeries.ts'
-import {
-  describeCrossSymbolLoad,
-  loadCrossSymbolCandles,
-  parseRequestTimeframes,
-} from './requests/loadCrossSymbolCandles.ts'
-import {
-  createReplayProvider,
-  loadLowerTimeframes,
-  lowerTimeframesOf,
-  replayTimeframeOf,
-} from './requests/loadLowerTimeframes.ts'
+import { describeCrossSymbolLoad, loadCrossSymbolCandles } from './requests/loadCrossSymbolCandles.ts'
+import { loadLowerTimeframes } from './requests/loadLowerTimeframes.ts'
 import { loadPineFinancialData } from './requests/loadPineFinancialData.ts'
 import { librariesOf } from './requests/savedLibraries.ts'
 import type { RunLogLine, RunNotice } from './RunBars.ts'
@@ -108,19 +106,6 @@ async function addLowerTimeframes(requested: string[], run: RunSeries & { code: 
   if (replayed) loaded.options.replayProvider = createReplayProvider(run, replayed)
   // The replayed bars reach the worker a second time, cut up by bar.
   return [...Object.values(series), ...(replayed ? [replayed] : [])].reduce((count, { bars }) => count + bars.length, 0)
-}
-
-export function usesBarMagnifier(code: string): boolean {
-  if (!code.includes('use_bar_magnifier')) return false
-  try {
-    const args = treeOf(code).body.flatMap((node) => (node.type === 'DeclarationStatement' ? node.args : []))
-    return args.some(
-      ({ name, value }) => name === 'use_bar_magnifier' && (value.type !== 'BooleanLiteral' || value.value),
-    )
-  } catch {
-    // The run itself reports the syntax error.
-    return false
-  }
 }
 
 function report({ logs, notices }: LoadedRunOptions, kind: RunNotice['kind'], lines: readonly RunLogLine[]): void {

@@ -6,7 +6,7 @@ import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
-import { normalizeBacktestWindow, rangeStartBefore } from '#scripts/backtest/backtestRanges.ts'
+import { normalizeBacktestWindow, rangeStartBefore } from '#pine/backtest/backtestRanges.ts'
 import { adjustBacktestRequestForMarket } from '#scripts/backtest/marketRules.ts'
 import type { BacktestReport, BacktestSettings } from '#scripts/run/BacktestReport.ts'
 import { closeTimesOf, dateOfBar } from '#scripts/run/bars/barDates.ts'

@@ -7,7 +7,7 @@ import {
   backtestRangeOptionsForTimeframe,
   getDefaultCustomDates,
   isValidCustomRange,
-} from '#scripts/backtest/backtestRanges.ts'
+} from '#pine/backtest/backtestRanges.ts'
 import { resolveMarketBacktestRule } from '#scripts/backtest/marketRules.ts'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 

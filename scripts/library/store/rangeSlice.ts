@@ -1,5 +1,5 @@
 import type { BacktestRange } from '#pine/backtest/BacktestConfig.ts'
-import type { WindowDates } from '#scripts/backtest/backtestRanges.ts'
+import type { WindowDates } from '#pine/backtest/backtestRanges.ts'
 import type { ScriptSlice } from './ScriptState.ts'
 
 /** The compute range says what the next run covers, the view range which part of the last run the report shows. */

@@ -13,7 +13,7 @@ import {
   EARLIEST_CUSTOM_RANGE_DATE,
   isValidCustomRange,
   type WindowDates,
-} from '#scripts/backtest/backtestRanges.ts'
+} from '#pine/backtest/backtestRanges.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { OptimizerButton } from '#scripts/optimizer/OptimizerButton.tsx'

@@ -1,7 +1,7 @@
 /** Reads a part of a run as if it were a run of its own, which starts with the equity that the account had by then. */
 import { sliceBars } from '#packages/core/bars/BarColumns.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import { windowInReplay, type BacktestWindow } from '#scripts/backtest/backtestRanges.ts'
+import { windowInReplay, type BacktestWindow } from '#pine/backtest/backtestRanges.ts'
 import type { BacktestStatistics } from '#pine/backtest/BacktestResult.ts'
 import { computeBacktestStatistics, computeBacktestYears, rewardPerRisk } from '#pine/backtest/backtestStatistics.ts'
 import { buildDrawdownCurve, computeMonthlyReturns } from '#pine/backtest/equityCurves.ts'

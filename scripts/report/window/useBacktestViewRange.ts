@@ -15,7 +15,7 @@ import {
   getDefaultCustomDates,
   calcPresetRangeDates,
   type WindowDates,
-} from '#scripts/backtest/backtestRanges.ts'
+} from '#pine/backtest/backtestRanges.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 import { captureChart, STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'

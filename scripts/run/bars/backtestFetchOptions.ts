@@ -4,8 +4,8 @@ import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.t
 import { DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { MAX_WARMUP_BARS } from '#pine/backtest/requestedBars.ts'
 import { MAX_INPUT_BARS } from '#pine/limits.ts'
-import { MAX_WARMUP_BARS } from '#scripts/run/RunBars.ts'
 
 const MINUTES_PER_DAY = 1440
 

@@ -8,12 +8,11 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
-import { parsePineTimeframe, type PineTimeframeInfo } from '#pine/engine/pineTimeframe.ts'
+import { parseRequestTimeframes, sourceTimeframeOf } from '#pine/backtest/requestedBars.ts'
+import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import { MAX_AUXILIARY_BARS } from '#pine/limits.ts'
 import type { PineBarSeries } from '#pine/PineExecuteOptions.ts'
-import { isCoarserTimeframe, normalizeRequestTimeframe } from '#pine/runtime/requests/barTimes.ts'
-import { BACKTEST_TIMEFRAMES } from '#scripts/backtest/marketRules.ts'
-import type { CrossSymbolRequests } from '#scripts/run/preflight/CrossSymbolPreflight.ts'
+import type { CrossSymbolRequests } from '#pine/reading/requests/CrossSymbolPreflight.ts'
 import type { RunLogLine } from '#scripts/run/RunBars.ts'
 import { fetchRequestedSeries, type RunSeries } from './fetchRequestedSeries.ts'
 
@@ -89,18 +88,13 @@ export function describeCrossSymbolLoad(load: CrossSymbolLoad): RunLogLine[] {
   return [{ level, message }, ...qualityWarnings.map((warning) => ({ level: 'warn' as const, message: warning }))]
 }
 
-/** Those of the texts that the engine can read as a timeframe. */
-export function parseRequestTimeframes(texts: Iterable<string> = []): PineTimeframeInfo[] {
-  return [...texts].flatMap((text) => parsePineTimeframe(normalizeRequestTimeframe(text) ?? '') ?? [])
-}
-
 async function fetchSymbol(text: string, requests: CrossSymbolRequests, run: RunSeries) {
   try {
     const symbol = await resolveRequestedSymbol(text)
     if (!symbol) return undefined
     const periods = parseRequestTimeframes(requests.timeframesBySymbol.get(text))
     if (requests.symbolsOnChartTimeframe.has(text)) periods.push(parsePineTimeframe(run.timeframe) ?? DAY)
-    const timeframe = fetchTimeframeOf(symbol, periods)
+    const timeframe = sourceTimeframeOf(periods, (id) => isTimeframeSupported(symbol, id))
     const { code, market, type, sessionProfile } = symbol
     const instrument = { symbol: code, market, type, sessionProfile }
     return { ...(await fetchRequestedSeries({ symbol, timeframe }, run)), timeframe, instrument }
@@ -118,15 +112,4 @@ async function resolveRequestedSymbol(text: string): Promise<StockInfo | null> {
   const market = normalizeMarketCode(prefix)
   const { instrument } = await resolveInstrumentStatus(market ? { code, market } : (parseSymbolText(code) ?? { code }))
   return instrument ? catalogInstrumentToStockInfo(instrument) : null
-}
-
-/** The longest timeframe, up to a day, from which the engine can build all that are requested. */
-function fetchTimeframeOf(symbol: StockInfo, periods: readonly PineTimeframeInfo[]): string {
-  const buildsAll = (id: string) => {
-    const source = parsePineTimeframe(id)!
-    const builds = (period: PineTimeframeInfo) =>
-      !isCoarserTimeframe(period, source) && period.seconds % source.seconds === 0
-    return source.seconds <= DAY.seconds && periods.every(builds)
-  }
-  return BACKTEST_TIMEFRAMES.findLast((id) => isTimeframeSupported(symbol, id) && buildsAll(id)) ?? '1d'
 }

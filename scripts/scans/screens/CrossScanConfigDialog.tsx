@@ -11,7 +11,7 @@ import { useStateOf } from '#app/kit/useStateOf.ts'
 import { displayCodeOf } from '#features/picker/PickerInstrument.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { getDefaultCustomDates } from '#scripts/backtest/backtestRanges.ts'
+import { getDefaultCustomDates } from '#pine/backtest/backtestRanges.ts'
 import { hasInvalidDates, scanBoundOptions, settleScanChoices } from '#scripts/scans/scanChoices.ts'
 import {
   getGroupStocks,

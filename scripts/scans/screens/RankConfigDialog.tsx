@@ -2,7 +2,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { TRADE_DIRECTIONS, type BacktestTradeDirection } from '#pine/backtest/BacktestConfig.ts'
-import { EARLIEST_CUSTOM_RANGE_DATE, getDefaultCustomDates } from '#scripts/backtest/backtestRanges.ts'
+import { EARLIEST_CUSTOM_RANGE_DATE, getDefaultCustomDates } from '#pine/backtest/backtestRanges.ts'
 import { hasInvalidDates, scanBoundOptions, settleScanChoices } from '#scripts/scans/scanChoices.ts'
 import {
   handleRankStrategies,

@@ -14,7 +14,7 @@ import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { BACKTEST_RANGE_LABELS } from '#scripts/backtest/backtestRanges.ts'
+import { BACKTEST_RANGE_LABELS } from '#pine/backtest/backtestRanges.ts'
 import { StrategyCatalog, useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import {
   hasInvalidDates,

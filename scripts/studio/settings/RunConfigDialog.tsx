@@ -15,7 +15,7 @@ import {
   isValidCustomRange,
   calcPresetRangeDates,
   type WindowDates,
-} from '#scripts/backtest/backtestRanges.ts'
+} from '#pine/backtest/backtestRanges.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { captureRunRequest, windowOf, type RunRequest } from '#scripts/studio/run/RunRequest.ts'
 import {
