@@ -113,7 +113,9 @@ function otherEvidenceOf(turn: Turn) {
 /** Where the answer's data comes from, each source once. Empty for an answer without data. */
 export function sourceLabelsOf(turn: Turn): string[] {
   const evidence = [...marketEvidenceOf(turn), ...otherEvidenceOf(turn)]
-  return [...new Set(evidence.map(({ source }) => evidenceSourceLabel(source)))]
+  const labels = evidence.map(({ source }) => evidenceSourceLabel(source))
+  if (turn.clientResearch?.length) labels.push(t('chartAgent.clientResearch.title'))
+  return [...new Set(labels)]
 }
 
 export interface AnswerAsOf {

@@ -14,6 +14,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { AnalysisEvidenceCards } from './analysis/AnalysisEvidenceCards.tsx'
 import { splitBacktestWarnings } from './backtest/splitBacktestWarnings.ts'
 import { HelpPointers } from './HelpPointers.tsx'
+import { ClientResearchCard } from './research/ClientResearchCard.tsx'
 import { ResearchEvidenceCards } from './research/ResearchEvidenceCards.tsx'
 import { structureAnalysisText, structureResonanceText } from './structure/structureAnalysisText.ts'
 import { turnNotes } from './turnNotes.ts'
@@ -203,4 +204,25 @@ test('a help answer points at the controls that it names, until they are pressed
   await expect.element(page.getByText('Here')).toBeVisible()
   await page.getByRole('button', { name: 'Indicators', exact: true }).click()
   await expect.element(pointer).toHaveAttribute('aria-pressed', 'false')
+})
+
+test('the analyses that the page has sent stand in a line each, with their latest signal', async () => {
+  const window = { engine: 'x', fromMs: 1, toMs: 2, barCount: 120 }
+  const point = { type: '2buy', barMs: 2, price: 1690 } as const
+  const clientResearch: Turn['clientResearch'] = [
+    {
+      ...window,
+      id: 'ref-3',
+      kind: 'chanlun',
+      data: { trend: 'up', strokes: [], segments: [], pivots: [], points: [point] },
+    },
+    { ...window, id: 'ref-4', kind: 'divergence', data: { items: [] } },
+    { ...window, id: 'ref-5', kind: 'patterns', data: { patterns: [], supports: [], resistances: [{ price: 1800 }] } },
+  ]
+  await render(<ClientResearchCard turn={sampleTurn(undefined, { clientResearch })} citedIds={['ref-4', 'ref-3']} />)
+  expect(textsOf('li')).toEqual([
+    '2ChanLunup, strokes 0, pivot zones 0, latest second buy point at 1690.00 · 120 bars',
+    '1Divergencesfound 0 · 120 bars',
+    'Patterns and levelspatterns 0, support —, resistance 1800.00 · 120 bars',
+  ])
 })

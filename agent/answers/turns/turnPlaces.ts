@@ -3,6 +3,7 @@ import type { ComponentType } from 'react'
 import { TurnAnalysisEvidence } from '#agent/answers/evidence/analysis/AnalysisEvidenceCards.tsx'
 import { EvidenceSourceList } from '#agent/answers/evidence/EvidenceSourceList.tsx'
 import { HelpPointers } from '#agent/answers/evidence/HelpPointers.tsx'
+import { ClientResearchCard } from '#agent/answers/evidence/research/ClientResearchCard.tsx'
 import { ResearchEvidenceCards } from '#agent/answers/evidence/research/ResearchEvidenceCards.tsx'
 import { TurnStructureCards } from '#agent/answers/evidence/structure/TurnStructureCards.tsx'
 import type { Turn } from '#packages/core/agent/Turn.ts'
@@ -22,7 +23,7 @@ interface TurnPlaces {
 
 export const TURN_PLACES: TurnPlaces = {
   answer: [TurnStructureCards, HelpPointers],
-  sources: [ResearchEvidenceCards, EvidenceSourceList, TurnAnalysisEvidence],
+  sources: [ResearchEvidenceCards, EvidenceSourceList, TurnAnalysisEvidence, ClientResearchCard],
   cards: [],
   tools: [],
 }
