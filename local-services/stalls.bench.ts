@@ -157,6 +157,14 @@ async function timeDataRoutes(): Promise<void> {
     'top10_holders top10_floatholders stk_holdertrade stk_holdernumber'
   for (const dataset of wholeLives.split(' '))
     await time(`${dataset} of 20 shares`, `${DATA.reference}/${dataset}?ts_code=${codes}`)
+  const sections = 'valuation,ratings,company,panorama,drivers,concepts,events'
+  for (const dataset of 'symbol_info earning_status statistics earnings dividend_payout revenue security_intelligence'.split(
+    ' ',
+  ))
+    await time(
+      `infoway_${dataset}`,
+      `${DATA.reference}/infoway_${dataset}?symbol=AAPL&period_type=fq&periods=40&sections=${sections}`,
+    )
   for (const dataset of 'board_momentum fut_holding fut_wsr fut_weekly_detail index_daily?ts_code=NHCI.NH'.split(' '))
     await time(dataset, `${DATA.reference}/${dataset}`)
   await time('the overview of the mainland', `${DATA.marketOverview}?market=CN`)

@@ -44,7 +44,7 @@ test.each<[string, Asking, number, string?]>([
   ['/v5/k/dragon/board?kind=branch&range=10950', {}, 400, 'invalid_request'],
   ['/v5/k/dragon/history?type=stock&id=AAPL', {}, 404, 'not_found'],
   ['/v5/k/dragon/entry?id=20260302.AAPL', {}, 404, 'not_found'],
-  ['/v5/k/reference/dividend', {}, 501, 'not_implemented'],
+  ['/v5/k/reference/dividend', {}, 400, 'invalid_request'],
   ['/v5/k/reference/constructor', {}, 404, 'not_found'],
   ['/v5/k/reference/daily?trade_date=20260230', {}, 400, 'invalid_request'],
   ['/v5/k/reference/daily?start_date=20100101', {}, 400, 'invalid_request'],

@@ -24,6 +24,15 @@ import {
   topFloatHolders,
   topHolders,
 } from '#local-services/data/reference/companies/holders.ts'
+import { securityIntelligence } from '#local-services/data/reference/companies/intelligence.ts'
+import {
+  dividendPayouts,
+  earnings,
+  earningStatus,
+  revenueParts,
+  statistics,
+  symbolInfo,
+} from '#local-services/data/reference/companies/research.ts'
 import {
   balanceSheets,
   cashFlowStatements,
@@ -59,7 +68,7 @@ import {
   chipPerformance,
   technicalFactors,
 } from '#local-services/data/reference/shares/shareSeries.ts'
-import { notFound, notImplemented } from '#local-services/http/Refusal.ts'
+import { notFound } from '#local-services/http/Refusal.ts'
 import type { WithLazyList } from '#local-services/http/succeedWithList.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import { NEWS_DATASETS } from '#packages/core/wire/news.ts'
@@ -118,6 +127,13 @@ const DATASETS: ReadonlyMap<string, Dataset> = new Map(
     top10_floatholders: topFloatHolders,
     stk_holdertrade: holderTrades,
     stk_holdernumber: holderCounts,
+    infoway_symbol_info: symbolInfo,
+    infoway_earning_status: earningStatus,
+    infoway_statistics: statistics,
+    infoway_earnings: earnings,
+    infoway_dividend_payout: dividendPayouts,
+    infoway_revenue: revenueParts,
+    infoway_security_intelligence: securityIntelligence,
     margin_detail: rowsByDay('cn-stock', marginRow),
     block_trade: rowsByDay('cn-stock', blockTradeRow),
     index_classify: industryTable,
@@ -137,16 +153,9 @@ const DATASETS: ReadonlyMap<string, Dataset> = new Map(
   }),
 )
 
-/** Clients ask for these datasets, but the service does not provide them. They get 501 instead of 404. */
-const UNSERVED_DATASETS = new Set(
-  `infoway_dividend_payout infoway_earning_status infoway_earnings infoway_revenue infoway_security_intelligence
-  infoway_statistics infoway_symbol_info`.split(/\s+/),
-)
-
 export function answerDataset(dataset: string, request: DatasetRequest): WithLazyList<ReferenceReply, 'rows'> {
   const read = DATASETS.get(dataset)
-  if (!read)
-    throw UNSERVED_DATASETS.has(dataset) ? notImplemented(`the dataset ${dataset}`) : notFound(`dataset ${dataset}`)
+  if (!read) throw notFound(`dataset ${dataset}`)
   const { rows, range } = read(request)
   return {
     dataset,

@@ -104,7 +104,12 @@ export class Books {
   }
 
   isAnnounced(day: Day, nowMs: number): boolean {
-    return nowMs >= instantOnDay(day, ANNOUNCED_AT, this.company.schedule.profile.timezone)
+    return nowMs >= this.eveningOf(day)
+  }
+
+  /** When the report on a quarter comes out. */
+  announcedMs(number: number): number {
+    return this.eveningOf(this.announcedDay(number))
   }
 
   /** The quarters whose reports are out, newest first. */
@@ -188,6 +193,10 @@ export class Books {
       cash: roundTo((this.traits.paidOut * profit) / this.sharesOn(dayOfDate(year, 12, 31)).total, 3),
       newShares: addsShares ? NEW_SHARES.ratios[Math.floor(this.chance(25, year) * NEW_SHARES.ratios.length)]! : 0,
     }
+  }
+
+  private eveningOf(day: Day): number {
+    return instantOnDay(day, ANNOUNCED_AT, this.company.schedule.profile.timezone)
   }
 
   private tradingDayUpTo(day: Day): Day {

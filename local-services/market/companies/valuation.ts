@@ -13,11 +13,9 @@ export interface Valuation {
   priceBook: number | undefined
   priceSales: number | undefined
   priceSalesTtm: number | undefined
-  /** What it paid out within the last 365 days, in percent of the market value; 0 without any. */
+  /** Its last payout in percent of the market value; 0 when it pays nothing. */
   dividendYield: number
 }
-
-const YEAR_DAYS = 365
 
 export function valueCompany(company: Instrument, day: Day, price: number): Valuation {
   const books = booksOf(company)
@@ -35,7 +33,7 @@ export function valueCompany(company: Instrument, day: Day, price: number): Valu
     priceBook: multipleOf(last?.equity),
     priceSales: multipleOf(sumOf(wholeYear, 'revenue')),
     priceSalesTtm: multipleOf(sumOf(lastYears, 'revenue')),
-    dividendYield: (100 * paidWithinYear(books, day)) / marketValue,
+    dividendYield: (100 * lastPaid(books, day)) / marketValue,
   }
 }
 
@@ -54,11 +52,9 @@ export function sumOf(quarters: readonly Quarter[] | undefined, item: 'netIncome
   return quarters?.reduce((sum, quarter) => sum + quarter[item], 0)
 }
 
-function paidWithinYear(books: Books, day: Day): number {
+function lastPaid(books: Books, day: Day): number {
   const { year } = dateOfDay(day)
-  return [year - 2, year - 1].reduce((sum, paidYear) => {
-    const payout = books.payoutFor(paidYear)
-    const isRecent = payout && payout.exDay <= day && payout.exDay > day - YEAR_DAYS
-    return isRecent ? sum + payout.cash * books.sharesOn(payout.recordDay).total : sum
-  }, 0)
+  const payouts = [year - 1, year - 2].map((paidYear) => books.payoutFor(paidYear))
+  const last = payouts.find((payout) => payout && payout.exDay <= day)
+  return last ? last.cash * books.sharesOn(last.recordDay).total : 0
 }

@@ -94,3 +94,67 @@ test('only companies have accounts, twenty in one request at most', async () => 
   )
   expect(replies.map(({ status }) => status)).toEqual([400, 400])
 })
+
+test('a research figure names its unit, scale and currency, and is that of the books', async () => {
+  const { unwrap, rowsOf } = await openDatasets()
+  const research = async (dataset: string, more = '') =>
+    (await unwrap<ReferenceReply>(`${DATA_ROUTES.reference}/infoway_${dataset}?symbol=00700.HK&lang=en${more}`)).rows
+  const [info, status] = [(await research('symbol_info'))[0]!, (await research('earning_status'))[0]!]
+  const years = await research('statistics', '&period_type=fy&periods=2')
+  const reports = await research('earnings', '&period_type=fq&periods=4')
+  const payouts = await research('dividend_payout')
+  const parts = await research('revenue', '&period_type=fy&periods=1')
+  const income = await rowsOf('income', '00700.HK')
+
+  const documented = { source: 'infoway', unitSource: 'documented', scale: 1, scaleSource: 'documented' }
+  for (const row of [status, ...years, ...reports, ...payouts, ...parts]) {
+    expect(row).toMatchObject({ ...documented, asOf: expect.any(Number), period: expect.stringMatching(/^20\d\d/) })
+    if (String(row['unit']).startsWith('currency'))
+      expect(row).toMatchObject({ currency: 'HKD', currencySource: 'documented' })
+  }
+  const itemOf = (id: string) => years.find((row) => row['itemId'] === id)!
+  const year = income.filter((row) => String(row['end_date']).startsWith('2025'))
+  expect([itemOf('net_income')['itemValue'], itemOf('total_revenue')['itemValue']]).toEqual([
+    sumOf(year, 'n_income'),
+    sumOf(year, 'revenue'),
+  ])
+  for (const group of ['revenue_by_business', 'revenue_by_region'])
+    expect(
+      sumOf(
+        parts.filter((row) => row['itemGroup'] === group),
+        'itemValue',
+      ),
+    ).toBe(sumOf(year, 'revenue'))
+  expect(itemOf('market_cap_basic')['currentValue']).toBe(info['market_cap'])
+  expect(pick(reports, 'epsActual')).toEqual(pick(income.slice(0, 4), 'basic_eps'))
+  expect(status['latestEpsActual']).toBe(reports[0]!['epsActual'])
+})
+
+test('what was expected of a quarter stays as it was when the result comes out', async () => {
+  const { unwrap, clock } = await openDatasets(beijing('04-01 12:00'))
+  const read = async (dataset: string) =>
+    (await unwrap<ReferenceReply>(`${DATA_ROUTES.reference}/infoway_${dataset}?symbol=AAPL`)).rows[0]!
+  const before = await read('earning_status')
+  clock.set({ startMs: beijing('04-30 12:00') })
+  expect(await read('earnings')).not.toMatchObject({ period: before['latestReportedPeriod'] })
+  const reports = await unwrap<ReferenceReply>(`${DATA_ROUTES.reference}/infoway_earnings?symbol=AAPL`)
+  const then = reports.rows.find((row) => row['period'] === before['nextPeriod'])!
+  expect(then['revenueEstimate']).toBe(before['nextRevenueEstimate'])
+})
+
+test('the boards that a security names can be opened, and its valuation is that of its statistics', async () => {
+  const { unwrap, read } = await openDatasets()
+  const sections = 'valuation,ratings,company,panorama,drivers,concepts,events'
+  const path = `${DATA_ROUTES.reference}/infoway_security_intelligence?symbol=AAPL&lang=en&sections=${sections}`
+  const [row] = (await unwrap<ReferenceReply>(path)).rows as [Record<string, any>]
+  expect(Object.keys(row)).toEqual(['symbol', 'errors', ...sections.split(',')])
+  for (const { counter_id } of [row['panorama'].belonged_industry, ...row['panorama'].concepts.list]) {
+    const members = await read<{ items: { symbol: string }[] }>(`${DATA_ROUTES.plateMembers}?plate=${counter_id}`)
+    expect(JSON.stringify(members)).toContain('AAPL')
+  }
+  const { buy, hold, sell, no_opinion, total, target_low, target_high } = row['ratings']
+  expect([buy + hold + sell + no_opinion, target_low < target_high]).toEqual([total, true])
+  const { rows } = await unwrap<ReferenceReply>(`${DATA_ROUTES.reference}/infoway_statistics?symbol=AAPL&periods=1`)
+  const ratioOf = (id: string) => rows.find((item) => item['itemId'] === id)!['currentValue']
+  expect(row['valuation']).toMatchObject({ cur_pe: ratioOf('price_earnings'), cur_pb: ratioOf('price_book') })
+})
