@@ -12,6 +12,12 @@ async function openDatasets(startMs = beijing('12-22 20:00')) {
   }
 }
 
+interface Security {
+  valuation: object
+  ratings: Record<'buy' | 'hold' | 'sell' | 'no_opinion' | 'total' | 'target_low' | 'target_high', number>
+  panorama: { belonged_industry: { counter_id: string }; concepts: { list: { counter_id: string }[] } }
+}
+
 const pick = (rows: readonly ReferenceRow[], column: string) => rows.map((row) => row[column])
 const sumOf = (rows: readonly ReferenceRow[], column: string) => rows.reduce((sum, row) => sum + Number(row[column]), 0)
 
@@ -146,15 +152,15 @@ test('the boards that a security names can be opened, and its valuation is that 
   const { unwrap, read } = await openDatasets()
   const sections = 'valuation,ratings,company,panorama,drivers,concepts,events'
   const path = `${DATA_ROUTES.reference}/infoway_security_intelligence?symbol=AAPL&lang=en&sections=${sections}`
-  const [row] = (await unwrap<ReferenceReply>(path)).rows as [Record<string, any>]
+  const [row] = (await unwrap<ReferenceReply>(path)).rows as unknown as [Security]
   expect(Object.keys(row)).toEqual(['symbol', 'errors', ...sections.split(',')])
-  for (const { counter_id } of [row['panorama'].belonged_industry, ...row['panorama'].concepts.list]) {
+  for (const { counter_id } of [row.panorama.belonged_industry, ...row.panorama.concepts.list]) {
     const members = await read<{ items: { symbol: string }[] }>(`${DATA_ROUTES.plateMembers}?plate=${counter_id}`)
     expect(JSON.stringify(members)).toContain('AAPL')
   }
-  const { buy, hold, sell, no_opinion, total, target_low, target_high } = row['ratings']
+  const { buy, hold, sell, no_opinion, total, target_low, target_high } = row.ratings
   expect([buy + hold + sell + no_opinion, target_low < target_high]).toEqual([total, true])
   const { rows } = await unwrap<ReferenceReply>(`${DATA_ROUTES.reference}/infoway_statistics?symbol=AAPL&periods=1`)
   const ratioOf = (id: string) => rows.find((item) => item['itemId'] === id)!['currentValue']
-  expect(row['valuation']).toMatchObject({ cur_pe: ratioOf('price_earnings'), cur_pb: ratioOf('price_book') })
+  expect(row.valuation).toMatchObject({ cur_pe: ratioOf('price_earnings'), cur_pb: ratioOf('price_book') })
 })

@@ -5,12 +5,13 @@ import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { MarketQuote } from '#local-services/market/readings/readQuote.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import type { AlertIndicatorParams } from '#packages/core/alerts/Alert.ts'
-import type { AlertTimeframe } from '#packages/core/alerts/alertIndicators.ts'
+import { ALERT_TIMEFRAMES, type AlertTimeframe } from '#packages/core/alerts/alertIndicators.ts'
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { intradayTimeframeMinutes } from '#packages/core/markets/bar-grid/intradayTimeframeMinutes.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 import type { Adjustment } from '#packages/core/wire/bars.ts'
 
 /** The closed bars that an indicator is computed on. */
@@ -38,7 +39,8 @@ export function barsWithin(spanMs: number, timeframe: AlertTimeframe): number {
 export class Feed {
   private quote: MarketQuote | undefined
   private quoteAtMs = NaN
-  private readonly series = new Map<AlertTimeframe, ClosedBars>()
+  /** By timeframe and last ex-date. A rule that catches up over an ex-date needs the prices of both sides. */
+  private readonly series = new LruMap<string, ClosedBars>(2 * ALERT_TIMEFRAMES.length)
   /** The time that the rules are being brought up to. Bars are read that far at once. */
   horizonMs = 0
   /** When ex-dates opened, as far as they are known at `untilMs`. */
@@ -67,10 +69,11 @@ export class Feed {
    * ex-date. Its prices are forward-adjusted, or a payout would pass for a fall.
    */
   closedBars(timeframe: AlertTimeframe, atMs: number): ClosedBars {
-    let series = this.series.get(timeframe)
     const [lastPayoutMs, nextPayoutMs] = this.payoutsAround(atMs)
+    const key = `${timeframe} ${lastPayoutMs}`
+    let series = this.series.get(key)
     const untilMs = Math.max(atMs, Math.min(this.horizonMs, nextPayoutMs - 1))
-    if (series && (atMs < series.fromMs || series.untilMs < lastPayoutMs)) series = undefined
+    if (series && atMs < series.fromMs) series = undefined
     if (series && !this.hasClosedSince(series, untilMs)) return series
     const limit = HISTORY_BARS + 1 + barsWithin(untilMs - atMs, timeframe)
     // Between two ex-dates a closed bar never changes, so only the newer ones are read.
@@ -78,8 +81,16 @@ export class Feed {
     const newer = this.bars(timeframe, untilMs, unread, 'qfq')
     const known = series?.bars.filter(({ startMs }) => startMs < newer[0]!.startMs) ?? []
     series = new ClosedBars([...known, ...newer].slice(-limit), atMs, untilMs)
-    this.series.set(timeframe, series)
+    this.series.set(key, series)
     return series
+  }
+
+  /** When the bars of a timeframe close, from before `sinceMs` up to the horizon. */
+  closings(timeframe: AlertTimeframe, sinceMs: number): number[] {
+    const endsMs: number[] = []
+    for (let atMs = sinceMs; atMs <= this.horizonMs; atMs = this.payoutsAround(atMs)[1])
+      endsMs.push(...this.closedBars(timeframe, atMs).endsMs)
+    return endsMs
   }
 
   /** The openings of the ex-dates before and after a time, as far as the horizon shows them. */

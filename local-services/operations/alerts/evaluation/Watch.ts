@@ -143,11 +143,7 @@ export class ConditionsWatch extends Watch<ConditionsPlan> {
    */
   private async momentsOfChange(untilMs: number, turns: Turns): Promise<number[]> {
     const { feed, checkedUntilMs: fromMs, plan } = this
-    const moments = plan.conditions.flatMap(({ timeframe }) =>
-      timeframe
-        ? feed.bars(timeframe, untilMs, barsWithin(untilMs - fromMs, timeframe) + 1).map(({ endMs }) => endMs)
-        : [],
-    )
+    const moments = plan.conditions.flatMap(({ timeframe }) => (timeframe ? feed.closings(timeframe, fromMs) : []))
     const onQuote = plan.conditions.filter(({ sideOf }) => sideOf)
     let before = feed.quoteAt(fromMs)
     let lastEndMs = fromMs
