@@ -1,0 +1,11 @@
+export default {
+  watchSource: {
+    sector: 'セクター',
+    dragon: '龍虎榜',
+    opportunity: '銘柄スクリーニング',
+    news: 'ニュース',
+    watchlist: 'ウォッチリスト',
+    chart: 'チャート',
+    manual: '手動で追加',
+  },
+}

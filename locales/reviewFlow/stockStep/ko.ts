@@ -1,0 +1,11 @@
+export default {
+  watchSource: {
+    sector: '섹터',
+    dragon: '용호방',
+    opportunity: '기회 검색',
+    news: '뉴스',
+    watchlist: '관심 종목',
+    chart: '차트',
+    manual: '직접 추가',
+  },
+}

@@ -1,0 +1,11 @@
+export default {
+  watchSource: {
+    sector: '板块',
+    dragon: '龙虎榜',
+    opportunity: '机会筛选',
+    news: '新闻',
+    watchlist: '自选',
+    chart: '图表',
+    manual: '手动添加',
+  },
+}

@@ -1,0 +1,11 @@
+export default {
+  watchSource: {
+    sector: '板塊',
+    dragon: '龍虎榜',
+    opportunity: '機會篩選',
+    news: '新聞',
+    watchlist: '自選',
+    chart: '圖表',
+    manual: '手動加入',
+  },
+}
