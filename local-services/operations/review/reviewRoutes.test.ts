@@ -1,4 +1,8 @@
 import { expect, test } from 'vitest'
+import { market as sharedMarket } from '#local-services/data/dataService.testing.ts'
+import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { AGENT_TOOLS } from '#local-services/operations/agent/tools/agentTools.ts'
+import { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
 import { startTestServices } from '#local-services/services.testing.ts'
 import type { CapitalEntry } from '#packages/core/review/ledger/capital.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
@@ -14,7 +18,7 @@ const DAY = `/days/${DATE}`
 
 async function openReview() {
   const services = await startTestServices()
-  const { token } = await services.register()
+  const { id, token } = await services.register()
   let writes = 0
   const ask = (method: string, path: string, body?: object) => ({
     path: OPERATIONS_ROUTES.review + path,
@@ -31,7 +35,7 @@ async function openReview() {
   const save = (holding: Holding, ...changed: string[]) =>
     send<Holding>('PUT', `/holdings/${holding.id}`, { holding, changed })
   const read = (query = '') => send<ReviewWorkspaceDay>('GET', DAY + query)
-  return { services, send, outcome, save, read }
+  return { services, id, send, outcome, save, read }
 }
 
 const capital = (id: string, amount: number, ts: number): CapitalEntry => ({
@@ -187,4 +191,15 @@ test('malformed input is refused and changes nothing', async () => {
   expect(await outcome('PUT', '/capital/c', { entry: { ...capital('c', NaN, 1) } })).toBe('400 INVALID_REQUEST')
   expect(await read()).toEqual({ holdings: [], capitalLedger: [] })
   expect(await services.outcome(`${OPERATIONS_ROUTES.review}${DAY}`)).toBe('401 UNAUTHORIZED')
+})
+
+test('the agent reads the review and the ledger as they were at the moment that is asked about', async () => {
+  const { services, save, send, id } = await openReview()
+  await save(holdingOf([entry('buy 100 @10 2026-03-02'), entry('sell 100 @12 2026-03-05')], { id: 'h', name: 'Share' }))
+  await send('PUT', `${DAY}/notes/plan`, { content: 'wait', madeFrom: '' })
+  await send('PUT', '/days/2026-03-06/notes/plan', { content: 'later', madeFrom: '' })
+  const markets = new MarketMoment(sharedMarket, Date.parse('2026-03-04T12:00:00+08:00'))
+  const reading = { docs: services.operations.documentsOf(id), markets } as Reading
+  const { data } = await AGENT_TOOLS.read_review_workspace.run({}, reading)
+  expect(data).toMatchObject({ date: DATE, notes: { plan: 'wait' }, holdings: [{ name: 'Share', quantity: 100 }] })
 })

@@ -1,6 +1,6 @@
 export default {
   initialCapital: '初始資金',
-  carriedFromYesterday: '沿用自上次檢討',
+  carriedFromYesterday: '沿用自上次複盤',
   capitalIncrease: '轉入資金',
   capitalDecrease: '轉出資金',
   bookScreenshot: '券商截圖 {date}',

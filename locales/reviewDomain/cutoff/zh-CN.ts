@@ -1,5 +1,5 @@
 export default {
-  realtime: '盘后复盘，每个交易日 {time} 更新（{zone}）',
+  realtime: '盘后复盘 · 每天 {time} 更新（{zone}）',
   historical: '数据截至 {date} 23:59:59（{zone}）',
   invalid: '复盘日期无效（{zone}）',
   sourceBlocked: '不显示实时数据',

@@ -1,6 +1,6 @@
 export default {
   errorPrecision: '숫자가 너무 크거나 소수점 이하가 8자리를 넘습니다',
-  errorDate: '오늘 이전의 올바른 날짜를 입력하세요',
+  errorDate: '오늘까지의 올바른 날짜를 입력하세요',
   errorTime: '시간은 09:30 또는 09:30:15 형식으로 입력하세요',
   errorSide: '매수 또는 매도를 선택하세요',
   errorKind: '지원하지 않는 기록 유형입니다',

@@ -3,6 +3,6 @@ export default {
   sell: '卖出',
   cashDividend: '现金分红',
   money: {
-    yi: '{sign}{value} 亿',
+    yi: '{sign}{value}亿',
   },
 }

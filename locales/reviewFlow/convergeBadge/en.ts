@@ -1,4 +1,4 @@
 export default {
-  moneyflow: 'Main force {sign}{value} ×100M',
-  moneyflowWan: 'Main force {sign}{value} ×10K',
+  moneyflow: 'Main force {sign}{value} × 100M',
+  moneyflowWan: 'Main force {sign}{value} × 10K',
 }

@@ -1,4 +1,4 @@
 export default {
-  moneyflow: '主力 {sign}{value}億',
-  moneyflowWan: '主力 {sign}{value}万',
+  moneyflow: '大口資金 {sign}{value}億',
+  moneyflowWan: '大口資金 {sign}{value}万',
 }

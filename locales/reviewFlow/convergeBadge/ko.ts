@@ -1,4 +1,4 @@
 export default {
-  moneyflow: '주력 {sign}{value}억',
-  moneyflowWan: '주력 {sign}{value}만',
+  moneyflow: '주력자금 {sign}{value}억',
+  moneyflowWan: '주력자금 {sign}{value}만',
 }

@@ -1,4 +1,4 @@
 export default {
-  moneyflow: '主力 {sign}{value} 亿',
-  moneyflowWan: '主力 {sign}{value} 万',
+  moneyflow: '主力 {sign}{value}亿',
+  moneyflowWan: '主力 {sign}{value}万',
 }

@@ -1,4 +1,4 @@
 export default {
-  moneyflow: '主力 {sign}{value} 億',
-  moneyflowWan: '主力 {sign}{value} 萬',
+  moneyflow: '主力 {sign}{value}億',
+  moneyflowWan: '主力 {sign}{value}萬',
 }

@@ -2,7 +2,7 @@ export default {
   watchSource: {
     sector: 'Sector',
     dragon: 'Dragon-Tiger list',
-    opportunity: 'Opportunity search',
+    opportunity: 'Stock screen',
     news: 'News',
     watchlist: 'Watchlist',
     chart: 'Chart',

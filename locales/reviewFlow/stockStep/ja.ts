@@ -2,7 +2,7 @@ export default {
   watchSource: {
     sector: 'セクター',
     dragon: '龍虎榜',
-    opportunity: '銘柄スクリーニング',
+    opportunity: 'スクリーニング',
     news: 'ニュース',
     watchlist: 'ウォッチリスト',
     chart: 'チャート',

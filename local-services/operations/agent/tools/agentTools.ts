@@ -1,4 +1,5 @@
 import type { z } from 'zod'
+import { readReviewWorkspace } from '#local-services/operations/review/readReviewWorkspace.ts'
 import { analyzeStructure } from './analyzeStructure.ts'
 import { calculateSummary } from './calculateSummary.ts'
 import { compareInstruments } from './compareInstruments.ts'
@@ -36,6 +37,7 @@ export const AGENT_TOOLS = {
   read_limit_pool: readLimitPool,
   read_dragon_tiger_market: readDragonTigerMarket,
   read_market_news: readMarketNews,
+  read_review_workspace: readReviewWorkspace,
 }
 
 export type AgentTools = typeof AGENT_TOOLS

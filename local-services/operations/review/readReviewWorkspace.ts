@@ -1,0 +1,63 @@
+import { z } from 'zod'
+import { defineTool } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
+import { holdingCurrency } from '#packages/core/review/ledger/Holding.ts'
+import {
+  DEFAULT_REVIEW_MARKET,
+  REVIEW_MARKET_TABLE,
+  reviewMarketToday,
+  type ReviewMarket,
+} from '#packages/core/review/reviewMarkets.ts'
+import { StoredDays } from './StoredDays.ts'
+import { StoredLedger } from './StoredLedger.ts'
+
+const MAX_HOLDINGS = 100
+const MARKETS = Object.keys(REVIEW_MARKET_TABLE) as [ReviewMarket, ...ReviewMarket[]]
+
+const args = z.object({
+  date: z.iso.date().optional().describe('The day of the review. The latest one unless given.'),
+  market: z.enum(MARKETS).optional(),
+})
+
+/** The documents that the review itself shows. */
+export const readReviewWorkspace = defineTool({
+  purpose: "The user's own daily review of one day: notes, watch items and plan, and the holdings that are open.",
+  args,
+  gives: undefined,
+  hasOthersWords: false,
+  run({ date, market = DEFAULT_REVIEW_MARKET }: z.output<typeof args>, { docs, markets }) {
+    const nowMs = markets.read((_market, timeMs) => timeMs)
+    const now = () => nowMs
+    const today = reviewMarketToday(nowMs, market)
+    const days = new StoredDays(docs, now)
+    // A question from a replay must learn nothing of later days.
+    const latest = days.dates(market).findLast((day) => day <= today) ?? today
+    const shownDate = date && date <= today ? date : latest
+    const { notes = {}, workflow, holdingReviews = [], session } = days.read({ market, date: shownDate })
+    const open = new StoredLedger(docs, now).holdings().flatMap((holding) => {
+      const position = computePositionFromTrades(holding.trades, today)
+      return !holding.deletedAt && position.quantity > 0 ? { holding, position } : []
+    })
+    return {
+      data: {
+        date: shownDate,
+        market,
+        isCompleted: session?.status === 'completed',
+        notes: Object.fromEntries(Object.entries(notes).filter(([, text]) => text)),
+        marketBias: workflow?.marketBias ?? null,
+        positionPct: workflow?.positionPct ?? null,
+        plan: workflow?.battlePlanItems ?? [],
+        memo: workflow?.battleMemo ?? null,
+        watchItems: (workflow?.watchItems ?? []).filter(({ status }) => status === 'active'),
+        holdings: open.slice(0, MAX_HOLDINGS).map(({ holding, position }) => {
+          const { id, symbol, name, thesis } = holding
+          const { quantity, avgCost, cycleStart, realizedPnl, dividends } = position
+          const { decision, conclusion } = holdingReviews.find(({ holdingId }) => holdingId === id) ?? {}
+          const figures = { quantity, avgCost, heldSince: cycleStart, realizedPnl, dividends }
+          return { symbol, name, currency: holdingCurrency(holding), ...figures, thesis, decision, conclusion }
+        }),
+        holdingCount: open.length,
+      },
+    }
+  },
+})
