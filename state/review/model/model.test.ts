@@ -38,10 +38,9 @@ test('a failure tells whether a retry may help, and which run is in the way', ()
   const failure = (code: string, status = 409) =>
     parseReviewApiError(new HttpError('no', { status, code, body: { error: { details: { runId: 'r' } } } }))
   expect([failure(inProgress).runId, failure('OTHER').runId]).toEqual(['r', null])
-  expect([0, 408, 429, 503, 400, 401, 404, 409].map((status) => isRetryableReviewError({ status }))).toEqual([
-    ...[true, true, true, true],
-    ...[false, false, false, false],
-  ])
+  expect([0, 408, 429, 503, 400, 401, 404, 409].map((status) => isRetryableReviewError({ status }))).toEqual(
+    Array.from({ length: 8 }, (_, index) => index < 4),
+  )
   expect(isRetryableReviewError(parseReviewApiError(undefined))).toBe(true)
   expect([aiCanvasErrorKey('constructor'), aiCanvasErrorKey(inProgress)]).toEqual([
     'aiCanvasShared.error.generic',
