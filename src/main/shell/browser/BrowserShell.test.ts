@@ -169,6 +169,12 @@ test('a quit ends when the page wants to stay, and a second one closes', async (
   const quits = vi.fn()
   shell.on('before-quit', quits)
   const window = await openWindow()
+  const closes = vi.fn()
+  window.on('close', closes)
+  void window.evaluate('location.reload()').catch(() => {})
+  await happens(window, 'loaded')
+  expect(closes).not.toHaveBeenCalled()
+
   await window.evaluate('void (globalThis.unsaved = true)')
   const refused = happens(window, 'close-refused')
   shell.quit()

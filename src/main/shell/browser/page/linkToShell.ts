@@ -84,14 +84,23 @@ function watchWindow(send: (...message: PageMessage) => void) {
   addEventListener('focus', () => send('focus', true))
   addEventListener('blur', () => send('focus', false))
   addEventListener('resize', () => send('resize'))
-  // The browser asks before it closes such a page. The shell answers for the user, and then asks the page itself.
-  addEventListener('beforeunload', (event) => event.preventDefault())
+  // The browser asks before it closes such a page. The shell answers for the user, and then asks the page itself. A page
+  // that loads itself anew closes nothing.
+  let isLoadingAnew = false
+  addEventListener('beforeunload', (event) => {
+    if (!isLoadingAnew) event.preventDefault()
+  })
 
   window.navigation?.addEventListener('navigate', (event) => {
-    const { url } = event.destination
-    if (event.downloadRequest !== null || !event.cancelable || isOwnAddress(url)) return
-    event.preventDefault()
-    send('link', url)
+    const { url, sameDocument } = event.destination
+    if (event.downloadRequest !== null) return
+    if (event.cancelable && !isOwnAddress(url)) {
+      event.preventDefault()
+      return send('link', url)
+    }
+    isLoadingAnew = !sameDocument
+    // The document has gone by then, unless the page has changed its mind.
+    setTimeout(() => (isLoadingAnew = false))
   })
 
   // A file that no part of the page takes would replace the page.
