@@ -100,7 +100,7 @@ const FILE_GROUPS: Rolldown.CodeSplittingGroup[] = [
   group('start', 4, (id, { worker }) => !worker.has(id), { tags: ['$initial'] }),
   group('chart', 3, (id, { firstView, worker }) => firstView.has(id) && worker.has(id)),
   group('workbench', 3, (id, { firstView, worker }) => firstView.has(id) && !worker.has(id)),
-  { name: (id) => WORKER_TEXT.exec(id)?.[1]?.replace(/^/, 'texts-') ?? null, priority: 2 },
+  { debugName: 'texts', name: (id) => WORKER_TEXT.exec(id)?.[1]?.replace(/^/, 'texts-') ?? null, priority: 2 },
   group('painters', 1, (id, { isSmall, worker }) => worker.has(id) && isSmall(id), { minShareCount: 2 }),
   group('parts', 1, (id, { isSmall, worker }) => !worker.has(id) && isSmall(id), { minShareCount: 2 }),
 ]
@@ -125,7 +125,7 @@ function group(
   // The worker's own module stays alone: in the page it would take the page's messages and texts for the worker's.
   const isMember = (id: string, context: Rolldown.ChunkingContext) =>
     id !== CHART_WORKER && belongs(id, moduleSetsOf(context))
-  return { ...more, priority, name: (id, context) => (isMember(id, context) ? name : null) }
+  return { ...more, debugName: name, priority, name: (id, context) => (isMember(id, context) ? name : null) }
 }
 
 function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {

@@ -1,15 +1,12 @@
-import { ArrowLeft } from 'lucide-react'
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { useStore } from 'zustand'
 import { AgentConsentDialog } from '#agent/answers/evidence/AgentConsentDialog.tsx'
 import { ChartAgentAnnouncer } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import { useAgentAvailability } from '#agent/asking/charts/agentChartState.ts'
 import { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
+import { DeletedUndoBanner } from '#agent/history/DeletedUndoBanner.tsx'
 import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
-import { useI18n } from '#app/i18n/useI18n.ts'
-import { Icon } from '#app/kit/button/Icon.tsx'
-import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
+import { AgentPanelHeader } from './AgentPanelHeader.tsx'
 import { agentController } from './agentController.ts'
 import { Composer } from './Composer.tsx'
 import { Conversation } from './Conversation.tsx'
@@ -26,10 +23,8 @@ interface ChartAgentPanelProps {
 
 /** Where the user asks the agent about the charts, and reads its answers. */
 export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
-  const { t } = useI18n()
   const [controller] = useState(agentController)
   const conversationKey = useStore(controller.store, ({ conversation }) => conversation.key)
-  const title = useStore(controller.store, ({ conversation }) => (conversation.id === null ? '' : conversation.title))
   const isPending = useStore(controller.store, (state) => state.isPending)
   const isConsentNeeded = useStore(controller.store, (state) => state.isConsentNeeded)
   const consent = useAgentPolicy(({ policy }) => policy?.consent)
@@ -45,16 +40,10 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
   }, [bars.selecting])
   return (
     <div className="agent-panel">
-      <PanelHeader
-        leading={
-          onBack && (
-            <IconButton icon={<Icon icon={ArrowLeft} />} aria-label={t('chartAgent.panel.back')} onClick={onBack} />
-          )
-        }
-        title={title || t('chartAgent.title')}
-      />
+      <AgentPanelHeader controller={controller} onBack={onBack} />
       <ReplayGateNotice state={charts} />
       <Conversation controller={controller} isBlocked={blocked} />
+      <DeletedUndoBanner history={controller.history} />
       {notice && (
         <p className="agent-panel__entry-notice" role="status">
           {notice}

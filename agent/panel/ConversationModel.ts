@@ -16,8 +16,9 @@ const pointerKeyOf = (userId: string) => `kestrune-chart-agent-conversation:${us
 
 const NOTHING_TO_SAY = { conversationNotice: '', failedConversationId: null }
 
-export function newConversation(): ConversationState {
-  return { id: null, key: `new:${crypto.randomUUID()}`, title: t('chartAgent.conversationLogic.newTitle'), turns: [] }
+export function newConversation(projectId?: string): ConversationState {
+  const title = t('chartAgent.conversationLogic.newTitle')
+  return { id: null, key: `new:${crypto.randomUUID()}`, title, turns: [], ...(projectId && { projectId }) }
 }
 
 /** Opens conversations and adds turns to the one on screen. */
@@ -26,9 +27,9 @@ export class ConversationModel {
 
   constructor(private readonly store: StoreApi<PanelState>) {}
 
-  startNew({ userId }: AccountScope): void {
+  startNew({ userId }: AccountScope, projectId?: string): void {
     this.latestOpening++
-    this.store.setState({ ...NOTHING_TO_SAY, conversation: newConversation(), loadingConversationId: null })
+    this.store.setState({ ...NOTHING_TO_SAY, conversation: newConversation(projectId), loadingConversationId: null })
     tabStore.remove(pointerKeyOf(userId))
   }
 

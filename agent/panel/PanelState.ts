@@ -59,6 +59,8 @@ export interface ConversationState {
   /** "new:" and a UUID for a conversation that began here, and stays the same when it gets its id. */
   key: string
   title: string
+  /** Where the first question puts a new conversation. */
+  projectId?: string
   turns: Turn[]
 }
 

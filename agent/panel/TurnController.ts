@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { rememberEntryConversation } from '#agent/asking/taking/entryConversations.ts'
+import { ConversationHistory } from '#agent/history/ConversationHistory.ts'
 import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import { AnswerStream } from '#agent/sending/answerStream.ts'
 import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
@@ -61,6 +62,12 @@ export class TurnController extends Owner {
 
   private readonly conversations = new ConversationModel(this.store)
   private waitingForConsent: TurnSendRequest = {}
+  readonly history = new ConversationHistory({
+    panel: this.store,
+    isOccupied: () => this.run !== undefined || this.store.getState().loadingConversationId !== null,
+    startNewConversation: () => this.newConversation(),
+  })
+
   private readonly composers = this.own(new ComposerStates(this.store))
   private readonly answer = new AnswerStream((answerText) => this.store.setState({ answerText }))
   private readonly stop = this.own(
@@ -163,9 +170,10 @@ export class TurnController extends Owner {
     this.store.setState({ live: null, stoppedDraft: null, error: null })
   }
 
-  newConversation(): void {
+  /** In a project, if one is named. */
+  newConversation(projectId?: string): void {
     if (!this.account || this.run) return
-    this.conversations.startNew(this.account)
+    this.conversations.startNew(this.account, projectId)
     this.showNoTurn()
   }
 
@@ -213,6 +221,7 @@ export class TurnController extends Owner {
       inputLimits,
       outdated: clientUpgradeNeed(policy) === 'required',
       conversationId: conversation.id,
+      projectId: conversation.projectId,
       unresolvedHere: isUnresolvedHere,
       skipClientResearch: this.skipsClientResearch,
       thinking: isThinkingOn(deriveThinkingControl(policy ?? {}), DEFAULT_THINKING_MODE) ? 'on' : 'off',
@@ -451,6 +460,7 @@ export class TurnController extends Owner {
 
   private leaveAccount(): void {
     this.composers.leave()
+    this.history.reset()
     this.run?.stream.abort()
     this.run = undefined
     this.stop.finish()

@@ -90,7 +90,6 @@ export function askAiAboutAlertTrigger(context: AlertTriggerAskContext, onDone?:
       symbolCode,
     }),
     object: alertObjectKey({ cloudAlertId }),
-    targetSymbol: stock,
     onDone,
   })
   return true

@@ -55,7 +55,7 @@ function RowMenus({
     if (!asked) return
     const { label: symbol, mentions } = asked
     const object = entryObjectKey('stock-chart', stock.instrumentId)
-    openAskAi({ scene: ASK_SCENE, values: { symbol }, mentions, object, targetSymbol: stock, anchor: { x, y } })
+    openAskAi({ scene: ASK_SCENE, values: { symbol }, mentions, object, anchor: { x, y } })
   }
   const surface = { anchorRef, isOpen: true, onClose, placement: 'bottom-start' } as const
 

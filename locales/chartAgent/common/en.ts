@@ -7,4 +7,8 @@ export default {
   listSeparator: ', ',
   missing: '—',
   notProvided: 'Not provided',
+  loadingConversations: 'Loading conversations…',
+  loadMore: 'Show more',
+  save: 'Save',
+  cancel: 'Cancel',
 }

@@ -7,4 +7,8 @@ export default {
   listSeparator: '、',
   missing: '—',
   notProvided: '記載なし',
+  loadingConversations: '会話を読み込み中…',
+  loadMore: 'さらに表示',
+  save: '保存',
+  cancel: 'キャンセル',
 }

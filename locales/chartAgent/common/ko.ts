@@ -7,4 +7,8 @@ export default {
   listSeparator: ', ',
   missing: '—',
   notProvided: '제공되지 않음',
+  loadingConversations: '대화 불러오는 중…',
+  loadMore: '더 보기',
+  save: '저장',
+  cancel: '취소',
 }

@@ -7,4 +7,8 @@ export default {
   listSeparator: '、',
   missing: '—',
   notProvided: '未提供',
+  loadingConversations: '正在加载对话…',
+  loadMore: '显示更多',
+  save: '保存',
+  cancel: '取消',
 }

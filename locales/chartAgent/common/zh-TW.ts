@@ -7,4 +7,8 @@ export default {
   listSeparator: '、',
   missing: '—',
   notProvided: '未提供',
+  loadingConversations: '正在載入對話…',
+  loadMore: '顯示更多',
+  save: '儲存',
+  cancel: '取消',
 }

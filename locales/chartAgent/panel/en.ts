@@ -4,6 +4,13 @@ export default {
   recoveryStopTitle: 'The question returns to the text field.',
   dismiss: 'Dismiss',
   back: 'Back',
+  history: 'Conversations',
+  historyWithTitle: 'Conversations: {title}',
+  newChat: 'New chat',
+  conversationDeleted: 'The conversation was deleted',
+  restoreConversation: 'Restore',
+  projectDeleted: '{title} was deleted',
+  projectDeletedMoved: '{title} was deleted, its {count} conversations are kept',
   recovery: {
     polling: 'Looking for the answer…',
     timed_out: 'The answer has not arrived yet.',

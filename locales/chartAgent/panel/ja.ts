@@ -4,6 +4,13 @@ export default {
   recoveryStopTitle: '質問は入力欄に戻ります。',
   dismiss: '閉じる',
   back: '戻る',
+  history: '会話',
+  historyWithTitle: '会話：{title}',
+  newChat: '新しい会話',
+  conversationDeleted: '会話を削除しました',
+  restoreConversation: '復元',
+  projectDeleted: '{title}を削除しました',
+  projectDeletedMoved: '{title}を削除しました。会話{count}件は残っています',
   recovery: {
     polling: '回答を探しています…',
     timed_out: '回答はまだ届いていません。',

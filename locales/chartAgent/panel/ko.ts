@@ -4,6 +4,13 @@ export default {
   recoveryStopTitle: '질문이 입력란으로 돌아갑니다.',
   dismiss: '닫기',
   back: '뒤로',
+  history: '대화',
+  historyWithTitle: '대화: {title}',
+  newChat: '새 대화',
+  conversationDeleted: '대화를 삭제했습니다',
+  restoreConversation: '복원',
+  projectDeleted: '{title} 프로젝트를 삭제했습니다',
+  projectDeletedMoved: '{title} 프로젝트를 삭제했습니다. 대화 {count}개는 남아 있습니다',
   recovery: {
     polling: '답변을 찾는 중…',
     timed_out: '아직 답변이 오지 않았습니다.',

@@ -4,6 +4,13 @@ export default {
   recoveryStopTitle: '问题会回到输入框。',
   dismiss: '关闭',
   back: '返回',
+  history: '对话',
+  historyWithTitle: '对话：{title}',
+  newChat: '新建对话',
+  conversationDeleted: '对话已删除',
+  restoreConversation: '恢复',
+  projectDeleted: '项目 {title} 已删除',
+  projectDeletedMoved: '项目 {title} 已删除，{count} 个对话保留',
   recovery: {
     polling: '正在查找回答…',
     timed_out: '回答还没有到。',

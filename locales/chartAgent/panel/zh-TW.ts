@@ -4,6 +4,13 @@ export default {
   recoveryStopTitle: '問題會回到輸入框。',
   dismiss: '關閉',
   back: '返回',
+  history: '對話',
+  historyWithTitle: '對話：{title}',
+  newChat: '新增對話',
+  conversationDeleted: '對話已刪除',
+  restoreConversation: '復原',
+  projectDeleted: '專案 {title} 已刪除',
+  projectDeletedMoved: '專案 {title} 已刪除，{count} 個對話保留',
   recovery: {
     polling: '正在尋找回答…',
     timed_out: '回答還沒有到。',

@@ -13,6 +13,7 @@ export interface ConversationSummary {
 export interface AgentProject {
   projectId: string
   title: string
+  conversationCount?: number
 }
 
 export interface Page<Item> {

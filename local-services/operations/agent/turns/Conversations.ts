@@ -161,11 +161,15 @@ export class Conversations {
   }
 
   listProjects(owner: string): Page<AgentProject> & { unassignedConversationCount: number } {
+    const sql = `SELECT ${field('projectId')} AS projectId, count(*) AS count FROM docs
+      WHERE owner = ? AND ${IS_CONVERSATION} AND ${field('deletedAt')} IS NULL GROUP BY 1`
+    const rows = this.operations.database.all<{ projectId: string | null; count: number }>(sql, owner)
+    const counts = new Map(rows.map(({ projectId, count }) => [projectId, count]))
     const projects = this.docs(owner).list<StoredProject>(PROJECT)
-    const items = projects.flatMap(({ key, body }) => (body.deletedAt ? [] : [{ projectId: key, title: body.title }]))
-    const sql = `SELECT count(*) AS count FROM docs WHERE owner = ? AND ${IS_CONVERSATION} AND ${CONDITIONS.unassigned}`
-    const { count } = this.operations.database.get<{ count: number }>(sql, owner, 1)!
-    return { items: items.toReversed(), unassignedConversationCount: count }
+    const items = projects.flatMap(({ key: projectId, body: { title, deletedAt } }) => {
+      return deletedAt ? [] : [{ projectId, title, conversationCount: counts.get(projectId) ?? 0 }]
+    })
+    return { items: items.toReversed(), unassignedConversationCount: counts.get(null) ?? 0 }
   }
 
   createProject(owner: string, title: string): AgentProject {

@@ -1,0 +1,297 @@
+import type { StoreApi } from 'zustand/vanilla'
+import { createStore } from 'zustand/vanilla'
+import { describeAgentError } from '#agent/service/agentErrors.ts'
+import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
+import type { PanelState } from '#agent/panel/PanelState.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { MAX_TITLE_LENGTH } from '#packages/core/agent/contract.ts'
+import type { AgentProject, ConversationSummary, Page } from '#packages/core/agent/conversations.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
+
+/** "all" is the recent list, "unassigned" the conversations in no project. Any other group is a project, by its id. */
+export type ConversationGroup = 'all' | 'unassigned' | (string & {})
+
+export interface GroupStatus {
+  state: 'idle' | 'loading' | 'ready' | 'error'
+  error: string
+  nextCursor?: string | undefined
+}
+
+export interface HistoryState {
+  /** All that have been read, the newest first. The lists are parts of it. */
+  conversations: readonly ConversationSummary[]
+  groups: Readonly<Partial<Record<ConversationGroup, GroupStatus>>>
+  projects: readonly AgentProject[]
+  projectsState: GroupStatus
+  /** How many conversations are in no project. */
+  unassignedCount: number
+  /** A conversation or a project is being changed. */
+  isBusy: boolean
+  mutationError: string
+  /** What was deleted last, and can be taken back with one press. */
+  deletedConversation: ConversationSummary | null
+  deletedProject: { project: AgentProject; affected: number } | null
+}
+
+type ConversationChange =
+  | { kind: 'rename'; title: string }
+  | { kind: 'move'; projectId: string | null }
+  | { kind: 'delete' | 'restore' }
+
+interface Reading<Answer> {
+  ask: (account: AccountScope) => Promise<Answer>
+  use: (answer: Answer) => void
+  fail: (failure: unknown) => void
+}
+
+interface HistoryHost {
+  panel: StoreApi<PanelState>
+  /** An answer is being written, or a conversation opened. */
+  isOccupied(): boolean
+  startNewConversation(): void
+}
+
+export const IDLE: GroupStatus = { state: 'idle', error: '' }
+const NOTHING: HistoryState = {
+  conversations: [],
+  groups: {},
+  projects: [],
+  projectsState: IDLE,
+  unassignedCount: 0,
+  isBusy: false,
+  mutationError: '',
+  deletedConversation: null,
+  deletedProject: null,
+}
+
+export function isValidTitle(title: string): boolean {
+  const length = Array.from(title.trim()).length
+  return length > 0 && length <= MAX_TITLE_LENGTH
+}
+
+/** The user's conversations and projects, as far as they have been looked at. */
+export class ConversationHistory {
+  readonly store = createStore(() => NOTHING)
+  /** The latest reading of each list. An older one is dropped when it arrives. */
+  private readonly readings = new Map<string, symbol>()
+
+  constructor(private readonly host: HistoryHost) {}
+
+  reset(): void {
+    this.readings.clear()
+    this.store.setState(NOTHING)
+  }
+
+  /** Reads what the open history shows first. */
+  async refresh(): Promise<void> {
+    await Promise.all([this.loadConversationGroup('all'), this.loadProjects()])
+  }
+
+  async loadConversationGroup(group: ConversationGroup, cursor?: string): Promise<void> {
+    const known = this.store.getState().groups[group] ?? IDLE
+    if (known.state === 'loading') return
+    this.setGroup(group, { ...known, state: 'loading', error: '' })
+    await this.read(group, {
+      ask: ({ signal }) => chartAgentApi.conversations(cursor, signal, filterOf(group)),
+      use: (page) => {
+        this.merge(group, page, cursor === undefined)
+        const nextCursor = page.nextCursor === cursor ? undefined : page.nextCursor
+        this.setGroup(group, { state: 'ready', error: '', nextCursor })
+      },
+      fail: (failure) => {
+        const isMissing = failure instanceof HttpError && failure.status === 404
+        const reason = isMissing ? (group === 'all' ? 'listUnsupported' : 'projectUnreadable') : 'historyFailed'
+        this.setGroup(group, { ...known, state: 'error', error: t(`chartAgent.conversationLogic.${reason}`) })
+      },
+    })
+  }
+
+  async loadProjects(): Promise<void> {
+    const known = this.store.getState().projectsState
+    if (known.state === 'loading') return
+    this.store.setState({ projectsState: { state: 'loading', error: '' } })
+    await this.read('projects', {
+      ask: ({ signal }) => chartAgentApi.projects(undefined, signal),
+      use: ({ items, unassignedConversationCount: unassignedCount }) =>
+        this.store.setState({ projects: items, unassignedCount, projectsState: { state: 'ready', error: '' } }),
+      fail: () =>
+        this.store.setState({ projectsState: { state: 'error', error: t('chartAgent.projectErrors.listFailed') } }),
+    })
+  }
+
+  /** Resolves to whether it was done. */
+  async mutateConversation(id: string, change: ConversationChange): Promise<boolean> {
+    if (this.host.isOccupied()) return false
+    if (change.kind === 'rename' && !isValidTitle(change.title)) {
+      this.store.setState({ mutationError: t('chartAgent.conversationLogic.titleInvalid') })
+      return false
+    }
+    return this.change('chartAgent.conversationLogic.updateFailed', async () => {
+      if (change.kind === 'rename') {
+        const { title = change.title.trim() } = await chartAgentApi.renameConversation(id, change.title.trim())
+        return () => this.amend(id, { title })
+      }
+      if (change.kind === 'move') {
+        const { projectId = change.projectId } = await chartAgentApi.moveConversation(id, change.projectId)
+        return () => this.move(id, projectId)
+      }
+      if (change.kind === 'delete') {
+        await chartAgentApi.deleteConversation(id)
+        return () => this.remove(id)
+      }
+      await chartAgentApi.restoreConversation(id)
+      return () => {
+        this.store.setState({ deletedConversation: null })
+        void this.refresh()
+      }
+    })
+  }
+
+  createProject(title: string): Promise<boolean> {
+    return this.change('chartAgent.projectErrors.createFailed', async () => {
+      const { project } = await chartAgentApi.createProject(title.trim())
+      return () => this.store.setState(({ projects }) => ({ projects: [project, ...projects] }))
+    })
+  }
+
+  renameProject(projectId: string, title: string): Promise<boolean> {
+    return this.change('chartAgent.projectErrors.renameFailed', async () => {
+      const { project } = await chartAgentApi.renameProject(projectId, title.trim())
+      return () =>
+        this.store.setState(({ projects }) => ({
+          projects: projects.map((other) => (other.projectId === projectId ? project : other)),
+        }))
+    })
+  }
+
+  /** The conversations stay, without a project. */
+  removeProject(project: AgentProject): Promise<boolean> {
+    const { projectId } = project
+    return this.change('chartAgent.projectErrors.deleteFailed', async () => {
+      const { affectedConversationCount: affected } = await chartAgentApi.deleteProject(projectId)
+      return () =>
+        this.store.setState(({ projects, conversations, unassignedCount }) => ({
+          projects: projects.filter((other) => other.projectId !== projectId),
+          conversations: conversations.map((one) => (one.projectId === projectId ? { ...one, projectId: null } : one)),
+          unassignedCount: unassignedCount + affected,
+          deletedProject: { project, affected },
+        }))
+    })
+  }
+
+  restoreProject(): Promise<boolean> {
+    const deleted = this.store.getState().deletedProject
+    if (!deleted) return Promise.resolve(false)
+    return this.change('chartAgent.projectErrors.undoFailed', async () => {
+      await chartAgentApi.restoreProject(deleted.project.projectId)
+      return () => {
+        this.store.setState({ deletedProject: null, groups: {} })
+        void this.refresh()
+      }
+    })
+  }
+
+  dismissDeleted(): void {
+    this.store.setState({ deletedConversation: null, deletedProject: null })
+  }
+
+  private async read<Answer>(list: string, { ask, use, fail }: Reading<Answer>): Promise<void> {
+    const account = captureAccountScope()
+    const reading = Symbol(list)
+    this.readings.set(list, reading)
+    const counts = () => account !== undefined && isAccountScopeCurrent(account) && this.readings.get(list) === reading
+    if (!account) return
+    try {
+      const answer = await ask(account)
+      if (counts()) use(answer)
+    } catch (failure) {
+      if (counts()) fail(failure)
+    }
+  }
+
+  /** One change at a time. What was being read meanwhile may be older than the change, and is read again. */
+  private async change(failureKey: string, act: () => Promise<() => void>): Promise<boolean> {
+    const account = captureAccountScope()
+    if (!account || this.store.getState().isBusy) return false
+    this.store.setState({ isBusy: true, mutationError: '' })
+    try {
+      const apply = await act()
+      if (!isAccountScopeCurrent(account)) return false
+      this.dropReadings()
+      apply()
+      return true
+    } catch (failure) {
+      if (isAccountScopeCurrent(account)) {
+        this.store.setState({ mutationError: describeAgentError(failure, t(failureKey)).text })
+      }
+      return false
+    } finally {
+      if (isAccountScopeCurrent(account)) this.store.setState({ isBusy: false })
+    }
+  }
+
+  private dropReadings(): void {
+    const { groups } = this.store.getState()
+    this.readings.clear()
+    for (const [group, status] of Object.entries(groups)) {
+      if (status?.state !== 'loading') continue
+      this.setGroup(group, IDLE)
+      void this.loadConversationGroup(group)
+    }
+  }
+
+  /** The first page of a project tells all that is in it, so what it lacks has left. */
+  private merge(group: ConversationGroup, { items }: Page<ConversationSummary>, isFirst: boolean): void {
+    const { conversations } = this.store.getState()
+    const kept = isFirst && group !== 'all' ? conversations.filter((one) => !isInGroup(one, group)) : conversations
+    const byId = new Map(kept.map((one) => [one.conversationId, one]))
+    for (const item of items) byId.set(item.conversationId, item)
+    this.store.setState({ conversations: [...byId.values()].toSorted(newestFirst) })
+  }
+
+  private amend(id: string, changes: Partial<ConversationSummary>): void {
+    this.store.setState(({ conversations }) => ({
+      conversations: conversations.map((one) => (one.conversationId === id ? { ...one, ...changes } : one)),
+    }))
+    const { conversation } = this.host.panel.getState()
+    if (conversation.id === id && changes.title !== undefined) {
+      this.host.panel.setState({ conversation: { ...conversation, title: changes.title } })
+    }
+  }
+
+  private move(id: string, projectId: string | null): void {
+    const before = this.store.getState().conversations.find(({ conversationId }) => conversationId === id)
+    const step = Number(projectId === null) - Number(before !== undefined && !before.projectId)
+    this.amend(id, { projectId })
+    this.store.setState(({ unassignedCount }) => ({ unassignedCount: Math.max(0, unassignedCount + step) }))
+  }
+
+  private remove(id: string): void {
+    const { conversations, unassignedCount } = this.store.getState()
+    const deleted = conversations.find(({ conversationId }) => conversationId === id) ?? null
+    this.store.setState({
+      conversations: conversations.filter((one) => one !== deleted),
+      unassignedCount: Math.max(0, unassignedCount - Number(deleted !== null && !deleted.projectId)),
+      deletedConversation: deleted,
+    })
+    if (this.host.panel.getState().conversation.id === id) this.host.startNewConversation()
+  }
+
+  private setGroup(group: ConversationGroup, status: GroupStatus): void {
+    this.store.setState(({ groups }) => ({ groups: { ...groups, [group]: status } }))
+  }
+}
+
+export function isInGroup({ projectId }: ConversationSummary, group: ConversationGroup): boolean {
+  return group === 'all' || (group === 'unassigned' ? !projectId : projectId === group)
+}
+
+function filterOf(group: ConversationGroup) {
+  if (group === 'all') return {}
+  return group === 'unassigned' ? { unassigned: true } : { projectId: group }
+}
+
+function newestFirst(a: ConversationSummary, b: ConversationSummary): number {
+  return b.latestTurnAt.localeCompare(a.latestTurnAt) || b.conversationId.localeCompare(a.conversationId)
+}

@@ -1,0 +1,35 @@
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import type { GroupStatus } from './ConversationHistory.ts'
+
+interface GroupFooterProps {
+  status: GroupStatus
+  isEmpty: boolean
+  emptyText: string
+  /** Reads the page again that failed, or the next one. */
+  onLoad: (cursor?: string) => void
+}
+
+/** What stands below a list that comes in pages. */
+export function GroupFooter({ status: { state, error, nextCursor }, isEmpty, emptyText, onLoad }: GroupFooterProps) {
+  const { t } = useI18n()
+  if (state === 'loading') return <p className="agent-history__hint">{t('chartAgent.common.loadingConversations')}</p>
+  if (state === 'error') {
+    return (
+      <p className="agent-history__error" role="alert">
+        {error}
+        <Button size="sm" variant="ghost" onClick={() => onLoad(nextCursor)}>
+          {t('agentCards.error.action.retry')}
+        </Button>
+      </p>
+    )
+  }
+  if (state === 'ready' && nextCursor !== undefined) {
+    return (
+      <Button size="sm" variant="ghost" fullWidth onClick={() => onLoad(nextCursor)}>
+        {t('chartAgent.common.loadMore')}
+      </Button>
+    )
+  }
+  return state === 'ready' && isEmpty && <p className="agent-history__hint">{emptyText}</p>
+}

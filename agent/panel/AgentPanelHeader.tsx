@@ -1,0 +1,95 @@
+import { ArrowLeft, ChevronDown, MessageSquarePlus } from 'lucide-react'
+import { useStore } from 'zustand'
+import { HistoryPanel } from '#agent/history/HistoryPanel.tsx'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
+import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
+import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import type { TurnController } from './TurnController.ts'
+
+interface AgentPanelHeaderProps {
+  controller: TurnController
+  /** Leaves a panel that fills the screen. */
+  onBack?: (() => void) | undefined
+}
+
+/** Names the conversation. A press on its name leads to the others. */
+export function AgentPanelHeader({ controller, onBack }: AgentPanelHeaderProps) {
+  const { t } = useI18n()
+  const isSignedIn = useAuthStore((state) => state.isLoggedIn)
+  const isPending = useStore(controller.store, (state) => state.isPending)
+  const isEmpty = useStore(controller.store, ({ conversation }) => conversation.turns.length === 0)
+  return (
+    <PanelHeader
+      leading={
+        onBack && (
+          <IconButton icon={<Icon icon={ArrowLeft} />} aria-label={t('chartAgent.panel.back')} onClick={onBack} />
+        )
+      }
+      title={isSignedIn ? <ConversationSwitcher controller={controller} /> : t('chartAgent.title')}
+      actions={
+        isSignedIn && (
+          <Tooltip content={t('chartAgent.panel.newChat')}>
+            <IconButton
+              icon={<Icon icon={MessageSquarePlus} />}
+              aria-label={t('chartAgent.panel.newChat')}
+              disabled={isPending || isEmpty}
+              onClick={() => controller.newConversation()}
+            />
+          </Tooltip>
+        )
+      }
+    />
+  )
+}
+
+/** The list is as wide as the panel that it belongs to. */
+function widthBesideOf(switcher: Element | null): number | undefined {
+  const panel = switcher?.closest('.agent-panel')
+  return panel && switcher ? panel.getBoundingClientRect().right - switcher.getBoundingClientRect().left : undefined
+}
+
+function ConversationSwitcher({ controller }: { controller: TurnController }) {
+  const { t } = useI18n()
+  const { button, dropdown } = useDropdown()
+  const title = useStore(controller.store, ({ conversation }) => conversation.title)
+  const list = <HistoryPanel controller={controller} onDone={dropdown.onClose} />
+  const isPhone = usePhoneLayout()
+  return (
+    <>
+      <button
+        {...button}
+        type="button"
+        className="agent-panel__switcher"
+        title={title}
+        aria-label={t('chartAgent.panel.historyWithTitle', { title })}
+        aria-haspopup="dialog"
+      >
+        <span>{title}</span>
+        <Icon icon={ChevronDown} size="sm" />
+      </button>
+      {isPhone ? (
+        <BottomSheet open={dropdown.isOpen} onClose={dropdown.onClose} title={t('chartAgent.panel.history')} noPadding>
+          {list}
+        </BottomSheet>
+      ) : (
+        <DropdownPortal
+          {...dropdown}
+          role="dialog"
+          ariaLabel={t('chartAgent.panel.history')}
+          className="ks-popover agent-panel__history"
+          placement="bottom-start"
+          style={{ width: widthBesideOf(button.ref.current) }}
+        >
+          {list}
+        </DropdownPortal>
+      )}
+    </>
+  )
+}
