@@ -54,8 +54,13 @@ export async function queryOrNothing(
   filters: Parameters<typeof queryReferenceDataset>[1],
   subject?: string,
 ): Promise<ReferenceRow[]> {
+  return orNothing(queryReferenceDataset(dataset, filters), dataset, subject)
+}
+
+/** The same for a read that has begun. */
+export async function orNothing<Item>(read: Promise<Item[]>, dataset: string, subject?: string): Promise<Item[]> {
   try {
-    return await queryReferenceDataset(dataset, filters)
+    return await read
   } catch (error) {
     warnUnavailable(dataset, subject, error)
     return []

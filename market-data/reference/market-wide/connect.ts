@@ -4,12 +4,12 @@ import {
   dateDaysAgo,
   nullableNumbers,
   oldestFirst,
-  queryOrNothing,
+  orNothing,
   recordReader,
   text,
 } from '#market-data/reference/columns.ts'
 import { findLatestDay, RECENT_DAYS } from '#market-data/reference/recentDays.ts'
-import { fetchReferenceDataset, toTradeDate } from '#market-data/reference/referenceClient.ts'
+import { fetchReferenceDataset, queryReferenceDataset, toTradeDate } from '#market-data/reference/referenceClient.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 
 const FLOW_DAYS = 90
@@ -48,8 +48,13 @@ export const readTop10Row = recordReader({
   }),
 })
 
-export async function fetchHsgtFlowWithFallback(startDate = dateDaysAgo(FLOW_DAYS), endDate = dateDaysAgo(0)) {
-  const rows = await queryOrNothing('moneyflow_hsgt', { start_date: startDate, end_date: endDate })
+export function fetchHsgtFlowWithFallback(startDate?: string, endDate?: string) {
+  return orNothing(readHsgtFlow(startDate, endDate), 'moneyflow_hsgt')
+}
+
+/** Rejects when the service fails. */
+export async function readHsgtFlow(startDate = dateDaysAgo(FLOW_DAYS), endDate = dateDaysAgo(0)) {
+  const rows = await queryReferenceDataset('moneyflow_hsgt', { start_date: startDate, end_date: endDate })
   return oldestFirst(rows.map(readFlowRow))
 }
 

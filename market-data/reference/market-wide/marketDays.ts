@@ -6,6 +6,7 @@ import {
   nullableNumber,
   number,
   oldestFirst,
+  orNothing,
   queryOrNothing,
   recordReader,
   text,
@@ -108,9 +109,14 @@ export function fetchMarketBreadthWithFallback(daysBack = RECENT_DAYS) {
   return readCached('market-breadth:latest', load, { ttlMs: BREADTH_LIFETIME_MS, cooldownMs: COOLDOWN_MS })
 }
 
-export async function fetchMarketDailyInfoWithFallback(exchange: 'SSE' | 'SZSE', startDate: string, endDate: string) {
+export function fetchMarketDailyInfoWithFallback(exchange: 'SSE' | 'SZSE', startDate: string, endDate: string) {
+  return orNothing(readMarketDailyInfo(exchange, startDate, endDate), 'daily_info', exchange)
+}
+
+/** Rejects when the service fails. */
+export async function readMarketDailyInfo(exchange: 'SSE' | 'SZSE', startDate: string, endDate: string) {
   const filters = { exchange, start_date: startDate, end_date: endDate }
-  const rows = await queryOrNothing('daily_info', filters, exchange)
+  const rows = await queryReferenceDataset('daily_info', filters)
   return oldestFirst(rows.filter((row) => trimmedText(row['exchange']) === exchange).map(readExchangeRow))
 }
 

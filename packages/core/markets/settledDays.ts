@@ -1,7 +1,9 @@
 import { isExchangeOpenOn } from './calendars/tradingDays.ts'
+import { normalizeMarketCode } from './codes/normalizeMarketCode.ts'
 import type { SessionProfileId } from './sessions/SessionProfile.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from './zones/days.ts'
 import { BEIJING_TIME_ZONE, MARKET_TIME_ZONES, NEW_YORK_TIME_ZONE } from './zones/marketTimeZone.ts'
+import { compactTradeDate, tradeDateKeyOfTime } from './zones/tradeDates.ts'
 import { instantOnDay, zonedDay } from './zones/zoneOffset.ts'
 
 interface SettlementRule {
@@ -48,6 +50,18 @@ export function reviewTradeDateOf(date: string, timeMs = Date.now()): string {
 export function isMarketTradingDay(market: SettledMarket, date: string): boolean {
   const day = dayOfDateKey(date)
   return !Number.isNaN(day) && isOpenOn(market, day)
+}
+
+/** Whether a market's daily candles carry China's dates, so that they can be cut at a trade date of the mainland. */
+export function cutsCandlesAtTradeDate(market: string | undefined): boolean {
+  const code = normalizeMarketCode(market)
+  return code !== null && MARKET_TIME_ZONES[code] === BEIJING_TIME_ZONE
+}
+
+/** The candles up to the trade date, in their order. */
+export function cutCandlesAtTradeDate<Bar extends { time: number }>(candles: readonly Bar[], tradeDate: string): Bar[] {
+  const latest = compactTradeDate(tradeDate)
+  return candles.filter(({ time }) => tradeDateKeyOfTime(time) <= latest)
 }
 
 function isOpenOn(market: SettledMarket, day: Day): boolean {

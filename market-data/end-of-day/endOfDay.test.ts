@@ -1,0 +1,105 @@
+import { expect, test, vi } from 'vitest'
+import { beijing, connectDataService, listedStock, marketBars, pass, within } from '#market-data/dataService.testing.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { cachedReviewFetch, readReviewCache } from './reviewCache.ts'
+import { reviewMarketDataService as review } from './reviewMarketDataService.ts'
+import { enqueueReviewRequest } from './reviewRequestQueue.ts'
+
+const SHARE = '600519.SH'
+const EVENING = beijing('03-03 20:30:00')
+
+test('calls of one key share a request, and a failure is forgotten', async () => {
+  const load = vi.fn(() => Promise.resolve(load.mock.calls.length))
+  const first = cachedReviewFetch('key', 1000, load)
+  expect(readReviewCache('key')).toBeUndefined()
+  expect([await first, await cachedReviewFetch('key', 1000, load), readReviewCache('key')]).toEqual([1, 1, 1])
+  const fail = () => Promise.reject(new Error('no'))
+  await expect(cachedReviewFetch('other', 1000, fail)).rejects.toThrow('no')
+  expect(await cachedReviewFetch('other', 1000, load)).toBe(2)
+})
+
+test('at most six jobs run at once, and a hundred start within a minute', async () => {
+  vi.useFakeTimers()
+  let [running, most, started] = [0, 0, 0]
+  const jobs = Array.from({ length: 101 }, () =>
+    enqueueReviewRequest(async () => {
+      started++
+      most = Math.max(most, ++running)
+      await Promise.resolve()
+      running--
+    }),
+  )
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect({ started, most }).toEqual({ started: 100, most: 6 })
+  await vi.advanceTimersByTimeAsync(10)
+  await Promise.all(jobs)
+  vi.useRealTimers()
+})
+
+test('a settled price comes from the quotes, from the closes or from the bars, and is the same in each', async () => {
+  const service = connectDataService(EVENING)
+  const share = listedStock(SHARE)
+  const close = marketBars(share, '1d', 1)[0]!.close
+  const settle = (settledTradeDate = '2026-03-03') =>
+    within(0, review.fetchSettledQuotes([share], { settledTradeDate }))
+  const fromQuotes = await settle()
+  expect(fromQuotes.get(SHARE)).toMatchObject({ price: close, tradeDateKey: '20260303' })
+
+  const earlier = (await settle('2026-03-02')).get(SHARE)!
+  expect(service.requestsTo(DATA_ROUTES.dailyCloses)).toHaveLength(1)
+  expect(fromQuotes.get(SHARE)!.changePercent).toBeCloseTo((close / earlier.price - 1) * 100, 6)
+
+  await pass(60_000)
+  service.intercept(({ url }, serve) =>
+    url.includes(DATA_ROUTES.bars) ? serve() : new Response('{}', { status: 501 }),
+  )
+  const fromBars = (await settle()).get(SHARE)!
+  expect(fromBars.price).toBe(close)
+  expect(fromBars.changePercent).toBeCloseTo(fromQuotes.get(SHARE)!.changePercent!, 6)
+})
+
+test('when nothing can be read, the next call asks again', async () => {
+  const service = connectDataService(EVENING)
+  const share = listedStock(SHARE)
+  service.cutNetwork()
+  await expect(within(30_000, review.fetchSettledQuotes([share]))).rejects.toThrow('settled quotes empty')
+  service.intercept()
+  expect((await within(0, review.fetchSettledQuotes([share]))).size).toBe(1)
+})
+
+test('the readers of the market step find figures, and keep only what is complete', async () => {
+  const service = connectDataService(EVENING)
+  const read = () =>
+    within(
+      0,
+      Promise.all([
+        review.fetchMarketFundFlows('2026-03-03'),
+        review.fetchNorthboundFlows(),
+        review.fetchMarketDaily('2026-03-03'),
+        review.fetchReviewIndexCards('2026-03-03'),
+      ]),
+    )
+  service.intercept(({ url }, serve) => {
+    const isCutOff = url.includes('20260227') && url.includes('moneyflow_mkt_dc')
+    return isCutOff || url.includes('SZSE') || url.includes('hsgt') ? new Response('{}', { status: 503 }) : serve()
+  })
+  const [someFlows, noNorth, oneExchange] = await read()
+  expect(someFlows.map(({ tradeDate }) => tradeDate)).toEqual(['2026-03-02', '2026-03-03'])
+  expect(noNorth).toEqual([])
+  expect(oneExchange).toMatchObject({ upCount: null, floatMvYi: expect.any(Number) })
+
+  service.intercept()
+  const [flows, north, totals, cards] = await read()
+  expect(flows).toHaveLength(20)
+  expect(flows.at(-1)).toMatchObject({ tradeDate: '2026-03-03', netAmount: expect.any(Number) })
+  expect(north).toHaveLength(30)
+  expect(north.at(-1)).toMatchObject({ metric: 'turnover', northMoney: expect.any(Number) })
+  expect(totals).toMatchObject({ tradeDate: '2026-03-03', upCount: expect.any(Number) })
+  expect(cards.map(({ spark, asOfDate }) => [spark.length, asOfDate])).toEqual(Array(4).fill([20, '2026-03-03']))
+
+  const sent = service.requestsTo('/').length
+  const [again] = await read()
+  expect(again).toBe(flows)
+  // The index cards are read each time.
+  expect(service.requestsTo('/').length - sent).toBe(4)
+})
