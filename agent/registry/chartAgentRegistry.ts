@@ -30,6 +30,9 @@ type RequestExtraProducer = (input: RequestExtraInput) => Partial<TurnRequest>
 /** Describes what the analyses of a chart have found, or returns undefined when they have found nothing. */
 type ClientResearchCollector = (chartIndex: number, context: AgentChartContext) => ClientResearchSnapshot | undefined
 
+/** Lists the indicators that the agent may put on a chart. */
+type IndicatorCollector = (policy: AgentCapabilities | undefined) => TurnRequest['indicators']
+
 const EXTRA_FIELDS = [
   'userDrawings',
   'watchlistGroups',
@@ -48,6 +51,7 @@ export const chartAgentRegistry = {
   toolStates: new Map<string, ToolStateKeys>(),
   requestExtras: new Map<string, RequestExtraProducer>(),
   clientResearch: undefined as ClientResearchCollector | undefined,
+  indicators: undefined as IndicatorCollector | undefined,
 }
 
 /** The evidence that passes its checks. A faulty item is left out, and the others are shown. */
@@ -89,6 +93,10 @@ export function registerRequestExtra(name: string, producer: RequestExtraProduce
 
 export function registerClientResearch(collector: ClientResearchCollector): void {
   chartAgentRegistry.clientResearch = collector
+}
+
+export function registerIndicators(collector: IndicatorCollector): void {
+  chartAgentRegistry.indicators = collector
 }
 
 /** Asks the producers in the order of their names. Where two give the same field, the later one wins. */

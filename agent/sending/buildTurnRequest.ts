@@ -37,6 +37,7 @@ export interface SettledTurn {
   pineFix?: PineFix
   refineDraftId?: string
   clientResearch?: ClientResearchSnapshot
+  indicators?: TurnRequest['indicators']
 }
 
 export function buildTurnRequest(
@@ -67,6 +68,7 @@ export function buildTurnRequest(
     pineRunTarget: direct?.mode === 'pine_run' ? 'editor' : undefined,
     sourceTurnId: direct?.mode === 'mark_key_levels' ? direct.source.id : undefined,
     clientVersion: env.APP_VERSION,
+    indicators: settled.indicators,
     clientResearch: settled.clientResearch,
     origin: isNative ? settled.origin : undefined,
     responseLanguage: isNative ? getLocale() : undefined,

@@ -1,5 +1,6 @@
-// The results of the page's own analyses, as they go with a question.
+// What goes with a question of the chart itself: the results of its analyses, and its indicators.
 import { chartAgentRegistry } from '#agent/registry/chartAgentRegistry.ts'
+import { hasFeature } from '#agent/service/agentPolicy.ts'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import { RESEARCH_RESULT_KIND_BY_TOOL, type ClientResearchSnapshot } from '#packages/core/agent/clientResearch.ts'
@@ -36,13 +37,27 @@ function hasResultsOf(tool: string, { results }: ClientResearchSnapshot): boolea
   return !kinds[tool] || results.some(({ kind }) => kind === kinds[tool])
 }
 
-/** An analysis that fails must not keep the question from being asked. */
+/** For a service that can change the indicators of a chart. */
+export function collectIndicatorsForSend(
+  mode: TurnMode,
+  context: AgentChartContext | null,
+  policy: AgentCapabilities | undefined,
+): object | undefined {
+  if (mode !== 'auto' || !context || !hasFeature(policy, 'indicatorActions')) return undefined
+  return unlessFailing(() => chartAgentRegistry.indicators?.(policy))
+}
+
 function collect(context: AgentChartContext): ClientResearchSnapshot | undefined {
   const chartIndex = Number(context.chartId.slice('chart-'.length))
+  return unlessFailing(() => chartAgentRegistry.clientResearch?.(chartIndex, context))
+}
+
+/** What can't be described must not keep the question from being asked. */
+function unlessFailing<Described>(describe: () => Described): Described | undefined {
   try {
-    return chartAgentRegistry.clientResearch?.(chartIndex, context)
+    return describe()
   } catch (failure) {
-    log.warn('The analyses of the chart could not be collected', failure)
+    log.warn('A question goes without a part of what is on the chart', failure)
     return undefined
   }
 }

@@ -9,7 +9,7 @@ import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { buildTurnRequest, type SettledTurn } from './buildTurnRequest.ts'
 import { classifyTurnSend, isPresetKind, originOf, type ClassifiedSend } from './classifyTurnSend.ts'
-import { clientResearchCovers, collectClientResearchForSend } from './clientResearch.ts'
+import { clientResearchCovers, collectClientResearchForSend, collectIndicatorsForSend } from './clientResearch.ts'
 import { fitRequestToBudget } from './fitRequestToBudget.ts'
 import { pineFixFromEntry, writeFixRequest } from './pineFix.ts'
 import { refuseEarly, refuseForChart, refuseQuestion, toRefusal } from './refuseTurnSend.ts'
@@ -66,6 +66,7 @@ export function planTurnSend(request: TurnSendRequest, state: TurnSendState): Tu
   if (takesResearch && !omitRejectedSnapshot) {
     settled.clientResearch = collectClientResearchForSend(settled.mode, context, state.policy)
   }
+  if (!isPreset) settled.indicators = collectIndicatorsForSend(settled.mode, context, state.policy)
   if (request.research && !clientResearchCovers(settled.clientResearch, request.research.tools)) {
     return toRefusal('chartAgent.research.resultsUnavailable')
   }

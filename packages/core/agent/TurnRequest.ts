@@ -135,7 +135,8 @@ export interface TurnRequest extends TurnRequestExtras {
   pineRunTarget?: 'editor'
   /** The turn whose key levels are to be drawn. */
   sourceTurnId?: string
-  indicators?: Record<string, unknown>
+  /** Those that the agent may use, and those on the chart. */
+  indicators?: object
   /** What the page's own analyses show on the chart. */
   clientResearch?: ClientResearchSnapshot
   origin?: TurnOrigin

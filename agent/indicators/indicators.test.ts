@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { CATALOG_INDICATORS, getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { AgentActionError, applyAgentIndicatorParams } from './applyAgentIndicatorParams.ts'
+import { buildAgentIndicatorInventory } from './indicatorInventory.ts'
+
+test('the inventory has the whole catalogue and the scripts, and hidden ones come last', async () => {
+  await speak('en')
+  const code = '//@version=5\nindicator("MACD", overlay = true)\nplot(close)'
+  StrategyCatalog.addScript({ title: 'MACD', code, kind: 'indicator' })
+  const { savedScripts, activateScript, setScriptVisible } = useScriptStore.getState()
+  const { id } = savedScripts[0]!
+  activateScript(id)
+  setScriptVisible(id, false)
+  useAppStore.getState().addIndicator(createIndicatorInstance('RSI'))
+  const { available, active } = buildAgentIndicatorInventory()
+  expect(available.slice(0, -1).map((entry) => entry.id)).toEqual(CATALOG_INDICATORS.map(({ type }) => type))
+  expect(available.at(-1)).toEqual({ id: `script:${id}`, name: 'MACD', panel: 'main' })
+  expect(active.at(-1)).toMatchObject({ instanceId: `script:${id}`, visible: false })
+  expect(active.slice(0, -1)).toMatchObject(expect.arrayContaining([expect.objectContaining({ id: 'RSI' })]))
+})
+
+const [MA, BOLL] = [getIndicatorMeta('MA')!, getIndicatorMeta('BOLL')!]
+
+test('good values are taken over, and the old ones stay as they were', () => {
+  const current = { ...BOLL.defaultParams }
+  expect(applyAgentIndicatorParams(BOLL, current, { stdDev: 2.5 })).toEqual({ ...current, stdDev: 2.5 })
+  expect(current).toEqual(BOLL.defaultParams)
+})
+
+test.each([
+  { overrides: { periods: Array.from({ length: 11 }, (_, i) => i + 1) } },
+  { overrides: { periods: [] } },
+  { overrides: { periods: [5, 2.5] } },
+  { overrides: { periods: 5 } },
+  { overrides: { color: 1 } },
+  { overrides: JSON.parse('{"__proto__": 5}') as object },
+  { overrides: { constructor: 5 } },
+])('$overrides are refused', ({ overrides }) => {
+  expect(() => applyAgentIndicatorParams(MA, MA.defaultParams, { ...overrides })).toThrow(AgentActionError)
+})

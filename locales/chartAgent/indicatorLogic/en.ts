@@ -1,0 +1,4 @@
+export default {
+  noParam: '{name} has no parameter {key}',
+  paramOutOfRange: '{param} of {name} does not accept this value',
+}
