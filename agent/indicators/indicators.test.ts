@@ -12,10 +12,10 @@ test('the inventory has the whole catalogue and the scripts, and hidden ones com
   await speak('en')
   const code = '//@version=5\nindicator("MACD", overlay = true)\nplot(close)'
   StrategyCatalog.addScript({ title: 'MACD', code, kind: 'indicator' })
-  const { savedScripts, activateScript, setScriptVisible } = useScriptStore.getState()
-  const { id } = savedScripts[0]!
-  activateScript(id)
-  setScriptVisible(id, false)
+  const scripts = useScriptStore.getState()
+  const { id } = scripts.savedScripts[0]!
+  scripts.activateScript(id)
+  scripts.setScriptVisible(id, false)
   useAppStore.getState().addIndicator(createIndicatorInstance('RSI'))
   const { available, active } = buildAgentIndicatorInventory()
   expect(available.slice(0, -1).map((entry) => entry.id)).toEqual(CATALOG_INDICATORS.map(({ type }) => type))
