@@ -69,7 +69,7 @@ test('adjusted prices move by the day’s change alone, keep their newest or old
       expect(adjusted.map(({ volume }) => volume)).toEqual(raw!.map(({ volume }) => volume))
       const steps = adjusted.slice(1).map(({ close }, i) => close / adjusted[i]!.close)
       const changes = days.slice(1).map((day) => day && day.close / day.previousClose)
-      expect(steps.filter((step, i) => Math.abs(step - (changes[i] ?? step)) > 1e-9)).toEqual([])
+      expect(steps.filter((step, i) => Math.abs(step - (changes[i] ?? step)) > 3e-4 / adjusted[i]!.close)).toEqual([])
     }
     expect([forward!.at(-1)!.close, backward![0]!.close]).toEqual([raw!.at(-1)!.close, raw![0]!.close])
   }

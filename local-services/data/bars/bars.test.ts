@@ -3,7 +3,12 @@ import { beijing, COIN, FUTURE, market, SHARE, startDataService } from '#local-s
 import type { SeriesCondition } from '#local-services/data/faults/Fault.ts'
 import { ADJUSTMENTS, BAR_INTERVALS, type BarV3 } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
-import type { StaticBarsFile, StaticBarsManifest, StaticHotFile } from '#packages/core/wire/staticBars.ts'
+import {
+  adjustPrice,
+  type StaticBarsFile,
+  type StaticBarsManifest,
+  type StaticHotFile,
+} from '#packages/core/wire/staticBars.ts'
 
 const NEW_LISTING = market.catalogueAt(beijing('03-10 08:00')).instruments.findLast((one) => one.isNewListing)!
 
@@ -139,7 +144,7 @@ test.each([
   const { points } = hot.adj
   const adjusted = (await bars(id, '1d', { limit: 5000 })).bars.slice(0, -1)
   const factorAt = (time: number) => points.findLast(([fromMs]) => fromMs <= time)?.[1] ?? 1
-  expect(joined.map(([time, open]) => open! * (factorAt(time!) / factorAt(Infinity)))).toEqual(
+  expect(joined.map(([time, open]) => adjustPrice(open!, factorAt(time!) / factorAt(Infinity)))).toEqual(
     adjusted.map((bar) => bar.open),
   )
 

@@ -5,6 +5,7 @@ import { barsOfDay } from '#packages/core/markets/bar-grid/barGrid.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { CALENDAR_PERIODS, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 import type { Adjustment, BarInterval } from '#packages/core/wire/bars.ts'
+import { adjustPrice } from '#packages/core/wire/staticBars.ts'
 import {
   lastBegunDay,
   lastTickMs,
@@ -69,7 +70,18 @@ const UNADJUSTED: ScaleAt = () => 1
 function scalesOf(history: PriceHistory, { adjustment = 'raw', nowMs, adjustedToMs = nowMs }: BarQuery): ScaleAt {
   if (adjustment === 'raw') return UNADJUSTED
   const kept = adjustment === 'qfq' ? history.factorAt(lastBegunDay(history, adjustedToMs)) : 1
-  return (index) => history.factorAt(index) / kept
+  // Neighbouring days nearly always lie between the same two payouts.
+  let [first, next, scale] = [0, 0, 1]
+  return (index) => {
+    if (index < first || index >= next) {
+      const { exDays } = history
+      const at = exDays.findLastIndex((exDay) => exDay.index <= index)
+      first = exDays[at]?.index ?? 0
+      next = exDays[at + 1]?.index ?? Infinity
+      scale = (exDays[at]?.factor ?? 1) / kept
+    }
+    return scale
+  }
 }
 
 function isPeriod(interval: BarInterval): interval is Period {
@@ -143,9 +155,10 @@ function sumDays(
 ): MarketBar {
   const { schedule, futures } = history.instrument
   let [figures, ticks, scale] = [undefined as Figures | undefined, 0, scaleAt(first)]
+  const hasPayout = scaleAt(last) !== scale
   let beforePayout: Prices | undefined
   for (let index = first; index <= last; index++) {
-    if (figures && scaleAt(index) !== scale) {
+    if (hasPayout && figures && scaleAt(index) !== scale) {
       beforePayout = joined(beforePayout, scaled(toPrices(history, figures), scale))
       figures = undefined
       scale = scaleAt(index)
@@ -168,8 +181,14 @@ function sumDays(
 
 function scaled(prices: Prices, scale: number): Prices {
   if (scale === 1) return prices
-  const { open, high, low, close } = prices
-  return { ...prices, open: open * scale, high: high * scale, low: low * scale, close: close * scale }
+  return {
+    open: adjustPrice(prices.open, scale),
+    high: adjustPrice(prices.high, scale),
+    low: adjustPrice(prices.low, scale),
+    close: adjustPrice(prices.close, scale),
+    volume: prices.volume,
+    turnover: prices.turnover,
+  }
 }
 
 function joined(earlier: Prices | undefined, later: Prices): Prices {

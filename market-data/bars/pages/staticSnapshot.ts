@@ -8,6 +8,7 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { adjustPrice } from '#packages/core/wire/staticBars.ts'
 import { dataKlineOrigin } from '#services/data/dataKlineClient.ts'
 import { aggregatePage } from './aggregateCandles.ts'
 import type { BarsPage, CandlePageMeta } from './BarsPage.ts'
@@ -97,8 +98,7 @@ function toCandles(
   const kept = adjustment === 'qfq' ? (points.at(-1)?.[1] ?? 1) : 1
   return lists.t.map((time, i) => {
     const factor = points.findLast(([fromMs]) => fromMs <= time)?.[1] ?? 1
-    // In the service's order of steps, so that its own bars of these days are exactly the same.
-    const price = (list: number[]) => (list[i]! / (lists.scale ?? 1)) * (factor / kept)
+    const price = (list: number[]) => adjustPrice(list[i]! / (lists.scale ?? 1), factor / kept)
     const endTime = barCloseTime(instrument, '1d', time)
     return {
       time,
