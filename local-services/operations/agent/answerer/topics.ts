@@ -1,5 +1,5 @@
 import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
-import { tellLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
+import { tellExtremeLevels, tellLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import { analysesTopic, tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
@@ -84,8 +84,12 @@ const levels: Topic = {
     ko: '주요 가격대는 어디인가요?',
   },
   async answer(answering, instrumentId) {
-    const isSelected = await tellOf(answering, instrumentId, [tellExtremes])
-    if (!isSelected) await addReport(answering, instrumentId)
+    const summary = await tellOf(answering, instrumentId, [tellExtremes])
+    if (!summary || summary.target.rangeKind === 'selected') return
+    await addReport(answering, instrumentId)
+    // They were asked for by name, and the report's levels lie elsewhere.
+    if (summary.target.source === 'current_chart')
+      answering.addLevels(tellExtremeLevels(summary, answering.reading.language))
   },
 }
 
@@ -108,8 +112,8 @@ export const course = {
     ko: '이 차트의 흐름은 어때요?',
   },
   async answer(answering: Answering, instrumentId: string | undefined) {
-    const isSelected = await tellOf(answering, instrumentId, [tellMove, tellRange, tellLastMove])
-    if (isSelected) return
+    const summary = await tellOf(answering, instrumentId, [tellMove, tellRange, tellLastMove])
+    if (!summary || summary.target.rangeKind === 'selected') return
     await addReport(answering, instrumentId)
     // The chart itself stands beside the answer. Another instrument is shown here.
     if (instrumentId === undefined) {
@@ -152,19 +156,19 @@ export function findTopic(question: string): Topic | undefined {
 }
 
 /**
- * Sums the bars up, and tells what the topic is about. Returns whether these are bars that the user has selected. With
- * them go their high, low and averages as a list that can be marked on the chart.
+ * Sums the bars up, and tells what the topic is about. With bars that the user has selected go their high, low and
+ * averages, as a list that can be marked on the chart.
  */
 async function tellOf(
   answering: Answering,
   instrumentId: string | undefined,
   sentences: ((summary: BarSummary, language: Language) => string)[],
-): Promise<boolean> {
+): Promise<BarSummary | undefined> {
   const { language } = answering.reading
   const summary = await answering.use('calculate_summary', { instrumentId })
   if (!summary) {
     answering.write(UNREADABLE[language])
-    return false
+    return undefined
   }
   answering.write(
     joinSentences(
@@ -172,9 +176,8 @@ async function tellOf(
       language,
     ),
   )
-  const isSelected = summary.target.rangeKind === 'selected'
-  if (isSelected) answering.addLevels(tellLevels(summary, language))
-  return isSelected
+  if (summary.target.rangeKind === 'selected') answering.addLevels(tellLevels(summary, language))
+  return summary
 }
 
 /** How the whole series stands. Its levels can be marked on the chart, and for another instrument a sentence has to do. */

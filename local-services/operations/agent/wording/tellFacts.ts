@@ -51,6 +51,10 @@ export function tellLevels({ instrument, high, low, averages, evidence }: BarSum
   }))
 }
 
+export function tellExtremeLevels(summary: BarSummary, language: Language): KeyLevel[] {
+  return tellLevels({ ...summary, averages: [] }, language)
+}
+
 function averageName(period: number, language: Language): string {
   return fillText(LABELS.average[language], { period })
 }
