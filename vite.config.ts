@@ -233,6 +233,7 @@ export default defineConfig({
           input: {
             services: 'local-services/main.ts',
             desktop: 'src/main/index.ts',
+            'backtest.thread': 'local-services/operations/agent/backtest/backtest.thread.ts',
             'fills.thread': 'local-services/operations/alerts/evaluation/fills.thread.ts',
             'scriptKind.thread': 'local-services/operations/community/scriptKind.thread.ts',
             'jsonTexts.thread': 'local-services/operations/workspace/jsonTexts.thread.ts',

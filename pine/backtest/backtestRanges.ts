@@ -95,9 +95,13 @@ export function backtestRangeOptionsForTimeframe(timeframe: string): RangeOption
 }
 
 /** The window ends today. "all" and "custom" have no dates of their own. */
-export function calcPresetRangeDates(range: RangePreset, symbol?: ZonedInstrument | null): WindowDates | undefined {
+export function calcPresetRangeDates(
+  range: RangePreset,
+  symbol?: ZonedInstrument | null,
+  nowMs = Date.now(),
+): WindowDates | undefined {
   if (range === 'all' || range === 'custom') return undefined
-  const today = zonedDateParts(Date.now(), marketTimeZone(symbol))
+  const today = zonedDateParts(nowMs, marketTimeZone(symbol))
   return { start: dateKeyOfDay(FIRST_DAYS[range](today)), end: dateKeyOfDay(daysBack(0)(today)) }
 }
 

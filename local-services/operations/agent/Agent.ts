@@ -15,6 +15,7 @@ import { HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { Answering, type Answerer } from './answerer/Answering.ts'
 import { AgentModels } from './model/AgentModels.ts'
 import type { ModelSettings } from './model/ModelSettings.ts'
+import { BacktestThread } from './backtest/BacktestThread.ts'
 import { ModelConsent } from './ModelConsent.ts'
 import type { AgentTools } from './tools/agentTools.ts'
 import { MarketMoment } from './tools/MarketMoment.ts'
@@ -73,6 +74,7 @@ export class Agent extends Owner {
   readonly store: TurnStore
   readonly consent: ModelConsent
   readonly models: AgentModels
+  private readonly backtests = this.own(new BacktestThread())
   private readonly running = new Map<string, Running>()
   /** Turns that ended a short time ago, for clients that are still reading. */
   private readonly ended = new Map<string, { live: LiveTurn; atMs: number }>()
@@ -222,6 +224,7 @@ export class Agent extends Owner {
       markets: new MarketMoment(market, clock.now(), request.context?.replayCutoffMs),
       earlierTurns: () => this.readEarlierTurns(live.ticket, request.context?.replayCutoffMs),
       docs: documentsOf(live.ticket.owner),
+      backtests: this.backtests,
       retrievedAt: createdAt,
     }
     const running = { live, answering: new Answering(reading, means.tools, live), request, createdAt }

@@ -8,6 +8,7 @@ export default {
     find_instruments: 'Find the instruments',
     compare_instruments: 'Compare the instruments',
     read_indicator: 'Read the indicator',
+    run_backtest: 'Backtest the strategy',
     read_order_book: 'Read the order book',
     read_news_evidence: 'Read the news',
     read_announcements: 'Read the announcements',

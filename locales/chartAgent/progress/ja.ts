@@ -8,6 +8,7 @@ export default {
     find_instruments: '銘柄を検索',
     compare_instruments: '銘柄を比較',
     read_indicator: 'インジケーターを読み取り',
+    run_backtest: 'バックテストを実行',
     read_order_book: '板を読み取り',
     read_news_evidence: 'ニュースを読み取り',
     read_announcements: '適時開示を読み取り',

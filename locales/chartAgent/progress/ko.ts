@@ -8,6 +8,7 @@ export default {
     find_instruments: '종목 검색',
     compare_instruments: '종목 비교',
     read_indicator: '지표 읽기',
+    run_backtest: '전략 백테스트',
     read_order_book: '호가창 읽기',
     read_news_evidence: '뉴스 읽기',
     read_announcements: '공시 읽기',

@@ -8,6 +8,7 @@ export default {
     find_instruments: '查找标的',
     compare_instruments: '对比标的',
     read_indicator: '读取指标',
+    run_backtest: '回测策略',
     read_order_book: '读取盘口',
     read_news_evidence: '读取资讯',
     read_announcements: '读取公告',

@@ -8,6 +8,7 @@ export default {
     find_instruments: '尋找標的',
     compare_instruments: '比較標的',
     read_indicator: '讀取指標',
+    run_backtest: '回測策略',
     read_order_book: '讀取五檔',
     read_news_evidence: '讀取新聞',
     read_announcements: '讀取公告',

@@ -91,7 +91,7 @@ export const answerByRules: Answerer = async (answering) => {
     answering.write(`\n\n${NO_MODEL[language]}`)
   }
   // These ask about the chart, so after an answer about something else they would mislead.
-  if (request.context && subject.instrumentIds.length === 0) {
+  if (answering.followUps.length === 0 && request.context && subject.instrumentIds.length === 0) {
     answering.followUps = examplesBeside(topic ?? course, language)
   }
 }

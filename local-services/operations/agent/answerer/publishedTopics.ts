@@ -1,6 +1,7 @@
 // Questions about what is published of an instrument: its news, announcements, orders, and who trades it.
 import { nameIn, percentText, priceText, volumeText } from '#local-services/operations/agent/wording/figures.ts'
 import type { NewsReading } from '#local-services/operations/agent/tools/market/readNews.ts'
+import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
@@ -93,12 +94,11 @@ async function tellMarketNews(answering: Answering): Promise<void> {
   tellNews(answering, await answering.use('read_market_news', {}), NEWS)
 }
 
-/** Other people have written the titles, so nothing of them may pass for a reference. */
 function tellNews(answering: Answering, found: NewsReading | undefined, wording: Record<'some' | 'none', Texts>): void {
   if (!found) return tellUnreadable(answering)
   const { language } = answering.reading
   const { items, evidenceId } = found
-  const title = items[0]?.title.replaceAll(/[[\]\p{C}\s]+/gu, ' ') ?? ''
+  const title = plainText(items[0]?.title ?? '')
   const template = wording[items.length > 0 ? 'some' : 'none'][language]
   answering.write(fillText(template, { count: items.length, title, ref: `[${evidenceId}]` }))
   answering.writeBlocks()

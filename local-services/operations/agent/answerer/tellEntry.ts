@@ -1,4 +1,5 @@
 import { changeText } from '#local-services/operations/agent/wording/figures.ts'
+import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { EntryData, EntryKind } from '#packages/core/agent/TurnRequest.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
@@ -95,10 +96,8 @@ function readPath(data: EntryData, path: string): unknown {
 }
 
 function valueText(value: unknown, form: Form, language: Language): string {
-  // Brackets could pass for a reference, and a line break for markup.
   if (typeof value === 'string') {
-    const text = value.replaceAll(/[[\]\p{C}\s]+/gu, ' ').trim()
-    return Array.from(text).slice(0, MAX_VALUE_LENGTH).join('')
+    return Array.from(plainText(value)).slice(0, MAX_VALUE_LENGTH).join('')
   }
   if (!isFiniteNumber(value)) return ''
   switch (form) {

@@ -3,6 +3,7 @@ import { tellExtremeLevels, tellLevels } from '#local-services/operations/agent/
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import { analysesTopic, tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
+import { backtestTopic } from './backtestTopic.ts'
 import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
 import {
@@ -128,6 +129,7 @@ export const course = {
 
 /** From special words to general ones. */
 export const TOPICS: readonly Topic[] = [
+  backtestTopic,
   comparisonTopic,
   announcementsTopic,
   newsTopic,

@@ -4,6 +4,7 @@ import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { TargetClarification, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import type { BacktestThread } from '#local-services/operations/agent/backtest/BacktestThread.ts'
 import type { BlockDraft } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import type { MarketMoment } from './MarketMoment.ts'
 
@@ -45,6 +46,8 @@ export interface Reading {
   earlierTurns(): Turn[]
   /** The signed-in user's own documents. */
   docs: Documents
+  /** Runs strategies apart from everything else. */
+  backtests: Pick<BacktestThread, 'run'>
   /** For work that takes longer than a few milliseconds. */
   turns: Turns
   /** When something was read, as evidence states it. */

@@ -47,6 +47,11 @@ export class MarketMoment {
     return ask(this.market, this.nowMs)
   }
 
+  /** With this, a thread reads the same moment in markets of its own. */
+  get coordinates(): { seed: number; nowMs: number; adjustedToMs: number } {
+    return { seed: this.market.seed, nowMs: this.nowMs, adjustedToMs: this.clockMs }
+  }
+
   /** In the prices of the time unless an adjustment is given. Whatever judges how a price has moved needs one. */
   newestBars(instrument: Instrument, interval: BarInterval, limit: number, adjustment?: Adjustment): MarketBar[] {
     return this.bars(instrument, { interval, limit, adjustment }).bars

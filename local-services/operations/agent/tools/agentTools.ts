@@ -16,6 +16,7 @@ import { readOrderBook } from './readOrderBook.ts'
 import { readQuotes } from './readQuotes.ts'
 import { readReport } from './readReport.ts'
 import { readTimeframes } from './readTimeframes.ts'
+import { runStrategy } from './runStrategy.ts'
 
 /** Everything that reads something for an answer. The page finds the texts of a step under the same names. */
 export const AGENT_TOOLS = {
@@ -32,6 +33,7 @@ export const AGENT_TOOLS = {
   read_news_evidence: readStockNews,
   read_announcements: readAnnouncements,
   read_chart_analyses: readChartAnalyses,
+  run_backtest: runStrategy,
   read_market_overview: readMarketOverview,
   read_sector: readSector,
   read_limit_pool: readLimitPool,

@@ -40,7 +40,10 @@ export function isDailyOrLonger(interval: string): boolean {
 }
 
 /** The date by which the chart names a bar: 2026-03-05. */
-export function dateOfBar({ instrument: { schedule }, interval }: ChosenSeries, { startMs }: MarketBar): string {
+export function dateOfBar(
+  { instrument: { schedule }, interval }: ChosenSeries,
+  { startMs }: Pick<MarketBar, 'startMs'>,
+): string {
   const day = isDailyOrLonger(interval) ? schedule.dayOfDailyBar(startMs) : zonedDay(startMs, schedule.profile.timezone)
   return dateKeyOfDay(day)
 }

@@ -4,6 +4,7 @@ import type { FlowSum } from '#local-services/market/readings/readFlow.ts'
 import type { MarketTrade } from '#local-services/market/readings/readTrades.ts'
 import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableBlock, type MarketTable } from '#local-services/operations/agent/blocks/MarketTable.ts'
+import { spreadPositions } from '#local-services/operations/agent/blocks/spreadPositions.ts'
 import { countVolume } from '#local-services/operations/agent/wording/figures.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import {
@@ -96,7 +97,10 @@ export const readOrderBook = defineTool({
       hour: sumOf(flow.lastHour),
       coverageFrom: new Date(flow.openMs).toISOString(),
       sessionComplete: !isOpen,
-      cvd: thinOut(read.deltas, MAX_DELTAS).map(({ timeMs, delta, price }) => ({ timeMs, cvd: count(delta), price })),
+      cvd: spreadPositions(read.deltas.length, MAX_DELTAS).map((i) => {
+        const { timeMs, delta, price } = read.deltas[i]!
+        return { timeMs, cvd: count(delta), price }
+      }),
     }
     const toLevels = (levels: typeof book.bids) =>
       levels.slice(0, DEPTH_LEVELS).map(({ price, volume }) => ({ price, volume: count(volume) }))
@@ -167,10 +171,4 @@ function bookTable(instrument: Instrument, { bids, asks }: DepthSection, languag
       ...bids.map(({ price, volume }, i) => [nameOf('bid', i), price, volume]),
     ],
   }
-}
-
-/** Keeps the last item. */
-function thinOut<Item>(items: readonly Item[], count: number): Item[] {
-  const step = Math.ceil(items.length / count)
-  return items.filter((_, i) => (items.length - 1 - i) % step === 0)
 }

@@ -1,0 +1,286 @@
+// Runs a strategy for an answer as the studio would, with the same bars, settings and statistics.
+import { createChanLunReplay } from '#analysis/chanlun/ChanLunReplay.ts'
+import { toColumns } from '#local-services/data/bars/Series.ts'
+import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { BarQuery } from '#local-services/market/readings/readBars.ts'
+import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
+import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
+import { DEFAULT_CRYPTO_QTY_STEP } from '#packages/core/markets/tradingProfiles.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import type { PineScriptMeta, PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
+import { isBarInterval, type Adjustment, type BarInterval } from '#packages/core/wire/bars.ts'
+import type { BacktestProjectionConfig, BacktestRange, BacktestTradeDirection } from '#pine/backtest/BacktestConfig.ts'
+import { BacktestEngine } from '#pine/backtest/BacktestEngine.ts'
+import { backtestRangeOptionsForTimeframe, calcPresetRangeDates } from '#pine/backtest/backtestRanges.ts'
+import type { BacktestStatistics, BacktestTrade } from '#pine/backtest/BacktestResult.ts'
+import {
+  createReplayProvider,
+  lowerTimeframesOf,
+  MAX_WARMUP_BARS,
+  parseRequestTimeframes,
+  replayTimeframeOf,
+  sourceTimeframeOf,
+  usesBarMagnifier,
+} from '#pine/backtest/requestedBars.ts'
+import { resolveStrategyRunPolicy } from '#pine/backtest/runPolicy.ts'
+import { resolveTradeRule } from '#pine/backtest/tradeRule.ts'
+import { PineEngine } from '#pine/engine/PineEngine.ts'
+import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
+import { MAX_AUXILIARY_BARS, MAX_INPUT_BARS } from '#pine/limits.ts'
+import type { PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
+import { analyzeCrossSymbolRequests, type CrossSymbolRequests } from '#pine/reading/requests/CrossSymbolPreflight.ts'
+import { mayRequestBars } from '#pine/reading/requests/scriptTrees.ts'
+import { resolveBuiltinLibrarySource } from '#pine/runtime/libraries.ts'
+import { isOwnRequestSymbol } from '#pine/runtime/requests/SecurityRequests.ts'
+
+export interface BacktestRequest {
+  seed: number
+  instrumentId: string
+  interval: BarInterval
+  adjustment: Adjustment
+  /** Without one, or when the timeframe doesn't offer it: the studio's. */
+  range?: BacktestRange | undefined
+  tradeDirection: BacktestTradeDirection
+  code: string
+  /** The user's own libraries. */
+  libraries: { title: string; code: string }[]
+  /** Only bars that have closed by then are read. */
+  nowMs: number
+  /** The time whose prices the forward-adjusted ones keep. */
+  adjustedToMs: number
+}
+
+export interface BacktestReport {
+  metrics: BacktestStatistics
+  config: BacktestProjectionConfig
+  meta: PineScriptMeta
+  /** Of the window, one for each of its bars. */
+  time: Float64Array
+  equity: Float64Array
+  drawdown: Float64Array
+  close: Float64Array
+  trades: BacktestTrade[]
+}
+
+export interface BacktestFailure {
+  type: 'parse' | 'runtime' | 'timeout' | 'data' | 'backtest'
+  message: string
+  line?: number | undefined
+  column?: number | undefined
+}
+
+export type BacktestReply = { report: BacktestReport } | { failures: BacktestFailure[] }
+
+const engine = new PineEngine({ createChanLunReplay })
+let market: SimulatedMarket | undefined
+
+export function runBacktest(request: BacktestRequest): BacktestReply {
+  if (market?.seed !== request.seed) market = new SimulatedMarket(request.seed)
+  return new BacktestRun(request, market).run()
+}
+
+class BacktestRun {
+  private readonly instrument: Instrument
+  /** Of other symbols and lower timeframes together. */
+  private auxiliaryBars = 0
+  /** What the script has asked for and did not get. */
+  private readonly missing = new Set<string>()
+
+  constructor(
+    private readonly request: BacktestRequest,
+    private readonly market: SimulatedMarket,
+  ) {
+    this.instrument = market.catalogueAt(request.nowMs).find(request.instrumentId)!
+  }
+
+  run(): BacktestReply {
+    const { code, interval, tradeDirection, libraries } = this.request
+    const { candles, warmupCount } = this.readWindow()
+    if (candles.length === 0) return failure('data', `No bars of ${this.instrument.displaySymbol}`)
+    const sources = [code, ...libraries.map((library) => library.code)]
+    // The companies' accounts are not served, and empty ones would let the strategy trade on nothing.
+    if (sources.some((source) => source.includes('request.financial'))) return failure('data', 'request.financial')
+
+    const policyOf = (scriptMeta?: PineScriptMeta) => {
+      const marketRule = resolveTradeRule(tradedForm(this.instrument))
+      const symbolCode = this.instrument.displaySymbol
+      return resolveStrategyRunPolicy({ backtestConfig: {}, marketRule, tradeDirection, symbolCode, scriptMeta })
+    }
+    const { strategyConfig, mintick } = policyOf()
+    const symbolInfo = { ...this.symbolInfo(), mintick }
+    const result = engine.execute(code, candles, {
+      timeframe: interval,
+      symbolInfo,
+      resolveImport: (path) => this.libraryOf(path),
+      strategyConfig: { ...strategyConfig, tradeStartTime: candles.time[warmupCount] },
+      ...this.provideBars(sources, symbolInfo, candles),
+    })
+    if (this.missing.size > 0) return failure('data', [...this.missing].join(', '))
+    if (result.errors.length > 0) return { failures: result.errors }
+    if (!result.strategyRuntimeOutput) return failure('backtest', 'The script is not a strategy.')
+    return { report: this.report(policyOf(result.meta).projectionConfig, result, candles, warmupCount) }
+  }
+
+  private report(
+    config: BacktestProjectionConfig,
+    result: PineScriptResult,
+    candles: BarColumns,
+    warmupCount: number,
+  ): BacktestReport {
+    const window = sliceBars(candles, warmupCount, candles.length)
+    const { metrics, trades, equity, drawdownSeries, config: used } = new BacktestEngine(config).run(window, result)
+    const { time, close } = window
+    return {
+      metrics,
+      config: used,
+      meta: result.meta,
+      time: time.slice(),
+      close: close.slice(),
+      equity,
+      drawdown: drawdownSeries,
+      trades,
+    }
+  }
+
+  /** The closed bars of the range, and the warm-up before them. */
+  private readWindow(): { candles: BarColumns; warmupCount: number } {
+    const { interval, range, nowMs } = this.request
+    const { market: marketCode, type, displaySymbol, schedule } = this.instrument
+    const options = backtestRangeOptionsForTimeframe(interval)
+    const chosen = range && options.available.includes(range) ? range : options.default
+    const dates = calcPresetRangeDates(chosen, { market: marketCode, type, code: displaySymbol }, nowMs)
+    const all = this.read(this.instrument, interval, MAX_INPUT_BARS)
+    const isDaily = getMinutes(interval) >= MINUTES_PER_DAY
+    const dayOf = (time: number) => (isDaily ? schedule.dayOfDailyBar(time) : zonedDay(time, schedule.profile.timezone))
+    const firstDay = dates ? dayOfDateKey(dates.start) : -Infinity
+    const first = all.time.findIndex((time) => dayOf(time) >= firstDay)
+    if (first < 0) return { candles: sliceBars(all, 0, 0), warmupCount: 0 }
+    const warmupCount = Math.min(first, MAX_WARMUP_BARS)
+    return { candles: sliceBars(all, first - warmupCount, all.length), warmupCount }
+  }
+
+  private read(instrument: Instrument, interval: BarInterval, limit: number): BarColumns {
+    const { nowMs, adjustment, adjustedToMs } = this.request
+    const query: BarQuery = { interval, nowMs, limit, adjustment, adjustedToMs }
+    return toColumns(this.market.bars(instrument, query).bars.filter(({ isFinal }) => isFinal))
+  }
+
+  private symbolInfo() {
+    const { displaySymbol, names, market: marketCode, type, schedule } = this.instrument
+    return {
+      ticker: displaySymbol,
+      tickerId: toQualifiedCode({ code: displaySymbol, market: marketCode }),
+      description: names.zh,
+      market: marketCode,
+      type,
+      sessionProfile: schedule.profile.label,
+    }
+  }
+
+  /** The last segment of the path that is the title of a saved library decides, as in the studio. */
+  private libraryOf(path: string): string | null | undefined {
+    const sourceOf = (segment: string) => this.request.libraries.find(({ title }) => title === segment)?.code
+    return path.trim().split('/').map(sourceOf).findLast(Boolean) ?? resolveBuiltinLibrarySource(path)
+  }
+
+  private provideBars(
+    sources: string[],
+    symbolInfo: ReturnType<BacktestRun['symbolInfo']>,
+    candles: BarColumns,
+  ): Partial<PineExecuteOptions> {
+    const { interval, code } = this.request
+    const requests = mayRequestBars(sources) ? readRequests(sources, symbolInfo) : undefined
+    const isOwn = (text: string) =>
+      isOwnRequestSymbol(text, { ticker: symbolInfo.ticker, tickerid: symbolInfo.tickerId })
+    const ownPeriods = [...(requests?.timeframesBySymbol ?? [])].flatMap(([text, periods]) =>
+      isOwn(text) ? [...periods] : [],
+    )
+    const wanted = parseRequestTimeframes([...ownPeriods, ...(requests?.timeframesWithoutSymbol ?? [])])
+    const lowerTimeframeCandles: Record<string, PineBarSeries> = {}
+    for (const timeframe of lowerTimeframesOf(wanted, interval)) {
+      const series = this.readOther(this.instrument, timeframe, candles)
+      if (series) lowerTimeframeCandles[parsePineTimeframe(timeframe)!.period] = series
+      else this.missing.add(`${symbolInfo.ticker} ${timeframe}`)
+    }
+    const replayTimeframe = usesBarMagnifier(code) ? replayTimeframeOf(interval) : undefined
+    const replayed = replayTimeframe && this.readOther(this.instrument, replayTimeframe, candles)
+    const run = { candles, symbol: sessionForm(this.instrument), timeframe: interval }
+    return {
+      lowerTimeframeCandles,
+      ...(replayed && { replayProvider: createReplayProvider(run, replayed) }),
+      getCrossSymbolCandles: (text) => {
+        const series = this.readForeign(text, requests, candles)
+        if (!series) this.missing.add(text)
+        return series
+      },
+    }
+  }
+
+  /** Reads "600036.SH", "SSE:600036" and "AAPL". */
+  private readForeign(text: string, requests: CrossSymbolRequests | undefined, candles: BarColumns) {
+    const [, prefix = '', code = text] = /^([^:]+):(.+)$/.exec(text.trim()) ?? []
+    // The engine can't make Renko or Kagi bars, and plain ones in their place would be wrong.
+    if (prefix.startsWith('__')) return undefined
+    const marketCode = normalizeMarketCode(prefix)
+    const catalogue = this.market.catalogueAt(this.request.nowMs)
+    const spellings = [text.trim(), ...(marketCode ? [toQualifiedCode({ code, market: marketCode })] : []), code]
+    const matches = spellings.map((spelling) => lookUp(catalogue, spelling)).find((found) => found.length === 1)
+    if (!matches) return undefined
+    const key = text.trim().toUpperCase()
+    const periods = parseRequestTimeframes(requests?.timeframesBySymbol.get(key))
+    if (!requests || requests.symbolsOnChartTimeframe.has(key)) periods.push(parsePineTimeframe(this.request.interval)!)
+    return this.readOther(matches[0]!, sourceTimeframeOf(periods, isBarInterval), candles)
+  }
+
+  /** The bars of the same time as the run's. Undefined when there are none, or more than the engine takes. */
+  private readOther(instrument: Instrument, timeframe: string, candles: BarColumns): PineBarSeries | undefined {
+    if (!isBarInterval(timeframe)) return undefined
+    const all = this.read(instrument, timeframe, MAX_INPUT_BARS)
+    const first = Math.max(
+      0,
+      all.time.findLastIndex((time) => time <= candles.time[0]!),
+    )
+    const bars = sliceBars(all, first, all.length)
+    this.auxiliaryBars += bars.length
+    if (bars.length === 0 || this.auxiliaryBars > MAX_AUXILIARY_BARS) return undefined
+    return { bars, timeframe, instrument: sessionForm(instrument) }
+  }
+}
+
+/** Undefined when the symbols can't be told before the run. Each then comes on the run's own timeframe. */
+function readRequests(sources: string[], symbolInfo: object): CrossSymbolRequests | undefined {
+  try {
+    return analyzeCrossSymbolRequests(sources, symbolInfo)
+  } catch {
+    return undefined
+  }
+}
+
+function failure(type: BacktestFailure['type'], message: string): BacktestReply {
+  return { failures: [{ type, message }] }
+}
+
+function tradedForm({ displaySymbol, market: marketCode, type, tickSize, lotSize }: Instrument) {
+  const step = type === 'crypto' ? DEFAULT_CRYPTO_QTY_STEP : lotSize
+  return { code: displaySymbol, market: marketCode, type, tickSize, lotSize: step }
+}
+
+function sessionForm({ displaySymbol, market: marketCode, type, schedule }: Instrument) {
+  return { symbol: displaySymbol, market: marketCode, type, sessionProfile: schedule.profile.label }
+}
+
+/** For the thread: a fault of the engine fails this run alone. */
+export function replyTo(request: BacktestRequest): BacktestReply {
+  try {
+    return runBacktest(request)
+  } catch (error) {
+    return failure('runtime', messageOf(error))
+  }
+}

@@ -1,0 +1,226 @@
+import { hash } from 'node:crypto'
+import { z } from 'zod'
+import type { BacktestReport } from '#local-services/operations/agent/backtest/runBacktest.ts'
+import { cutText } from '#local-services/operations/agent/blocks/draftBlock.ts'
+import { drawBacktest } from '#local-services/operations/agent/blocks/drawBacktest.ts'
+import { spreadPositions } from '#local-services/operations/agent/blocks/spreadPositions.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { BACKTEST_LIMITS, type BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
+import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
+import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
+import { lowerText } from '#packages/core/records/trimmedText.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import type { ScriptContent } from '#packages/core/wire/scriptSync.ts'
+import { TRADE_DIRECTIONS } from '#pine/backtest/BacktestConfig.ts'
+import { PINE_ENGINE_SOURCE_HASH } from '#pine/engine/engineSourceHash.ts'
+import { MAX_PINE_SCRIPT_LENGTH } from '#pine/limits.ts'
+import { defineTool, type Finding, type Reading } from './AgentTool.ts'
+import { chooseSeries, type ChosenSeries } from './chosenSeries.ts'
+
+declare const KESTRUNE_VERSION: string
+
+/** The kind under which the account's scripts are stored. */
+const SCRIPT = 'script'
+const LIBRARY_DECLARATION = /^[ \t]*library\s*\(/m
+
+interface SavedScript extends ScriptContent {
+  id: string
+}
+
+export interface StrategyRun {
+  /** Undefined when it isn't clear which strategy was meant. */
+  result?: { series: ChosenSeries; evidence: BacktestEvidence; title: string }
+  /** Those that the user has saved, the last one first. */
+  titles: string[]
+}
+
+const args = z.object({
+  strategy: z.string().max(4000).optional().describe('The title or id of one of the user’s saved strategies.'),
+  code: z
+    .string()
+    .max(MAX_PINE_SCRIPT_LENGTH)
+    .optional()
+    .describe('A strategy in the Pine language, in place of a saved one.'),
+  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
+  interval: z.enum(BAR_INTERVALS).optional(),
+  range: z.enum(['1mo', '3m', '6m', '1y', '3y', 'all']).optional().describe('Up to now. Without it: the usual one.'),
+  tradeDirection: z.enum(TRADE_DIRECTIONS).optional(),
+})
+
+export const runStrategy = defineTool({
+  purpose:
+    'Backtests a strategy on an instrument: return, drawdown, trades and equity, as the script studio reports them.',
+  args,
+  gives: 'analysisEvidence',
+  // A saved script may be somebody else's.
+  hasOthersWords: true,
+  async run(wanted: z.output<typeof args>, reading): Promise<Finding<StrategyRun, 'analysisEvidence'>> {
+    const series = chooseSeries(wanted, reading)
+    const scripts = await readScripts(reading)
+    const strategies = scripts.filter(({ kind, code }) => kind === 'strategy' && !LIBRARY_DECLARATION.test(code))
+    const titles = strategies.map(({ title }) => title)
+    const saved = wanted.code === undefined ? findStrategy(strategies, wanted.strategy) : undefined
+    const code = wanted.code ?? saved?.code
+    if (code === undefined) return { data: { titles } }
+
+    const { instrument, interval, adjustment } = series
+    const tradeDirection = wanted.tradeDirection ?? 'both'
+    const reply = await reading.backtests.run(reading.request.idempotencyKey, {
+      ...reading.markets.coordinates,
+      instrumentId: instrument.instrumentId,
+      interval,
+      adjustment,
+      range: wanted.range,
+      tradeDirection,
+      code,
+      libraries: code.includes('import') ? scripts.filter((script) => LIBRARY_DECLARATION.test(script.code)) : [],
+    })
+    const report = 'report' in reply ? reply.report : undefined
+    const evidence: BacktestEvidence = {
+      id: reading.newEvidenceId(),
+      kind: 'strategy_backtest',
+      source: DATA_ROUTES.bars,
+      quality: report ? 'complete' : 'unavailable',
+      instrumentId: instrument.instrumentId,
+      retrievedAt: reading.retrievedAt,
+      scopeNote: '',
+      interval,
+      adjustment,
+      status: report ? (report.trades.length > 0 ? 'completed' : 'no_trades') : 'failed',
+      codeSha256: hash('sha256', code),
+      codeSource: saved
+        ? { kind: 'script', scriptId: saved.id.slice(0, 64), scriptName: cutText(saved.title, 80) }
+        : { kind: 'draft' },
+      engine: { version: KESTRUNE_VERSION, sourceSha256: PINE_ENGINE_SOURCE_HASH, build: KESTRUNE_VERSION },
+      dataRange: {
+        bars: report?.time.length ?? 0,
+        firstBarMs: report?.time[0] ?? 0,
+        lastBarMs: report?.time.at(-1) ?? 0,
+      },
+      config: describeConfig(report, tradeDirection),
+      ...(report && describeReport(report)),
+      ...('error' in reply && {
+        errors: [{ type: reply.wasTooSlow ? 'timeout' : 'backtest', message: cutMessage(reply.error) }],
+      }),
+      ...('failures' in reply && {
+        errors: reply.failures.slice(0, BACKTEST_LIMITS.errors.maxItems).map(({ type, message, line, column }) =>
+          withoutUndefined({
+            type,
+            message: cutMessage(message),
+            line: line || undefined,
+            column: column || undefined,
+          }),
+        ),
+      }),
+    }
+    const title = saved?.title ?? report?.meta.title ?? ''
+    const data: StrategyRun = { titles, result: { series, evidence, title } }
+    return {
+      data,
+      evidence: [evidence],
+      blocks: report ? [drawBacktest({ title, report, evidence, series, language: reading.language })] : [],
+    }
+  },
+})
+
+/** The last one that was written comes first. */
+async function readScripts({ docs, turns }: Reading): Promise<SavedScript[]> {
+  const found: { script: SavedScript; at: number }[] = []
+  for (const id of docs.keys(SCRIPT)) {
+    const stored = docs.get<ScriptContent>(SCRIPT, id)
+    if (stored) found.push({ script: { ...stored.body, id }, at: stored.at })
+    if (turns.isOver) await turns.next()
+  }
+  return found.toSorted((a, b) => b.at - a.at).map(({ script }) => script)
+}
+
+/** The name may stand in a longer text, as in a question. The longest title that fits wins; an only strategy always does. */
+function findStrategy(strategies: SavedScript[], name: string | undefined): SavedScript | undefined {
+  const text = lowerText(name)
+  const named = strategies
+    .filter(({ id, title }) => id === name || (lowerText(title) && text.includes(lowerText(title))))
+    .toSorted((a, b) => b.title.length - a.title.length)
+  return named[0] ?? (strategies.length === 1 ? strategies[0] : undefined)
+}
+
+function describeConfig(
+  report: BacktestReport | undefined,
+  tradeDirection: BacktestEvidence['config']['tradeDirection'],
+): BacktestEvidence['config'] {
+  if (!report) return { initialCapital: 0, commissionPct: 0, slippageTicks: 0, tradeDirection }
+  const { initialCapital, commission, commissionType, slippage } = report.config
+  return {
+    initialCapital,
+    // Fixed amounts are told by a note.
+    commissionPct: commissionType === 'percent' ? commission * 100 : 0,
+    slippageTicks: slippage,
+    tradeDirection,
+  }
+}
+
+function describeReport(
+  report: BacktestReport,
+): Pick<BacktestEvidence, 'metrics' | 'equityCurve' | 'recentTrades' | 'warnings'> {
+  const { metrics, time, equity, drawdown, trades } = report
+  const known = (value: number) => (Number.isFinite(value) ? value : null)
+  const hasTrades = trades.length > 0
+  return {
+    metrics: {
+      totalReturnPct: metrics.totalReturnPct,
+      annualizedReturn: known(metrics.annualizedReturn),
+      maxDrawdownPct: metrics.maxDrawdownPct,
+      winRate: hasTrades ? metrics.winRate : null,
+      profitFactor: hasTrades ? known(metrics.profitFactor) : null,
+      totalTrades: metrics.totalTrades,
+      sharpeRatio: hasTrades ? metrics.sharpeRatio : null,
+      buyHoldReturnPct: metrics.buyHoldReturnPct,
+    },
+    equityCurve: spreadPositions(time.length, BACKTEST_LIMITS.equityCurve.maxItems).map((i) => ({
+      timeMs: time[i]!,
+      equity: equity[i]!,
+      drawdownPct: -drawdown[i]!,
+    })),
+    recentTrades: trades
+      .slice(-BACKTEST_LIMITS.recentTrades.maxItems)
+      .toReversed()
+      .map(({ entryTime, exitTime, direction, entryPrice, exitPrice, netPnl, returnPct, exitReason }) => ({
+        entryTimeMs: entryTime,
+        exitTimeMs: exitTime,
+        direction,
+        entryPrice,
+        exitPrice,
+        pnl: netPnl,
+        pnlPct: returnPct,
+        exitReason,
+      })),
+    warnings: notesOf(report),
+  }
+}
+
+function notesOf({ meta, config }: BacktestReport): string[] {
+  const { defaultQtyType: type, defaultQtyValue: value } = meta
+  const amount = value === undefined ? '' : formatPlainNumber(value, 4)
+  const size =
+    value === undefined
+      ? []
+      : type === 'percent_of_equity'
+        ? [writeBacktestNote('declaredEquityPercent', amount)]
+        : [writeBacktestNote(type === 'cash' ? 'declaredCash' : 'declaredFixed', amount)]
+  const fee = formatPlainNumber(config.commission, 4)
+  const commission =
+    config.commissionType === 'percent'
+      ? []
+      : [
+          writeBacktestNote(
+            config.commissionType === 'cash_per_order' ? 'commissionPerOrder' : 'commissionPerContract',
+            fee,
+          ),
+        ]
+  return [...size, ...commission, BACKTEST_RULES_SENTENCE]
+}
+
+function cutMessage(message: string): string {
+  return cutText(message, BACKTEST_LIMITS.message.maxLength)
+}
