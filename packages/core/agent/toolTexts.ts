@@ -18,6 +18,20 @@ const TOOLS_BY_GROUP = {
     'read_range_attribution',
     'read_futures_reference',
   ],
+  'chartAgent.memberData.tool': [
+    'list_alerts',
+    'read_watchlist',
+    'watchlist_snapshot',
+    'read_alert_events',
+    'read_script_library',
+    'read_member_drawings',
+    'read_notifications',
+    'search_help',
+    'read_tickets',
+    'read_community_scripts',
+    'read_review_workspace',
+    'read_entry_context',
+  ],
 }
 
 const DATASET_TOOLS = {

@@ -1,4 +1,5 @@
 import type { Texts } from '#local-services/operations/api/languages.ts'
+import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { Answering } from './Answering.ts'
 
 interface Wording {
@@ -6,6 +7,8 @@ interface Wording {
   words: Texts
   /** Offered as a next question, and leads to this topic again. */
   example: Texts
+  /** What things of the user's are called that such a question can name beside instruments. */
+  titles?(reading: Reading): Promise<string[]>
 }
 
 /** Writes the answer. `instrumentId` is an instrument that the question names; without one it is about the chart. */

@@ -130,11 +130,12 @@ interface Subject {
 }
 
 async function findSubject(answering: Answering, { text, topic }: QuestionPart): Promise<Subject> {
-  const { request, markets } = answering.reading
+  const { reading } = answering
+  const { request, markets } = reading
   const { presetTarget, mentions = [] } = request
   if (isAboutMarket(topic)) return { instrumentIds: [], isUnderstood: true }
   const limit = topic && 'answerTogether' in topic ? MAX_COMPARED : MAX_INSTRUMENTS
-  const { names, rest } = namesInQuestion(text, markets.catalogue)
+  const { names, rest } = namesInQuestion(text, markets.catalogue, await topic?.titles?.(reading))
   const isUnderstood = rest === ''
   const mentioned = mentions.filter(({ kind }) => kind === 'instrument').map(({ id }) => id)
   const chosen = presetTarget ? [presetTarget.instrumentId] : mentioned

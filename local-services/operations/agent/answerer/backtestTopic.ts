@@ -1,5 +1,5 @@
 // Questions about what a strategy of the user's would have earned.
-import type { StrategyRun } from '#local-services/operations/agent/tools/runStrategy.ts'
+import { readScripts, strategiesOf, type StrategyRun } from '#local-services/operations/agent/tools/runStrategy.ts'
 import { changeText, listText, nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
@@ -73,6 +73,7 @@ export const backtestTopic: Topic = {
     ja: 'ストラテジーをバックテストして',
     ko: '내 전략을 백테스트해 줘',
   },
+  titles: async (reading) => strategiesOf(await readScripts(reading)).map(({ title }) => title),
   async answer(answering, instrumentId) {
     const { language, request } = answering.reading
     const mentioned = request.mentions?.find(({ kind }) => kind === 'script')

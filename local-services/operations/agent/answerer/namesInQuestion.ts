@@ -42,9 +42,15 @@ export interface QuestionNames {
 
 /**
  * Finds symbols and whole names anywhere. A part of a name, and one that is not listed, count only when nothing else is
- * left of the question: "How is Lanchuan doing?", but not "Does the bank holiday matter?"
+ * left of the question: "How is Lanchuan doing?", but not "Does the bank holiday matter?" Whatever stands in `titles` is
+ * the name of something else.
  */
-export function namesInQuestion(question: string, catalogue: Catalogue): QuestionNames {
+export function namesInQuestion(text: string, catalogue: Catalogue, titles: readonly string[] = []): QuestionNames {
+  const question = titles
+    .map((title) => title.trim().toLowerCase())
+    .filter(Boolean)
+    .toSorted((a, b) => b.length - a.length)
+    .reduce((left, title) => left.replace(wholeNamePattern(title), ' '), text)
   const found = new Set<string>()
   const take = (name: string) => {
     found.add(name)

@@ -102,6 +102,8 @@ class BacktestRun {
 
   run(): BacktestReply {
     const { code, interval, tradeDirection, libraries } = this.request
+    const issues = engine.validate(code)
+    if (issues.length > 0) return { failures: issues }
     const { candles, warmupCount } = this.readWindow()
     if (candles.length === 0) return failure('data', `No bars of ${this.instrument.displaySymbol}`)
     const sources = [code, ...libraries.map((library) => library.code)]

@@ -9,7 +9,9 @@ import { toolTextKey } from '#packages/core/agent/toolTexts.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { MarketOverviewReply } from '#packages/core/wire/marketBoards.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { QuoteSnapshotResponseV3 } from '#packages/core/wire/quotes.ts'
+import { analysesTopic } from '#local-services/operations/agent/answerer/analysesTopic.ts'
 import { TOPICS } from '#local-services/operations/agent/answerer/topics.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
 
@@ -18,6 +20,25 @@ const services = await TestServices.open()
 services.clock.set({ startMs: Date.parse('2026-12-24T10:31:07+08:00'), speed: 0 })
 const agent = new AgentClient(services, await services.register())
 afterAll(() => services.close())
+
+await services.call(OPERATIONS_ROUTES.scriptsSync, {
+  token: agent.token,
+  body: {
+    scripts: [
+      {
+        localId: 'rising',
+        title: 'Rising',
+        description: '',
+        code: 'strategy("Rising")\nif close > open\n    strategy.entry("L", strategy.long)\nelse\n    strategy.close("L")',
+        kind: 'strategy',
+        language: 'pine',
+        tags: [],
+        updatedAt: '2026-12-24T00:00:00Z',
+      },
+    ],
+    deletedCloudIds: [],
+  },
+})
 
 const SHARE = 'cn.stock.sse.600519'
 
@@ -83,31 +104,37 @@ test('three questions in one sentence get three answers, the second about what t
   expect(turn.answerBlocks!.every(({ slot }) => turn.answer.interpretation.includes(slot))).toBe(true)
 })
 
-test.each(TOPICS.map(({ example }) => example))('"$en" is answered with sources that are there', async (example) => {
-  for (const [language, asked] of Object.entries(example)) {
-    const context = chartOf(services, '300022.SZ', { visibleToMs: services.clock.now() })
-    const turn = await agent.answer(question({ question: asked, responseLanguage: language, context }))
-    const { toolSteps, researchResults = [], analysisEvidence = [], answerBlocks = [] } = turn
-    const text = turn.answer.interpretation
-    const known = new Set([
-      ...analysisEvidence.map(({ id }) => id),
-      ...researchResults.flatMap((result) =>
-        [result.evidence, result.newsEvidence, result.announcementEvidence].map((item) => item?.id),
-      ),
-    ])
-    const cited = [...text.matchAll(/\[(ref-\d+)\]/g)].map(([, id]) => id)
-    expect({
-      language,
-      steps: toolSteps!.filter(({ state }) => state !== 'succeeded'),
-      unfounded: [...cited, ...answerBlocks.map(({ sources }) => sources[0]!.evidenceId)].filter(
-        (id) => !known.has(id),
-      ),
-      unplaced: answerBlocks.filter(({ slot }) => !text.includes(slot)),
-      gaps: /[{}]|undefined|NaN/.exec(text),
-    }).toEqual({ language, steps: [], unfounded: [], unplaced: [], gaps: null })
-    expect(cited.length).toBeGreaterThan(0)
-  }
-})
+/** What the open analyses show comes with the question. */
+const SERVED_TOPICS = TOPICS.filter((topic) => topic !== analysesTopic)
+
+test.each(SERVED_TOPICS.map(({ example }) => example))(
+  '"$en" is answered with sources that are there',
+  async (example) => {
+    for (const [language, asked] of Object.entries(example)) {
+      const context = chartOf(services, '300022.SZ', { visibleToMs: services.clock.now() })
+      const turn = await agent.answer(question({ question: asked, responseLanguage: language, context }))
+      const { toolSteps, researchResults = [], analysisEvidence = [], answerBlocks = [] } = turn
+      const text = turn.answer.interpretation
+      const known = new Set([
+        ...analysisEvidence.map(({ id }) => id),
+        ...researchResults.flatMap((result) =>
+          [result.evidence, result.newsEvidence, result.announcementEvidence].map((item) => item?.id),
+        ),
+      ])
+      const cited = [...text.matchAll(/\[(ref-\d+)\]/g)].map(([, id]) => id)
+      expect({
+        language,
+        steps: toolSteps!.filter(({ state }) => state !== 'succeeded'),
+        unfounded: [...cited, ...answerBlocks.map(({ sources }) => sources[0]!.evidenceId)].filter(
+          (id) => !known.has(id),
+        ),
+        unplaced: answerBlocks.filter(({ slot }) => !text.includes(slot)),
+        gaps: /[{}]|undefined|NaN/.exec(text),
+      }).toEqual({ language, steps: [], unfounded: [], unplaced: [], gaps: null })
+      expect(cited.length).toBeGreaterThan(0)
+    }
+  },
+)
 
 test('every tool has its name on the page', async () => {
   await speak('en')

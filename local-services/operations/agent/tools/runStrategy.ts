@@ -4,7 +4,6 @@ import type { BacktestReport } from '#local-services/operations/agent/backtest/r
 import { cutText } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { drawBacktest } from '#local-services/operations/agent/blocks/drawBacktest.ts'
 import { spreadPositions } from '#local-services/operations/agent/blocks/spreadPositions.ts'
-import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { BACKTEST_LIMITS, type BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
 import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
 import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
@@ -59,7 +58,7 @@ export const runStrategy = defineTool({
   async run(wanted: z.output<typeof args>, reading): Promise<Finding<StrategyRun, 'analysisEvidence'>> {
     const series = chooseSeries(wanted, reading)
     const scripts = await readScripts(reading)
-    const strategies = scripts.filter(({ kind, code }) => kind === 'strategy' && !LIBRARY_DECLARATION.test(code))
+    const strategies = strategiesOf(scripts)
     const titles = strategies.map(({ title }) => title)
     const saved = wanted.code === undefined ? findStrategy(strategies, wanted.strategy) : undefined
     const code = wanted.code ?? saved?.code
@@ -126,7 +125,7 @@ export const runStrategy = defineTool({
 })
 
 /** The last one that was written comes first. */
-async function readScripts({ docs, turns }: Reading): Promise<SavedScript[]> {
+export async function readScripts({ docs, turns }: Reading): Promise<SavedScript[]> {
   const found: { script: SavedScript; at: number }[] = []
   for (const id of docs.keys(SCRIPT)) {
     const stored = docs.get<ScriptContent>(SCRIPT, id)
@@ -134,6 +133,10 @@ async function readScripts({ docs, turns }: Reading): Promise<SavedScript[]> {
     if (turns.isOver) await turns.next()
   }
   return found.toSorted((a, b) => b.at - a.at).map(({ script }) => script)
+}
+
+export function strategiesOf(scripts: SavedScript[]): SavedScript[] {
+  return scripts.filter(({ kind, code }) => kind === 'strategy' && !LIBRARY_DECLARATION.test(code))
 }
 
 /** The name may stand in a longer text, as in a question. The longest title that fits wins; an only strategy always does. */

@@ -1,0 +1,93 @@
+// It is 3 March 2026, 10:00 in Shanghai.
+import { beforeEach, expect, test, vi } from 'vitest'
+import { market } from '#local-services/data/dataService.testing.ts'
+import { connectDataService, listedStock } from '#market-data/dataService.testing.ts'
+import { calcPresetRangeDates } from '#pine/backtest/backtestRanges.ts'
+import { runBacktest as runInStudio } from '#scripts/run/runBacktest.ts'
+import { loadRunBars } from '#scripts/run/loadRunBars.ts'
+import { AnsweringWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { runBacktest, type BacktestRequest } from './runBacktest.ts'
+
+const SYMBOL = '600519.SH'
+
+beforeEach(() => {
+  connectDataService()
+  vi.stubGlobal('Worker', AnsweringWorker)
+  useChartPreferencesStore.setState({ klineAdjust: 'none' })
+})
+
+function runForAgent(code: string, request: Partial<BacktestRequest> = {}) {
+  const nowMs = Date.now()
+  return runBacktest({
+    seed: market.seed,
+    instrumentId: 'cn.stock.sse.600519',
+    interval: '1d',
+    adjustment: 'raw',
+    range: '1y',
+    tradeDirection: 'both',
+    code,
+    libraries: [],
+    nowMs,
+    adjustedToMs: nowMs,
+    ...request,
+  })
+}
+
+const CROSSES = `
+fast = ta.sma(close, 5)
+slow = ta.sma(close, 20)
+if ta.crossover(fast, slow)
+    strategy.entry("L", strategy.long)
+if ta.crossunder(fast, slow)
+    strategy.entry("S", strategy.short)`
+
+test.each([
+  {
+    name: 'orders of half the equity',
+    interval: '1d',
+    range: '1y',
+    head: 'initial_capital = 1e6, default_qty_type = strategy.percent_of_equity, default_qty_value = 50',
+  },
+  { name: 'orders of the default size', interval: '1h', range: '3m', head: 'commission_value = 0.1' },
+  { name: 'stops within a bar', interval: '15m', range: '1mo', head: 'use_bar_magnifier = true', stop: true },
+  { name: 'weeks of an index', interval: '1d', range: '3y', head: 'slippage = 2', filter: '"000300.SH", "W"' },
+  { name: 'its own weeks', interval: '1d', range: '1y', head: 'slippage = 2', filter: 'syminfo.tickerid, "W"' },
+] as const)('the agent and the studio report the same of $name', async ({ interval, range, head, ...extras }) => {
+  const stop = 'stop' in extras ? '\nstrategy.exit("X", "L", stop = strategy.position_avg_price * 0.99)' : ''
+  const filter =
+    'filter' in extras ? `\nif request.security(${extras.filter}, close) < 1\n    strategy.close_all()` : ''
+  const code = `//@version=6\nstrategy("S", ${head})${CROSSES}${stop}${filter}`
+  const symbol = listedStock(SYMBOL)
+  const { start: startDate, end: endDate } = calcPresetRangeDates(range, symbol)!
+  const loaded = await loadRunBars({ symbol, timeframe: interval, window: { range, startDate, endDate } })
+  if (!loaded.ok) throw new Error(loaded.message)
+  const settings = { backtestConfig: {}, tradeDirection: 'both' } as const
+  const studio = await runInStudio({ code, bars: loaded.bars, settings })
+  if (!studio.ok) throw new Error(studio.message)
+
+  const reply = runForAgent(code, { interval, range })
+  if (!('report' in reply)) throw new Error(JSON.stringify(reply))
+  const { metrics, trades, equity, time } = reply.report
+  expect(time).toEqual(studio.report.candles.time.slice())
+  expect(metrics).toEqual(studio.report.metrics)
+  expect(trades).toEqual(studio.report.trades)
+  expect(equity).toEqual(studio.report.equity)
+  expect(trades.length).toBeGreaterThan(2)
+})
+
+test.each([
+  { code: 'if (close', type: 'parse' },
+  { code: 'x = request.security("NOSUCH.XX", "D", close)', type: 'data' },
+  { code: 'x = request.financial(syminfo.tickerid, "TOTAL_REVENUE", "FY")', type: 'data' },
+  { code: 'runtime.error("Enough")', type: 'runtime' },
+])('"$code" ends in an error of the type $type', ({ code, type }) => {
+  const reply = runForAgent(
+    `//@version=6\nstrategy("S")\n${code}\nif close > open\n    strategy.entry("L", strategy.long)`,
+  )
+  expect('failures' in reply && reply.failures[0]).toMatchObject({ type })
+})
+
+test('an indicator is no strategy', () => {
+  expect(runForAgent('//@version=6\nindicator("I")\nplot(close)')).toMatchObject({ failures: [{ type: 'backtest' }] })
+})
