@@ -48,3 +48,17 @@ test('no two items of a month are the same, and they can be searched', async () 
   const banks = await readNews(beijing('12-22 20:00'), `keyword=${encodeURIComponent('银行')}&region=cn&limit=5`)
   expect(banks.every((item) => JSON.stringify(item).includes('银行') && item.region === 'cn')).toBe(true)
 })
+
+test('results and payouts are news at the time when the accounts show them', async () => {
+  const announcementsOn = async (time: string, code: string) =>
+    (await readNews(beijing(time), `ts_code=${code}&start_date=2026${time.slice(0, 5).replace('-', '')}`)).filter(
+      ({ source }) => source === 'anns_d',
+    )
+  expect(await announcementsOn('03-31 17:59', '600519.SH')).toEqual([])
+  const [results] = await announcementsOn('03-31 18:00', '600519.SH')
+  expect(results).toMatchObject({ title: expect.stringContaining('2025年年度业绩'), datetime: '2026-03-31 18:00:00' })
+  const [payout] = await announcementsOn('06-10 18:00', '600519.SH')
+  expect(payout!.content).toContain('除权除息日2026-06-15')
+  // 18:00 in New York is the next morning in Beijing.
+  expect(await announcementsOn('04-18 06:00', 'AAPL')).toHaveLength(1)
+})

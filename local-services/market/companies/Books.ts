@@ -107,6 +107,17 @@ export class Books {
     return nowMs >= this.eveningOf(day)
   }
 
+  /** When a company announces something on a day. */
+  eveningOf(day: Day): number {
+    return instantOnDay(day, ANNOUNCED_AT, this.company.schedule.profile.timezone)
+  }
+
+  /** The quarters whose reports come out on a day, the earlier one first. */
+  quartersReportedOn(day: Day): number[] {
+    const newest = quarterNumberOf(day) - 1
+    return [newest - 1, newest].filter((number) => this.quarter(number) && this.announcedDay(number) === day)
+  }
+
   /** When the report on a quarter comes out. */
   announcedMs(number: number): number {
     return this.eveningOf(this.announcedDay(number))
@@ -193,10 +204,6 @@ export class Books {
       cash: roundTo((this.traits.paidOut * profit) / this.sharesOn(dayOfDate(year, 12, 31)).total, 3),
       newShares: addsShares ? NEW_SHARES.ratios[Math.floor(this.chance(25, year) * NEW_SHARES.ratios.length)]! : 0,
     }
-  }
-
-  private eveningOf(day: Day): number {
-    return instantOnDay(day, ANNOUNCED_AT, this.company.schedule.profile.timezone)
   }
 
   private tradingDayUpTo(day: Day): Day {

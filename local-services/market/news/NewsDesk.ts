@@ -1,6 +1,10 @@
 import { boardsOf, isMember, type Board } from '#local-services/market/catalogue/boards.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument, Names } from '#local-services/market/catalogue/Instrument.ts'
+import { booksOf } from '#local-services/market/companies/Books.ts'
+import { yearOfQuarter } from '#local-services/market/companies/Quarter.ts'
+import { addUpQuarters, ratiosOf } from '#local-services/market/companies/ratios.ts'
+import { lastFourQuarters } from '#local-services/market/companies/valuation.ts'
 import { PUBLISHED_AT, type Steps } from '#local-services/market/days/MarketDays.ts'
 import { releasesIn } from '#local-services/market/macro/releases.ts'
 import { hashText, mix } from '#local-services/market/random.ts'
@@ -41,7 +45,11 @@ export class NewsDesk {
     let items = this.days.get(day)
     if (!items) {
       const catalogue = this.market.catalogueAt(nowMs)
-      const written = [...(yield* this.reportMarkets(day, catalogue)), ...(yield* this.announce(day, catalogue))]
+      const written = [
+        ...(yield* this.reportMarkets(day, catalogue)),
+        ...(yield* this.announce(day, catalogue)),
+        ...(yield* reportCompanies(day, catalogue)),
+      ]
       written.push(...reportReleases(day), ...reportTelevision(day))
       items = written.sort((a, b) => b.timestamp - a.timestamp || (a.id < b.id ? -1 : 1))
       this.days.set(day, items)
@@ -111,6 +119,46 @@ function reportHappening(happening: Happening, code: FollowedMarket, variant: nu
     source: kind === 'close' ? 'major_news' : 'news',
     topics: [...topicsOf(leader.share, code).slice(0, 1), toTopic(board)],
   })
+}
+
+/** The results and the payouts that companies announce on a date in Beijing, where an American evening is the next morning. */
+function* reportCompanies(day: Day, catalogue: Catalogue): Steps<NewsItem[]> {
+  const items: NewsItem[] = []
+  for (const code of Object.keys(FOLLOWED) as FollowedMarket[]) {
+    const ownDay = code === 'US' ? day - 1 : day
+    for (const company of catalogue.ofClass(FOLLOWED[code].assetClass)) {
+      const books = booksOf(company)
+      const announce = (id: string, story: Story) =>
+        items.push(
+          toItem({
+            id: `${id}-${company.displaySymbol}`,
+            timeMs: books.eveningOf(ownDay),
+            source: 'anns_d',
+            region: FOLLOWED[code].region,
+            topics: topicsOf(company, code),
+            story,
+          }),
+        )
+      const [name, { currency }] = [nameOf(company), company]
+      for (const number of books.quartersReportedOn(ownDay)) {
+        const quarters = (number % 4 === 3 && lastFourQuarters(books, number)) || [books.quarter(number)!]
+        const [{ revenue, netIncome }, { revenueGrowth }] = [addUpQuarters(quarters), ratiosOf(books, quarters)]
+        const [year, quarter] = [yearOfQuarter(number), (number % 4) + 1]
+        announce(
+          `report-${quarter}`,
+          WORDING.announcements.report({ name, currency, year, quarter, revenue, netIncome, revenueGrowth }),
+        )
+      }
+      const payout = company.dividends && books.payoutFor(dateOfDay(ownDay).year - 1)
+      if (payout && payout.datedDay === ownDay) {
+        const { year, cash, newShares } = payout
+        const [recordDate, exDate] = [payout.recordDay, payout.exDay].map(dateKeyOfDay) as [string, string]
+        announce('payout', WORDING.announcements.payout({ name, currency, year, cash, newShares, recordDate, exDate }))
+      }
+      yield
+    }
+  }
+  return items
 }
 
 function reportReleases(day: Day): NewsItem[] {

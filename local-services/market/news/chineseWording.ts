@@ -135,5 +135,18 @@ export const CHINESE_WORDING: Wording = {
       title: `${name}：上市首日风险提示公告`,
       content: `公司股票今日起上市交易。公司提醒投资者注意首日交易风险，理性投资。`,
     }),
+    report: ({ name, currency, year, quarter, revenue, netIncome, revenueGrowth }) => {
+      const [unit, isYear] = [CURRENCIES[currency] ?? currency, quarter === 4]
+      const growth =
+        revenueGrowth === undefined ? '' : `，同比${revenueGrowth < 0 ? '下降' : '增长'}${percent(revenueGrowth)}`
+      return {
+        title: isYear ? `${name}：${year}年年度业绩` : `${name}：${year}年第${quarter}季度业绩`,
+        content: `${isYear ? '全年' : '单季'}营业收入${money(revenue)}${unit}${growth}；${netIncome < 0 ? '净亏损' : '净利润'}${money(Math.abs(netIncome))}${unit}。`,
+      }
+    },
+    payout: ({ name, currency, year, cash, newShares, recordDate, exDate }) => ({
+      title: `${name}：${year}年度权益分派实施公告`,
+      content: `每股派发现金${cash}${CURRENCIES[currency] ?? currency}${newShares > 0 ? `，每10股转增${Math.round(10 * newShares)}股` : ''}。股权登记日${recordDate}，除权除息日${exDate}。`,
+    }),
   },
 }

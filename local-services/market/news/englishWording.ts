@@ -139,5 +139,13 @@ export const ENGLISH_WORDING: Wording = {
       title: `${name}: first day of trading`,
       content: `The company's shares are listed from today. Prices may move strongly on the first day.`,
     }),
+    report: ({ name, currency, year, quarter, revenue, netIncome, revenueGrowth }) => ({
+      title: quarter === 4 ? `${name} reports its ${year} results` : `${name} reports Q${quarter} ${year}`,
+      content: `Revenue was ${currency} ${money(revenue)}${revenueGrowth === undefined ? '' : `, ${change(revenueGrowth)} from a year earlier`}. Net ${netIncome < 0 ? 'loss' : 'income'} was ${currency} ${money(Math.abs(netIncome))}.`,
+    }),
+    payout: ({ name, currency, year, cash, newShares, recordDate, exDate }) => ({
+      title: `${name} pays ${currency} ${cash} per share for ${year}`,
+      content: `Holders on ${recordDate} are entitled to it${newShares > 0 ? `, and to ${Math.round(10 * newShares)} new shares for every 10` : ''}. The ex-date is ${exDate}.`,
+    }),
   },
 }

@@ -7,6 +7,31 @@ export interface Story {
   content: string
 }
 
+interface CompanyNotice {
+  name: string
+  currency: string
+}
+
+/** A quarter by itself, except that the last report of a year tells of all of it. */
+export interface ReportNotice extends CompanyNotice {
+  year: number
+  quarter: number
+  revenue: number
+  netIncome: number
+  /** In percent, from the same time of the year before; undefined without it. */
+  revenueGrowth: number | undefined
+}
+
+export interface PayoutNotice extends CompanyNotice {
+  year: number
+  /** For each share. */
+  cash: number
+  newShares: number
+  /** Written YYYY-MM-DD. */
+  recordDate: string
+  exDate: string
+}
+
 /** Each kind of event can be told in several ways, which take turns, so that no two neighbours sound alike. */
 export interface Wording {
   happenings: { [Kind in Happening['kind']]: ((event: Extract<Happening, { kind: Kind }>) => Story)[] }
@@ -18,5 +43,7 @@ export interface Wording {
   announcements: {
     unusualMoves: (notice: { name: string; isRise: boolean; changePct: number; close: number }) => Story
     firstDay: (name: string) => Story
+    report: (notice: ReportNotice) => Story
+    payout: (notice: PayoutNotice) => Story
   }
 }
