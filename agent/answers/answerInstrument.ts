@@ -1,6 +1,8 @@
 // What an answer knows of an instrument by its identifier alone, as tables, cards and candles need it.
 import { formatDateInMarketZone, formatDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
 import { agentTimeZoneFor, chartDayZone } from '#agent/asking/data/agentTimes.ts'
+import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
 import { resolveBarDisplayTime } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
 
@@ -18,6 +20,13 @@ export function instrumentCodeOf(instrumentId: string): string {
   const code = instrumentId.split('.').at(-1)!.toUpperCase()
   const market = marketOf(instrumentId)
   return market && /^\d+$/.test(code) ? `${code}.${market}` : code
+}
+
+/** What the reader calls an instrument, or its code while the page has not seen it. */
+export function instrumentNameOf(instrumentId: string): string {
+  const known = findRegisteredInstrument(instrumentId)
+  const stock = known && catalogInstrumentToStockInfo(known)
+  return stock ? instrumentDisplayName(stock) : instrumentCodeOf(instrumentId)
 }
 
 /** When a bar was, as the chart names it: 2024-03-05, or 2024-03-05 10:30. */

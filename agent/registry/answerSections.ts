@@ -110,6 +110,12 @@ function otherEvidenceOf(turn: Turn) {
   return [...(turn.datasetEvidence ?? []), ...(turn.webEvidence ?? []), ...analysisEvidenceOf(turn)]
 }
 
+/** Whether there is evidence beside the answer. A structure analysis stands in the answer itself. */
+export function hasEvidenceToOpen(turn: Turn): boolean {
+  const others = otherEvidenceOf(turn).filter((item) => !('kind' in item && item.kind === 'structure_analysis'))
+  return [...marketEvidenceOf(turn), ...others, ...(turn.researchResults ?? [])].length > 0
+}
+
 /** Where the answer's data comes from, each source once. Empty for an answer without data. */
 export function sourceLabelsOf(turn: Turn): string[] {
   const evidence = [...marketEvidenceOf(turn), ...otherEvidenceOf(turn)]

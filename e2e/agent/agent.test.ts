@@ -62,11 +62,27 @@ test('an answer has the figures of the chart, of the chosen bars alone, and is t
     answers: 3,
     typed: '',
   })
-  await panel.getByRole('button', { name: 'How has the volume been?' }).click()
-  await answersIn(panel)
-    .nth(3)
-    .getByText(/ traded /)
-    .waitFor()
+  const offered = panel.getByRole('list', { name: 'Go on with' }).getByRole('button').first()
+  const question = await offered.textContent()
+  await offered.click()
+  await answersIn(panel).nth(3).getByText(question!).waitFor()
+})
+
+test('an answer brings its table, from which a stock opens, and its sources', async () => {
+  const { page, panel } = await openAgent()
+  const answer = await ask(panel, 'Which stocks are limit up?')
+  await answer.getByRole('button', { name: 'Expand' }).click()
+  const table = page.getByRole('dialog').getByRole('table')
+  const [name, code] = await table.getByRole('row').nth(1).getByRole('cell').allTextContents()
+  await table.getByRole('button', { name: `View ${name} on the chart` }).click()
+  await table.waitFor({ state: 'detached' })
+  await page.waitForFunction((opened) => opened!.startsWith(hostedChart.session.symbol!.code.slice(0, 6)), code)
+
+  const quoted = await ask(panel, 'What is the latest price?')
+  await quoted.getByRole('button', { name: 'Source 1' }).click()
+  await quoted.getByRole('row', { name }).waitFor()
+  const shown = await quoted.getByRole('img', { name: /^Last / }).textContent()
+  expect(await quoted.getByRole('row', { name }).textContent()).toContain(shown)
 })
 
 test('during a replay the agent knows only what the replay has shown', async () => {

@@ -107,6 +107,7 @@ function FramedBlock({
   const { a2ui, blockType, sources, serverNotes = [], note, fallbackText, exportable } = block
   const root = useMemo(() => parseAnswerSurface(a2ui), [a2ui])
   const isExpandable = onExpand !== undefined
+  const namesItself = root?.component === 'QuoteCard' && root.quote.name === block.title
   const context = useMemo((): SurfaceContext => {
     const labels = new Map(sources.toReversed().map(({ evidenceId, label }) => [evidenceId, label]))
     return {
@@ -126,7 +127,7 @@ function FramedBlock({
   const fallback = <AiMarkdown content={fallbackText} />
   return (
     <AnswerBlockFrame
-      title={root && !expanded && !hideTitle ? block.title : undefined}
+      title={root && !expanded && !hideTitle && !namesItself ? block.title : undefined}
       label={t('chartAgent.answerBlocks.aria', { title })}
       notes={
         root

@@ -51,6 +51,7 @@ export interface SurfaceContext {
 
 /** What an evidence field is named when its value was computed: "pct_change(close)". */
 const DERIVATION = /^(pct_change|diff|ratio|count|sum|avg|min|max|median|count_distinct)(?:$|[:(.])/
+const MOMENT = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}/
 const SIGNED_PRICE: AnswerFormat = { style: 'price', signed: true, tone: 'sign' }
 const SIGNED_PERCENT: AnswerFormat = { style: 'percent', signed: true, tone: 'sign' }
 const COUNT: AnswerFormat = { style: 'count' }
@@ -143,6 +144,12 @@ export function openActionOf(
   }
 }
 
+/** A moment is told in the reader's time, and a day as it is. */
+function momentText(text: string): string {
+  const timeMs = MOMENT.test(text) ? Date.parse(text) : NaN
+  return Number.isNaN(timeMs) ? text : withTimeZoneLabel(formatShortDateTimeInZone(timeMs, agentDisplayTimeZone()))
+}
+
 /** How a value came about, and where it was read. */
 function boundHint({ evidenceId, field }: AnswerBoundNumber, { t, sourceLabel }: SurfaceContext): string | undefined {
   const derivation = DERIVATION.exec(field)?.[1]
@@ -159,8 +166,6 @@ function quoteCard(quote: AnswerQuoteData, context: SurfaceContext): ReactNode {
     cell: formatBoundAnswerCell(quote[key], format, lang),
     hint: boundHint(quote[key], context),
   })
-  const atMs = Date.parse(at)
-  const time = Number.isNaN(atMs) ? at : withTimeZoneLabel(formatShortDateTimeInZone(atMs, agentDisplayTimeZone()))
   return (
     <AnswerQuoteCardView
       name={name}
@@ -177,7 +182,7 @@ function quoteCard(quote: AnswerQuoteData, context: SurfaceContext): ReactNode {
         stat('volume', VOLUME),
         stat('amount', AMOUNT),
       ]}
-      asOfText={t('chartAgent.answerBlocks.quote.asOf', { time })}
+      asOfText={t('chartAgent.answerBlocks.quote.asOf', { time: momentText(at) })}
       sessionLabel={text(`session.${session}`)}
       delayedLabel={delayed ? text('delayed') : undefined}
       open={openActionOf(context, instrumentId, name)}
@@ -241,8 +246,9 @@ function breadthBar(breadth: AnswerBreadthData, context: SurfaceContext) {
     flat: part('flat'),
     down: part('down'),
     stats: [stat('limitUp', COUNT), stat('limitDown', COUNT), stat('amount', AMOUNT)],
-    caption: [text(`scope.${breadth.scope}`), t('chartAgent.answerBlocks.breadth.asOf', { time: breadth.asOf })].join(
-      ' · ',
-    ),
+    caption: [
+      text(`scope.${breadth.scope}`),
+      t('chartAgent.answerBlocks.breadth.asOf', { time: momentText(breadth.asOf) }),
+    ].join(' · '),
   }
 }

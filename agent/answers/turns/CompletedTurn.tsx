@@ -8,6 +8,7 @@ import {
   answerAsOf,
   composeAnswerText,
   extractAnswerSections,
+  hasEvidenceToOpen,
   latestCloseFromFacts,
   sourceLabelsOf,
 } from '#agent/registry/answerSections.ts'
@@ -203,7 +204,7 @@ interface SourcesFoldProps {
 function SourcesFold({ turn, citedIds, risks, open, onToggle }: SourcesFoldProps) {
   const { t } = useI18n()
   const sourceLabels = sourceLabelsOf(turn)
-  const hasSources = sourceLabels.length > 0
+  const hasSources = hasEvidenceToOpen(turn)
   if (!hasSources && risks.length === 0) return null
   const label = [
     hasSources && [t('chartAgent.answer.sources'), ...sourceLabels],

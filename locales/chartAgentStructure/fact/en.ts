@@ -1,4 +1,4 @@
 export default {
-  averages: 'Above {above} of {total} averages',
+  averages: 'Above {above}/{total} MAs',
   rsi: 'RSI {value}',
 }

@@ -1,4 +1,4 @@
 export default {
-  averages: '高于 {total} 条均线中的 {above} 条',
+  averages: '高于 {above}/{total} 条均线',
   rsi: 'RSI {value}',
 }

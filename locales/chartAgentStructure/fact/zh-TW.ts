@@ -1,4 +1,4 @@
 export default {
-  averages: '高於 {total} 條均線中的 {above} 條',
+  averages: '高於 {above}/{total} 條均線',
   rsi: 'RSI {value}',
 }

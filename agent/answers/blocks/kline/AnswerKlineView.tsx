@@ -150,9 +150,11 @@ function plainLegend({ series, overlay }: AnswerKlineData): KlineLegendEntry[] {
     name,
     tone,
   })
+  // Several levels of one kind share a name and a colour, and need one sign.
+  const lines = new Map(overlay.lines.map(({ label, tone }) => [`${tone}:${label}`, { label, tone }]))
   return [
     ...series.map(({ name, tone }, index) => entry('series', name, tone, index)),
-    ...overlay.lines
+    ...[...lines.values()]
       .filter(({ label }) => !names.has(label))
       .map(({ label, tone }, index) => entry('line', label, tone, index)),
     ...[...marks].map(([label, tone], index) => entry('mark', label, tone, index)),

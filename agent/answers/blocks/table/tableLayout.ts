@@ -6,7 +6,7 @@ const NUMBER_MIN_WIDTH = 40
 const TEXT_MIN_WIDTH = 72
 /** A longer text is cut, so that one name doesn't take the whole table. */
 const TEXT_MAX_WIDTH = 240
-const NUMBER_HEAD_MAX_WIDTH = 96
+const NUMBER_HEAD_MAX_WIDTH = 160
 
 export interface ColumnLayout {
   /** With the room that divides it from the next column. */

@@ -11,6 +11,8 @@ import type { IndicatorValuesEvidence } from '#packages/core/agent/evidence/inst
 import type { NameOf } from './AnalysisEvidenceCards.tsx'
 
 const SHOWN_POINTS = 5
+/** The newest ones alone fit into a narrow panel. */
+const NARROW_POINTS = 2
 const CURVE_POINTS = 30
 const DECIMALS = 3
 
@@ -39,21 +41,22 @@ export function IndicatorValuesCard({ turnId, item, nameOf }: IndicatorValuesCar
         <EvidenceTable
           columns={[
             { label: t('chartAgent.analysis.line') },
-            ...dates.map((date) => ({ label: date.replace(/^\d{4}-/, ''), numeric: true })),
+            ...dates.map((date, index) => ({
+              label: date.replace(/^\d{4}-/, ''),
+              numeric: true,
+              isMinor: index < dates.length - NARROW_POINTS,
+            })),
             { label: t('chartAgent.analysis.trend'), isHeadHidden: true },
           ]}
-          rows={series.map(({ name, points }) => ({
-            key: name,
-            cells: [
-              name,
-              ...points.slice(-SHOWN_POINTS).map(({ date, value }) => (
-                <Tooltip key={date} content={date}>
-                  <span>{formatPrice(value, DECIMALS)}</span>
-                </Tooltip>
-              )),
-              <Sparkline key="trend" values={points.slice(-CURVE_POINTS).map(({ value }) => value)} />,
-            ],
-          }))}
+          rows={series.map(({ name, points }) => [
+            name,
+            ...points.slice(-SHOWN_POINTS).map(({ date, value }, index) => (
+              <Tooltip key={index} content={date}>
+                <span>{formatPrice(value, DECIMALS)}</span>
+              </Tooltip>
+            )),
+            <Sparkline key="trend" values={points.slice(-CURVE_POINTS).map(({ value }) => value)} />,
+          ])}
         />
       ) : (
         <p>{t('chartAgent.analysis.noResult')}</p>

@@ -26,7 +26,7 @@ export function MultiTimeframeCard({ turnId, items, nameOf }: MultiTimeframeCard
       <header className="evidence__head">
         <h5>{title}</h5>
       </header>
-      <ul className="evidence__lines">
+      <ul className="evidence__lines evidence-timeframes">
         {longestFirst.map((item) => (
           <TimeframeLine key={item.id} turnId={turnId} item={item} />
         ))}
@@ -56,12 +56,13 @@ function TimeframeLine({ turnId, item }: { turnId: string; item: TimeframeSummar
         <>
           <span data-tone={trend}>{t(`chartAgentStructure.direction.${trend}`)}</span>
           <span className="evidence__aside">
-            {[
-              ...told.map(({ label, value }) => `${label} ${value}`),
-              latestBarMs && t('chartAgent.analysis.asOf', { date: barEndText(latestBarMs, interval, instrumentId) }),
-            ]
-              .filter(Boolean)
-              .join(' · ')}{' '}
+            {told.map(({ label, value }) => `${label} ${value}`).join(' · ')}
+            {told.length > 0 && latestBarMs && ' · '}
+            {latestBarMs && (
+              <span className="evidence-date">
+                {t('chartAgent.analysis.asOf', { date: barEndText(latestBarMs, interval, instrumentId) })}
+              </span>
+            )}{' '}
             <QualityBadge quality={quality} />
           </span>
         </>

@@ -34,18 +34,14 @@ export function SymbolComparisonCard({ turnId, item }: { turnId: string; item: C
             numeric: true,
           })),
         ]}
-        rows={rows.map(({ instrumentId, returnPct, volatilityPct, relativeStrength }) => ({
-          key: instrumentId,
-          cells: [
-            <>
-              {nameOf(instrumentId)}
-              {instrumentId === benchmarkId && <small>{t('chartAgent.analysis.benchmark')}</small>}
-            </>,
-            toned(formatPct(returnPct, true), returnPct),
-            formatPct(volatilityPct),
-            isFiniteNumber(relativeStrength) ? `${formatPrice(relativeStrength, 2)}×` : EMPTY_VALUE,
-          ],
-        }))}
+        rows={rows.map(({ instrumentId, returnPct, volatilityPct, relativeStrength }) => [
+          <>
+            {nameOf(instrumentId)} {instrumentId === benchmarkId && <small>{t('chartAgent.analysis.benchmark')}</small>}
+          </>,
+          toned(formatPct(returnPct, true), returnPct),
+          formatPct(volatilityPct),
+          isFiniteNumber(relativeStrength) ? `${formatPrice(relativeStrength, 2)}×` : EMPTY_VALUE,
+        ])}
       />
       {scopeNote && <p>{scopeNote}</p>}
     </MarketEvidenceFrame>

@@ -103,16 +103,13 @@ export function BacktestEvidenceCard({ turnId, item }: { turnId: string; item: K
               label: text(`trade.${key}`),
               numeric: key.startsWith('pnl'),
             }))}
-            rows={recentTrades.map((trade, index) => ({
-              key: String(index),
-              cells: [
-                `${timeText(trade.entryTimeMs)} ${formatNumber(trade.entryPrice, 3)}`,
-                `${timeText(trade.exitTimeMs)} ${formatNumber(trade.exitPrice, 3)}`,
-                text(`trade.${trade.direction}`),
-                toned(formatNumber(trade.pnl), trade.pnl),
-                toned(formatPct(trade.pnlPct, true), trade.pnlPct),
-              ],
-            }))}
+            rows={recentTrades.map((trade) => [
+              `${timeText(trade.entryTimeMs)} ${formatNumber(trade.entryPrice, 3)}`,
+              `${timeText(trade.exitTimeMs)} ${formatNumber(trade.exitPrice, 3)}`,
+              text(`trade.${trade.direction}`),
+              toned(formatNumber(trade.pnl), trade.pnl),
+              toned(formatPct(trade.pnlPct, true), trade.pnlPct),
+            ])}
           />
         </FoldSection>
       )}
@@ -127,8 +124,8 @@ export function BacktestEvidenceCard({ turnId, item }: { turnId: string; item: K
       )}
       <p>{configurationText(item, position, t)}</p>
       <p>{[t('scriptingUi.rules.matchingSemantics'), t('scriptingUi.rules.noMarketLimits')].join(' · ')}</p>
-      {others.map((warning) => (
-        <p key={warning}>{warning}</p>
+      {others.map((warning, index) => (
+        <p key={index}>{warning}</p>
       ))}
       {scopeNote.trim() && <p>{scopeNote}</p>}
       <p>{[text('disclaimer'), readingTimeText(retrievedAt)].join(' · ')}</p>

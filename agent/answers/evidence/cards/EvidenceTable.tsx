@@ -8,13 +8,15 @@ export interface EvidenceColumn {
   numeric?: boolean
   /** The head is only read aloud. */
   isHeadHidden?: boolean
+  /** Shown only where there is room. */
+  isMinor?: boolean
 }
 
 export type EvidenceCell = ReactNode | { content: ReactNode; tone: AnswerTone | undefined }
 
 interface EvidenceTableProps {
   columns: readonly EvidenceColumn[]
-  rows: readonly { key: string; cells: readonly EvidenceCell[] }[]
+  rows: readonly (readonly EvidenceCell[])[]
   caption?: ReactNode
   label?: string | undefined
 }
@@ -27,19 +29,24 @@ export function EvidenceTable({ columns, rows, caption, label }: EvidenceTablePr
         {caption && <caption>{caption}</caption>}
         <thead>
           <tr>
-            {columns.map(({ label: head, numeric, isHeadHidden }, index) => (
-              <th key={index} scope="col" data-numeric={numeric}>
+            {columns.map(({ label: head, numeric, isHeadHidden, isMinor }, index) => (
+              <th key={index} scope="col" data-numeric={numeric} data-minor={isMinor || undefined}>
                 {isHeadHidden ? <span className="sr-only">{head}</span> : head}
               </th>
             ))}
           </tr>
         </thead>
         <tbody>
-          {rows.map(({ key, cells }) => (
-            <tr key={key}>
+          {rows.map((cells, row) => (
+            <tr key={row}>
               {cells.map((cell, index) => {
                 const { content, tone } = isToned(cell) ? cell : { content: cell, tone: undefined }
-                const props = { 'data-numeric': columns[index]?.numeric, 'data-tone': tone, children: content }
+                const props = {
+                  'data-numeric': columns[index]?.numeric,
+                  'data-minor': columns[index]?.isMinor || undefined,
+                  'data-tone': tone,
+                  children: content,
+                }
                 return index === 0 ? <th key={index} scope="row" {...props} /> : <td key={index} {...props} />
               })}
             </tr>

@@ -40,15 +40,12 @@ export function BoardFlowTable({ caption, rows }: { caption: string; rows: Board
         { label: t('chartAgent.marketEvidence.boardFlow.board') },
         { label: t('chartAgent.marketEvidence.boardFlow.net'), numeric: true },
       ]}
-      rows={rows.slice(0, MOST_BOARDS).map(({ name, code, netAmountYi }) => ({
-        key: code || name,
-        cells: [
-          <Tooltip key="name" content={[name, code].filter(Boolean).join(' ')}>
-            <span>{name}</span>
-          </Tooltip>,
-          netAmount(netAmountYi, 'yi_yuan'),
-        ],
-      }))}
+      rows={rows.slice(0, MOST_BOARDS).map(({ name, code, netAmountYi }) => [
+        <Tooltip key="name" content={[name, code].filter(Boolean).join(' ')}>
+          <span>{name}</span>
+        </Tooltip>,
+        netAmount(netAmountYi, 'yi_yuan'),
+      ])}
     />
   )
 }

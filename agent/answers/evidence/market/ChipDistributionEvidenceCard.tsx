@@ -37,10 +37,7 @@ export function ChipDistributionEvidenceCard({ turnId, item }: { turnId: string;
       {bands.length > 0 && (
         <EvidenceTable
           columns={[{ label: text('price') }, { label: text('share'), numeric: true }]}
-          rows={bands.map(({ priceLow, priceHigh, percent }, index) => ({
-            key: String(index),
-            cells: [range(priceLow, priceHigh), formatPct(percent)],
-          }))}
+          rows={bands.map(({ priceLow, priceHigh, percent }) => [range(priceLow, priceHigh), formatPct(percent)])}
         />
       )}
     </MarketEvidenceFrame>

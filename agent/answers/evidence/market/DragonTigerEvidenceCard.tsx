@@ -35,44 +35,36 @@ export function DragonTigerEvidenceCard({ turnId, item }: { turnId: string; item
             ...['pctChange', 'net', 'turnover'].map(number),
             ...returns.map((field) => ({ label: t(`chartAgent.marketData.dragon.${field}`), numeric: true })),
           ]}
-          rows={appearances.map((appearance, index) => ({
-            key: `${appearance.tradeDate}-${index}`,
-            cells: [
-              <span key="date" className="evidence-date">
-                {appearance.tradeDate}
-              </span>,
-              <Tooltip key="reason" content={appearance.reason}>
-                <span className="evidence-cut">{appearance.reason}</span>
-              </Tooltip>,
-              toned(formatPct(appearance.pctChange, true), appearance.pctChange),
-              netAmount(appearance.net, amountUnit),
-              formatPct(appearance.turnoverRate),
-              ...returns.map((field) => toned(formatPct(appearance[field], true), appearance[field])),
-            ],
-          }))}
+          rows={appearances.map((appearance) => [
+            <span key="date" className="evidence-date">
+              {appearance.tradeDate}
+            </span>,
+            <Tooltip key="reason" content={appearance.reason}>
+              <span className="evidence-cut">{appearance.reason}</span>
+            </Tooltip>,
+            toned(formatPct(appearance.pctChange, true), appearance.pctChange),
+            netAmount(appearance.net, amountUnit),
+            formatPct(appearance.turnoverRate),
+            ...returns.map((field) => toned(formatPct(appearance[field], true), appearance[field])),
+          ])}
         />
       )}
       {item.seats.length > 0 && (
         <EvidenceTable
           caption={text('seats')}
           columns={[{ label: text('seat') }, { label: text('side') }, ...['buy', 'sell', 'net'].map(number)]}
-          rows={item.seats
-            .slice(0, MOST_SEATS)
-            .map(({ name, side, buy, sell, net, isInstitution, tradeDate }, index) => ({
-              key: `${name}-${side}-${index}`,
-              cells: [
-                <Tooltip key="name" content={[name, tradeDate].filter(Boolean).join(' · ')}>
-                  <span>
-                    {name}
-                    {isInstitution && <small>{text('institution')}</small>}
-                  </span>
-                </Tooltip>,
-                text(side === 'buy' ? 'sideBuy' : 'sideSell'),
-                amountText(buy, amountUnit),
-                amountText(sell, amountUnit),
-                netAmount(net, amountUnit),
-              ],
-            }))}
+          rows={item.seats.slice(0, MOST_SEATS).map(({ name, side, buy, sell, net, isInstitution, tradeDate }) => [
+            <Tooltip key="name" content={[name, tradeDate].filter(Boolean).join(' · ')}>
+              <span>
+                {name}
+                {isInstitution && <small>{text('institution')}</small>}
+              </span>
+            </Tooltip>,
+            text(side === 'buy' ? 'sideBuy' : 'sideSell'),
+            amountText(buy, amountUnit),
+            amountText(sell, amountUnit),
+            netAmount(net, amountUnit),
+          ])}
         />
       )}
     </MarketEvidenceFrame>

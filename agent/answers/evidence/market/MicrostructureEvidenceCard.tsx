@@ -83,14 +83,13 @@ export function DepthLadder({ depth }: { depth: DepthSection }) {
   const { asks, bids, spread, spreadBps, imbalance } = depth
   const decimals = commonPriceDecimals([...asks, ...bids].map(({ price }) => price))
   const rowsOf = (side: 'ask' | 'bid', levels: DepthSection['asks']) =>
-    levels.slice(0, DEPTH_LEVELS).map(({ price, volume }, index) => ({
-      key: `${side}${index}`,
-      cells: [
+    levels
+      .slice(0, DEPTH_LEVELS)
+      .map(({ price, volume }, index) => [
         text('level', { side: text(side), n: index + 1 }),
         { content: formatPrice(price, decimals), tone: side === 'ask' ? ('down' as const) : ('up' as const) },
         formatAnswerNumber(volume, { style: 'volume' }, locale),
-      ],
-    }))
+      ])
   const notes = [
     isFiniteNumber(spread) &&
       text('spread', {
@@ -172,10 +171,10 @@ export function TradesSection({ trades, instrumentId }: { trades: Trades; instru
           { label: text('volume'), numeric: true },
           { label: text('side') },
         ]}
-        rows={items.slice(-SHOWN_TRADES).map((trade, index) => {
+        rows={items.slice(-SHOWN_TRADES).map((trade) => {
           const { time, price, volume, side } = textsOf(trade)
           const tone = trade.side === 1 ? 'up' : trade.side === -1 ? 'down' : undefined
-          return { key: String(index), cells: [time, price, volume, { content: side, tone }] }
+          return [time, price, volume, { content: side, tone }]
         })}
       />
       {largeTrades.length > 0 && (

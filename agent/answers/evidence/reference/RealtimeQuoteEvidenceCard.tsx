@@ -36,15 +36,15 @@ export function RealtimeQuoteEvidenceCard({ turnId, item }: { turnId: string; it
             <tr>
               <th scope="col">{text('name')}</th>
               {['last', 'change', 'range', 'time'].map((key) => (
-                <th key={key} scope="col" data-numeric data-wide={key === 'range' || undefined}>
+                <th key={key} scope="col" data-numeric data-minor={key === 'range' || undefined}>
                   {text(key)}
                 </th>
               ))}
             </tr>
           </thead>
           <tbody>
-            {(showsAll ? quotes : quotes.slice(0, SHOWN_QUOTES)).map((quote) => (
-              <QuoteRow key={quote.instrumentId} quote={quote} />
+            {(showsAll ? quotes : quotes.slice(0, SHOWN_QUOTES)).map((quote, index) => (
+              <QuoteRow key={index} quote={quote} />
             ))}
           </tbody>
         </table>
@@ -95,7 +95,7 @@ export function QuoteRow({ quote }: { quote: QuoteRowData }) {
           <td data-numeric data-tone={signClass(changePct)}>
             {formatPct(changePct, true)}
           </td>
-          <td data-numeric data-wide>
+          <td data-numeric data-minor>
             {range}
           </td>
           <td data-numeric className="evidence-quote-time">

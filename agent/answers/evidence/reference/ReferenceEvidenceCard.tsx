@@ -98,14 +98,13 @@ export function ReferenceSectionBody({ section }: { section: ReferenceSection })
             ),
             numeric: kind === 'number' || kind === 'percent',
           }))}
-          rows={rows.map((row, position) => ({
-            key: String(position),
-            cells: columns.map((column, index) => {
+          rows={rows.map((row) =>
+            columns.map((column, index) => {
               const cell = row[index] ?? null
               const content = <ReferenceCell column={column} cell={cell} priceDecimals={decimals[index]} />
               return { content, tone: column.kind === 'percent' && isFiniteNumber(cell) ? signClass(cell) : undefined }
             }),
-          }))}
+          )}
         />
       )}
       {metrics.length === 0 && rows.length === 0 && <p>{t('chartAgent.marketData.card.empty')}</p>}

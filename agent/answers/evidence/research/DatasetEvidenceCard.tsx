@@ -30,10 +30,7 @@ export function DatasetEvidenceCard({ turnId, evidence }: { turnId: string; evid
           label: column.unit ? `${column.label} (${column.unit})` : column.label,
           numeric: column.kind === 'number',
         }))}
-        rows={rows.map((row, index) => ({
-          key: String(index),
-          cells: row.map((value, column) => cellText(value, columns[column]!.kind)),
-        }))}
+        rows={rows.map((row) => row.map((value, column) => cellText(value, columns[column]!.kind)))}
       />
       {limitReached && <p data-model-rows={rows.length}>{t('chartAgent.research.rowsCut', { count: rows.length })}</p>}
       {scopeNote.trim() && <p>{scopeNote}</p>}

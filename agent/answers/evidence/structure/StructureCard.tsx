@@ -122,8 +122,8 @@ export function StructureCard(props: StructureCardProps) {
       ) : (
         <p className="answer-caption">{t('chartAgentStructure.ladder.none')}</p>
       )}
-      {events.map(({ text }) => (
-        <p key={text} className="answer-caption">
+      {events.map(({ text }, index) => (
+        <p key={index} className="answer-caption">
           {text}
         </p>
       ))}

@@ -1,4 +1,4 @@
-import { instrumentCodeOf } from '#agent/answers/answerInstrument.ts'
+import { instrumentNameOf } from '#agent/answers/answerInstrument.ts'
 import { evidenceAnchorId } from '#agent/answers/evidence/evidenceAnchors.ts'
 import { structureItemsOf } from '#agent/registry/chartAgentRegistry.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
@@ -19,5 +19,5 @@ export function TurnStructureCards({ turn }: { turn: Turn }) {
 /** What an instrument is called in this answer. */
 export function subjectOf({ researchResults }: Turn, instrumentId: string): string {
   const named = researchResults?.find(({ target }) => target.instrumentId === instrumentId && target.name)
-  return named?.target.name ?? instrumentCodeOf(instrumentId)
+  return named?.target.name ?? instrumentNameOf(instrumentId)
 }

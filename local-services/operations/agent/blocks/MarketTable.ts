@@ -76,12 +76,24 @@ export function tableBlock(
   { title, sources, language, notes = [] }: TableBlock,
 ): BlockDraft {
   const labels = columns.map(({ label }) => labelText(label, language))
+  // People know an instrument by its name, and its code tells apart those that share one.
+  const isNamed = (column: number) => columns[column]!.form === 'instrument'
   const table: AnswerTableData = {
-    columns: columns.map(({ key, form }, i) => {
+    columns: columns.flatMap(({ key, form }, i) => {
       const { block: kind, format } = FORMS[form]
-      return { key, label: cutText(labels[i]!, LABEL_LENGTH), kind, ...(format && { format }) }
+      const label = cutText(labels[i]!, LABEL_LENGTH)
+      if (!isNamed(i)) return { key, label, kind, ...(format && { format }) }
+      return [
+        { key, label, kind: 'text' as const },
+        { key: `${key}_code`, label: term('code', language), kind },
+      ]
     }),
-    rows: rows.map((row) => row.map(plainCell)),
+    rows: rows.map((row) =>
+      row.flatMap((cell, i) => {
+        if (!isNamed(i)) return plainCell(cell)
+        return isInstrument(cell) ? [nameIn(cell, language), cell.displaySymbol] : [plainCell(cell), null]
+      }),
+    ),
     instruments: rows.map((row) => row.find(isInstrument)?.instrumentId ?? null),
     rowsTotal: total,
   }

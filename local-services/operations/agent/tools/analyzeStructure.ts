@@ -175,7 +175,7 @@ export const analyzeStructure = defineTool({
       lines: evidence.levels.map(({ kind, price }, i) => ({
         label: term(kind, language),
         price,
-        tone: kind === 'support' ? 'accent' : 'mine',
+        tone: kind === 'support' ? 'plan' : 'target',
         field: `levels.${i}.price`,
       })),
     })
