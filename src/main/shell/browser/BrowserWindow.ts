@@ -72,6 +72,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
   /** Hidden by the window manager, and not just minimised for want of one. */
   #isWithdrawn = false
   #isReady = false
+  /** The browser may open the window maximised, as it was. It then takes its place when it is that no longer. */
+  #wantedBounds?: Partial<Bounds>
   /** Runs while the page's answer to the wish to close is awaited. */
   #closeAnswer?: NodeJS.Timeout
   #isClosing = false
@@ -153,12 +155,10 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
 
   /** Moves a window that has just opened to where it was, or where the host wants it. */
   async place(displays: readonly Display[]): Promise<void> {
-    const wanted = this.#isReady ? this.normalBounds : this.options.bounds
-    await this.refreshBounds()
-    if (!wanted || this.state !== 'normal') return
-    const { x, y, ...size } = wanted
+    const { x, y, ...size }: Partial<Bounds> = (this.#isReady ? this.normalBounds : this.options.bounds) ?? {}
     const isVisible = x !== undefined && y !== undefined && displays.some(({ bounds }) => isWithin(x, y, bounds))
-    this.setBounds(isVisible ? wanted : size)
+    this.#wantedBounds = isVisible ? { x, y, ...size } : size
+    await this.refreshBounds()
   }
 
   send(channel: string, ...args: unknown[]): void {
@@ -191,11 +191,13 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     const systemWindows = this.#host?.systemWindows
     if (state === 'hidden') {
       this.#isWithdrawn = Boolean(systemWindows && this.#systemWindow)
-      if (this.#isWithdrawn) systemWindows!.hide(this.#systemWindow!)
+      if (this.#isWithdrawn) void systemWindows!.hide(this.#systemWindow!)
       else this.#write({ windowState: 'minimized' })
-    } else {
-      if (this.#isWithdrawn) systemWindows!.show(this.#systemWindow!)
+    } else if (this.#isWithdrawn) {
       this.#isWithdrawn = false
+      const isAsBefore = state === this.#shownState
+      void systemWindows!.show(this.#systemWindow!).then(() => isAsBefore || this.#write({ windowState: state }))
+    } else {
       this.#write({ windowState: state })
     }
     this.#takeState(state)
@@ -404,6 +406,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     // A window that was hidden for want of a better way looks minimised, and the user may bring it back.
     if (this.state !== 'hidden' || (!this.#isWithdrawn && windowState !== 'minimized')) this.#takeState(windowState)
     if (this.state !== 'normal') return
+    if (this.#wantedBounds) {
+      this.setBounds(this.#wantedBounds)
+      this.#wantedBounds = undefined
+      return
+    }
     this.normalBounds = next
     if (isTooSmall(next, minSize)) this.setBounds(next)
     if (last.width !== next.width || last.height !== next.height) this.emit('resize')

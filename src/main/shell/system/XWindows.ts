@@ -7,6 +7,7 @@ const ADD = 1
 const CLIENT_MESSAGE = 33
 const UNMAP_NOTIFY = 18
 const ANY_TYPE = 0
+const ATOM_TYPE = 4
 /** In units of four bytes. */
 const MAX_PROPERTY_LENGTH = 4096
 
@@ -14,6 +15,11 @@ type Mark = '_NET_WM_STATE_ABOVE' | '_NET_WM_STATE_DEMANDS_ATTENTION'
 
 /** What an X11 window manager does with a browser's windows, and the browser has no command for. */
 export class XWindows {
+  /** What hidden windows were, such as maximised. */
+  private readonly states = new Map<number, number[]>()
+  /** A window that is hidden and shown at once must end up shown. */
+  private last: Promise<void> = Promise.resolve()
+
   private constructor(
     private readonly x: Client,
     private readonly root: number,
@@ -48,7 +54,17 @@ export class XWindows {
   }
 
   /** The window leaves the screen and every list of windows, but goes on. */
-  hide(window: number): void {
+  hide(window: number): Promise<void> {
+    return (this.last = this.last.then(() => this.#withdraw(window)))
+  }
+
+  /** The window manager has forgotten that a hidden window was maximised or on top, and reads it anew. */
+  show(window: number): Promise<void> {
+    return (this.last = this.last.then(() => this.#map(window)))
+  }
+
+  async #withdraw(window: number) {
+    this.states.set(window, await this.#read(window, '_NET_WM_STATE'))
     this.x.UnmapWindow(window)
     // The window manager forgets the window only when it also hears of it by this event.
     const event = Buffer.alloc(32)
@@ -58,7 +74,11 @@ export class XWindows {
     this.x.SendEvent(this.root, 0, this.structureEvents, event)
   }
 
-  show(window: number): void {
+  async #map(window: number) {
+    const states = this.states.get(window) ?? []
+    const data = Buffer.alloc(states.length * 4)
+    states.forEach((state, index) => data.writeUInt32LE(state, index * 4))
+    this.x.ChangeProperty(0, window, await this.#atom('_NET_WM_STATE'), ATOM_TYPE, 32, data)
     this.x.MapWindow(window)
   }
 

@@ -17,6 +17,8 @@ declare module 'x11' {
       length: number,
       reply: Reply<{ type: number; data: Buffer }>,
     ): void
+    /** The data's length counts in units of `unitBits`. */
+    ChangeProperty(mode: 0, window: number, property: number, type: number, unitBits: 8 | 16 | 32, data: Buffer): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void
     SendEvent(destination: number, propagate: 0 | 1, eventMask: number, event: Buffer): void
