@@ -10,6 +10,8 @@ import { startHost } from './start/startHost.ts'
 
 declare const KESTRUNE_VERSION: string
 
+const MAX_SAVING_MS = 5000
+
 const { env } = process
 const dataFolder = resolve(env['KESTRUNE_DATA_DIR'] || '.data')
 const operationsOrigin = `http://127.0.0.1:${env['KESTRUNE_PAGE_PORT'] || 8030}`
@@ -41,9 +43,12 @@ const services = new LocalServices({
   endWithParent: resolve('tools/endWithNpm.js'),
 })
 
+// The pages may save what they hold, but perhaps nobody is there to answer a question about it.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-  // Nobody is there to answer a question about unsaved work.
-  process.on(signal, () => shell.exit(0))
+  process.on(signal, () => {
+    shell.quit()
+    setTimeout(() => shell.exit(0), MAX_SAVING_MS)
+  })
 }
 
 try {

@@ -1,0 +1,62 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { chromium, type Page } from 'playwright'
+import { BROWSER_SETTING, findDesktopBrowser } from '#src/main/shell/browser/findDesktopBrowser.ts'
+
+const POLL_MS = 10
+
+/**
+ * The built desktop program as `npm run desktop` starts it, with a data folder of its own. Its browser runs without a
+ * display, and also listens on a port, so that a journey can use the window's page like any other.
+ */
+export class DesktopProcess {
+  readonly folder = mkdtempSync(join(tmpdir(), 'kestrune-desktop-'))
+  private child: ChildProcess | undefined
+
+  /** `settings` say where the services are. */
+  constructor(private readonly settings: Record<string, string>) {
+    const program = join(this.folder, 'browser.sh')
+    const options = '--headless=new --remote-debugging-port=0'
+    writeFileSync(program, `#!/bin/sh\nexec ${findDesktopBrowser(process.env)} "$@" ${options}\n`, { mode: 0o700 })
+    this.settings = { ...settings, [BROWSER_SETTING]: program, KESTRUNE_DATA_DIR: this.folder }
+  }
+
+  /** Every later start finds the same data. */
+  async start(): Promise<Page> {
+    const portFile = join(this.folder, 'desktop', 'browser', 'DevToolsActivePort')
+    rmSync(portFile, { force: true })
+    this.child = this.spawn()
+    // The browser makes the file first and then writes the port and a path into it.
+    while (!existsSync(portFile) || !readFileSync(portFile, 'utf8').includes('\n')) await wait(POLL_MS)
+    const [port] = readFileSync(portFile, 'utf8').split('\n')
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const [context] = browser.contexts()
+    return context!.pages()[0] ?? (await context!.waitForEvent('page'))
+  }
+
+  /** Starts the program once more beside the first, and resolves with its exit code. */
+  async startAgain(): Promise<number> {
+    const [code] = await once(this.spawn(), 'exit')
+    return code as number
+  }
+
+  async stop(signal: NodeJS.Signals = 'SIGTERM'): Promise<void> {
+    if (this.child?.exitCode !== null || this.child.signalCode !== null) return
+    this.child.kill(signal)
+    await once(this.child, 'exit')
+  }
+
+  async close(): Promise<void> {
+    await this.stop()
+    rmSync(this.folder, { recursive: true, maxRetries: 10 })
+  }
+
+  private spawn(): ChildProcess {
+    const env = { ...process.env, ...this.settings }
+    return spawn(process.execPath, [resolve('dist/node/desktop.js')], { env, stdio: 'inherit' })
+  }
+}

@@ -1,0 +1,32 @@
+import { expect, inject, onTestFinished, test } from 'vitest'
+import { registerAccount } from '#e2e/harness/accounts.ts'
+import { expectUser, signIn, untilOpen } from '#e2e/start/visitor.ts'
+import { pickInstrument } from '#e2e/workbench/openWorkbench.ts'
+import { DesktopProcess } from './DesktopProcess.ts'
+
+function createDesktop(): DesktopProcess {
+  const { productOrigin, dataOrigin } = inject('stage')
+  const desktop = new DesktopProcess({ OPERATIONS_API_URL: productOrigin, KS_DATA_MARKET_URL: dataOrigin })
+  onTestFinished(() => desktop.close())
+  return desktop
+}
+
+test('account, workspace and language are back after a restart', async () => {
+  const account = await registerAccount()
+  const desktop = createDesktop()
+  const first = await desktop.start()
+  await untilOpen(first)
+  await first.evaluate(() => localStorage.setItem('ks_locale_preference', '{"locale":"en","followSystem":false}'))
+  await first.reload()
+  await signIn(first, account)
+  await pickInstrument(first.locator('.instrument-button'), '000001')
+  await first.getByRole('button', { name: '1h', exact: true }).click()
+  const symbol = await first.locator('.instrument-button').innerText()
+  expect(await desktop.startAgain()).toBe(0)
+  await desktop.stop()
+
+  const second = await desktop.start()
+  await expectUser(second, account.username)
+  await second.locator('.instrument-button', { hasText: symbol }).waitFor()
+  await second.locator('.timeframes [aria-current=true]', { hasText: /^1h$/ }).waitFor()
+})
