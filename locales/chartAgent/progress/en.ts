@@ -12,6 +12,7 @@ export default {
     read_order_book: 'Read the order book',
     read_news_evidence: 'Read the news',
     read_announcements: 'Read the announcements',
+    read_company_financials: 'Read the company accounts',
     read_report: 'Read the technical report',
     read_chart_analyses: 'Read the analyses on the chart',
     read_timeframes: 'Read the timeframes',

@@ -12,6 +12,7 @@ export default {
     read_order_book: '板を読み取り',
     read_news_evidence: 'ニュースを読み取り',
     read_announcements: '適時開示を読み取り',
+    read_company_financials: '企業業績を読み取り',
     read_report: 'テクニカルレポートを読み取り',
     read_chart_analyses: 'チャートの分析を読み取り',
     read_timeframes: '各時間足を読み取り',

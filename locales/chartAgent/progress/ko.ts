@@ -12,6 +12,7 @@ export default {
     read_order_book: '호가창 읽기',
     read_news_evidence: '뉴스 읽기',
     read_announcements: '공시 읽기',
+    read_company_financials: '기업 실적 읽기',
     read_report: '기술적 보고서 읽기',
     read_chart_analyses: '차트의 분석 읽기',
     read_timeframes: '주기별 읽기',

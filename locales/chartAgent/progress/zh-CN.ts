@@ -12,6 +12,7 @@ export default {
     read_order_book: '读取盘口',
     read_news_evidence: '读取资讯',
     read_announcements: '读取公告',
+    read_company_financials: '读取公司财务',
     read_report: '读取技术报告',
     read_chart_analyses: '读取图上的分析',
     read_timeframes: '读取各周期',

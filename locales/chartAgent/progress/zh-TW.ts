@@ -12,6 +12,7 @@ export default {
     read_order_book: '讀取五檔',
     read_news_evidence: '讀取新聞',
     read_announcements: '讀取公告',
+    read_company_financials: '讀取公司財務',
     read_report: '讀取技術報告',
     read_chart_analyses: '讀取圖上的分析',
     read_timeframes: '讀取各週期',

@@ -1,6 +1,7 @@
 import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
 import { tellExtremeLevels, tellLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
+import { accountsTopic } from './accountsTopic.ts'
 import { analysesTopic, tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
 import { backtestTopic } from './backtestTopic.ts'
@@ -135,6 +136,7 @@ export const TOPICS: readonly Topic[] = [
   newsTopic,
   dragonTopic,
   chipsTopic,
+  accountsTopic,
   bookTopic,
   limitTopic,
   sectorTopic,

@@ -4,6 +4,7 @@ import { analyzeStructure } from './analyzeStructure.ts'
 import { calculateSummary } from './calculateSummary.ts'
 import { compareInstruments } from './compareInstruments.ts'
 import { findInstruments } from './findInstruments.ts'
+import { readCompanyFinancials } from './market/readCompanyFinancials.ts'
 import { readDragonTigerMarket } from './market/readDragonTiger.ts'
 import { readLimitPool } from './market/readLimitPool.ts'
 import { readMarketOverview } from './market/readMarketOverview.ts'
@@ -30,6 +31,7 @@ export const AGENT_TOOLS = {
   analyze_structure: analyzeStructure,
   read_order_book: readOrderBook,
   read_stock_reference: readStockReference,
+  read_company_financials: readCompanyFinancials,
   read_news_evidence: readStockNews,
   read_announcements: readAnnouncements,
   read_chart_analyses: readChartAnalyses,

@@ -5,12 +5,14 @@ import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { answerBlockToTable } from '#agent/answers/turns/answerBlockToTable.ts'
 import type { EvidenceKind, EvidenceOf } from '#packages/core/agent/evidence/analysisEvidence.ts'
+import { RESEARCH_EVIDENCE_FIELDS } from '#packages/core/agent/evidenceChecks.ts'
 import { toolTextKey } from '#packages/core/agent/toolTexts.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { MarketOverviewReply } from '#packages/core/wire/marketBoards.ts'
-import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { DATA_ROUTES, type Success } from '#packages/core/wire/dataRoutes.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { QuoteSnapshotResponseV3 } from '#packages/core/wire/quotes.ts'
+import type { ReferenceReply } from '#packages/core/wire/reference.ts'
 import { analysesTopic } from '#local-services/operations/agent/answerer/analysesTopic.ts'
 import { TOPICS } from '#local-services/operations/agent/answerer/topics.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
@@ -65,6 +67,22 @@ test('a price is that of the quotes, in the text, in its evidence and on its car
   expect(answerBlockToTable(turn.answerBlocks![0]!).rows).toContainEqual(['last', last])
 })
 
+test('results are those of the company’s accounts', async () => {
+  const turn = await agent.answer(question({ question: 'What were the latest earnings of 600519.SH?' }))
+  const { data } = await readData<Success<ReferenceReply>>(`${DATA_ROUTES.reference}/income?ts_code=600519.SH&limit=5`)
+  const [latest] = data.rows
+  expect(turn.researchResults![0]!.companyFinancialEvidence).toMatchObject({
+    reportPeriod: '2026Q3',
+    reportCurrency: 'CNY',
+    metrics: expect.arrayContaining([
+      expect.objectContaining({ key: 'netIncome', value: latest!['n_income'] }),
+      expect.objectContaining({ key: 'earningsPerShare', value: latest!['basic_eps'] }),
+    ]),
+  })
+  const { rows } = answerBlockToTable(turn.answerBlocks![0]!)
+  expect(rows.map(([, revenue]) => revenue)).toEqual(data.rows.map((row) => row['revenue']))
+})
+
 test('breadth and boards are those of the market overview', async () => {
   const turn = await agent.answer(question({ question: 'How is the market today, and which industries gain?' }))
   const overview = await readData<MarketOverviewReply>(`${DATA_ROUTES.marketOverview}?market=CN&lang=en`)
@@ -117,9 +135,7 @@ test.each(SERVED_TOPICS.map(({ example }) => example))(
       const text = turn.answer.interpretation
       const known = new Set([
         ...analysisEvidence.map(({ id }) => id),
-        ...researchResults.flatMap((result) =>
-          [result.evidence, result.newsEvidence, result.announcementEvidence].map((item) => item?.id),
-        ),
+        ...researchResults.flatMap((result) => RESEARCH_EVIDENCE_FIELDS.map((field) => result[field]?.id)),
       ])
       const cited = [...text.matchAll(/\[(ref-\d+)\]/g)].map(([, id]) => id)
       expect({

@@ -39,6 +39,18 @@ const TERMS = {
   title: { 'zh-CN': '标题', 'zh-TW': '標題', en: 'Title', ja: 'タイトル', ko: '제목' },
   source: { 'zh-CN': '来源', 'zh-TW': '來源', en: 'Source', ja: '出典', ko: '출처' },
   reason: { 'zh-CN': '原因', 'zh-TW': '原因', en: 'Reason', ja: '理由', ko: '사유' },
+  period: { 'zh-CN': '报告期', 'zh-TW': '報告期', en: 'Period', ja: '決算期', ko: '결산기' },
+  revenue: { 'zh-CN': '营业收入', 'zh-TW': '營業收入', en: 'Revenue', ja: '売上高', ko: '매출액' },
+  revenueGrowth: {
+    'zh-CN': '营收同比',
+    'zh-TW': '營收年增率',
+    en: 'Revenue growth',
+    ja: '売上高前年比',
+    ko: '매출 증가율',
+  },
+  netIncome: { 'zh-CN': '净利润', 'zh-TW': '淨利', en: 'Net income', ja: '純利益', ko: '순이익' },
+  netMargin: { 'zh-CN': '净利率', 'zh-TW': '淨利率', en: 'Net margin', ja: '純利益率', ko: '순이익률' },
+  earningsPerShare: { 'zh-CN': '每股收益', 'zh-TW': '每股盈餘', en: 'EPS', ja: '1株利益', ko: '주당순이익' },
   count: { 'zh-CN': '数量', 'zh-TW': '數量', en: 'Count', ja: '件数', ko: '개수' },
 } satisfies Record<string, Texts>
 
@@ -69,6 +81,7 @@ const SOURCES = {
   },
   dragonTiger: { 'zh-CN': '龙虎榜', 'zh-TW': '龍虎榜', en: 'Dragon-Tiger list', ja: '龍虎榜', ko: '용호방' },
   news: { 'zh-CN': '资讯', 'zh-TW': '新聞', en: 'News', ja: 'ニュース', ko: '뉴스' },
+  accounts: { 'zh-CN': '公司财务', 'zh-TW': '公司財務', en: 'Company accounts', ja: '企業業績', ko: '기업 실적' },
   announcements: { 'zh-CN': '公告', 'zh-TW': '公告', en: 'Filings', ja: '適時開示', ko: '공시' },
   analysis: { 'zh-CN': '形态分析', 'zh-TW': '形態分析', en: 'Pattern analysis', ja: 'パターン分析', ko: '패턴 분석' },
   backtest: { 'zh-CN': '策略回测', 'zh-TW': '策略回測', en: 'Strategy backtest', ja: 'バックテスト', ko: '백테스트' },

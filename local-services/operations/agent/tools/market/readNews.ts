@@ -15,11 +15,12 @@ import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { sourceName, term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
-import type { InstrumentEvidence, MarketDataEvidence, ResearchResult } from '#packages/core/agent/Turn.ts'
+import type { InstrumentEvidence, ResearchResult } from '#packages/core/agent/Turn.ts'
 import { DAY_MS, dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { NewsItem } from '#packages/core/wire/news.ts'
 import { describeReference } from './describeReference.ts'
+import { researchResult } from './researchResult.ts'
 
 const EVENTS = AGENT_SCHEMA_LIMITS.AnswerTimelineData.events
 /** The first reading of a day works its news out, which takes a quarter of a second. */
@@ -127,25 +128,21 @@ async function readItems(
   return items.toSorted((a, b) => b.timestamp - a.timestamp).slice(0, MAX_ITEMS)
 }
 
-/** A research result always names the series of its instrument, even when no bar of it was read. */
 function describeResult(kind: Kind, instrument: Instrument, items: NewsItem[], reading: Reading): ResearchResult {
-  const { language, markets, retrievedAt } = reading
+  const { language, markets } = reading
   const { instrumentId, displaySymbol } = instrument
   const name = nameIn(instrument, language)
   const windowToMs = markets.endMs
   const windowFromMs = windowToMs - SEARCHED_DAYS * DAY_MS
-  const series = { instrumentId, interval: '1d', adjustment: 'raw' as const }
-  const evidence: MarketDataEvidence = {
-    ...series,
-    id: reading.newEvidenceId(),
-    source: `${DATA_ROUTES.reference}/${kind === 'news' ? 'news' : 'anns_d'}`,
-    retrievedAt,
-    barCount: 0,
-    visibleBarCount: 0,
-    latestBarMs: 0,
-    readiness: 'ready',
-    quality: 'complete',
-  }
+  const result = researchResult(
+    kind === 'news' ? 'read_news_evidence' : 'read_announcements',
+    instrument,
+    {
+      source: `${DATA_ROUTES.reference}/${kind === 'news' ? 'news' : 'anns_d'}`,
+      range: { fromMs: windowFromMs, toMs: windowToMs },
+    },
+    reading,
+  )
   const subject = { id: reading.newEvidenceId(), instrumentId, stockName: name, symbol: displaySymbol }
   const newsEvidence: InstrumentEvidence = {
     ...subject,
@@ -167,26 +164,7 @@ function describeResult(kind: Kind, instrument: Instrument, items: NewsItem[], r
     limitReached: items.length === MAX_ITEMS,
     items: items.map(({ title, datetime }) => ({ title, announcementDate: datetime.slice(0, 10) })),
   }
-  return {
-    toolName: kind === 'news' ? 'read_news_evidence' : 'read_announcements',
-    state: 'succeeded',
-    target: {
-      ...series,
-      name,
-      displaySymbol,
-      exchange: instrument.exchange,
-      currency: instrument.currency,
-      timezone: instrument.schedule.profile.timezone,
-      source: 'named',
-      rangeKind: 'dates',
-      fromMs: windowFromMs,
-      toMs: windowToMs,
-    },
-    facts: [],
-    unknowns: [],
-    evidence,
-    ...(kind === 'news' ? { newsEvidence } : { announcementEvidence }),
-  }
+  return { ...result, ...(kind === 'news' ? { newsEvidence } : { announcementEvidence }) }
 }
 
 function drawTimeline(

@@ -1,0 +1,55 @@
+import { changeText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
+import { tellUnreadable } from './instrumentTopics.ts'
+import type { Topic } from './Topic.ts'
+
+const RESULTS: Texts = {
+  'zh-CN':
+    '{name}{period}营业收入 {revenue} {currency}，同比 {growth}；净利润 {income} {currency}，每股收益 {eps} {currency}；{date}公布 {ref}。',
+  'zh-TW':
+    '{name}{period}營業收入 {revenue} {currency}，年增率 {growth}；淨利 {income} {currency}，每股盈餘 {eps} {currency}；{date}公布 {ref}。',
+  en: 'In {period}, {name} had a revenue of {currency} {revenue}, {growth} from a year earlier. Net income was {currency} {income}, or {currency} {eps} per share. It was reported on {date} {ref}.',
+  ja: '{name}の{period}は売上高{revenue} {currency}（前年比{growth}）、純利益{income} {currency}、1株利益{eps} {currency}でした。発表日は{date}です {ref}。',
+  ko: '{name} 종목의 {period} 매출액은 {revenue} {currency}(전년 대비 {growth}), 순이익은 {income} {currency}, 주당순이익은 {eps} {currency}입니다. 발표일은 {date}입니다 {ref}.',
+}
+
+export const accountsTopic: Topic = {
+  words: {
+    'zh-CN': '财报|业绩|营收|营业收入|净利润|每股收益|财务|盈利情况',
+    'zh-TW': '財報|業績|營收|營業收入|淨利|每股盈餘|財務',
+    en: 'earnings|results|revenue|revenues|net income|eps|accounts|financials',
+    ja: '決算|業績|売上高|純利益|1株利益',
+    ko: '실적|매출액|순이익|주당순이익|재무',
+  },
+  example: {
+    'zh-CN': '最近的财报怎么样？',
+    'zh-TW': '最近的財報如何？',
+    en: 'What were the latest results?',
+    ja: '最新の決算は？',
+    ko: '최근 실적은 어떤가요?',
+  },
+  async answer(answering, instrumentId) {
+    const { language } = answering.reading
+    const found = await answering.use('read_company_financials', { instrumentId })
+    if (!found) return tellUnreadable(answering)
+    const { instrument, quarters, evidenceId } = found
+    const { period, revenue, revenueGrowth, netIncome, earningsPerShare, announcedDate } = quarters[0]!
+    const amount = (value: number) => withRealMinus(formatMagnitude(value, language))
+    answering.write(
+      fillText(RESULTS[language], {
+        name: nameIn(instrument, language),
+        period,
+        revenue: amount(revenue),
+        growth: revenueGrowth === null ? '--' : changeText(revenueGrowth),
+        income: amount(netIncome),
+        eps: withRealMinus(formatPlainNumber(earningsPerShare, 2)),
+        currency: instrument.currency,
+        date: announcedDate,
+        ref: `[${evidenceId}]`,
+      }),
+    )
+    answering.writeBlocks()
+  },
+}
