@@ -38,6 +38,7 @@ import { startChartLayers } from './chartLayers.ts'
 import { watchConnectionLimit } from './dialogs/connectionLimit.ts'
 import { startErrorReporting } from './duties/errorReporting.ts'
 import { followPageTheme, syncThemeBetweenWindows } from './duties/pageTheme.ts'
+import { startReviewSync } from './duties/reviewSync.ts'
 import { startScriptLibraryLater } from './duties/scriptLibrary.ts'
 import { startUpdatesLater } from './duties/updates.tsx'
 import { startWorkspaceUpkeep } from './duties/workspaceUpkeep.ts'
@@ -73,6 +74,7 @@ const STARTS: (() => unknown)[] = [
   startChartLayers,
   startScriptLibraryLater,
   startWorkspaceUpkeep,
+  startReviewSync,
   startWyckoffBundleSync,
   startIndicatorScreens,
   startAnalysisScreens,

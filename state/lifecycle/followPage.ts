@@ -14,6 +14,7 @@ import { NamespaceChangedError } from '#state/persistence/namespaces.ts'
 import { announceCloudWrite } from '#state/persistence/persistenceEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { refreshUserStores } from '#state/persistence/userStores.ts'
+import { REVIEW_STORAGE_KEY } from '#state/review/storage/reviewKeys.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
 import { reloadAppStoreKeys } from '#state/workspace/load/mergeAppStoreFromCloud.ts'
 import { APP_STORE_PERSISTED_KEYS, type PersistedKey } from '#state/workspace/load/persistedFields.ts'
@@ -32,6 +33,7 @@ const FOLLOWED_KEYS: ReadonlySet<string> = new Set([
   'watchlistPinnedSymbols',
   'watchlistMarketSectionOrder',
   'onboarding-storage',
+  REVIEW_STORAGE_KEY,
 ])
 
 /**

@@ -87,6 +87,12 @@ export class NamespaceMigrator {
         return storage.adapter.delete(nameOf('', address))
       },
       markDirty: (address) => this.host.markDirty(address),
+      entriesBelow(address) {
+        const prefix = nameOf(KEY_PREFIX, address)
+        const names = storage.entries.names().filter((name) => name.startsWith(prefix))
+        return names.map((name) => [name, storage.entries.get(name) ?? ''])
+      },
+      removeEntry: (name) => storage.entries.remove(name),
     }
   }
 

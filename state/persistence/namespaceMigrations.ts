@@ -10,6 +10,7 @@ import type { HostStoreAdapter } from './adapters/StorageAdapter.ts'
 import { joinStoredValues } from './madeLists.ts'
 import { DESKTOP_NAMESPACE } from './namespaces.ts'
 import { warnUser } from './persistenceEvents.ts'
+import { LAST_WRITER_KEY, REVIEW_STORAGE_KEY, UNSAVED_KEY } from '#state/review/storage/reviewKeys.ts'
 import { moveUnsentItems, WATCHLIST_SYNC_META_KEY } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { Address } from './SyncCopies.ts'
 
@@ -46,6 +47,9 @@ export interface NamespaceAccess {
   get(address: Address): Promise<unknown>
   set(address: Address, stored: unknown): Promise<void>
   delete(address: Address): Promise<void>
+  /** The entries of the page's key-value store whose keys begin with this, as texts by their names. */
+  entriesBelow(address: Address): [name: string, text: string][]
+  removeEntry(name: string): void
   markDirty(address: Address): void
 }
 
@@ -79,6 +83,8 @@ export async function migrateAnonymousData(from: string, to: string, access: Nam
   const count = { copied: 0, upgraded: 0, cleaned: 0 }
   try {
     for (const key of MIGRATED_KEYS) {
+      // It is joined with what the account has.
+      if (key === REVIEW_STORAGE_KEY) continue
       const source = { namespace: from, key }
       const target = { namespace: to, key }
       const value = await access.get(source)
@@ -103,6 +109,7 @@ export async function migrateAnonymousData(from: string, to: string, access: Nam
       count.cleaned++
     }
     await handOverWatchlistAdditions(from, to, access)
+    await handOverReview(from, to, access)
   } catch (error) {
     log.warn('migrateAnonymousData failed:', error)
     throw error
@@ -121,6 +128,26 @@ async function handOverWatchlistAdditions(from: string, to: string, access: Name
   if (!moved) return
   await access.set(target, moved.user)
   await access.set(source, moved.guest)
+}
+
+/** A ledger that stayed behind would go to the next account that signs in here. */
+async function handOverReview(from: string, to: string, access: NamespaceAccess): Promise<void> {
+  const source = { namespace: from, key: REVIEW_STORAGE_KEY }
+  const target = { namespace: to, key: REVIEW_STORAGE_KEY }
+  const guest = await access.get(source)
+  const unsaved = access.entriesBelow({ namespace: from, key: UNSAVED_KEY })
+  if (isMissing(guest) && unsaved.length === 0) return
+  const { joinGuestReview } = await import('#state/review/storage/joinGuestReview.ts')
+  const unsavedThere = access.entriesBelow({ namespace: to, key: UNSAVED_KEY })
+  const textsOf = (entries: [string, string][]) => entries.map(([, text]) => text)
+  const joined = joinGuestReview(
+    { stored: guest, unsaved: textsOf(unsaved) },
+    { stored: await access.get(target), unsaved: textsOf(unsavedThere) },
+  )
+  await access.set(target, joined)
+  await access.delete(source)
+  const outdated = access.entriesBelow({ namespace: to, key: LAST_WRITER_KEY })
+  for (const [name] of [...unsaved, ...unsavedThere, ...outdated]) access.removeEntry(name)
 }
 
 function refuseOversizedScripts({ namespace, key }: Address, value: unknown): boolean {

@@ -35,9 +35,10 @@ export function createReviewWorkspace({ persistence, request, isSignedIn, lock }
   const fields = useStore as unknown as StoreApi<ReviewFields>
   const api = createReviewApi(request)
   const outbox = new ReviewOutbox(fields, api, isSignedIn)
-  const days = new DayLoader(fields, api, outbox, isSignedIn)
   const storage = new ReviewStorage(fields, persistence, lock)
-  const context: ReviewContext = { store: useStore, outbox, days }
+  const whenRead = () => storage.whenRead()
+  const days = new DayLoader(fields, api, outbox, { canLoad: isSignedIn, whenRead })
+  const context: ReviewContext = { store: useStore, outbox, days, whenRead }
   useStore.setState({
     ...createViewActions(context),
     ...createDayActions(context),

@@ -46,7 +46,7 @@ export class DayLoader {
     private readonly store: StoreApi<ReviewFields>,
     private readonly api: ReviewApi,
     private readonly outbox: ReviewOutbox,
-    private readonly canLoad: () => boolean,
+    private readonly device: { canLoad(): boolean; whenRead(): Promise<void> | undefined },
   ) {}
 
   /** Discards the loads that are under way. */
@@ -58,8 +58,10 @@ export class DayLoader {
   async hydrateFromCloud(): Promise<boolean> {
     const token = ++this.token
     const isStale = () => token !== this.token
+    await this.device.whenRead()
+    if (isStale()) return false
     const { reviewDate: date, reviewMarket: market } = this.store.getState()
-    if (!this.canLoad()) {
+    if (!this.device.canLoad()) {
       this.markHydrated(date)
       return false
     }
@@ -93,7 +95,7 @@ export class DayLoader {
     const { reviewMarket: market } = this.store.getState()
     const { epoch } = this
     const startedAt = this.outbox.nextStamp()
-    const day = this.canLoad() ? await this.api.getWorkspace(date, market).catch(() => undefined) : undefined
+    const day = this.device.canLoad() ? await this.api.getWorkspace(date, market).catch(() => undefined) : undefined
     if (epoch !== this.epoch) return
     const { workflowByDate } = this.store.getState()
     if (day?.workflow && !this.outbox.isPending(entryIds.workflow(date, market), startedAt)) {

@@ -1,14 +1,18 @@
+import { listen } from '#packages/core/lifetime/listen.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { apiRequest } from '#services/http/apiRequest.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { registerUserStore } from '#state/persistence/userStores.ts'
 import { createReviewWorkspace } from './createReviewWorkspace.ts'
+import { REVIEW_STORAGE_KEY } from './storage/reviewKeys.ts'
 
 const workspace = createReviewWorkspace({ persistence: persistenceManager, request: apiRequest, isSignedIn })
 
 /**
  * The daily review: its window, the reviews of each market and date, the holdings and the capital ledger. It loads with
- * the first screen that shows any of it, which never waits for the service.
+ * the first screen that shows any of it, which never waits for the service. A screen calls `hydrateFromCloud` when it
+ * opens; from then on the day follows by itself whenever the page or the service returns.
  */
 export const useReviewWorkspaceStore = workspace.useStore
 
@@ -21,7 +25,19 @@ registerUserStore({
   persist: { rehydrate: () => workspace.storage.read() },
 })
 
+eventBus.on('persistence:cloud-written', ({ key }) => {
+  if (key === REVIEW_STORAGE_KEY) void workspace.storage.read().catch(() => {})
+})
+eventBus.on('operations:connected', ({ isFirst }) => isFirst || followService())
+if (typeof document !== 'undefined') listen(document, 'visibilitychange', () => document.hidden || followService())
+
 /** Clears holdings, capital and recorded days, at the service and here. Nothing is cleared here when the service fails. */
 export function clearReviewLedger(): Promise<void> {
   return workspace.clearLedger()
+}
+
+/** What is owed is sent by the page's own duty, which loads the day as well. */
+function followService(): void {
+  const { hydratedDates, outbox, hydrateFromCloud } = getState()
+  if (outbox.length === 0 && Object.keys(hydratedDates).length > 0) void hydrateFromCloud()
 }

@@ -8,4 +8,6 @@ export interface ReviewContext {
   store: StoreApi<ReviewWorkspaceState>
   outbox: ReviewOutbox
   days: DayLoader
+  /** Undefined once this device's record has been read, else a wait for it. */
+  whenRead(): Promise<void> | undefined
 }

@@ -28,15 +28,21 @@ type ViewActions = Pick<
 >
 
 /** What the review window shows, and how the user likes it. */
-export function createViewActions({ store, days }: ReviewContext): ViewActions {
+export function createViewActions({ store, days, whenRead }: ReviewContext): ViewActions {
   const { getState: get, setState: set } = store
   return {
     open(step) {
-      const { isOpen, reviewMarket } = get()
-      const shown = { isMinimized: false, ...(step && { activeStep: step }) }
-      if (isOpen) return set(shown)
-      set((state) => ({ ...shown, isOpen: true, ...showDate(state, reviewMarketToday(Date.now(), reviewMarket)) }))
-      void days.hydrateFromCloud()
+      const { isOpen } = get()
+      const shown = { isMinimized: false, isOpen: true, ...(step && { activeStep: step }) }
+      set(shown)
+      if (isOpen) return
+      const showToday = () => {
+        set((state) => ({ ...shown, ...showDate(state, reviewMarketToday(Date.now(), state.reviewMarket)) }))
+        void days.hydrateFromCloud()
+      }
+      const reading = whenRead()
+      if (reading) void reading.then(showToday)
+      else showToday()
     },
 
     close: () => set({ isOpen: false }),

@@ -10,6 +10,7 @@ import { createReviewFields, type ReviewFields } from '#state/review/ReviewState
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
 import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import type { PersistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { LAST_WRITER_KEY, OWED_KEY, REVIEW_STORAGE_KEY, UNSAVED_KEY } from './reviewKeys.ts'
 import {
   differsFromStored,
   fieldsOfRecord,
@@ -20,9 +21,6 @@ import {
   type ReviewRecord,
 } from './reviewRecord.ts'
 
-export const REVIEW_STORAGE_KEY = 'review-workspace-storage'
-export const UNSAVED_KEY = 'review-unsaved:'
-const LAST_WRITER_KEY = 'review-last-writer'
 const LOCK_NAME = 'review-workspace'
 
 /** Writing a large ledger takes some 20 ms, so it waits for a pause. What is unsaved until then is kept apart. */
@@ -55,6 +53,7 @@ export class ReviewStorage {
   private firstUnwrittenMs = Infinity
   private readonly queue = new SerialQueue()
   private isTakingIn = false
+  private reading: Promise<void> | undefined
 
   constructor(
     private readonly store: StoreApi<ReviewFields>,
@@ -75,6 +74,8 @@ export class ReviewStorage {
     this.base = undefined
     this.context = undefined
     this.leftovers = []
+    this.lastWriteId = undefined
+    this.reading = undefined
     this.timer.clear()
     this.takeIn(createReviewFields())
     this.blank = toReviewRecord(this.store.getState())
@@ -82,7 +83,14 @@ export class ReviewStorage {
 
   /** Reads the record of the current user, or takes in what other tabs have changed since. */
   read(): Promise<void> {
-    return this.queue.run(() => this.readRecord())
+    const reading = this.queue.run(() => this.readRecord())
+    this.reading = reading
+    return reading
+  }
+
+  /** Undefined once the record has been read, else a wait for it. */
+  whenRead(): Promise<void> | undefined {
+    return this.base ? undefined : (this.reading?.catch(() => {}) ?? undefined)
   }
 
   /** Resolves when everything up to now is stored, or could not be. */
@@ -179,6 +187,12 @@ export class ReviewStorage {
     try {
       if (change) entries.set(name, JSON.stringify(change))
       else if (entries.get(name) !== null) entries.remove(name)
+      const owedName = this.entryName(context, OWED_KEY)
+      const isOwed = this.store.getState().outbox.length > 0
+      if (isOwed !== (entries.get(owedName) !== null)) {
+        if (isOwed) entries.set(owedName, 'true')
+        else entries.remove(owedName)
+      }
     } catch (error) {
       // The page's store is full. The record itself may still find room in the database.
       log.warn('Unsaved changes of the review could not be kept apart.', error)

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { startTestServices } from '#local-services/services.testing.ts'
+import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
+import { openCloudPage } from '#state/cloud.testing.ts'
+import { useReviewWorkspaceStore } from './useReviewWorkspaceStore.ts'
+
+const review = () => useReviewWorkspaceStore.getState()
+const share = { name: 'Share', market: 'SH' }
+
+test("a guest's ledger moves into the account that signs in, and into no other", async () => {
+  const service = await startTestServices()
+  const [ann, bob] = [await service.register(), await service.register()]
+  const page = await openCloudPage(service, ann)
+  review().upsertHolding({ ...share, symbol: '600519.SH', trades: [entry('buy 100 @10')] })
+  review().setInitialCapital(5000)
+  await review().hydrateFromCloud()
+  await page.signOut()
+  expect(review()).toMatchObject({ holdings: [], initialCapital: 0 })
+
+  const countSent = () => page.requests.filter(({ route }) => route.startsWith('review')).length
+  const sent = countSent()
+  review().upsertHolding({ ...share, symbol: '000001.SZ', trades: [entry('buy 7 @10')] })
+  review().updateHolding(review().holdings[0]!.id, { thesis: 'as a guest' })
+  review().setInitialCapital(300)
+  review().updateNote('plan', 'guest')
+  expect(countSent()).toBe(sent)
+
+  await page.signIn(ann)
+  const joined = { initialCapital: 5000, capitalLedger: [{ type: 'deposit', amount: 300 }] }
+  const holdings = [{ symbol: '000001.SZ', thesis: 'as a guest' }, { symbol: '600519.SH' }]
+  expect(review()).toMatchObject({ ...joined, holdings })
+  expect(await review().hydrateFromCloud()).toBe(true)
+  expect(review()).toMatchObject({ ...joined, holdings, outbox: [] })
+  expect(review().notesByDate[review().reviewDate]).toMatchObject({ plan: 'guest' })
+
+  await page.signOut()
+  expect(review().holdings).toEqual([])
+  await page.signIn(bob)
+  await review().hydrateFromCloud()
+  expect(review()).toMatchObject({ holdings: [], initialCapital: 0, capitalLedger: [] })
+})
