@@ -38,6 +38,6 @@ export function clearReviewLedger(): Promise<void> {
 
 /** What is owed is sent by the page's own duty, which loads the day as well. */
 function followService(): void {
-  const { hydratedDates, outbox, hydrateFromCloud } = getState()
-  if (outbox.length === 0 && Object.keys(hydratedDates).length > 0) void hydrateFromCloud()
+  const state = getState()
+  if (state.outbox.length === 0 && Object.keys(state.hydratedDates).length > 0) void state.hydrateFromCloud()
 }

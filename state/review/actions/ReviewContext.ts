@@ -9,5 +9,5 @@ export interface ReviewContext {
   outbox: ReviewOutbox
   days: DayLoader
   /** Undefined once this device's record has been read, else a wait for it. */
-  whenRead(): Promise<void> | undefined
+  whenRead: () => Promise<void> | undefined
 }
