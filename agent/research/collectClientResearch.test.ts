@@ -105,7 +105,7 @@ test.each([
   { rowCount: 250, valueAreaPercent: 70, engine: 'volume-profile/rows100/va70' },
 ])('settings outside their limits are used as $engine', ({ engine, ...params }) => {
   const range = { fromMs: chart.context.visibleFromMs, toMs: chart.context.visibleToMs }
-  expect(volumeProfileResearchSnapshot(chart.bars, range, params)).toMatchObject({ engine, barCount: 200 })
+  expect(volumeProfileResearchSnapshot(chart.bars, range, params, 2)).toMatchObject({ engine, barCount: 200 })
 })
 
 const pivotZone = (zd: number, zg: number, startBiId: number) =>

@@ -111,7 +111,8 @@ const RESULT_BUILDERS: { tool?: string; build: (subject: Subject) => ClientResea
   {
     build({ chart }) {
       const bars = barsOf(chart)
-      return patternsResearchSnapshot(bars, bars.length - Number(bars.last?._factState === 'forming'))
+      const closedCount = bars.length - Number(bars.last?._factState === 'forming')
+      return patternsResearchSnapshot(bars, { closedCount, priceDecimals: chart.getContext().priceDecimals })
     },
   },
   {
@@ -162,6 +163,7 @@ const RESULT_BUILDERS: { tool?: string; build: (subject: Subject) => ClientResea
         barsOf(chart),
         { fromMs: visibleFromMs, toMs: visibleToMs },
         sources.volumeProfileParams(),
+        chart.getContext().priceDecimals,
       ),
   },
   {

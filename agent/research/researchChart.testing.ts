@@ -25,6 +25,7 @@ export function openResearchChart(candles: readonly Candle[]) {
   engines.stopRebuild('chanlun')
   const chart = {
     getTimeframe: () => '1d',
+    getContext: () => ({ priceDecimals: 2 }),
     getViewport: () => ({ getAllCandles: () => bars }),
     getChanLunResult: () => results.chanlun,
     getChanLunParams: () => ({}),

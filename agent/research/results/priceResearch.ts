@@ -23,11 +23,19 @@ const FEWEST_REPORT_BARS = 10
 /** Only figures travel. The service writes the texts of a report in the language of its answer. */
 const WITHOUT_WORDS = { translate: (key: string) => key, priceText: String }
 
-export function patternsResearchSnapshot(all: BarColumns, closedCount: number): ClientResearchResult | undefined {
+export function patternsResearchSnapshot(
+  all: BarColumns,
+  { closedCount, priceDecimals }: { closedCount: number; priceDecimals: number },
+): ClientResearchResult | undefined {
   const first = Math.max(0, all.length - REPORT_BARS)
   const bars = sliceBars(all, first, all.length)
   const window = windowOf(bars)
   if (!window || bars.length < FEWEST_REPORT_BARS) return undefined
+  const describeLevel = ({ price, touches, effectiveStrength }: PriceLevel) => ({
+    price: roundTo(price, priceDecimals),
+    touches: Math.round(touches),
+    strength: clamp(roundTo(effectiveStrength / 100, 2), 0, 1),
+  })
   const levels = findSupportResistance(bars)
   const report = buildTechnicalReport(bars, {
     ...WITHOUT_WORDS,
@@ -53,14 +61,10 @@ export function patternsResearchSnapshot(all: BarColumns, closedCount: number): 
     ...window,
     data: {
       patterns,
-      supports: levels.supports.slice(0, LIMITS.levels.maxItems).map(levelOf),
-      resistances: levels.resistances.slice(0, LIMITS.levels.maxItems).map(levelOf),
+      supports: levels.supports.slice(0, LIMITS.levels.maxItems).map(describeLevel),
+      resistances: levels.resistances.slice(0, LIMITS.levels.maxItems).map(describeLevel),
     },
   }
-}
-
-function levelOf({ price, touches, effectiveStrength }: PriceLevel): ResearchData<'patterns'>['supports'][number] {
-  return { price, touches: Math.round(touches), strength: clamp(roundTo(effectiveStrength / 100, 2), 0, 1) }
 }
 
 /** Of the bars that start within the range. */
@@ -68,6 +72,7 @@ export function volumeProfileResearchSnapshot(
   all: BarColumns,
   { fromMs, toMs }: { fromMs: number; toMs: number },
   params: Pick<VolumeProfileParams, 'rowCount' | 'valueAreaPercent'>,
+  priceDecimals: number,
 ): ClientResearchResult | undefined {
   // A chart is mostly looked at near its end.
   const end = all.time.findLastIndex((time) => time <= toMs) + 1
@@ -84,20 +89,21 @@ export function volumeProfileResearchSnapshot(
   } = computeVolumeProfile(bars, { rowCount, valueAreaPct })
   if (!window || levels.length < 2 || !(totalVolume > 0) || ![poc, vah, val].every(isFiniteNumber)) return undefined
   const halfRow = (levels[1]!.price - levels[0]!.price) / 2
+  const round = (price: number) => roundTo(price, priceDecimals)
   return {
     kind: 'volume_profile',
     engine: engineText('volume-profile', `rows${rowCount}`, `va${Math.round(valueAreaPct)}`),
     ...window,
     data: {
-      poc,
-      vah,
-      val,
+      poc: round(poc),
+      vah: round(vah),
+      val: round(val),
       bins: levels
         .toSorted((a, b) => b.volume - a.volume)
         .slice(0, LIMITS.bins.maxItems)
         .map(({ price, volume }) => ({
-          priceLow: price - halfRow,
-          priceHigh: price + halfRow,
+          priceLow: round(price - halfRow),
+          priceHigh: round(price + halfRow),
           volumePct: clamp(roundTo((volume / totalVolume) * 100, 2), 0, 100),
         })),
     },

@@ -73,6 +73,20 @@ const FACTS = {
     ko: '최다 거래 가격 {poc}, 밸류 영역 {val}~{vah}',
   },
   nothing: { 'zh-CN': '没有发现', 'zh-TW': '沒有發現', en: 'nothing found', ja: '検出なし', ko: '발견 없음' },
+  hidden_bull: {
+    'zh-CN': '隐藏底背离',
+    'zh-TW': '隱藏底背離',
+    en: 'hidden bullish divergence',
+    ja: '強気のヒドゥンダイバージェンス',
+    ko: '상승 히든 다이버전스',
+  },
+  hidden_bear: {
+    'zh-CN': '隐藏顶背离',
+    'zh-TW': '隱藏頂背離',
+    en: 'hidden bearish divergence',
+    ja: '弱気のヒドゥンダイバージェンス',
+    ko: '하락 히든 다이버전스',
+  },
   bull: {
     'zh-CN': '底背离',
     'zh-TW': '底背離',
@@ -163,8 +177,9 @@ const ANALYSES: { [Kind in AnalysisKind]: { name: Texts; words: Texts; facts: Fa
     facts({ items }, teller) {
       const latest = items.at(-1)
       if (!latest) return [FACTS.nothing[teller.language]]
-      const { indicator, direction, toPrice } = latest
-      return [tellLatest(`${indicator} ${FACTS[direction][teller.language]}`, toPrice, teller)]
+      const { indicator, kind, direction, toPrice } = latest
+      const signal = FACTS[kind === 'hidden' ? (`hidden_${direction}` as const) : direction][teller.language]
+      return [tellLatest(`${indicator} ${signal}`, toPrice, teller)]
     },
   },
   volume_profile: {
