@@ -2,11 +2,7 @@
 import { buildTechnicalReport } from '#analysis/report/buildTechnicalReport.ts'
 import { findSupportResistance, type PriceLevel } from '#analysis/report/levels/findSupportResistance.ts'
 import { computeVolumeProfile } from '#chart/engine/volume-profile/computeVolumeProfile.ts'
-import {
-  CLIENT_RESEARCH_LIMITS,
-  type ClientResearchResult,
-  type ResearchData,
-} from '#packages/core/agent/clientResearch.ts'
+import { CLIENT_RESEARCH_LIMITS, type ClientResearchResult } from '#packages/core/agent/clientResearch.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
