@@ -81,6 +81,42 @@ export function appendTrainingArchiveRecord(record: TrainingArchiveRecord): bool
   return true
 }
 
+export function summarizeTrainingArchive(records: Records) {
+  const rounds = records.filter((record) => record.scored && wasTraded(record))
+  const ordered = rounds.toSorted((a, b) => a.finishedAt - b.finishedAt)
+  const wins = ordered.map(({ returnRate }) => returnRate).filter((rate) => rate > 0)
+  const losses = ordered.map(({ returnRate }) => returnRate).filter((rate) => rate < 0)
+  const [meanWin, meanLoss] = [mean(wins), mean(losses)]
+  let [maxLossStreak, lossStreak] = [0, 0]
+  for (const { returnRate } of ordered) {
+    lossStreak = returnRate < 0 ? lossStreak + 1 : 0
+    maxLossStreak = Math.max(maxLossStreak, lossStreak)
+  }
+  return {
+    ...figuresOf(ordered),
+    wins: wins.length,
+    losses: losses.length,
+    expectancy: mean(ordered.map(({ returnRate }) => returnRate)),
+    payoffRatio: meanWin !== null && meanLoss !== null ? meanWin / -meanLoss : null,
+    maxLossStreak,
+    long: figuresOf(ordered.filter(({ side }) => side === 'long')),
+    short: figuresOf(ordered.filter(({ side }) => side === 'short')),
+  }
+}
+
+function figuresOf(records: Records) {
+  const wins = records.filter(({ returnRate }) => returnRate > 0).length
+  return {
+    count: records.length,
+    winRate: records.length > 0 ? wins / records.length : null,
+    avgR: mean(records.map(({ realizedR }) => realizedR).filter((result) => Number.isFinite(result)) as number[]),
+  }
+}
+
+function mean(values: readonly number[]): number | null {
+  return values.length > 0 ? values.reduce((sum, value) => sum + value, 0) / values.length : null
+}
+
 /** On how many days in a row somebody has practised, up to today or yesterday. */
 export function trainingArchiveStreak(records: Records, now = Date.now()) {
   const dayOf = (time: number) => Math.floor((time + trainingDayOffsetMs(time)) / DAY_MS)
@@ -97,7 +133,7 @@ export function trainingDayOffsetMs(time: number): number {
   return byEdition({ cn: 8 * HOUR_MS, global: -new Date(time).getTimezoneOffset() * MINUTE_MS })
 }
 
-export function wasTraded({ exitReason }: TrainingArchiveRecord): boolean {
+function wasTraded({ exitReason }: TrainingArchiveRecord): boolean {
   return exitReason !== 'unfilled' && exitReason !== 'void'
 }
 

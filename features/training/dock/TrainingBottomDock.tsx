@@ -32,7 +32,7 @@ export function TrainingPane() {
 
 export function TrainingBottomDock({ dock, onFold }: { dock: TrainingDock; onFold: () => void }) {
   const { t } = useI18n()
-  const { run, figures, message, isActing, quickLastReturn, isOver } = useDock(dock)
+  const { run, figures, message, isActing, quickLastReturn, isOver, canPlay } = useDock(dock)
   if (!run || !figures) return null
   return (
     <div className="training-dock">
@@ -75,7 +75,11 @@ export function TrainingBottomDock({ dock, onFold }: { dock: TrainingDock; onFol
         <PlaybackControls dock={dock} />
         <SpeedButton />
         {!isOver && (
-          <Button variant="ghost" className="training-dock__end" onClick={() => void dock.endDrillQuestion()}>
+          <Button
+            variant={canPlay || isActing || run.position ? 'ghost' : 'primary'}
+            className="training-dock__end"
+            onClick={() => void dock.endDrillQuestion()}
+          >
             {t('drillSessionUi.endQuestion')}
           </Button>
         )}
