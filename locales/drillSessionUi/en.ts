@@ -3,7 +3,7 @@ export default {
   syncOffline: 'No connection. The question is as the service last saw it.',
   syncRateLimited: 'Too many orders at once. Wait a moment.',
   serverBusy: 'The service is busy, trying again…',
-  syncFailed: 'The last order was not taken. The question is as the service has it.',
+  syncFailed: 'The question was read again from the service. Check it before you go on.',
   endQuestion: 'End question',
   endQuestionConfirm: "You can't trade on it any further. An open position is closed at the current price.",
   endFailed: 'The question could not be ended. Try again.',

@@ -3,7 +3,7 @@ export default {
   syncOffline: '接続がありません。問題はサーバーが最後に受け取った状態です。',
   syncRateLimited: '操作が多すぎます。少し待ってください。',
   serverBusy: 'サーバーが混み合っています。再試行中…',
-  syncFailed: '前の注文は受け付けられませんでした。サーバーの状態に戻しました。',
+  syncFailed: 'サーバーの状態を読み直しました。確認してから続けてください。',
   endQuestion: '問題を終了',
   endQuestionConfirm: '終了すると取引を続けられません。保有中のポジションは現在値で決済します。',
   endFailed: '問題を終了できませんでした。もう一度お試しください。',

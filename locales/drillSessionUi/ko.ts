@@ -3,7 +3,7 @@ export default {
   syncOffline: '연결되지 않았습니다. 문제는 서버가 마지막으로 받은 상태입니다.',
   syncRateLimited: '요청이 너무 많습니다. 잠시 기다리세요.',
   serverBusy: '서버가 바빠 다시 시도하는 중…',
-  syncFailed: '이전 주문이 접수되지 않아 서버의 상태로 되돌렸습니다.',
+  syncFailed: '서버의 상태로 다시 불러왔습니다. 확인한 뒤 계속하세요.',
   endQuestion: '문제 끝내기',
   endQuestionConfirm: '끝내면 더 거래할 수 없고, 열린 포지션은 현재가에 청산됩니다.',
   endFailed: '문제를 끝내지 못했습니다. 다시 시도하세요.',

@@ -3,7 +3,7 @@ export default {
   syncOffline: '网络未连接，题目停在服务器上次收到的状态。',
   syncRateLimited: '操作太频繁，请稍候。',
   serverBusy: '服务器繁忙，正在重试…',
-  syncFailed: '上一笔委托未被接受，题目已恢复为服务器上的状态。',
+  syncFailed: '题目已按服务器状态刷新，请核对后继续。',
   endQuestion: '结束本题',
   endQuestionConfirm: '结束后不能继续交易，未平的仓位按现价平掉。',
   endFailed: '未能结束本题，请重试。',

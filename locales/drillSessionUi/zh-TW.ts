@@ -3,7 +3,7 @@ export default {
   syncOffline: '網路未連線，題目停在伺服器上次收到的狀態。',
   syncRateLimited: '操作太頻繁，請稍候。',
   serverBusy: '伺服器忙碌，正在重試…',
-  syncFailed: '上一筆委託未被接受，題目已恢復為伺服器上的狀態。',
+  syncFailed: '題目已按伺服器狀態更新，請核對後繼續。',
   endQuestion: '結束本題',
   endQuestionConfirm: '結束後不能繼續交易，未平的部位按現價平倉。',
   endFailed: '未能結束本題，請重試。',

@@ -7,7 +7,9 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { showsSymbol } from '#state/workspace/sessions/sessionSeries.ts'
+import { provideQuestionGuard } from '#state/workspace/symbols/openSymbol.ts'
 import { confirmTrainingExit } from './confirmTrainingExit.ts'
 import { ReplayCursor } from './ReplayCursor.ts'
 import { replaySituationOf } from './shownSession.ts'
@@ -23,6 +25,8 @@ declare module '#services/events/pageEvents.ts' {
 
 const log = createLogger('ChartReplay')
 const workspace = useAppStore.getState
+
+provideQuestionGuard(() => confirmTrainingExit('exit-replay'))
 
 /** Connects a chart with the workspace's replay: its guards, its cursor and its commands. */
 export function useReplayChartBridge(chart: HostedChart): void {
@@ -49,7 +53,9 @@ function startReplayBridge(chart: HostedChart): Release {
   return releaseAll(
     watchWorkspace(readInputs, () => guardReplay(chart)),
     useChartPreferencesStore.subscribe(({ klineAdjust }, before) => {
-      if (klineAdjust !== before.klineAdjust && situation() !== 'live') handleExitReplay(chart)
+      // The bars of a question stay as they were dealt.
+      const hasOwnBars = situation() !== 'live' && !isExternalFeedChart(chart.chartId)
+      if (klineAdjust !== before.klineAdjust && hasOwnBars) handleExitReplay(chart)
     }),
     new ReplayCursor(chart),
     eventBus.on('replay:exit-request', () => {

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand'
+import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
 import {
   registerReplayPlayback,
   type ReplayPlaybackController,
@@ -12,6 +13,7 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { registerShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { replayStepDelayMs } from '#state/workspace/replay/replayBars.ts'
@@ -128,10 +130,13 @@ export class TrainingPlayback extends Owner implements ReplayPlaybackController 
     this.dock.adoptDrillResult(heldBars, 'finished')
   }
 
-  private press(isRepeat: boolean): void {
-    if (isRepeat) return
+  /** Returns false while a drawing tool is in hand, whose crosshair the key moves. */
+  private press(isRepeat: boolean): boolean {
+    if (!isPointerTool(useDrawingsStore.getState().currentTool)) return false
+    if (isRepeat) return true
     this.stepForward()
     this.hold.start(HOLD_MS, () => (this.isHeld = this.setPlaying(true)))
+    return true
   }
 
   private letGo(): void {

@@ -96,7 +96,14 @@ export function TrainingDirectionSlider({
       <div className="training-direction__ticks">
         {TICKS.map((tick) => (
           // The slider itself serves the keyboard.
-          <button key={tick} type="button" tabIndex={-1} disabled={disabled} onClick={() => choose(tick)}>
+          <button
+            key={tick}
+            type="button"
+            tabIndex={-1}
+            disabled={disabled}
+            style={{ left: placeOf(tick) }}
+            onClick={() => choose(tick)}
+          >
             {tickLabel(tick)}
           </button>
         ))}

@@ -84,17 +84,20 @@ function Lobby() {
         {isGuest && ` ${t('drillLobbyUi.personal.guestNote')}`}
       </p>
       <TrainingQuestionSetup busy={busy} onStart={() => void requestTrainingQuestion()} />
-      <TrainingDealingProgress active={busy} floor={floor} />
-      <Tooltip content={t('drillLobbyUi.personal.modeCurrentHint')}>
-        <Button
-          variant="ghost"
-          fullWidth
-          disabled={busy || !hasBars}
-          onClick={() => useAppStore.getState().chooseTrainingStart(true)}
-        >
-          {t('drillLobbyUi.personal.modeCurrent')}
-        </Button>
-      </Tooltip>
+      {busy ? (
+        <TrainingDealingProgress active floor={floor} />
+      ) : (
+        <Tooltip content={t('drillLobbyUi.personal.modeCurrentHint')}>
+          <Button
+            variant="ghost"
+            fullWidth
+            disabled={!hasBars}
+            onClick={() => useAppStore.getState().chooseTrainingStart(true)}
+          >
+            {t('drillLobbyUi.personal.modeCurrent')}
+          </Button>
+        </Tooltip>
+      )}
     </div>
   )
 }

@@ -51,14 +51,22 @@ export const useOpenIndicatorStore = create<{ opening: StockInfo | null }>(() =>
 
 let currentOpen: AbortController | undefined
 let addressSymbol: StockInfo | undefined
+let confirmLeavingQuestion = () => Promise.resolve(true)
 
 onStartFresh(() => {
   abortSymbolOpen()
   addressSymbol = undefined
 })
 
+/** `confirm` asks the user before another instrument ends the question that they are trading on. */
+export function provideQuestionGuard(confirm: () => Promise<boolean>): void {
+  confirmLeavingQuestion = confirm
+}
+
 /** The way to open what a user has picked. An instrument that the catalogue does not know is "unresolved" too. */
 export async function selectChartSymbol(symbol: StockInfo, options: SelectSymbolOptions = {}): Promise<OpenResult> {
+  const endsQuestion = useAppStore.getState().replayTrainingGuard.active && !options.checkOnly
+  if (endsQuestion && options.trusted !== 'restore' && !(await confirmLeavingQuestion())) return 'superseded'
   if (!options.trusted) {
     return openSymbolWithResolution(symbol, options).catch((error) => {
       if (!(error instanceof MarketInstrumentResolutionError)) throw error
