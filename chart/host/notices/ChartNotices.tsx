@@ -7,6 +7,7 @@ import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
 import { isStreamFlagSet, onRealtimeTransportChange } from '#market-data/live/liveStatus.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { useIsBlindChart } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { useIsExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -63,6 +64,7 @@ function HistoryNotice() {
   const chart = useHostedChart()
   const history = useStore(chart.status, (status) => status.history)
   const isOld = useHasLasted(history, RESULT_NOTICE_MS)
+  const isBlind = useIsBlindChart(chart.chartIndex)
   switch (history.phase) {
     case 'idle':
       return null
@@ -74,7 +76,8 @@ function HistoryNotice() {
       return !isOld && <Notice tone="warning" text={history.reason} />
     case 'no-more': {
       const { symbol } = chart.session
-      const boundary = formatDateInMarketZone(history.earliestTime, marketTimeZone(symbol), symbol)
+      // A question's date is none that anybody may read.
+      const boundary = isBlind ? '' : formatDateInMarketZone(history.earliestTime, marketTimeZone(symbol), symbol)
       return !isOld && <Notice tone="neutral" text={t('chartUi.chartShell.historyEarliest', { boundary }).trim()} />
     }
   }

@@ -1,6 +1,7 @@
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
+import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { closeTrainingDock, openTrainingDock } from '#features/training/dock/trainingDocks.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -42,8 +43,11 @@ export async function requestTrainingQuestion(): Promise<boolean> {
       stopWatching()
       closeTrainingDock()
     })
-    if (hasStarted) openTrainingDock('random')
-    return hasStarted
+    if (!hasStarted) return false
+    openTrainingDock('random')
+    // The button that had the focus has gone with the lobby.
+    focusActiveChart()
+    return true
   } catch (failure) {
     if (giveUp.signal.aborted) return false
     log.warn('No question has begun.', failure)

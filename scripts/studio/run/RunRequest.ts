@@ -8,7 +8,7 @@ import { backtestSettingsOf, type BacktestSettings } from '#scripts/run/Backtest
 import { captureEditor, isStillInEditor, type EditorSnapshot } from '#scripts/studio/EditorSnapshot.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
+import { followedStock, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 
 /** The studio runs on the main chart, whichever chart is active. */
 export const STUDIO_CHART_INDEX = 0
@@ -47,7 +47,7 @@ export function captureRunRequest(): RunRequest {
 export function captureChart(): Pick<RunRequest, 'symbol' | 'timeframe' | 'adjustment'> {
   const workspace = useAppStore.getState()
   return {
-    symbol: chartCellSymbol(workspace, STUDIO_CHART_INDEX),
+    symbol: followedStock(workspace, STUDIO_CHART_INDEX),
     timeframe: chartTimeframeOf(workspace, STUDIO_CHART_INDEX),
     adjustment: useChartPreferencesStore.getState().klineAdjust,
   }

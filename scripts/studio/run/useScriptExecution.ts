@@ -6,7 +6,7 @@ import { prewarmBacktestCandles } from '#scripts/run/loadRunBars.ts'
 import { detectScriptKind } from '#scripts/runtime/output/declarationTitle.ts'
 import { checkEditorScript } from '#scripts/studio/checkEditorScript.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
+import { followedStock, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import { canBacktestOn, captureRunRequest, STUDIO_CHART_INDEX, windowOf } from './RunRequest.ts'
 import { clearStudioDrawing } from './studioChart.ts'
 import { isRunActive, redrawScript, runEditorScript, stopRun } from './studioRun.ts'
@@ -51,7 +51,7 @@ export function useScriptExecution() {
 
 /** Fetches the bars of the next backtest ahead, once the chart has come to rest on a series. */
 function usePrewarmedBars(): void {
-  const symbol = useAppStore((state) => chartCellSymbol(state, STUDIO_CHART_INDEX))
+  const symbol = useAppStore((state) => followedStock(state, STUDIO_CHART_INDEX))
   const timeframe = useAppStore((state) => chartTimeframeOf(state, STUDIO_CHART_INDEX))
   useEffect(() => {
     if (!symbol || !canBacktestOn(timeframe)) return undefined

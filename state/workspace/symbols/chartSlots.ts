@@ -104,10 +104,14 @@ export function selectShownStock(state: AppState): StockInfo | null {
   return chartCellSymbol(state, state.activeChartIndex)
 }
 
-/** The instrument of the active chart, for everything that follows it. None while a question is on the chart. */
+/** The instrument of a chart, for everything that follows it. None while a question is on the chart. */
+export function followedStock(state: AppState, chartIndex: number): StockInfo | null {
+  const shown = chartCellSymbol(state, chartIndex)
+  return blindQuestionOf(chartIndex) || isExternalFeedSymbol(shown) ? null : shown
+}
+
 export function selectCurrentStock(state: AppState): StockInfo | null {
-  const shown = selectShownStock(state)
-  return blindQuestionOf(state.activeChartIndex) || isExternalFeedSymbol(shown) ? null : shown
+  return followedStock(state, state.activeChartIndex)
 }
 
 export function selectActiveTimeframe(state: AppState): string {
