@@ -71,8 +71,9 @@ async function compareSteps(): Promise<void> {
   const plain = await timeSteps(page, { shiftKey: true })
   await page.evaluate(() => workspaceState().setReplayMode(false))
 
-  await page.getByRole('button', { name: 'Training', exact: true }).click()
-  await page.getByRole('button', { name: 'Start', exact: true }).click()
+  // Not with the mouse: the first steps of a new account may lie over the buttons.
+  await page.locator('[data-row="training"]').dispatchEvent('click')
+  await page.locator('.training-setup [type="submit"]').dispatchEvent('click')
   await page.locator('.training-dock').waitFor()
   const { token } = account
   const { id } = await product.services.call<DrillSessionView>(`${SESSIONS}/active`, { token })
